@@ -1,0 +1,87 @@
+import { type Disposable, toDisposable } from './lifecycle';
+
+/** Time as a service gets it: handed in, so that a test can hold it still and a worker can bring its own. */
+export interface Clock {
+  /** Milliseconds since the epoch. */
+  now(): number;
+  after(ms: number, run: () => void): Disposable;
+  every(ms: number, run: () => void): Disposable;
+}
+
+declare const setTimeout: (run: () => void, ms: number) => unknown;
+declare const clearTimeout: (id: unknown) => void;
+declare const setInterval: (run: () => void, ms: number) => unknown;
+declare const clearInterval: (id: unknown) => void;
+
+/** The running program's own timers. Only the outermost code (a page, a process, a worker) reaches for this one. */
+export const systemClock: Clock = {
+  now: () => Date.now(),
+  after(ms, run) {
+    const id = setTimeout(run, ms);
+    return toDisposable(() => clearTimeout(id));
+  },
+  every(ms, run) {
+    const id = setInterval(run, ms);
+    return toDisposable(() => clearInterval(id));
+  },
+};
+
+export function sleep(clock: Clock, ms: number): Promise<void> {
+  return new Promise((resolve) => {
+    clock.after(ms, resolve);
+  });
+}
+
+/** A clock that stands still until a test moves it. Timers due on the way run in the order of their time. */
+export class ManualClock implements Clock {
+  private timers: { at: number; every?: number; run: () => void }[] = [];
+
+  constructor(private time = 0) {}
+
+  now(): number {
+    return this.time;
+  }
+
+  after(ms: number, run: () => void): Disposable {
+    return this.add({ at: this.time + ms, run });
+  }
+
+  every(ms: number, run: () => void): Disposable {
+    return this.add({ at: this.time + ms, every: Math.max(1, ms), run });
+  }
+
+  get pending(): number {
+    return this.timers.length;
+  }
+
+  advance(ms: number): void {
+    const end = this.time + ms;
+    for (;;) {
+      const due = this.timers.filter((timer) => timer.at <= end).sort((a, b) => a.at - b.at)[0];
+      if (!due) break;
+      this.time = Math.max(this.time, due.at);
+      if (due.every) due.at += due.every;
+      else this.timers = this.timers.filter((timer) => timer !== due);
+      due.run();
+    }
+    this.time = end;
+  }
+
+  /** Like `advance`, and lets the promises that a timer settled run before the next timer. */
+  async advanceAsync(ms: number): Promise<void> {
+    const end = this.time + ms;
+    for (let turn = 0; turn < 10; turn++) await Promise.resolve();
+    while (this.time < end) {
+      const next = Math.min(...this.timers.map((timer) => timer.at), end);
+      this.advance(Math.max(0, next - this.time));
+      for (let turn = 0; turn < 10; turn++) await Promise.resolve();
+    }
+  }
+
+  private add(timer: { at: number; every?: number; run: () => void }): Disposable {
+    this.timers.push(timer);
+    return toDisposable(() => {
+      this.timers = this.timers.filter((other) => other !== timer);
+    });
+  }
+}

@@ -1,0 +1,59 @@
+// Makes a fresh clone on a fresh machine able to run: packages and a browser. Uses nothing but Node itself.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const stamp = join(root, 'node_modules', '.ombrel-lock');
+
+export function setup({ browser = true } = {}) {
+  installPackages();
+  if (browser) installBrowser();
+}
+
+function installPackages() {
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log('正在安装程序依赖 …');
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], '安装程序依赖失败，程序未启动。请检查网络后重试。');
+  mkdirSync(dirname(stamp), { recursive: true });
+  writeFileSync(stamp, wanted);
+}
+
+/** Debian's Chromium, unless one is there or named by NOVRA_CHROMIUM. Fonts so that Chinese texts can be read. */
+function installBrowser() {
+  if (process.env.NOVRA_CHROMIUM || onPath('chromium') || onPath('chromium-browser') || onPath('google-chrome')) return;
+  if (process.platform !== 'linux' || !onPath('apt-get')) {
+    console.error('没有找到 Chromium。请安装后重试，或用环境变量 NOVRA_CHROMIUM 指定它的路径。');
+    process.exit(1);
+  }
+  console.log('正在安装 Chromium …');
+  const failed = '安装 Chromium 失败，程序未启动。请手动安装 chromium 后重试。';
+  const admin = process.getuid?.() === 0 ? [] : ['sudo'];
+  const apt = (...args) => run([...admin, 'apt-get'][0], [...admin, 'apt-get', ...args].slice(1), failed);
+  apt('-qq', 'update');
+  apt('-qq', '-y', 'install', 'chromium', 'fonts-noto-cjk');
+}
+
+function run(command, args, failed) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const done = spawnSync(command, args, { cwd: root, env, stdio: ['ignore', 'pipe', 'inherit'], encoding: 'utf8' });
+  if (done.status === 0) return;
+  console.error(`${done.stdout ?? ''}\n${failed}`);
+  process.exit(1);
+}
+
+export function onPath(name) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, name), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
