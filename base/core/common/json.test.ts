@@ -1,0 +1,18 @@
+import { expect, it, vi } from 'vitest';
+import { safeJSONParse, safeStringify } from './json';
+import { processLog } from './process-log';
+
+it('writes an object met again as "[Circular]", in a cycle and shared', () => {
+  const shared = { a: 1 };
+  const value: Record<string, unknown> = { first: shared, second: shared, big: 12n };
+  value['self'] = value;
+  expect(safeStringify(value)).toBe('{"first":{"a":1},"second":"[Circular]","big":"12","self":"[Circular]"}');
+});
+
+it('reads a broken text as an empty object and says so', () => {
+  const error = vi.spyOn(processLog, 'error').mockReturnValue();
+  expect(safeJSONParse('{"a":')).toEqual({});
+  expect(error).toHaveBeenCalledOnce();
+  expect(safeJSONParse('[1]')).toEqual([1]);
+  error.mockRestore();
+});

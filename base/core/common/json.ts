@@ -1,0 +1,26 @@
+import { processLog } from './process-log';
+
+/** An object or list met a second time, in a cycle or merely shared, is written as this. */
+const REPEATED = '[Circular]';
+
+/** JSON text of anything, also of what holds itself. */
+export function safeStringify(value: unknown): string {
+  const seen = new Set<unknown>();
+  return JSON.stringify(value, (_key, member: unknown) => {
+    if (typeof member === 'bigint') return String(member);
+    if (typeof member !== 'object' || member === null) return member;
+    if (seen.has(member)) return REPEATED;
+    seen.add(member);
+    return member;
+  });
+}
+
+/** The parsed value. A broken text is logged and read as an empty object; what comes back is still to be looked at. */
+export function safeJSONParse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    processLog.error('[safeJSONParse]', error);
+    return {};
+  }
+}
