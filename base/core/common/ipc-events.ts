@@ -1,0 +1,93 @@
+// Names of the channels between pages, processes and the main process. Both sides take them from here. Those that do
+// not read like their key are known to programs outside this one.
+
+export const IPC_EVENTS = {
+  sys: {
+    reload: 'sys.reload',
+    loginWinMin: 'sys.loginWinMin',
+    closeSystem: 'sys.closeSystem',
+    maximize: 'sys.maximize',
+  },
+  pb: {
+    restartApp: 'pb.restartApp',
+    closeFileOrderWrite: 'pb.closeFileOrderWrite',
+    closeAddon: 'pb.closeAddon',
+    closeUtilityProcess: 'pb.closeUtilityProcess',
+    closeMultiHideWin: 'pb.closeMultiHideWin',
+    createMsgChannelPort: 'create-message-channel-between-pb-rp',
+    sendWsConnectionStatus: 'pb.sendWsConnectionStatus',
+    sendGatewayWinReload: 'pb-request-send-gatewayWin-reload',
+    AutoAddOrderQueue: 'pb.AutoAddOrderQueue',
+    ReqAutoAddOrderRmi: 'pb.ReqAutoAddOrderRmi',
+    ResAutoAddOrderData: 'pb.ResAutoAddOrderData',
+    ReqAutoAddOrderData: 'pb.ReqAutoAddOrderData',
+    unLoadApp: 'pb.unLoadApp',
+  },
+  invoke: {
+    dialog: 'invoke.dialog',
+    getTradeWinId: 'trade.win.id',
+    getReceiveWinId: 'invoke.getReceiveWinId',
+    getGatewayWinId: 'gateway.win.id',
+    bwInfo: 'invoke.bwInfo',
+    getPrimaryDisplay: 'invoke.getPrimaryDisplay',
+    getFocusDisplay: 'invoke.getFocusDisplay',
+    getWindowContentSized: 'invoke.getWindowContentSized',
+    getWindowIsMaximized: 'invoke.getWindowIsMaximized',
+  },
+  window: {
+    viewShow: 'window.viewShow',
+    viewHide: 'window.viewHide',
+    viewReady: 'window.viewReady',
+    viewMsgRequest: 'window.viewMsgRequest',
+    viewRestore: 'window.viewRestore',
+    viewTransfer: 'window.viewTransfer',
+  },
+  request: {
+    port: 'request.port',
+    bwAction: 'request.bwAction',
+    openFileFolder: 'request.openFileFolder',
+    updateMsg: 'request.updateMsg',
+    modalSysSettings: 'request.modalSysSettings',
+  },
+  broadcast: {
+    utilityProcessExit: 'broadcast.utilityProcessExit',
+    utilityProcessRestart: 'broadcast.utilityProcessRestart',
+  },
+  edPlugins: {
+    onAppQuit: 'edPlugins.onAppQuit',
+  },
+  winIpc: {
+    tradeSendToGatewayMsg: 'winIpc.tradeSendToGatewayMsg',
+  },
+  storage: {
+    private: 'storage.private',
+  },
+  message: 'message',
+} as const;
+
+/** The trading window and the receive window talk directly on these. */
+export const RECEIVE_EVENTS = {
+  toReceive: 'trade-sendTo-receive-msg',
+  toTrade: 'receive-sendTo-trade-msg',
+  notifyPushStream: 'notify-receive-push-incr-steam',
+  pushStreamData: 'receive-send-incr-steam-data',
+  cacheData: 'trade-send-cache-data-to-receive',
+} as const;
+
+/** From a window to its page, when an embedded view was created. */
+export const VIEW_CREATED = 'ob:win-view-created';
+
+/** On these a window's page drives the embedded views of that window. */
+export function viewChannels(windowId: number) {
+  return {
+    create: `ob:view-create-${windowId}`,
+    mutiCreate: `ob:views-create-${windowId}`,
+    select: `ob:view-select-${windowId}`,
+    doAction: `ob:view-doAction-${windowId}`,
+    hide: `ob:view-hide-${windowId}`,
+    remove: `ob:view-remove-${windowId}`,
+    clear: `ob:view-clear-${windowId}`,
+    zoom: `ob:view-zoom-${windowId}`,
+    sendReadyEvent: `ob:view-send-ready-event-${windowId}`,
+  };
+}
