@@ -1,0 +1,91 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { SqliteDB } from './sqlite-db';
+import { DbReadTradeRecord, deleteSqliteDB } from './trade-record-reader';
+import { DbWriteTradeRecord, tradeRecordDb } from './trade-record-writer';
+
+const folder = mkdtempSync(join(tmpdir(), 'records-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+// what fails on purpose is logged
+vi.spyOn(console, 'error').mockImplementation(() => undefined);
+
+const writer = new DbWriteTradeRecord(folder);
+const reader = DbReadTradeRecord.getInstance(folder);
+const db = SqliteDB.getInstance({ dbName: tradeRecordDb, dbDirPath: folder });
+
+test('stores records with their searchable columns, and reads them back whole', async () => {
+  const created = writer.createTable('order');
+  const first = { kid: 'a', ordersno: 1, stkname: '招商银行', isCW: true, extra: { deep: [1] } };
+  // the rows come before their table is there
+  await writer.writeToDb('order', [first]);
+  await created;
+  await writer.writeToDb('order', [{ kid: 'a', ordersno: 9 }]);
+  expect(await reader.getTradeRecord('order', 'isCW == 1')).toEqual([first]);
+  await writer.upsert('order', [
+    { kid: 'a', ordersno: 2 },
+    { kid: 'b', ordersno: 3 },
+    { kid: 'b', ordersno: 4 },
+  ]);
+  const orders = [{ columnName: 'ordersno', order: 'DESC' }] as const;
+  expect(await reader.loadAllData('order', '', orders)).toEqual({
+    data: [
+      { kid: 'b', ordersno: 4 },
+      { kid: 'a', ordersno: 2 },
+    ],
+    total: 2,
+  });
+  await writer.updateData('order', [{ kid: 'b', ordersno: 5 }]);
+  expect(await reader.getTradeRecord('order', 'kid=="b"')).toEqual([{ kid: 'b', ordersno: 5 }]);
+});
+
+test('a record is never found in one table and missing in the other', async () => {
+  await writer.createTable('match');
+  await db.run("CREATE TRIGGER no BEFORE INSERT ON primary_matchTable BEGIN SELECT RAISE(ABORT, 'full'); END");
+  await expect(writer.upsert('match', [{ kid: 1 }])).rejects.toThrow('full');
+  expect(await reader.getDataCount('match')).toEqual([{ total: 0 }]);
+  await db.run('DROP TRIGGER no');
+  await writer.upsert('match', [{ kid: 1 }]);
+  expect(await reader.getDataCount('match')).toEqual([{ total: 1 }]);
+});
+
+test('a kind without a table refuses its rows', async () => {
+  await writer.createTable('credit.contract');
+  await expect(writer.writeToDb('credit.contract', [{ kid: 1 }])).rejects.toThrow('credit.contract');
+});
+
+test('reads long lists page by page in their order', async () => {
+  await writer.createTable('miniStkhold');
+  const rows = Array.from({ length: 10_001 }, (_, n) => ({
+    kid: n,
+    stkcode: String((n * 7) % 10_001).padStart(6, '0'),
+  }));
+  await writer.upsert('miniStkhold', rows);
+  const { data, total } = await reader.loadAllDataWithPages('miniStkhold', '', [
+    { columnName: 'stkcode', order: 'ASC' },
+  ]);
+  expect(total).toBe(10_001);
+  expect(data.map((row) => Number(row['stkcode']))).toEqual(rows.map((row) => row.kid));
+  expect(await reader.getTradeRecord('miniStkhold', '__EMPTY_DATA__')).toEqual([]);
+});
+
+test('one asset of a product counts, several do not', async () => {
+  await writer.createTable('asset');
+  await writer.upsert('asset', [
+    { kid: 1, projectid: 7 },
+    { kid: 2, projectid: 8 },
+    { kid: 3, projectid: 8 },
+  ]);
+  expect(await reader.getAsset('7')).toEqual({ kid: 1, projectid: 7 });
+  expect(await reader.getAsset(8)).toEqual({});
+  expect(await reader.getAllAsset()).toHaveLength(3);
+});
+
+test('removes the databases of the 2nd to the 7th day back', async () => {
+  const days = ['20240310', '20240309', '20240308', '20240303', '20240302'];
+  const path = (day: string) => join(folder, day, 'sys', 'sqlite');
+  for (const day of days) mkdirSync(path(day), { recursive: true });
+  await deleteSqliteDB(folder, new Date(2024, 2, 10, 12).getTime());
+  expect(days.filter((day) => existsSync(path(day)))).toEqual(['20240310', '20240309', '20240302']);
+});
