@@ -1,0 +1,79 @@
+import type { TradeRow } from './row';
+
+// What the rules of the trade read from a cache. A function names the readers it needs (`Pick<TradeCache, 'stock'>`), so
+// the trading window hands in its cache, a worker its own, and a test an object of one line.
+
+export interface TradeCache {
+  asset(projectId: unknown): Account | undefined;
+  stock(market: string, stkcode: string): Security | undefined;
+  futures(market: string, stkcode: string): FuturesQuote | undefined;
+  bond(market: string, stkcode: string): Bond | undefined;
+  /** What an account holds of a security. */
+  holding(projectId: unknown, market: string, stkcode: string): TradeRow | undefined;
+  /** An account's margin rates of a futures contract. */
+  futuresMargin(projectId: unknown, market: string, stkcode: string): FuturesMarginRates | undefined;
+  etf(market: string, stkcode: string, kind?: unknown): EtfBase | undefined;
+  /** The last pushed value of an ETF. */
+  etfIopv(market: string, stkcode: string): TradeRow | undefined;
+  structuredFund(market: string, stkcode: string): { stkcode?: string; mststkcode?: string } | undefined;
+}
+
+export interface Account {
+  readonly projectid?: unknown;
+  readonly fundid?: unknown;
+  readonly busiflag?: string;
+  /** The account's pushed balances. */
+  readonly detail?: TradeRow;
+  isCreditAsset(): boolean;
+}
+
+export interface Security {
+  readonly market: string;
+  readonly stkcode: string;
+  readonly stkid?: string;
+  readonly stktype: string;
+  readonly trdid?: string;
+  readonly buyunit: number;
+  readonly saleunit: number;
+  readonly minbuyqty: number;
+  /** Face value of one unit. */
+  readonly ticketprice?: number;
+  /** A security of the STAR market. */
+  isSTI(): boolean;
+  isCDR(): boolean;
+}
+
+export interface Bond {
+  readonly settletype?: string;
+  readonly nextbondintr?: number | string;
+}
+
+export interface FuturesQuote {
+  readonly convertunit: number;
+  readonly maxrisevalue: number;
+}
+
+/** Rates of speculation, hedging and arbitrage, for either side. */
+export interface FuturesMarginRates {
+  readonly specu_buy: number;
+  readonly specu_sell: number;
+  readonly hedge_buy: number;
+  readonly hedge_sell: number;
+  readonly arbi_buy: number;
+  readonly arbi_sell: number;
+}
+
+export interface EtfBase {
+  readonly iopv?: number | string;
+  readonly tradeunit?: number | string;
+}
+
+export interface Quote {
+  readonly lastprice?: number;
+  readonly avgprice?: number;
+  readonly closeprice?: number;
+  readonly maxrisevalue?: number;
+  readonly maxdownvalue?: number;
+  readonly buyprice1?: number;
+  readonly saleprice1?: number;
+}

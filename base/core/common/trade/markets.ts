@@ -1,0 +1,29 @@
+import { marketsFt } from '../vocabulary/codes';
+import { Constants } from '../vocabulary/constants';
+
+// Markets are one-letter texts everywhere. A security's id is its code with the market's letters behind it.
+
+const futuresMarkets = new Set<string>(marketsFt);
+const suffixes = Constants.marketCode;
+const markets = new Map(Object.entries(suffixes).map(([market, suffix]) => [suffix, market]));
+
+export function isFtMarket(market: string): boolean {
+  return futuresMarkets.has(market);
+}
+
+/** 600000 in Shanghai is 600000SS. Futures and markets without letters keep the code alone. */
+export function buildStkid(market: string, stkcode: string): string {
+  return stkcode + (suffixes[market] ?? '');
+}
+
+export interface SecurityId {
+  stkcode: string;
+  market: string;
+}
+
+/** The other way round. Only ids of exchange-traded securities can be taken apart. */
+export function parseStkid(stkid: string): SecurityId | undefined {
+  const [, stkcode, suffix = ''] = /^(\d{5,6})(SS|SZ|GG|SG|NT)$/.exec(stkid) ?? [];
+  const market = markets.get(suffix);
+  return stkcode && market ? { stkcode, market } : undefined;
+}

@@ -1,0 +1,17 @@
+/** A record as the back end or a local table gives it: values by field name (see `PBDicts`), numbers or texts alike. */
+export type TradeRow = { [field: string]: unknown };
+
+/** A value as text. A number reads like its text, a missing value like an empty one. */
+export function textOf(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value === null || value === undefined ? '' : String(value);
+}
+
+/** A value as number. Missing and empty ones are 0; what is no number is NaN and equals nothing. */
+export function numberOf(value: unknown): number {
+  return typeof value === 'number' ? value : Number(value ?? 0);
+}
+
+export function isRecord(value: unknown): value is TradeRow {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
