@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from './clock';
+import { throttle } from './throttle';
+
+it('runs at once, then at the end of the interval with the latest arguments', () => {
+  const clock = new ManualClock();
+  const runs: [number, string][] = [];
+  const run = throttle((text: string) => runs.push([clock.now(), text]), clock);
+  for (const text of ['a', 'b', 'c']) run(text);
+  clock.advance(150);
+  run('d');
+  clock.advance(1000);
+  run('e');
+  expect(runs).toEqual([
+    [0, 'a'],
+    [100, 'c'],
+    [200, 'd'],
+    [1150, 'e'],
+  ]);
+});

@@ -1,0 +1,22 @@
+import type { Clock } from './clock';
+import type { Disposable } from './lifecycle';
+
+/** Runs at most once in `ms`: at once when it can, else at the end of that time with the latest arguments. */
+export function throttle<Args extends unknown[]>(
+  run: (...args: Args) => void,
+  clock: Clock,
+  ms = 100,
+): (...args: Args) => void {
+  let next = Number.NEGATIVE_INFINITY;
+  let planned: Disposable | undefined;
+  return (...args) => {
+    planned?.dispose();
+    const runNow = () => {
+      next = clock.now() + ms;
+      run(...args);
+    };
+    const wait = Math.min(next - clock.now(), ms);
+    if (wait <= 0) runNow();
+    else planned = clock.after(wait, runNow);
+  };
+}
