@@ -1,0 +1,83 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { create, extract } from 'tar';
+import { openPromise } from 'yauzl';
+import { ZipFile } from 'yazl';
+
+// Folders as .tar.gz and .zip. An archive holds what is in the folder, without the folder itself. Archives come from
+// outside: one with an entry that would land outside the target folder is refused.
+
+/** Packs a folder; the archive lies beside it unless named. */
+export async function tgzip(source: string, target?: string): Promise<void> {
+  const file = resolve(archiveName(source, target, '.tar.gz'));
+  await create({ gzip: true, cwd: source, file, filter: (name) => resolve(source, name) !== file }, ['.']);
+}
+
+export async function zip(source: string, target?: string): Promise<void> {
+  const file = new ZipFile();
+  const path = archiveName(source, target, '.zip');
+  // written only after the walk, so that an archive inside the folder does not pack itself
+  for (const name of await readdir(source, { recursive: true })) {
+    const entry = join(source, name);
+    const { isFile, isEmptyFolder } = await kindOf(entry);
+    const packed = name.replaceAll(sep, '/');
+    if (isFile && resolve(entry) !== resolve(path)) file.addFile(entry, packed);
+    else if (isEmptyFolder) file.addEmptyDirectory(packed);
+  }
+  file.end();
+  await pipeline(file.outputStream, createWriteStream(path));
+}
+
+/** Unpacks into the folder; without one, into a folder of the archive's name in the working folder. */
+export async function untgzip(archive: string, target: string = folderName(archive)): Promise<void> {
+  await mkdir(target, { recursive: true });
+  await extract({ file: archive, cwd: target, strict: true, preserveOwner: false });
+}
+
+export async function unzip(archive: string, target: string = folderName(archive)): Promise<void> {
+  await mkdir(target, { recursive: true });
+  const root = await realpath(target);
+  // refuses names that are absolute or go upwards
+  const file = await openPromise(archive);
+  try {
+    for await (const entry of file.eachEntry()) {
+      const path = resolve(root, entry.fileName);
+      const folder = entry.fileName.endsWith('/') ? path : dirname(path);
+      await makeInside(root, folder);
+      if (folder === path) continue;
+      await rm(path, { force: true });
+      const mode = (entry.externalFileAttributes >>> 16) & 0o777;
+      await pipeline(await file.openReadStreamPromise(entry), createWriteStream(path, { mode: mode || 0o666 }));
+    }
+  } finally {
+    file.close();
+  }
+}
+
+/** Links that were in the target folder before could lead elsewhere. */
+async function makeInside(root: string, folder: string): Promise<void> {
+  if (folder === root) return;
+  await makeInside(root, dirname(folder));
+  await mkdir(folder, { recursive: true });
+  if ((await realpath(folder)) !== folder) throw new Error(`Entry leads outside the target folder: ${folder}`);
+}
+
+async function kindOf(path: string): Promise<{ isFile: boolean; isEmptyFolder: boolean }> {
+  const found = await stat(path).catch(() => undefined);
+  return {
+    isFile: found?.isFile() ?? false,
+    isEmptyFolder: (found?.isDirectory() ?? false) && (await readdir(path)).length === 0,
+  };
+}
+
+function archiveName(source: string, target = source.replace(/[\\/]+$/, ''), extension: string): string {
+  return target.endsWith(extension) ? target : target + extension;
+}
+
+function folderName(archive: string): string {
+  const name = resolve(basename(archive));
+  // an archive in the working folder has that name already
+  return name === resolve(archive) ? name.replace(/(\.tar)?\.[^.]+$/, '') : name;
+}

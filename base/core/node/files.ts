@@ -1,0 +1,46 @@
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
+
+/** A virus scanner may hold a file for a moment on Windows. */
+const patience = { maxRetries: 3, retryDelay: 100 };
+
+/** Makes the folder with all above it. True when something is there afterwards, false when a file is in the way. */
+export function mkdirp(path: string): boolean {
+  if (existsSync(path)) return true;
+  try {
+    mkdirSync(path, { recursive: true });
+    return true;
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === 'ENOTDIR' || code === 'EEXIST') return false;
+    throw error;
+  }
+}
+
+/** Removes a file, or a folder with everything in it. What isn't there is no error. */
+export function rmrf(path: string): void {
+  rmSync(path, { recursive: true, force: true, ...patience });
+}
+
+export function rmrfAsync(path: string): Promise<void> {
+  return rm(path, { recursive: true, force: true, ...patience });
+}
+
+/** A name beside the file to write its new content to. */
+export function temporaryName(path: string): string {
+  return `${path}.${process.pid}-${Math.random().toString(36).slice(2)}.part`;
+}
+
+/** Writes the file under another name first: whoever reads it finds the old content or the new, never half of it. */
+export function writeWholeFile(path: string, content: string | Uint8Array): void {
+  const written = temporaryName(path);
+  mkdirSync(dirname(path), { recursive: true });
+  try {
+    writeFileSync(written, content);
+    renameSync(written, path);
+  } catch (error) {
+    rmSync(written, { force: true });
+    throw error;
+  }
+}
