@@ -1,0 +1,8 @@
+// The package `@ob/node`, as plugins import it. What it exports is an interface: nothing may be taken away.
+
+export { tgzip, untgzip, unzip, zip } from './archive';
+export { getMd5ByPlainObject, md5 } from './digest';
+export { execPromisfy, execSync } from './exec';
+export { mkdirp, rmrf, rmrfAsync } from './files';
+export { HttpClient as Request } from './http-client';
+export { getNetworkInfoByExec, getNetworkInfoByOS } from './network';
