@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { ManualClock } from '../../core/common/clock';
+import { BINARY_CALLS, PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { convertAnswer } from '../common/answer';
 import { convertRequest } from '../common/convert';
 import { noticedMessages, pushedMessages } from '../common/push';
+import { isBinaryCall, requestMessage } from '../common/requests';
+import { requestSchemas } from './catalogue';
 import { decodeRequest, encodeAnswer, encodeNotice, encodePush } from './firm';
+import { encodeFrame } from './frame';
 import { decodeInbound, encodeRequest } from './terminal';
 
 const clock = new ManualClock(new Date(2024, 0, 5, 13, 5, 9, 42).getTime());
@@ -41,4 +45,21 @@ test('answers, pushes and notices reach the terminal as records', () => {
   const notice = decodeInbound(encodeNotice([{ topic: 'notice.risk', mid: '0012', data: [{ title: '风控' }] }]));
   if (notice.kind !== 'notice') throw new Error(notice.kind);
   expect(noticedMessages(notice.record)).toMatchObject([{ mid: '0012', data: [{ title: '风控' }] }]);
+});
+
+test('an answer that can not be read is an error for its caller, a push is none at all', () => {
+  const broken = (msg_type: number) =>
+    decodeInbound(encodeFrame('qxpb.pub', { msg_type, msg_no: '12' }, Buffer.of(10)));
+  expect(broken(44001)).toMatchObject({ error: {}, record: { errcode: -1, funcid: 44001, reqmsgid: '12' } });
+  expect(broken(PB_LBM.MSG_PUSH)).toMatchObject({ error: {}, record: { topic: '', msg_push_list: [] } });
+});
+
+test('every function of the binary table has its message', () => {
+  const names = new Set(Object.keys(requestSchemas).map((name) => name.toUpperCase()));
+  const used = Object.values(BINARY_CALLS).map((funcid) => requestMessage(funcid));
+  expect(used).toHaveLength(220);
+  expect(new Set(used)).toEqual(names);
+  // numbers that the header can't hold, and functions without a message, travel as JSON
+  const binary = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.QUERY_AMOUNT_FROM_UFT, PB_LBM.CMBL_ORGCSP, PB_LBM.USER_LOGIN];
+  expect(binary.map(isBinaryCall)).toEqual([true, true, false, false]);
 });
