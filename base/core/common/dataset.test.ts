@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { formatDataset, getDatasetValue, getKeyValue, getRowValue, hasDataSet } from './dataset';
+import { errorOf, formatDataset, getDatasetValue, getKeyValue, getRowValue, hasDataSet } from './dataset';
 
 vi.mock('./process-log', () => ({ processLog: { error: () => {} } }));
 
@@ -45,3 +45,16 @@ test('an only table comes by itself, several keep their places when asked to', (
   expect(formatDataset({ isHasConvert: true, results: [b] })).toEqual(b);
   expect(formatDataset(undefined)).toEqual([]);
 });
+
+test.each([
+  [{ errno: '0' }, undefined],
+  [{ errcode: 0, errno: 0, errmsg: '成功' }, undefined],
+  [
+    { errno: -1, err: '名称重复' },
+    { errcode: -1, errmsg: '名称重复' },
+  ],
+  [
+    { errcode: -109999, errmsg: '数据查询超时' },
+    { errcode: -109999, errmsg: '数据查询超时' },
+  ],
+])('%o failed with %o', (reply, error) => expect(errorOf(reply)).toEqual(error));

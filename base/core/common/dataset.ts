@@ -61,6 +61,15 @@ export function formatDataset(answer: MaybeAnswer, tryUpOne = true, keepEmpty = 
   return tryUpOne && sets.length === 1 && Array.isArray(only) ? only : sets;
 }
 
+/**
+ * What went wrong, or undefined when nothing did. JSON answers call it `errno` and `err`, binary ones and those that
+ * never came `errcode` and `errmsg`.
+ */
+export function errorOf(answer: MaybeAnswer): { errcode: number; errmsg: string } | undefined {
+  const errcode = Number(answer?.['errcode'] || answer?.['errno'] || 0);
+  return errcode === 0 ? undefined : { errcode, errmsg: String(answer?.['errmsg'] || answer?.['err'] || '') };
+}
+
 /** Records as the table that a request carries. */
 export function toDataset(keys: readonly string[], rows: readonly (readonly unknown[])[]) {
   return { keys: [...keys], rows: rows.map((row) => [...row]) };

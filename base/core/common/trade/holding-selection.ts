@@ -1,0 +1,47 @@
+import { add } from '../decimal';
+import { PBDicts } from '../vocabulary/pbdicts';
+import { getStockKeyID } from './record-keys';
+import { numberOf, type TradeRow } from './row';
+
+// What the buttons of a holding screen act on, out of the rows that are selected there.
+
+const { FN_COSTPRICE, FN_EX_LEVEL, FN_LASTPRICE, FN_MARKET, FN_STKCODE, FN_STKHOLDQTY, FN_STKMKTVALUE, FN_T0STKAVL } =
+  PBDicts;
+
+/** Group rows stand at level 0. Screens without groups give no level at all. */
+function isHolding(row: TradeRow): boolean {
+  const level = row[FN_EX_LEVEL];
+  return level === undefined || level === null || level === '' || Number(level) !== 0;
+}
+
+/** One row a security, with the quantities and values of all its holdings. */
+export function calcExportBasketData(rows: readonly TradeRow[]): TradeRow[] {
+  const securities = new Map<string, TradeRow>();
+  for (const row of rows.filter(isHolding)) {
+    const known = securities.get(getStockKeyID(row));
+    const sum = (field: string) => add(numberOf(known?.[field]), numberOf(row[field]));
+    const { [FN_STKCODE]: stkcode, [FN_MARKET]: market, [FN_LASTPRICE]: last, [FN_COSTPRICE]: cost } = known ?? row;
+    securities.set(getStockKeyID(row), {
+      [FN_STKCODE]: stkcode,
+      [FN_MARKET]: market,
+      [FN_LASTPRICE]: last,
+      [FN_COSTPRICE]: cost,
+      [FN_STKHOLDQTY]: sum(FN_STKHOLDQTY),
+      [FN_STKMKTVALUE]: sum(FN_STKMKTVALUE),
+    });
+  }
+  return [...securities.values()];
+}
+
+/** Copies of the holdings of which something can be sold now. */
+export function filterSaleStkHold(rows: readonly TradeRow[]): TradeRow[] {
+  return rows.filter((row) => isHolding(row) && numberOf(row[FN_T0STKAVL]) > 0).map((row) => ({ ...row }));
+}
+
+/** The holdings that can be brought to their target quantity; `accepts` is the rule for one. */
+export function filterMakeToTargetHold(
+  rows: readonly TradeRow[] | undefined,
+  accepts: (holding: TradeRow) => boolean,
+): TradeRow[] {
+  return (rows ?? []).filter((row) => isHolding(row) && accepts(row));
+}
