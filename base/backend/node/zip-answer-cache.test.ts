@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { convertAnswer } from '../../schema/common/answer';
 import { type Answer, encodeAnswer } from '../../schema/node/firm';
 import { decodeInbound } from '../../schema/node/terminal';
 import { ZipAnswerCache, type ZipParams } from './zip-answer-cache';
@@ -38,7 +39,9 @@ test('an answer that did not change comes from disk', async () => {
   const second = await ask('2');
   const unchanged = answered('2', second);
   expect(unchanged.zipdata).toBeUndefined();
-  expect(await cache.open(unchanged)).toMatchObject({ errcode: 0, zipdata: 'local', results: opened });
+  const answer = await cache.open(unchanged);
+  expect(answer).toMatchObject({ errcode: 0, zipdata: 'local', results: opened });
+  expect(convertAnswer(answer).results).toEqual(results);
 });
 
 test('a damaged copy is fetched anew', async () => {

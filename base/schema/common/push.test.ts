@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { convertAnswer } from './answer';
 import { pushedMessages } from './push';
-import type { AnswerPackage, PushEnvelope } from './records';
+import type { PushEnvelope } from './records';
 
 const envelope = (string_mode: boolean, ...msg_push_list: object[]) =>
   ({ string_mode, msg_push_list }) as unknown as PushEnvelope;
@@ -49,7 +49,7 @@ test('an answer becomes lists of records: cells without a column and rows withou
     { columns: ['a', 'b'], rows: [items('1'), items(), items('1', '2', '3')] },
     { columns: ['a'], rows: [] },
   ];
-  const answer = (errcode: number) => convertAnswer({ errcode, errmsg: 'text', results } as unknown as AnswerPackage);
+  const answer = (errcode: number) => convertAnswer({ errcode, errmsg: 'text', results });
   expect(answer(0)).toEqual({
     errcode: 0,
     errmsg: '',
