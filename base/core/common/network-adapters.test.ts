@@ -47,7 +47,14 @@ it.each([
   ['all but the VPN', [vpn, wireless, wired], records, [wireless, wired]],
   ['none of another family', [address(wired.mac, { family: 'IPv6' })], undefined, []],
 ])('chooses %s', (_name, addresses, known, chosen) => {
-  expect(choosePhysical(addresses, 'IPv4', () => known, () => expect.unreachable())).toEqual(chosen);
+  expect(
+    choosePhysical(
+      addresses,
+      'IPv4',
+      () => known,
+      () => expect.unreachable(),
+    ),
+  ).toEqual(chosen);
 });
 
 it('keeps all physical ones when the listing fails', () => {
