@@ -1,0 +1,48 @@
+import type { ContentsId } from '../../shell/common/types';
+
+/** The broadcast channel on which settings travel between the store and everyone's mirror of it. */
+export const configChannel = 'config';
+
+/** Whose setting it is: "" is everybody's, else a user's id. */
+export type Owner = string;
+
+export interface ConfigState {
+  /** How many changes the store had seen; it only ever grows, also when the store's process is started again. */
+  rev: number;
+  data: Record<string, unknown>;
+}
+
+/** A setting's new value; without one it was removed. */
+export interface ConfigChange {
+  owner: Owner;
+  key: string;
+  value?: unknown;
+}
+
+/** From a mirror to the store. `from` names the mirror, `n` rises with each of its writes. */
+export type ToStore =
+  | ({ type: 'write'; from: string; n: number } & ConfigChange)
+  | { type: 'clear'; what: 'private' | 'all' }
+  /** The answer goes to `place` alone, on an ipc channel of the same name: `State`. */
+  | { type: 'ask'; place: ContentsId; owner: Owner; rev: number };
+
+/** From the store to the mirrors. */
+export type ToMirrors =
+  | ({ type: 'change'; rev: number; from?: string; n?: number } & ConfigChange)
+  /** What changed up to here is on disk. */
+  | { type: 'saved'; rev: number }
+  | { type: 'cleared'; rev: number; what: 'private' | 'all' }
+  /** The store's process runs, for the first time or again. */
+  | { type: 'ready' };
+
+/** Without data: nothing changed since the `rev` that was asked with. */
+export interface State {
+  owner: Owner;
+  rev: number;
+  data?: Record<string, unknown>;
+}
+
+/** The key under which a setting of a plugin is stored. Without a namespace it is the application's own. */
+export function settingsKey(namespace: string | null | undefined, key: string): string {
+  return `Settings:${namespace ?? ''}:${key}`;
+}

@@ -1,0 +1,89 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ManualClock } from '../../base/core/common/clock';
+import { ConfigStore, configFiles, readConfig } from './config-store';
+
+let folder = '';
+let user: string | number = 0;
+let store: ConfigStore;
+const clock = new ManualClock();
+
+const open = () => {
+  store = ConfigStore.getInstance({ folder, clock, userId: () => user });
+  return store;
+};
+const reopen = () => {
+  store.close();
+  return open();
+};
+const file = (name: string) => JSON.parse(readFileSync(join(folder, name), 'utf8'));
+const write = (name: string, data: unknown) => writeFileSync(join(folder, name), JSON.stringify(data));
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'config-'));
+  user = 0;
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+});
+afterEach(() => {
+  store.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('what was changed wins over the base file, which is never written', () => {
+  write('main.config-5.0', { a: 1, b: 1, c: 1 });
+  write('main.config-5.1', { b: 2 });
+  open();
+  expect(store.getAll()).toEqual({ a: 1, b: 2, c: 1 });
+  store.set('a', 3);
+  store.del('c');
+  expect([store.get('a'), store.get('c'), store.get('none')]).toEqual([3, null, null]);
+  reopen();
+  expect([store.get('a'), store.get('b'), store.get('c')]).toEqual([3, 2, null]);
+  expect(file('main.config-5.0')).toEqual({ a: 1, b: 1, c: 1 });
+  expect(readConfig(folder)['a']).toBe(3);
+  expect(() => new ConfigStore({ folder, clock, userId: () => 0 })).toThrow('仅允许创建为单例模式');
+});
+
+test('changes are saved soon, together, and again when it failed', () => {
+  const saves = vi.fn();
+  open().onSave(saves);
+  mkdirSync(`${configFiles(folder)[0]}.new`);
+  store.set('a', 1);
+  store.set('b', 2);
+  clock.advance(100);
+  expect(readdirSync(folder)).toEqual(['main.config-5.1.new']);
+  rmSync(`${configFiles(folder)[0]}.new`, { recursive: true });
+  clock.advance(5000);
+  expect(file('main.config-5.1')).toEqual({ a: 1, b: 2 });
+  expect(saves).toHaveBeenCalledTimes(1);
+});
+
+test('a broken file reads as empty and is kept', () => {
+  writeFileSync(join(folder, 'main.config-5.1'), '{"a": 1, "b"');
+  open().set('c', 3);
+  reopen();
+  expect(store.getAll()).toEqual({ c: 3 });
+  expect(readFileSync(join(folder, 'main.config-5.1.broken'), 'utf8')).toBe('{"a": 1, "b"');
+});
+
+test('each user has settings of their own', () => {
+  write('main.config-5.0-8', { theme: 'dark', old: 1 });
+  open().setForPrivate('theme', 'before login');
+  user = 7;
+  expect(store.getForPrivate('theme')).toBe(null);
+  store.setForPrivate('theme', 'light');
+  user = 8;
+  expect(store.getAllPrivate()).toEqual({ theme: 'dark', old: 1 });
+  expect(file('main.config-5.1-7')).toEqual({ theme: 'light' });
+  store.delPrivateItem('old');
+  reopen();
+  expect(store.getForPrivate('old')).toBe(null);
+  user = '../8';
+  expect(() => store.setForPrivate('a', 1)).toThrow('No file');
+  store.clear();
+  user = 7;
+  expect(store.getForPrivate('theme')).toBe(null);
+  expect(readdirSync(folder)).not.toContain('main.config-5.1-7');
+});
