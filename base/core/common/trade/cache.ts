@@ -22,9 +22,13 @@ export interface Account {
   readonly projectid?: unknown;
   readonly fundid?: unknown;
   readonly busiflag?: string;
+  /** The counter that keeps it. */
+  readonly pathtype?: string;
   /** The account's pushed balances. */
   readonly detail?: TradeRow;
   isCreditAsset(): boolean;
+  /** Who trades for the account on the bond platforms. */
+  getTraderInfo?(): TradeRow;
 }
 
 export interface Security {

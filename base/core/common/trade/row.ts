@@ -15,3 +15,11 @@ export function numberOf(value: unknown): number {
 export function isRecord(value: unknown): value is TradeRow {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
+
+/** The instructions inside a basket row. Caches hold them as a map, panels as a list. */
+export function detailsOf(group: TradeRow): TradeRow[] {
+  const details = group['instrDetail'];
+  if (details instanceof Map) return [...details.values()].filter(isRecord);
+  if (Array.isArray(details)) return details.filter(isRecord);
+  return isRecord(details) ? Object.values(details).filter(isRecord) : [];
+}

@@ -1,0 +1,73 @@
+import { stkType_const as kind, marketType } from '../vocabulary/codes';
+import { Constants } from '../vocabulary/constants';
+import { PBDicts } from '../vocabulary/pbdicts';
+import { isFtMarket } from './markets';
+import { type TradeRow, textOf } from './row';
+
+// Kinds of security by their one-letter type.
+
+const bonds = new Set('1278ABChijkepqr');
+/** Standard bonds of pledged repos. */
+const standardBonds = new Set(['888880', '131990']);
+const etfs = new Set<string>([kind.etf, kind.zqetf, kind.hjetf]);
+const lofs = new Set('45L');
+const options = new Set<string>([kind.ggrgoqq, kind.ggrguqq]);
+const shareMarkets = new Set<string>([marketType.sz, marketType.sh, marketType.NT]);
+
+export function isGpStkType(stktype: string): boolean {
+  return stktype === kind.gp;
+}
+
+export function isAGpStkType(stktype: string, market: string): boolean {
+  return isGpStkType(stktype) && shareMarkets.has(market);
+}
+
+export function isBondStkType(stktype: string, stkcode = ''): boolean {
+  return bonds.has(stktype) || standardBonds.has(stkcode);
+}
+
+export function isETFStkType(stktype: string): boolean {
+  return etfs.has(stktype);
+}
+
+export function isLofStkType(stktype: string): boolean {
+  return lofs.has(stktype);
+}
+
+export function isReitsStkType(stktype: string): boolean {
+  return stktype === kind.reits;
+}
+
+export function isFundStkType(stktype: string): boolean {
+  return isETFStkType(stktype) || isLofStkType(stktype) || isReitsStkType(stktype);
+}
+
+export function isStockOptionStkType(stktype: string): boolean {
+  return options.has(stktype);
+}
+
+export function isHKMarket(market: string): boolean {
+  return market === marketType.ggt || market === marketType.szgt;
+}
+
+export type SecurityKind = 'A股' | '港股' | '基金' | '期货' | '债券' | '期权' | '其他';
+
+export function getFundStkTypeStr(stktype: string, market: string, stkcode = ''): SecurityKind {
+  if (isAGpStkType(stktype, market)) return 'A股';
+  if (isHKMarket(market)) return '港股';
+  if (isFundStkType(stktype)) return '基金';
+  if (isFtMarket(market)) return '期货';
+  if (isBondStkType(stktype, stkcode)) return '债券';
+  return isStockOptionStkType(stktype) ? '期权' : '其他';
+}
+
+const { duty, cover } = Constants.StockOptionHoldDirection;
+
+/** The sign with which a holding counts: what is owed lowers the sum. */
+export function getStockDirection(holding: TradeRow): 1 | -1 {
+  const market = textOf(holding[PBDicts.FN_MARKET]);
+  const kindName = getFundStkTypeStr(textOf(holding[PBDicts.FN_STKTYPE]), market, textOf(holding[PBDicts.FN_STKCODE]));
+  if (kindName === '期货') return holding[PBDicts.FN_DIRECTION] === Constants.ftPositionType.Long ? 1 : -1;
+  const side = textOf(holding[PBDicts.FN_QQ_HOLD_DIRECTION]);
+  return kindName === '期权' && (side === duty || side === cover) ? -1 : 1;
+}
