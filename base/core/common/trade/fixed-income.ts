@@ -1,0 +1,111 @@
+import { add, Deci, mul, type Numeric, round } from '../decimal';
+import { FixedIncomeType, opTypeConst, CollateralKindCode as settle } from '../vocabulary/codes';
+import { bsFlagConst } from '../vocabulary/trade-types';
+import type { TradeCache } from './cache';
+import { buildStkid } from './markets';
+import { numberOf, type TradeRow } from './row';
+
+// Amounts and choices of bond trades and repos.
+
+interface SecurityRef {
+  market: string;
+  code: string;
+}
+
+/** The face value of a quantity; none for an unknown security. */
+export function getDenomination(
+  cache: Pick<TradeCache, 'stock'>,
+  qty: unknown,
+  { market, code }: SecurityRef,
+): number | undefined {
+  const stock = cache.stock(market, code);
+  const number = numberOf(qty);
+  return stock && !Number.isNaN(number) ? mul(stock.ticketprice, number) : undefined;
+}
+
+export function getSettleAmt(amount: Numeric, interest: Numeric): number {
+  return round(add(amount, interest), 2);
+}
+
+/** Simple interest at a yearly rate in percent. */
+export function getInterest(amount: Numeric, days: Numeric, ratePercent: Numeric): number {
+  return new Deci(amount).mul(ratePercent).mul(days).div(36500).round(2).toNumber();
+}
+
+export interface PledgedBond {
+  ratio: unknown;
+  qty: unknown;
+  amt: unknown;
+  denomination: number | undefined;
+  interest: number;
+  settleAmt: number;
+}
+
+/** What one of several pledged bonds brings. Its rate comes as a fraction. */
+export function getMultiPledgedBondData(
+  cache: Pick<TradeCache, 'stock'>,
+  list: readonly TradeRow[],
+  { stkcode, market, takeUpDay, price }: { stkcode: string; market: string; takeUpDay: number; price: number },
+): PledgedBond | undefined {
+  const stkid = buildStkid(market, stkcode);
+  const bond = list.find((item) => item['stkid'] === stkid);
+  if (!bond) return undefined;
+  const amount = numberOf(bond['impawnamt']);
+  const interest = getInterest(amount, takeUpDay, mul(price, 100));
+  return {
+    ratio: bond['exchrate'],
+    qty: bond['impawnqty'],
+    amt: bond['impawnamt'],
+    denomination: getDenomination(cache, bond['impawnqty'], { market, code: stkcode }),
+    interest,
+    settleAmt: getSettleAmt(amount, interest),
+  };
+}
+
+const flags: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  [opTypeConst.Buy]: {
+    [FixedIncomeType.specify]: bsFlagConst.XQBXSSB,
+    [FixedIncomeType.ensure]: bsFlagConst.XQBDJSB,
+    [FixedIncomeType.click]: bsFlagConst.XQSDJQR,
+    [FixedIncomeType.merge]: bsFlagConst.XQBHBSB,
+  },
+  [opTypeConst.Sale]: {
+    [FixedIncomeType.specify]: bsFlagConst.XQSXSSB,
+    [FixedIncomeType.ensure]: bsFlagConst.XQSDJSB,
+    [FixedIncomeType.click]: bsFlagConst.XQBDJQR,
+    [FixedIncomeType.merge]: bsFlagConst.XQSHBSB,
+  },
+};
+
+/** The flag of a trade on a fixed-income platform. Who clicks a quote confirms the other side's declaration. */
+export function getFixedIncomeBsflag(opType: string, kind: string): string | undefined {
+  return flags[opType]?.[kind];
+}
+
+export interface Choice {
+  value: string;
+  label: string;
+}
+
+/** How a bond can be settled: 全额 (T+0). `text` captions a code of the dictionaries settle_type and settle_period. */
+export function getSettleTypeList(
+  cache: Pick<TradeCache, 'bond'>,
+  market: string,
+  code: string,
+  text: (dict: string, code: string) => string,
+): Choice[] {
+  const bond = cache.bond(market, code);
+  if (!bond?.settletype) return [];
+  const types = bond.settletype === settle.DBJFDBJS ? [settle.FDBJS, settle.DBJS] : [bond.settletype];
+  return types.map((value) => ({ value, label: `${text('settle_type', value)} (${text('settle_period', value)})` }));
+}
+
+export function getAccruedInterest(
+  cache: Pick<TradeCache, 'bond'>,
+  market: string,
+  code: string,
+  qty: Numeric,
+): number {
+  const interest = numberOf(cache.bond(market, code)?.nextbondintr);
+  return interest ? mul(qty, interest) : 0;
+}
