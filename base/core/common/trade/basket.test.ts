@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { type BasketServices, calcExportBasketRightOrQty, exportBasket } from './basket';
-import { calcExportBasketData, filterSaleStkHold } from './holding-selection';
+import { calcExportBasketData, filterMakeToTargetHold, filterSaleStkHold } from './holding-selection';
 import { schemeParams } from './scheme-request';
 
 const stock: BasketServices['stock'] = async () => ({ buyunit: 100, minbuyqty: 100 });
@@ -91,6 +91,18 @@ test('holdings of one security become one row, and group rows take no part', () 
   const sellable = filterSaleStkHold(rows);
   expect(sellable).toEqual([rows[2]]);
   expect(sellable[0]).not.toBe(rows[2]);
+});
+
+test('only holdings without an instruction under way are brought to their target', () => {
+  const holding = { level: 1, schemeid: 5, market: '1', targetqty: 500, stkholdqty: 100 };
+  const rows = [
+    { ...holding, stkcode: '600000' },
+    { ...holding, stkcode: '600036' },
+  ];
+  const instrs = new Map([['i1', { ...rows[1], instrqty: 100, matchqty: 0 }]]);
+  const security = { market: '1', stkcode: '', stktype: '0', buyunit: 100, saleunit: 1, minbuyqty: 100 };
+  const cache = { stock: () => ({ ...security, isSTI: () => false, isCDR: () => false }) };
+  expect(filterMakeToTargetHold(rows, instrs.values(), cache)).toEqual([rows[0]]);
 });
 
 test('a scheme is sent with what it lacks filled in', () => {

@@ -1,5 +1,7 @@
 import { add } from '../decimal';
 import { PBDicts } from '../vocabulary/pbdicts';
+import type { TradeCache } from './cache';
+import { filterMakeToTarget } from './instr-filters';
 import { getStockKeyID } from './record-keys';
 import { numberOf, type TradeRow } from './row';
 
@@ -38,10 +40,13 @@ export function filterSaleStkHold(rows: readonly TradeRow[]): TradeRow[] {
   return rows.filter((row) => isHolding(row) && numberOf(row[FN_T0STKAVL]) > 0).map((row) => ({ ...row }));
 }
 
-/** The holdings that can be brought to their target quantity; `accepts` is the rule for one. */
+/** The holdings that can be brought to their target quantity, given all instructions of today. */
 export function filterMakeToTargetHold(
   rows: readonly TradeRow[] | undefined,
-  accepts: (holding: TradeRow) => boolean,
+  instrs: Iterable<TradeRow>,
+  cache: Pick<TradeCache, 'stock'>,
 ): TradeRow[] {
-  return (rows ?? []).filter((row) => isHolding(row) && accepts(row));
+  // an iterator could be read only for the first row
+  const all = [...instrs];
+  return (rows ?? []).filter((row) => filterMakeToTarget(cache, row, all));
 }
