@@ -1,0 +1,47 @@
+import { safeJSONParse } from '../../core/common/json';
+import type { CentreSites, TradeSiteSettings } from '../../core/common/vocabulary/trade-sites';
+
+/** Where the firm is, as the program was told when it started. */
+export interface FirmSettings {
+  sites: TradeSiteSettings;
+  /** The content server's origin, "" when none is known. */
+  contentServer: string;
+  /** Where the notice of server updates lies, when that isn't the content server. */
+  noticeServer: string;
+  /** Takes reports of failed logins. */
+  fileService: string;
+}
+
+/**
+ * From the environment:
+ * - NOVRA_PRACTICE: JSON {origin, sites} of the running practice servers. They stand for the whole firm.
+ * - NOVRA_TRADE_HOSTS: JSON of the built-in sites' hosts (`TradeSiteSettings.hosts`).
+ * - NOVRA_CONTENT_SERVER: the content server's address; NOVRA_CDN_DEV_IP and NOVRA_UPDATING_CDN_DEV_IP replace it.
+ * - NOVRA_FILE_SERVICE_URL, TEST_TRADE_URL_CONFIG, GET_TRADE_URL.
+ */
+export function readFirmSettings(env: Readonly<Record<string, string | undefined>>): FirmSettings {
+  const practice = json<{ origin: string; sites: CentreSites }>(env['NOVRA_PRACTICE']);
+  const contentServer = origin(env['NOVRA_CDN_DEV_IP'] || env['NOVRA_CONTENT_SERVER'] || practice?.origin);
+  return {
+    sites: {
+      environment: practice ? 'practice' : 'uat',
+      practice: practice?.sites,
+      hosts: json(env['NOVRA_TRADE_HOSTS']),
+      testConfig: env['TEST_TRADE_URL_CONFIG'],
+      tradeUrl: env['GET_TRADE_URL'],
+    },
+    contentServer,
+    noticeServer: origin(env['NOVRA_UPDATING_CDN_DEV_IP']) || contentServer,
+    fileService: env['NOVRA_FILE_SERVICE_URL'] ?? '',
+  };
+}
+
+function json<T>(text: string | undefined): T | undefined {
+  return text ? (safeJSONParse(text) as T) : undefined;
+}
+
+/** Settings may name a bare host. */
+function origin(address = ''): string {
+  const trimmed = address.trim().replace(/\/+$/, '');
+  return !trimmed || /^https?:\/\//.test(trimmed) ? trimmed : `http://${trimmed}`;
+}
