@@ -1,12 +1,10 @@
 // Makes a fresh clone on a fresh machine able to run: packages and a browser. Uses nothing but Node itself.
 import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const stamp = join(root, 'node_modules', '.ombrel-lock');
 
 export function setup({ browser = true } = {}) {
   installPackages();
@@ -14,14 +12,21 @@ export function setup({ browser = true } = {}) {
 }
 
 function installPackages() {
-  const wanted = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  if (hasPackages()) return;
   console.log('正在安装程序依赖 …');
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], '安装程序依赖失败，程序未启动。请检查网络后重试。');
-  mkdirSync(dirname(stamp), { recursive: true });
-  writeFileSync(stamp, wanted);
+}
+
+/** npm keeps a list of what it has installed. Packages for other systems are wanted but not there. */
+function hasPackages() {
+  const installed = join(root, 'node_modules', '.package-lock.json');
+  if (!existsSync(installed)) return false;
+  const [wanted, there] = [join(root, 'package-lock.json'), installed].map(
+    (path) => JSON.parse(readFileSync(path, 'utf8')).packages,
+  );
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => !path || optional || there[path]?.version === version,
+  );
 }
 
 /** Debian's Chromium, unless one is there or named by NOVRA_CHROMIUM. Fonts so that Chinese texts can be read. */

@@ -1,0 +1,105 @@
+import { randomBytes } from 'node:crypto';
+import { constants, setPriority } from 'node:os';
+import type { Clock } from '../../base/core/common/clock';
+import { installProcessLog, processLog } from '../../base/core/common/process-log';
+import type { AppPaths } from '../../base/core/node/env';
+import { chooseLogRoot, customLogRootNotice } from '../../base/core/node/log/log-root';
+import { mainLoggers } from '../../base/core/node/log/main-logger';
+import { ConfigMirror } from '../../shared/common/mirror';
+import { configFiles, readConfig } from '../../shared/node/config-store';
+import { Shell } from '../../shell/node/shell';
+import { AppContext } from './app-context';
+import { resolveAsset } from './app-urls';
+import { ContentsGuard } from './contents-guard';
+import { CrashStats } from './crash-stats';
+import { DialogBridge } from './dialogs';
+import { Terminal } from './terminal';
+import { createUtilityProcess } from './utility-process';
+
+export interface StartOptions {
+  clock: Clock;
+  paths: AppPaths;
+  updatePaths(paths: Partial<AppPaths>): AppPaths;
+  argv: string[];
+}
+
+/** Everything that the main process starts with, in the order in which the parts need each other. */
+export async function startTerminal({ clock, paths, updatePaths, argv }: StartOptions): Promise<Terminal> {
+  const { env } = process;
+  env['APP_START_SN'] ??= randomBytes(6).toString('hex');
+  const logRoot = chooseLogRoot({
+    userData: paths.userData,
+    temp: paths.temp,
+    settingsFiles: configFiles(paths.userData),
+    now: new Date(clock.now()),
+  });
+  // processes and worker threads inherit the paths
+  env['OB_APP_PATHS'] = JSON.stringify(updatePaths({ log: logRoot.root, logToday: logRoot.logToday }));
+  const getLogger = mainLoggers({ clock, env, console }, logRoot.logToday);
+  const logger = getLogger();
+  installProcessLog(logger);
+
+  let config: ConfigMirror;
+  const headless =
+    env['NOVRA_HEADLESS'] === '1' || (process.platform === 'linux' && !env['DISPLAY'] && !env['WAYLAND_DISPLAY']);
+  const shell = await Shell.start({
+    dist: paths.appPath,
+    userData: paths.userData,
+    headless,
+    resolveAsset,
+    pageData: () => ({ appPaths: paths, env: pageEnvironment(env), config: config.state() }),
+    log: (level, ...args) => logger[level](...args),
+  });
+  config = new ConfigMirror(shell.ipc, { rev: 0, data: readConfig(paths.userData) });
+  env['OB_IS_MUTIOPEN'] = shell.instance > 1 ? '1' : '0';
+
+  const crashStats = new CrashStats({
+    userData: paths.userData,
+    crashDumps: paths.crashDumps,
+    env,
+    clock,
+    logger,
+    process,
+  });
+  const dialogs: DialogBridge = new DialogBridge(shell, (id) => context.windowOf(id)?.win ?? shell.windowOf(id));
+  const guard = new ContentsGuard({
+    crashStats,
+    dialogs,
+    userId: () => context.userId,
+    quit: () => void terminal.quit(),
+    restart: () => void terminal.restart(),
+  });
+  const context: AppContext = new AppContext(shell, clock, guard);
+  context.vars.isMutiOpen = shell.instance > 1;
+  const utility = createUtilityProcess(shell, clock, { url: 'utility', name: 'utility', logger });
+  const terminal: Terminal = new Terminal({ shell, clock, context, guard, utility, argv, exit: () => process.exit(0) });
+  context.started.open();
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void terminal.quit());
+  process.on('exit', () => shell.killAll());
+  process.on('uncaughtException', (error) => {
+    processLog.error('[uncaughtException]', error);
+    crashStats.writeToFile(String(error.stack ?? error), '[main_process][uncaughtException]');
+  });
+  process.on('unhandledRejection', (error) => processLog.error('[unhandledRejection]', error));
+  raisePriority();
+  if (logRoot.customFailed) void dialogs.show('showMessageBox', customLogRootNotice as never);
+  return terminal;
+}
+
+/** What pages may know of the environment: the program's own switches, no more. */
+function pageEnvironment(env: NodeJS.ProcessEnv): Record<string, string> {
+  const own = Object.entries(env).filter(([name]) =>
+    /^(OB_|NOVRA_|CONTENT_VERSION|CONTAINER_VERSION|APP_START_SN)/.test(name),
+  );
+  return Object.fromEntries(own.filter(([name]) => name !== 'OB_APP_PATHS')) as Record<string, string>;
+}
+
+/** Best effort: it takes a right that most users lack. */
+function raisePriority(): void {
+  try {
+    setPriority(constants.priority.PRIORITY_ABOVE_NORMAL);
+  } catch {
+    processLog.debug('[main] priority stays as it is');
+  }
+}

@@ -1,0 +1,120 @@
+// The terminal's windows and processes, from the first one to the last.
+import { spawn } from 'node:child_process';
+import type { Clock } from '../../base/core/common/clock';
+import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import { processLog } from '../../base/core/common/process-log';
+import type { Shell } from '../../shell/node/shell';
+import type { AppContext, AppWindow } from './app-context';
+import { formatAppUrl } from './app-urls';
+import { serveAutoAddOrder } from './auto-add-order';
+import type { ContentsGuard } from './contents-guard';
+import { createGatewayWindow, createReceiveWindow } from './hidden-windows';
+import type { UtilityProcess } from './utility-process';
+import { handleInvokeValue, handleWindowRequests } from './window-handlers';
+
+const quitPatience = 3000;
+
+export interface TerminalHost {
+  shell: Shell;
+  clock: Clock;
+  context: AppContext;
+  guard: ContentsGuard;
+  utility: UtilityProcess;
+  /** What the program was started with. */
+  argv: string[];
+  /** The last thing that happens. */
+  exit(): void;
+}
+
+export class Terminal {
+  readonly main: AppWindow;
+  private readonly addOrders: ReturnType<typeof serveAutoAddOrder>;
+  private isQuitting = false;
+  private isLoggedIn = false;
+
+  constructor(private readonly host: TerminalHost) {
+    const { shell, clock, context, guard } = host;
+    this.main = context.createWindow({
+      url: 'main',
+      title: 'Ombrel',
+      width: 1440,
+      height: 900,
+      show: false,
+      bizId: 'main',
+      guard: 'main',
+    });
+    const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', width: 1011, height: 533 });
+    processLog.info('[登录窗口] 初始化');
+    guard.guard(login.contents, { type: 'login', window: login });
+    shell.ipc.on(IPC_EVENTS.sys.loginWinMin, () => login.minimize());
+    shell.ipc.handle(IPC_EVENTS.message, ({ senderId }) =>
+      senderId === login.contents.id ? automaticLogin(host.argv) : undefined,
+    );
+    shell.ipc.on(loginFinished, () => {
+      this.isLoggedIn = true;
+      this.main.win.show();
+      login.close();
+    });
+    login.onClosed(() => {
+      if (!this.isLoggedIn) void this.quit();
+    });
+    this.main.win.onClosed(() => void this.quit());
+
+    const hidden = { shell, clock, guard, tradeWindow: () => this.main.win };
+    createReceiveWindow(hidden);
+    createGatewayWindow(hidden);
+    this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => this.main.win.contents.id);
+
+    handleWindowRequests(context);
+    handleInvokeValue(shell.ipc, IPC_EVENTS.invoke.getTradeWinId, this.main.win.contents.id);
+    shell.ipc.on(IPC_EVENTS.sys.closeSystem, () => void this.quit());
+    shell.ipc.on(IPC_EVENTS.pb.restartApp, () => void this.restart());
+    // a page that starts anew makes its views itself
+    shell.ipc.on(IPC_EVENTS.pb.unLoadApp, ({ senderId }) => context.windowOf(senderId)?.viewManager.clear());
+  }
+
+  async restart(): Promise<void> {
+    if (this.isQuitting) return;
+    await this.quit(() => {
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+        detached: true,
+        stdio: 'inherit',
+      }).unref();
+    });
+  }
+
+  /** The trading window gets a moment to put its things away. Nothing keeps the terminal longer than that. */
+  async quit(then?: () => void): Promise<void> {
+    if (this.isQuitting) return;
+    this.isQuitting = true;
+    processLog.info('[quit]');
+    const { contents } = this.main.win;
+    const { shell, clock, utility } = this.host;
+    if (!contents.isDestroyed && !contents.isCrashed && !contents.isLoading) {
+      processLog.info('主进程发送close 文件单或策略单委托监控写入请求');
+      contents.send(IPC_EVENTS.pb.closeFileOrderWrite, '{}');
+      processLog.info('主进程发送close addon请求');
+      contents.send(IPC_EVENTS.pb.closeAddon, '{}');
+      processLog.info('主进程发送关闭utility process请求');
+      utility.process.send(IPC_EVENTS.pb.closeUtilityProcess);
+      const put = shell.ipc.invokeOn(contents.id, pageQuit).catch((error) => processLog.warn('[quit]', error));
+      const late = new Promise((resolve) => void clock.after(quitPatience - 2000, () => resolve('late')));
+      if ((await Promise.race([put, late])) === 'late') processLog.warn('close addon关闭应答失败');
+    }
+    this.addOrders.queue.close(true);
+    utility.kill();
+    await shell.quit();
+    then?.();
+    this.host.exit();
+  }
+}
+
+/** The main window's page says that a user is logged in and everything is loaded. */
+export const loginFinished = 'app:login-finished';
+/** Asks a page to put away what must not be lost. */
+export const pageQuit = 'app:quit';
+
+/** Nothing unless both an account and a password were given. */
+function automaticLogin(argv: string[]): string[] | undefined {
+  return ['account', 'password'].every((word) => argv.some((argument) => argument.includes(word))) ? argv : undefined;
+}

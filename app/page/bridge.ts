@@ -1,0 +1,111 @@
+// Runs in every page of ours before the page's own scripts, and gives it what it knows and reaches of the terminal.
+import { systemClock } from '../../base/core/common/clock';
+import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import { PageLoggers } from '../../base/core/common/log/page-logger';
+import { installProcessLog, type Log } from '../../base/core/common/process-log';
+import type { ConfigState } from '../../shared/common/config-protocol';
+import { ConfigMirror } from '../../shared/common/mirror';
+import { type Client, createClient } from '../../shared/common/procedure-client';
+import type { UtilityProcedures } from '../../shared/common/procedures';
+import type { Ipc } from '../../shell/common/types';
+import { answerDialogs } from '../../shell/page/dialogs';
+import { hostFrames } from '../../shell/page/frames';
+import { connectPage, type PageShell, type PageWorker, readBoot } from '../../shell/page/page';
+import { getRunEnvId } from '../common/run-env-id';
+import { answerWindow, leadLinksOut } from './window';
+
+/** Folders of the installation and the user. The same record as in Node, which a page only reads. */
+export type PagePaths = Readonly<Record<string, string>>;
+
+export interface Bridge {
+  readonly ipc: Ipc;
+  readonly appPaths: PagePaths;
+  readonly env: Readonly<Record<string, string>>;
+  readonly runEnvId: string;
+  /** Settings, read and written without waiting. */
+  readonly config: ConfigMirror;
+  readonly logger: Log;
+  readonly is: { readonly mainRenderer: boolean; readonly obPlugin: boolean };
+  readonly shell: { openExternal(url: string): void };
+  readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
+  getLogger(tag?: string): Log;
+  getCtxIds(): Promise<{ mainWinContentsId: number; receiveWinContentsId: number; gatewayWinContentsId: number }>;
+  startWorker(name: string, data?: unknown): PageWorker;
+  /** What must still be put away when the terminal closes. It has one second. */
+  onQuit(save: () => void | Promise<void>): void;
+}
+
+export interface BridgeGlobals {
+  OB: Bridge;
+  /** The manifest of the plugins, filled by their own script. */
+  plugins: Record<string, unknown>;
+  logger: Log;
+  client: Client<UtilityProcedures>;
+}
+
+const boot = readBoot();
+const shell: PageShell = connectPage(boot);
+const { ipc } = shell;
+const appPaths = boot['appPaths'] as PagePaths;
+const env = boot['env'] as Record<string, string>;
+const runEnvId = getRunEnvId(location.pathname);
+
+const loggers = new PageLoggers({
+  clock: systemClock,
+  env,
+  console,
+  ipc,
+  runEnvId,
+  // one log thread serves all pages; it lives as long as the main window
+  startLogThread:
+    runEnvId === 'main'
+      ? () =>
+          shell.startWorker('log', {
+            logPath: `${appPaths['logToday']}/general.log`,
+            logLevel: env['OB_GENERAL_DEBUG'],
+          })
+      : undefined,
+});
+const logger = loggers.getLogger(runEnvId);
+installProcessLog(logger);
+addEventListener('error', (event) => logger.error('[error]', event.message, event.error));
+addEventListener('unhandledrejection', (event) => logger.error('[unhandledrejection]', event.reason));
+
+answerDialogs(ipc);
+hostFrames(ipc);
+leadLinksOut(ipc);
+const onQuit = answerWindow(ipc);
+
+const bridge: Bridge = {
+  ipc,
+  appPaths,
+  env,
+  runEnvId,
+  config: new ConfigMirror(ipc, boot['config'] as ConfigState),
+  logger,
+  is: { mainRenderer: runEnvId === 'main', obPlugin: false },
+  shell: { openExternal: (url) => ipc.send('shell:open-url', url) },
+  clipboard: {
+    readText: () => navigator.clipboard.readText(),
+    writeText: (text) => navigator.clipboard.writeText(text),
+  },
+  getLogger: loggers.getLogger,
+  async getCtxIds() {
+    const { getTradeWinId, getReceiveWinId, getGatewayWinId } = IPC_EVENTS.invoke;
+    const ids = await Promise.all([getTradeWinId, getReceiveWinId, getGatewayWinId].map((name) => ipc.invoke(name)));
+    const [mainWinContentsId, receiveWinContentsId, gatewayWinContentsId] = ids as [number, number, number];
+    return { mainWinContentsId, receiveWinContentsId, gatewayWinContentsId };
+  },
+  startWorker: shell.startWorker,
+  onQuit,
+};
+
+const globals: BridgeGlobals = {
+  OB: bridge,
+  plugins: {},
+  logger,
+  client: createClient<UtilityProcedures>(ipc, IPC_EVENTS.request.port, systemClock),
+};
+for (const [name, value] of Object.entries(globals)) {
+  if (!(name in window)) Object.defineProperty(window, name, { value, enumerable: true });
+}

@@ -1,0 +1,14 @@
+// npm start: installs what is missing, builds what has changed, and runs the terminal.
+import { spawn } from 'node:child_process';
+import { root, setup } from './setup.mjs';
+
+setup();
+const { build } = await import('./build.mjs');
+await build();
+
+const terminal = spawn(process.execPath, ['--enable-source-maps', 'dist/node/main.js', ...process.argv.slice(2)], {
+  cwd: root,
+  stdio: 'inherit',
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => terminal.kill(signal));
+terminal.on('exit', (code) => process.exit(code ?? 1));

@@ -1,0 +1,270 @@
+import { type Disposable, DisposableStore, toDisposable } from '../../base/core/common/lifecycle';
+import type { OpenSocket, Socket } from '../../base/core/common/socket';
+import { type Frame, fromRelayText, newPortName, otherEnd, toRelayText } from './frames';
+import { PortEnd, type PortHome } from './port';
+import type { Channel, ContentsId, Ipc, IpcHandler, IpcListener, Port } from './types';
+
+/** What a page, process or worker thread is given to take part. */
+export interface EndpointHost {
+  readonly id: ContentsId;
+  send(frame: Frame): void;
+  random(bytes: number): Uint8Array;
+  openSocket: OpenSocket;
+  /** Node only: the address of this place's own listener, for ports with an end here. */
+  directAddress?(): Promise<string>;
+}
+
+/** Messages on a channel that nobody listens to yet wait for the first listener, up to this many. */
+const waitingMessages = 200;
+
+export class Endpoint implements Ipc, PortHome {
+  private readonly listeners = new Map<string, IpcListener[]>();
+  private readonly waiting = new Map<string, Parameters<IpcListener>[]>();
+  private readonly handlers = new Map<string, IpcHandler>();
+  private readonly calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  private readonly channels = new Map<string, Set<LocalChannel>>();
+  private readonly ports = new Map<string, PortEnd>();
+  private lastCall = 0;
+
+  constructor(private readonly host: EndpointHost) {}
+
+  get id(): ContentsId {
+    return this.host.id;
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.sendTo(0, channel, ...args);
+  }
+
+  sendTo(target: ContentsId, channel: string, ...args: unknown[]): void {
+    this.host.send({ k: 'send', to: target, ch: channel, args });
+  }
+
+  postMessage(channel: string, message: unknown, ports: Port[], target: ContentsId = 0): void {
+    const names = ports.map((port) => this.release(port as PortEnd));
+    this.host.send({ k: 'send', to: target, ch: channel, args: [message], ports: names });
+  }
+
+  invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    return this.invokeOn(0, channel, ...args);
+  }
+
+  invokeOn(target: ContentsId, channel: string, ...args: unknown[]): Promise<unknown> {
+    const n = ++this.lastCall;
+    return new Promise((resolve, reject) => {
+      this.calls.set(n, { resolve, reject });
+      this.host.send({ k: 'call', to: target, n, ch: channel, args });
+    });
+  }
+
+  on(channel: string, listener: IpcListener): Disposable {
+    this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), listener]);
+    const waiting = this.waiting.get(channel) ?? [];
+    this.waiting.delete(channel);
+    for (const message of waiting) listener(...message);
+    return toDisposable(() => {
+      this.listeners.set(
+        channel,
+        (this.listeners.get(channel) ?? []).filter((other) => other !== listener),
+      );
+    });
+  }
+
+  handle(channel: string, handler: IpcHandler): Disposable {
+    this.handlers.set(channel, handler);
+    return toDisposable(() => {
+      if (this.handlers.get(channel) === handler) this.handlers.delete(channel);
+    });
+  }
+
+  createPorts(): [Port, Port] {
+    const name = newPortName(this.host.random);
+    return [this.adopt(`${name}.a`), this.adopt(`${name}.b`)];
+  }
+
+  channel(name: string): Channel {
+    const members = this.channels.get(name) ?? new Set<LocalChannel>();
+    if (!members.size) {
+      this.channels.set(name, members);
+      this.host.send({ k: 'join', ch: name });
+    }
+    const channel = new LocalChannel(
+      name,
+      (data) => {
+        for (const member of members) if (member !== channel) member.receive(data);
+        this.host.send({ k: 'cast', ch: name, data });
+      },
+      () => {
+        members.delete(channel);
+        if (members.size || this.channels.get(name) !== members) return;
+        this.channels.delete(name);
+        this.host.send({ k: 'leave', ch: name });
+      },
+    );
+    members.add(channel);
+    return channel;
+  }
+
+  receive(frame: Frame): void {
+    switch (frame.k) {
+      case 'send': {
+        const event = { senderId: frame.from ?? 0, ports: (frame.ports ?? []).map((name) => this.adopt(name)) };
+        this.dispatch(frame.ch, [event, ...frame.args]);
+        break;
+      }
+      case 'call':
+        void this.answer(frame);
+        break;
+      case 'answer': {
+        const call = this.calls.get(frame.n);
+        this.calls.delete(frame.n);
+        if (frame.error === undefined) call?.resolve(frame.value);
+        else call?.reject(new Error(frame.error));
+        break;
+      }
+      case 'cast':
+        for (const member of this.channels.get(frame.ch) ?? []) member.receive(frame.data);
+        break;
+      case 'meet':
+        this.meet(frame);
+        break;
+      case 'relay':
+        this.ports.get(frame.port)?.receive(fromRelayText(frame.text));
+        break;
+      case 'close':
+        this.endPort(frame.port);
+        break;
+    }
+  }
+
+  /** A socket that another place opened to this one's own listener, for the port end that it names. */
+  acceptDirect(name: string, socket: Socket): void {
+    const end = this.ports.get(name);
+    if (end) this.join(end, socket);
+    else socket.close();
+  }
+
+  claim(end: PortEnd): void {
+    const twin = this.ports.get(otherEnd(end.id));
+    // the other end is still here: it will be used here, or leave, and then this one is announced
+    if (twin) {
+      if (!twin.isIdle) this.joinLocally(end, twin);
+      return;
+    }
+    this.announce(end);
+  }
+
+  private announce(end: PortEnd): void {
+    const direct = this.host.directAddress?.();
+    if (!direct) return this.host.send({ k: 'claim', port: end.id });
+    void direct.then((url) => this.host.send({ k: 'claim', port: end.id, url }));
+  }
+
+  adopt(name: string): Port {
+    const end = new PortEnd(name, this);
+    this.ports.set(name, end);
+    return end;
+  }
+
+  release(end: PortEnd): string {
+    if (!end.isIdle) throw new Error('A port that is in use here cannot be handed on');
+    end.moveAway();
+    this.ports.delete(end.id);
+    const twin = this.ports.get(otherEnd(end.id));
+    if (twin && !twin.isIdle) this.announce(twin);
+    return end.id;
+  }
+
+  abandon(end: PortEnd): void {
+    this.ports.delete(end.id);
+    if (this.ports.has(otherEnd(end.id))) this.endPort(otherEnd(end.id));
+    else this.host.send({ k: 'close', port: end.id });
+  }
+
+  private dispatch(channel: string, message: Parameters<IpcListener>): void {
+    const listeners = this.listeners.get(channel);
+    if (listeners) {
+      for (const listener of listeners) listener(...message);
+      return;
+    }
+    const waiting = this.waiting.get(channel) ?? [];
+    this.waiting.set(channel, waiting);
+    if (waiting.length < waitingMessages) waiting.push(message);
+  }
+
+  private async answer(frame: Extract<Frame, { k: 'call' }>): Promise<void> {
+    const reply = { k: 'answer', to: frame.from ?? 0, n: frame.n } as const;
+    const handler = this.handlers.get(frame.ch);
+    if (!handler) return this.host.send({ ...reply, error: `Nobody answers "${frame.ch}"` });
+    try {
+      const value = await handler({ senderId: frame.from ?? 0, ports: [] }, ...frame.args);
+      this.host.send({ ...reply, value });
+    } catch (error) {
+      this.host.send({ ...reply, error: error instanceof Error ? error.message : String(error) });
+    }
+  }
+
+  private meet(frame: Extract<Frame, { k: 'meet' }>): void {
+    const end = this.ports.get(frame.port);
+    if (!end) return;
+    if (frame.how === 'connect' && frame.url) {
+      this.join(end, this.host.openSocket(`${frame.url}/${otherEnd(frame.port)}`));
+    }
+    if (frame.how === 'relay') {
+      end.connect({
+        send: (message) => this.host.send({ k: 'relay', port: otherEnd(end.id), text: toRelayText(message) }),
+        close: () => this.abandon(end),
+      });
+    }
+  }
+
+  private join(end: PortEnd, socket: Socket): void {
+    const listening = new DisposableStore();
+    listening.add(socket.onMessage((message) => end.receive(message)));
+    listening.add(
+      socket.onClose(() => {
+        listening.dispose();
+        this.endPort(end.id);
+      }),
+    );
+    const ready = () => end.connect({ send: (message) => void socket.send(message), close: () => socket.close() });
+    if (socket.isOpen) ready();
+    else listening.add(socket.onOpen(ready));
+  }
+
+  private joinLocally(one: PortEnd, other: PortEnd): void {
+    const wire = (far: PortEnd) => ({
+      send: (message: string | Uint8Array) => queueMicrotask(() => far.receive(message)),
+      close: () => queueMicrotask(() => this.endPort(far.id)),
+    });
+    one.connect(wire(other));
+    other.connect(wire(one));
+  }
+
+  private endPort(name: string): void {
+    const end = this.ports.get(name);
+    this.ports.delete(name);
+    end?.end();
+  }
+}
+
+class LocalChannel implements Channel {
+  private listeners: ((data: unknown) => void)[] = [];
+
+  constructor(
+    readonly name: string,
+    readonly postMessage: (data: unknown) => void,
+    readonly close: () => void,
+  ) {}
+
+  onMessage(listener: (data: unknown) => void): Disposable {
+    this.listeners = [...this.listeners, listener];
+    return toDisposable(() => {
+      this.listeners = this.listeners.filter((other) => other !== listener);
+    });
+  }
+
+  receive(data: unknown): void {
+    for (const listener of this.listeners) listener(data);
+  }
+}

@@ -1,0 +1,202 @@
+// Serves the pages on this machine, to nobody but the windows of this run.
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createReadStream, existsSync, readFileSync, statSync } from 'node:fs';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, resolve, sep } from 'node:path';
+import type { Socket } from '../../base/core/common/socket';
+import { wrapSocket } from '../../base/core/node/socket';
+import { acceptSockets, isOwnRequest } from './direct';
+
+export interface PageServerOptions {
+  /** The built pages, and the script that runs before each page's own. */
+  pages: string;
+  bridge: string;
+  /** Where a page finds the packages that it imports by name: one copy of each serves a window. */
+  packages: Record<string, string>;
+  /** The file that an "/ob/…" address means, if there is one. */
+  resolveAsset(path: string): string | undefined;
+  /** What the page with this key is told before its scripts run; nothing for a key that is not known. */
+  boot(key: string): unknown;
+  onPage(key: string, socket: Socket): void;
+  onPort(name: string, socket: Socket): void;
+}
+
+const policy = (importMap: string) => [
+  "default-src 'self'",
+  `script-src 'self' 'sha256-${createHash('sha256').update(importMap).digest('base64')}'`,
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: http: https:",
+  "font-src 'self' data:",
+  "connect-src 'self' ws://127.0.0.1:*",
+  "worker-src 'self' blob:",
+  'frame-src http: https:',
+  "frame-ancestors 'self'",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'self'",
+];
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+};
+
+export class PageServer {
+  private readonly server: Server;
+  private readonly secret = randomBytes(24).toString('hex');
+  private readonly tickets = new Map<string, string>();
+  private readonly importMap: string;
+  private readonly policy: string;
+  private port = 0;
+
+  constructor(private readonly options: PageServerOptions) {
+    this.importMap = JSON.stringify({ imports: options.packages });
+    this.policy = policy(this.importMap).join('; ');
+    this.server = createServer((request, response) => this.answer(request, response));
+    const sockets = acceptSockets();
+    this.server.on('upgrade', (request, socket, head) => {
+      const [, kind, name] = (request.url ?? '').split('/');
+      const isWelcome = isOwnRequest(request, this.origin) && (kind === 'port' || this.isKnown(request));
+      if (!isWelcome || !name || !['bus', 'port'].includes(kind ?? '')) return socket.destroy();
+      sockets.handleUpgrade(request, socket, head, (ws) => {
+        if (kind === 'bus') options.onPage(name, wrapSocket(ws));
+        else options.onPort(name, wrapSocket(ws));
+      });
+    });
+  }
+
+  get origin(): string {
+    return `http://127.0.0.1:${this.port}`;
+  }
+
+  get portAddress(): string {
+    return `ws://127.0.0.1:${this.port}/port`;
+  }
+
+  /** Takes the port of the last run when it is free: what pages keep in the browser belongs to their origin. */
+  async listen(preferred: number): Promise<number> {
+    const listen = (port: number) =>
+      new Promise<void>((done, fail) => {
+        this.server.once('error', fail);
+        this.server.listen(port, '127.0.0.1', () => {
+          this.server.off('error', fail);
+          done();
+        });
+      });
+    await listen(preferred).catch(() => listen(0));
+    this.port = (this.server.address() as AddressInfo).port;
+    return this.port;
+  }
+
+  /** An address that lets a browser in, once, and leads it to the page. */
+  admit(path: string): string {
+    const ticket = randomBytes(24).toString('hex');
+    this.tickets.set(ticket, path);
+    return `${this.origin}/enter?t=${ticket}`;
+  }
+
+  close(): void {
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  private get cookie(): string {
+    return `shell-${this.port}`;
+  }
+
+  private isKnown(request: IncomingMessage): boolean {
+    const sent = new RegExp(`(?:^|;\\s*)${this.cookie}=([0-9a-f]+)`).exec(request.headers.cookie ?? '')?.[1] ?? '';
+    return sent.length === this.secret.length && timingSafeEqual(Buffer.from(sent), Buffer.from(this.secret));
+  }
+
+  private answer(request: IncomingMessage, response: ServerResponse): void {
+    response.setHeader('Content-Security-Policy', this.policy);
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    response.setHeader('Referrer-Policy', 'no-referrer');
+    const refuse = (status: number) => void response.writeHead(status).end();
+    const url = new URL(request.url ?? '/', this.origin);
+    if (!isOwnRequest(request, this.origin) || request.method !== 'GET') return refuse(403);
+    const kind = url.pathname.split('/')[1];
+    if (kind === 'enter') {
+      const ticket = url.searchParams.get('t') ?? '';
+      const path = this.tickets.get(ticket);
+      this.tickets.delete(ticket);
+      if (!path) return refuse(403);
+      const cookie = `${this.cookie}=${this.secret}; Path=/; HttpOnly; SameSite=Strict`;
+      return void response.writeHead(302, { Location: path, 'Set-Cookie': cookie }).end();
+    }
+    if (!this.isKnown(request)) return refuse(403);
+    if (url.pathname === '/bridge.js') return this.sendFile(this.options.bridge, response, 'no-cache');
+    if (kind === 'pages') return this.sendPage(url, response);
+    const asset = kind === 'ob' ? this.options.resolveAsset(url.pathname.slice(4)) : undefined;
+    if (!asset) return refuse(404);
+    this.sendFile(asset, response, 'no-cache');
+  }
+
+  private sendPage(url: URL, response: ServerResponse): void {
+    const path = resolve(this.options.pages, `.${decode(url.pathname.slice(6))}`);
+    if (!path.startsWith(this.options.pages + sep)) return void response.writeHead(404).end();
+    // the builder names these files by their contents
+    if (extname(path) !== '.html') return this.sendFile(path, response, 'max-age=31536000, immutable');
+    const boot = this.options.boot(url.searchParams.get('c') ?? '');
+    if (boot === undefined) return void response.writeHead(403).end();
+    let html: string;
+    try {
+      html = readFileSync(path, 'utf8');
+    } catch {
+      return void response.writeHead(404).end();
+    }
+    const data = JSON.stringify(boot).replaceAll('<', '\\u003c');
+    const scripts = [
+      `<script type="importmap">${this.importMap}</script>`,
+      `<script type="application/json" id="shell-boot">${data}</script>`,
+      '<script src="/bridge.js"></script>',
+    ].join('');
+    response.writeHead(200, { 'Content-Type': types['.html'], 'Cache-Control': 'no-store' });
+    response.end(html.replace(/<head[^>]*>/, (head) => head + scripts));
+  }
+
+  private sendFile(path: string, response: ServerResponse, cache: string): void {
+    const size = statSync(path, { throwIfNoEntry: false });
+    if (!size?.isFile()) return void response.writeHead(404).end();
+    response.writeHead(200, {
+      'Content-Type': types[extname(path).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Length': size.size,
+      'Cache-Control': cache,
+    });
+    createReadStream(path)
+      .on('error', () => response.destroy())
+      .pipe(response);
+  }
+}
+
+function decode(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return '';
+  }
+}
+
+/** What the build made for the page server. */
+export function builtFiles(dist: string): Pick<PageServerOptions, 'pages' | 'bridge' | 'packages'> {
+  const list = join(dist, 'packages.json');
+  const packages = existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : {};
+  return { pages: join(dist, 'pages'), bridge: join(dist, 'bridge.js'), packages };
+}

@@ -1,0 +1,101 @@
+// Embedded views are frames over the window's page. They stand below everything that the page opens on top of itself.
+import type { ContentsId, Ipc } from '../common/types';
+import { type ViewCommand, viewCommand } from '../common/view';
+
+export function hostFrames(ipc: Ipc): void {
+  const frames = new Map<ContentsId, HTMLIFrameElement>();
+  ipc.on(viewCommand, (event, data) => {
+    if (event.senderId !== 0) return;
+    const command = data as ViewCommand;
+    if (command.do === 'create') {
+      frames.get(command.id)?.remove();
+      frames.set(command.id, createFrame(command.url));
+      return;
+    }
+    const frame = frames.get(command.id);
+    if (!frame) return;
+    switch (command.do) {
+      case 'load':
+        frame.src = command.url;
+        break;
+      case 'reload':
+        // the address is the same; setting it loads the page anew
+        frame.src = String(frame.src);
+        break;
+      case 'place': {
+        const { x, y, width, height, zoom } = command.place;
+        Object.assign(frame.style, {
+          left: `${x / zoom}px`,
+          top: `${y / zoom}px`,
+          width: `${width / zoom}px`,
+          height: `${height / zoom}px`,
+          zoom: String(zoom),
+        });
+        break;
+      }
+      case 'show':
+        frame.style.visibility = 'visible';
+        frame.removeAttribute('inert');
+        break;
+      case 'hide':
+        frame.style.visibility = 'hidden';
+        frame.setAttribute('inert', '');
+        break;
+      case 'focus':
+        frame.focus();
+        break;
+      case 'remove':
+        frame.remove();
+        frames.delete(command.id);
+        break;
+    }
+  });
+}
+
+function createFrame(url: string): HTMLIFrameElement {
+  const frame = document.createElement('iframe');
+  frame.className = 'shell-view';
+  Object.assign(frame.style, {
+    position: 'fixed',
+    inset: 'auto',
+    width: '100%',
+    height: '100%',
+    border: '0',
+    zIndex: '1',
+    visibility: 'hidden',
+  });
+  frame.setAttribute('inert', '');
+  frame.allow = 'clipboard-read; clipboard-write; autoplay';
+  frame.src = url;
+  frame.addEventListener('load', () => passPointerOn(frame));
+  const add = () => document.body.append(frame);
+  if (document.body) add();
+  else addEventListener('DOMContentLoaded', add, { once: true });
+  return frame;
+}
+
+/** Many things close on a press outside of them: a press in a frame must reach the page around it. */
+function passPointerOn(frame: HTMLIFrameElement): void {
+  let inner: Window | null = null;
+  try {
+    inner = frame.contentWindow?.document ? frame.contentWindow : null;
+  } catch {
+    // a site from elsewhere keeps its events to itself
+  }
+  for (const type of ['pointerdown', 'mousedown'] as const) {
+    inner?.addEventListener(
+      type,
+      (event) => {
+        const { left, top } = frame.getBoundingClientRect();
+        const init = {
+          bubbles: true,
+          clientX: left + event.clientX,
+          clientY: top + event.clientY,
+          button: event.button,
+        };
+        frame.dispatchEvent(type === 'pointerdown' ? new PointerEvent(type, init) : new MouseEvent(type, init));
+      },
+      true,
+    );
+  }
+}
