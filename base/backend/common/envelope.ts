@@ -173,10 +173,16 @@ export interface FromPushSide {
   payload: unknown;
 }
 
+/** The function and the message id of a call. */
+export function callOf({ payload }: ApiMessage): { funcid: unknown; reqmsgid: string } {
+  if (!isJsonCall(payload)) return { funcid: payload.funcid, reqmsgid: String(payload.gparams.g_reqmsgid) };
+  const { funcid, jgparams } = Object(payload.data) as { funcid?: unknown; jgparams?: { g_reqmsgid?: unknown } };
+  return { funcid, reqmsgid: String(jgparams?.g_reqmsgid) };
+}
+
 /** What the push side answers in the back end's place for a call that it could not or must not send. */
-export function notSent({ payload }: ApiMessage, errmsg: string): FromPushSide {
-  const { funcid, jgparams, gparams = jgparams } = Object(isJsonCall(payload) ? payload.data : payload);
-  const data = { reqmsgid: gparams?.g_reqmsgid, funcid, errcode: -1, errmsg };
+export function notSent(message: ApiMessage, errmsg: string): FromPushSide {
+  const data = { ...callOf(message), errcode: -1, errmsg };
   return { type: PB_TOPIC.JSON_CALL, payload: { topic: PB_TOPIC.JSON_CALL, data } };
 }
 

@@ -1,0 +1,49 @@
+import type { Answer } from '../../core/common/dataset';
+import type { TradeRow } from '../../core/common/trade/row';
+import type { CommonParams } from './session-record';
+
+/** A call of the back end, as its caller gets it back. */
+export interface ConnectorRequest {
+  topic: string;
+  /** Milliseconds since 1970. */
+  reqtime: number;
+  /** The answer's `reqmsgid`. */
+  msgID: string;
+  data: {
+    method: string;
+    funcid: number | string;
+    jgparams: CommonParams;
+    jparams: unknown;
+  };
+}
+
+/** What came back. Answers in JSON call the error `errno`, binary ones and those that were never sent `errcode`. */
+export interface LbmAnswer extends Answer {
+  reqmsgid?: string;
+  funcid?: number | string;
+  errcode?: number;
+  errno?: number;
+  errmsg?: string;
+  /** Whether a large answer was sent ("remote") or came from the copy on disk. */
+  zipdata?: 'remote' | 'local';
+}
+
+export type AnswerCallback = (request: ConnectorRequest, answer: LbmAnswer) => void;
+
+export interface LbmResult {
+  req: ConnectorRequest | null;
+  jdata: LbmAnswer | null;
+  /** The records of the answer's table, or a list of records for each of its tables. */
+  data: TradeRow[] | TradeRow[][];
+  funcid: number | string;
+  /** 0 is success, -1 a call that was not sent, -109999 one whose answer did not come in time. */
+  errcode: number;
+  errmsg: string;
+}
+
+export const NOT_SENT = -1;
+export const TIMED_OUT = -109999;
+
+export function timeoutText(funcid: number | string): string {
+  return `数据查询超时[funcid: ${funcid}]`;
+}

@@ -1,0 +1,129 @@
+import type { Clock } from '../../core/common/clock';
+import { Emitter } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import type { ApiMessage, ToPushSide, TransportReport } from './envelope';
+import type { CallRoad, Unsent } from './msg-manager';
+
+/** Who holds the connection that calls and pushes travel on: a worker thread, or in process mode the receive process. */
+export type PushSide = 'thread' | 'process';
+
+export interface PushSidesHost {
+  readonly clock: Clock;
+  post(side: PushSide, message: ToPushSide): void;
+}
+
+export interface SideReport {
+  side: PushSide;
+  report: TransportReport;
+}
+
+const MOST_WAITING = 100;
+
+/**
+ * The pool's line to the push sides. Both are told which server to connect to, the one of the current mode gets the
+ * calls. Calls wait here until it is connected: on the first start until both are. One whose caller has been told that
+ * it failed is never handed over.
+ */
+export class PushSides implements CallRoad {
+  /** Whether the receive process was started anew: its first connection is then a later one for everybody else. */
+  isRestartForReceive = false;
+  private mode: PushSide = 'thread';
+  private server: string | undefined;
+  private readonly ready = new Set<PushSide>();
+  /** The sides that have been connected at least once. */
+  private readonly known = new Set<PushSide>();
+  private waiting: ApiMessage[] = [];
+  private readonly reports = new Emitter<SideReport>();
+  private readonly unsent = new Emitter<Unsent>();
+  readonly onReport = this.reports.event;
+  readonly onUnsent = this.unsent.event;
+
+  constructor(private readonly host: PushSidesHost) {}
+
+  get isProcessMode(): boolean {
+    return this.mode === 'process';
+  }
+
+  set isProcessMode(on: boolean) {
+    this.mode = on ? 'process' : 'thread';
+    this.release();
+  }
+
+  get isReady(): boolean {
+    return this.known.size === 2 && this.ready.has(this.mode);
+  }
+
+  connect(server: string): void {
+    this.server = server;
+    processLog.info(`同步消息给接收进程/线程, 设置站点 ${server}`);
+    this.tellServer('process');
+    this.tellServer('thread');
+  }
+
+  disconnect(): void {
+    this.server = undefined;
+    this.ready.clear();
+    processLog.info('同步消息给接收进程/线程, 关闭当前站点连接');
+    this.host.post('process', { type: 'CLOSE_CONNECTION' });
+    this.host.post('thread', { type: 'CLOSE_CONNECTION' });
+  }
+
+  /** A side that was started anew knows no server. */
+  restarted(side: PushSide): void {
+    if (side === 'process') this.isRestartForReceive = true;
+    if (this.server) this.tellServer(side);
+  }
+
+  lost(side: PushSide): void {
+    this.ready.delete(side);
+  }
+
+  send(payload: ApiMessage['payload'], expires?: number): void {
+    const message: ApiMessage = { type: 'API', t: this.host.clock.now(), expires, payload };
+    if (this.isReady) return this.host.post(this.mode, message);
+    processLog.info('[TMPB] CHANNELS.backend 消息收发通道尚未就绪');
+    this.waiting = [...this.stillWanted(), message];
+    if (this.waiting.length <= MOST_WAITING) return;
+    processLog.warn('[TMPB] 消息缓存队列已满，剔除最旧的请求');
+    const oldest = this.waiting.shift();
+    if (oldest) this.unsent.fire({ message: oldest, why: 'full' });
+  }
+
+  receive(side: PushSide, report: TransportReport): void {
+    const { type, payload } = report;
+    const isOpen = type === 'READY' || type === 'RECONNECTED';
+    // a report about an earlier server says nothing about this one
+    if (isOpen) this.known.add(side);
+    if (this.server && payload?.url === this.server) {
+      if (isOpen) this.ready.add(side);
+      else this.ready.delete(side);
+    }
+    processLog.info(side === 'process' ? '进程模式' : '线程模式', type, payload);
+    this.release();
+    this.reports.fire({ side, report });
+  }
+
+  private tellServer(side: PushSide): void {
+    const server = this.server as string;
+    this.ready.delete(side);
+    const { isRestartForReceive } = this;
+    const payload = side === 'process' ? { server, isRestartForReceive } : { server };
+    this.host.post(side, { type: 'SET_CONNECTION', payload });
+  }
+
+  private release(): void {
+    if (!this.isReady || !this.waiting.length) return;
+    const messages = this.stillWanted();
+    this.waiting = [];
+    for (const message of messages) this.host.post(this.mode, message);
+  }
+
+  private stillWanted(): ApiMessage[] {
+    const now = this.host.clock.now();
+    const isOver = ({ expires = Infinity }: ApiMessage) => expires <= now;
+    const over = this.waiting.filter(isOver);
+    const wanted = this.waiting.filter((message) => !isOver(message));
+    for (const message of over) this.unsent.fire({ message, why: 'expired' });
+    return wanted;
+  }
+}
