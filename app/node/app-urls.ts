@@ -26,9 +26,9 @@ export function formatAppUrl(address: string, params?: UrlParams, { appPath }: F
   const asked = address.trim();
   if (!asked) return '';
   if (/^([a-z]+:\/\/|\/(pages|ob)\/)/.test(asked)) return appendUrlQuery(toLoadableUrl(asked), params);
-  const [path = '', ...fragment] = asked.split('#');
+  const [, path = '', rest = ''] = /^([^?#]*)(.*)$/.exec(asked) ?? [];
   const page = pagePath(join(appPath, 'pages'), builtPages(appPath), path.replace(/^[./\\]+|[/\\]+$/g, ''));
-  return appendUrlQuery([`/pages/${encodeURI(page)}`, ...fragment].join('#'), params);
+  return appendUrlQuery(`/pages/${encodeURI(page)}${rest}`, params);
 }
 
 function pagePath(folder: string, pages: Record<string, string>, path: string): string {

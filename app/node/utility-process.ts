@@ -53,7 +53,7 @@ export function createUtilityProcess(shell: Starter, clock: Clock, options: Util
     current = shell.startProcess(name || url, url, options.process);
     const child = current.process;
     child.on('spawn', () => {
-      logger.info(`${tag} onSpawn`);
+      logger.info(`${tag} onSpawn`, `pid:${child.pid}`);
       isSpawned = true;
       for (const port of pending.reverse()) handOver(port);
       pending = [];

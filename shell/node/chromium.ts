@@ -86,7 +86,7 @@ export class Chromium {
       ...(process.env.NOVRA_DEBUG_PORT ? [`--remote-debugging-port=${process.env.NOVRA_DEBUG_PORT}`] : []),
       ...(options.app
         ? [`--app=${options.app.url}`, `--window-size=${options.app.width},${options.app.height}`]
-        : ['about:blank']),
+        : ['--no-startup-window']),
     ];
     this.child = spawn(findChromium(), args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
     this.pipe = this.child.stdio[3] as Writable;

@@ -1,0 +1,134 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import type { Bridge } from '../../app/page/bridge';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+declare const OB: Bridge;
+
+describe('the running terminal', () => {
+  let terminal: RunningTerminal;
+  let main: Page;
+  let login: Page;
+
+  beforeAll(async () => {
+    terminal = await startTerminal();
+    [login, main] = await Promise.all([terminal.page('login'), terminal.page('main')]);
+  });
+  afterAll(() => terminal?.stop());
+
+  it('shows the login window in its size, with a bridge but without Node', async () => {
+    expect(await login.evaluate(() => [innerWidth, innerHeight, OB.runEnvId, typeof require])).toEqual([
+      1011,
+      533,
+      'login',
+      'undefined',
+    ]);
+  });
+
+  it('embedded views load, show, move and go on the channels of their window', async () => {
+    const view = await main.evaluate(async () => {
+      const url = 'placeholder?type=fail-load&errorCode=7&errorDescription=abc';
+      const made = (await OB.ipc.invoke('ob:view-create-1', { url, bizId: 'first' })) as { viewId: number };
+      await OB.ipc.invoke('ob:view-select-1', made.viewId, true, { x: 53, y: 62, bottom: 28 });
+      return made.viewId;
+    });
+    const frame = await until('the view', () => main.frames().find((one) => one.url().includes('placeholder')));
+    expect(await frame.locator('.load-error').textContent()).toBe('[7]abc');
+    const frames = () =>
+      main.locator('iframe').evaluateAll((all) =>
+        all.map((one) => {
+          const { x, y, width, height } = one.getBoundingClientRect();
+          return [x, y, width, height, getComputedStyle(one).visibility];
+        }),
+      );
+    expect(await frames()).toEqual([[53, 62, 1440 - 53, 900 - 62 - 28, 'visible']]);
+    const again = await main.evaluate(async () => {
+      const same = (await OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', bizId: 'first' })) as {
+        viewId: number;
+      };
+      const many = await OB.ipc.invoke('ob:views-create-1', [{ url: 'placeholder' }, { url: 'placeholder' }]);
+      return [same.viewId, ...(many as number[])];
+    });
+    expect(again[0]).toBe(view);
+    expect(new Set(again).size).toBe(3);
+    await main.evaluate((ids) => ids.forEach((id) => void OB.ipc.send('ob:view-remove-1', id)), again);
+    await until('no views', async () => (await frames()).length === 0);
+  });
+
+  it('a press inside a view closes what a press outside would close', async () => {
+    await main.evaluate(async () => {
+      const { viewId } = (await OB.ipc.invoke('ob:view-create-1', { url: 'placeholder' })) as { viewId: number };
+      await OB.ipc.invoke('ob:view-select-1', viewId, true, { x: 100, y: 100, width: 300, height: 300 });
+      Object.assign(window, {
+        pressed: new Promise((resolve) => {
+          document.addEventListener('pointerdown', (event) => resolve([event.clientX, event.clientY]), { once: true });
+        }),
+      });
+    });
+    await main.locator('iframe').click({ position: { x: 20, y: 30 } });
+    expect(await main.evaluate(() => (window as unknown as { pressed: unknown }).pressed)).toEqual([120, 130]);
+    await main.evaluate(() => OB.ipc.send('ob:view-clear-1'));
+  });
+
+  it('dialogs are drawn in the window that asked, and choose files of this machine', async () => {
+    const answer = login.evaluate(() =>
+      OB.ipc.invoke('invoke.dialog', 'showMessageBox', {
+        message: '确定退出？',
+        buttons: ['取消', '退出'],
+        defaultId: 1,
+      }),
+    );
+    await login.getByText('确定退出？').waitFor();
+    await login.keyboard.press('Enter');
+    expect(await answer).toMatchObject({ response: 1 });
+    const chosen = login.evaluate(
+      (defaultPath) => OB.ipc.invoke('invoke.dialog', 'showOpenDialog', { defaultPath }),
+      terminal.userData,
+    );
+    await login.getByText('instance-1').dblclick();
+    expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1')] });
+  });
+
+  it('a killed utility process comes back, and pages reach it again', async () => {
+    const pid = Number(/\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]);
+    await login.evaluate(() => OB.config.set('before', 1));
+    expect(await login.evaluate(() => client.persistantStore.get.query('before'))).toBe(1);
+    process.kill(pid, 'SIGKILL');
+    await until('the restart', () => (terminal.log().match(/\[utility\] onSpawn/g)?.length ?? 0) > 1);
+    expect(await login.evaluate(() => client.persistantStore.get.query('before'))).toBe(1);
+  });
+
+  it('a crash of a page is told with a way out', async () => {
+    const session = await login.context().newCDPSession(login);
+    void session.send('Page.crash').catch(() => {});
+    const box = await terminal.page('dialog');
+    await box.getByText('[登录窗口]子程序遇到了一个异常，请尝试重新载入').waitFor();
+    await box.getByRole('button', { name: '重新载入' }).click();
+    await until('the page again', () => login.evaluate(() => OB.runEnvId).catch(() => undefined));
+  });
+});
+
+const read = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '');
+
+declare const client: { persistantStore: { get: { query(key: string): Promise<unknown> } } };
+
+it('settings survive a kill of the whole program, which leaves nothing behind', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'ombrel-'));
+  try {
+    const first = await startTerminal({ userData });
+    await (await first.page('login')).evaluate(() => OB.config.set('Settings::colour', '红'));
+    await until('the file', () => read(join(userData, 'main.config-5.1')).includes('红'), 5000);
+    expect(await first.stop('SIGKILL')).toEqual([]);
+    const second = await startTerminal({ userData });
+    expect(await (await second.page('login')).evaluate(() => OB.config.get('Settings::colour'))).toBe('红');
+    const third = await startTerminal({ userData });
+    expect(await (await third.page('login')).evaluate(() => OB.env['OB_IS_MUTIOPEN'])).toBe('1');
+    expect(await (await second.page('login')).evaluate(() => OB.env['OB_IS_MUTIOPEN'])).toBe('0');
+    await Promise.all([second.stop(), third.stop()]);
+  } finally {
+    rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+});

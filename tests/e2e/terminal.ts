@@ -1,0 +1,98 @@
+// Starts the built terminal as a user would have it, without a display, and gives its windows to a test.
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+export const root = join(import.meta.dirname, '../..');
+
+export interface TerminalOptions {
+  /** Given to start again on what an earlier run has left. */
+  userData?: string;
+  env?: Record<string, string>;
+  args?: string[];
+}
+
+export interface RunningTerminal {
+  readonly userData: string;
+  readonly process: ChildProcess;
+  /** The window whose page has this name: "login", "main", "dialog". */
+  page(name: string): Promise<Page>;
+  pages(): Page[];
+  log(): string;
+  /** Ends it as a user's system would; answers what was still running three seconds later. */
+  stop(signal?: NodeJS.Signals): Promise<string[]>;
+}
+
+export async function startTerminal(options: TerminalOptions = {}): Promise<RunningTerminal> {
+  const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'ombrel-'));
+  const child = spawn(process.execPath, ['--enable-source-maps', 'dist/node/main.js', ...(options.args ?? [])], {
+    cwd: root,
+    env: { ...process.env, NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0', ...options.env },
+    stdio: process.env['NOVRA_TEST_OUTPUT'] ? 'inherit' : 'ignore',
+  });
+  const browser = await connect(userData, child);
+  const pages = () => browser.contexts().flatMap((context) => context.pages());
+  return {
+    userData,
+    process: child,
+    pages,
+    page: (name) =>
+      until(`page "${name}"`, () => pages().find((page) => new URL(page.url()).pathname.endsWith(`/${name}.html`))),
+    log: () => readLogs(userData),
+    async stop(signal = 'SIGTERM') {
+      const exited = new Promise((resolve) => child.once('exit', resolve));
+      if (child.exitCode === null && child.signalCode === null) {
+        child.kill(signal);
+        await Promise.race([exited, new Promise((resolve) => setTimeout(resolve, 3000))]);
+      }
+      await browser.close().catch(() => {});
+      const left = await until('nothing left', () => (processesOf(userData).length ? undefined : []), 3000).catch(() =>
+        processesOf(userData),
+      );
+      if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+      return left;
+    },
+  };
+}
+
+export async function until<T>(
+  what: string,
+  look: () => T | undefined | Promise<T | undefined>,
+  ms = 20_000,
+): Promise<T> {
+  const end = Date.now() + ms;
+  for (;;) {
+    const found = await look();
+    if (found) return found;
+    if (Date.now() > end) throw new Error(`Waited ${ms} ms in vain for ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+}
+
+async function connect(userData: string, child: ChildProcess): Promise<Browser> {
+  const ports = await until('Chromium', () => {
+    if (child.exitCode !== null) throw new Error(`The terminal ended with ${child.exitCode}\n${readLogs(userData)}`);
+    const folder = existsSync(userData) ? readdirSync(userData).filter((name) => name.startsWith('chromium')) : [];
+    const files = folder.map((name) => join(userData, name, 'DevToolsActivePort')).filter(existsSync);
+    const file = files.sort().at(-1);
+    return file && readFileSync(file, 'utf8').trim().split('\n')[0];
+  });
+  return chromium.connectOverCDP(`http://127.0.0.1:${ports}`);
+}
+
+function readLogs(userData: string): string {
+  const folder = join(userData, 'log');
+  if (!existsSync(folder)) return '';
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((name) => name.endsWith('.log'))
+    .map((name) => readFileSync(join(folder, name), 'utf8'))
+    .join('\n');
+}
+
+/** What still runs of a terminal with this user data. */
+function processesOf(userData: string): string[] {
+  const list = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
+  return list.filter((line) => line.includes(userData));
+}
