@@ -1,0 +1,298 @@
+import type { Channel } from '../../../../shell/common/types';
+import type { Clock } from '../../../core/common/clock';
+import { type Answer, errorOf, getDatasetValue } from '../../../core/common/dataset';
+import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
+import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
+import { convertAnswer } from '../../../schema/common/answer';
+import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
+import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
+import type { AgentMessage } from '../envelope';
+import { GapCheck, type GapCheckSettings } from './gap-check';
+import { lastLoginNotice, makeNotice } from './notices';
+import { isPart, PartAssembler, withData } from './parts';
+import { Sequences } from './sequences';
+import type { TopicMessage, TopicRows } from './topic-rows';
+
+/** What happens to messages once they are whole, in order and due. The trading and the administration window differ. */
+export interface PushHandler {
+  /** An answer of a call: `data` tells which. */
+  answer(message: AnswerMessage): void;
+  /** A push that goes its own way. False: it is a message like any other. */
+  take(message: TopicMessage): boolean;
+  /** A push for the window as it came. */
+  pass(message: TopicMessage): void;
+  send(message: TopicMessage): void;
+  /** What the trading window says on the agent channel. */
+  hear(type: string, payload: TradeRow): void;
+}
+
+export interface AnswerMessage {
+  topic?: unknown;
+  data: Answer;
+}
+
+export interface AgentHost {
+  readonly clock: Clock;
+  /** Shared with the trading window; see `AgentMessage`. */
+  readonly channel: Channel;
+  readonly rows: TopicRows;
+  readonly handler: PushHandler;
+  /** Hold everything but the load's progress until the login load is through and the window is ready for it. */
+  readonly holdsUntilLoaded: boolean;
+  /** Receives nothing until a login comes this way, and may be made again while the window and the other side go on. */
+  readonly isSecond?: boolean;
+  /** A user has logged in over this side's connection. */
+  onLogin?(answer: Answer): void;
+}
+
+const LOADING_FINISHED = 'loading.finished';
+/** Between the push sides, which both hear what the window says: each remembers it for the other. */
+const SIDE = { loggedIn: 'PUSH_SIDE:LOGGED_IN', ask: 'PUSH_SIDE:ASK', known: 'PUSH_SIDE:KNOWN' } as const;
+const LOADED_POLL_MS = 50;
+const STATISTICS_MS = 60_000;
+
+/** Brings what the firm sends into order. One for each side that can hold the connection. */
+export class PBAgent {
+  private readonly sequences = new Sequences();
+  private readonly parts: PartAssembler;
+  private readonly gaps: GapCheck;
+  private readonly timers = new DisposableStore();
+  private isReady = false;
+  /** The window had loaded everything before this side began. */
+  private windowHasLoaded = false;
+  private isLoaded = false;
+  private loadedPoll: Disposable | undefined;
+  private held: TopicMessage[] = [];
+  private hasReported = false;
+  private hasSession = false;
+  private lastReady: TradeRow | undefined;
+  /** Of the other side. */
+  private lastNumbers: TradeRow = {};
+
+  constructor(private readonly host: AgentHost) {
+    const { clock, channel, handler } = host;
+    this.gaps = new GapCheck(clock, this.sequences, (type, payload) => channel.postMessage({ type, payload }));
+    this.parts = new PartAssembler(clock, (first) =>
+      handler.answer(withData(first, { data: [], errcode: -1, errmsg: '应答数据不完整' }) as AnswerMessage),
+    );
+    this.gaps.isReceiver = !host.isSecond;
+    channel.onMessage((message) => this.hear(message));
+    if (host.isSecond) channel.postMessage({ type: SIDE.ask });
+  }
+
+  /** A message under the topic of answers. */
+  receiveAnswer(message: AnswerMessage): void {
+    const whole = isPart(message) ? (this.parts.add(message) as AnswerMessage | undefined) : message;
+    if (!whole) return;
+    if (Number(whole.data['funcid']) === PB_LBM.USER_LOGIN && !errorOf(whole.data)) this.beginSession(whole.data);
+    this.host.handler.answer(whole);
+  }
+
+  /** A message under the topic of pushes. Binary answers come that way too. */
+  receivePush(message: unknown): void {
+    if (!isRecord(message)) return;
+    if (isPart(message)) {
+      const whole = this.parts.add(message);
+      if (whole) this.route(whole as unknown as TradeRow);
+    } else this.route(message);
+  }
+
+  /** This side was made again while the window went on: there is no load to wait for. */
+  resume(): void {
+    if (!this.hasSession) this.windowHasLoaded = true;
+  }
+
+  /** The line is back. What was pushed meanwhile is asked for at once. */
+  reconnected(): void {
+    if (this.canCheck()) this.gaps.report();
+  }
+
+  sendNotice(topic: string, msubtype: unknown, rows: unknown, mid?: unknown): void {
+    this.receive(makeNotice(this.host.clock, topic, msubtype, rows, mid));
+  }
+
+  /** A login on this side: all records come again, however new they are, and no other side gets any. */
+  private beginSession(answer: Answer): void {
+    this.host.onLogin?.(answer);
+    this.host.channel.postMessage({ type: SIDE.loggedIn });
+    this.hasSession = true;
+    this.host.rows.clear();
+    this.sequences.reset(true);
+    this.gaps.isReceiver = true;
+    this.windowHasLoaded = false;
+    this.isLoaded = false;
+    this.loadedPoll?.dispose();
+    this.loadedPoll = undefined;
+    this.held = [];
+  }
+
+  private route(message: TradeRow): void {
+    const { handler } = this.host;
+    switch (message['topic']) {
+      case 'ans_reza':
+      case 'per_ans_reza':
+        return handler.answer(asAnswer(message));
+      case 'proto_ans_topic': {
+        const inner = isRecord(message['data']) && message['data']['results'] ? message['data'] : message;
+        const data = inner['isHasConvert'] ? { ...inner } : convertAnswer(inner as unknown as AnswerPackage);
+        return handler.answer({ topic: message['topic'], data: data as Answer });
+      }
+      case 'mix_topic':
+        for (const entry of listOf(message['datas'])) this.receive(entry as TopicMessage);
+        return;
+      case 'proto_mix_topic':
+      case 'proto_fix_topic':
+        for (const pushed of pushedMessages(message as unknown as PushEnvelope, this.report)) {
+          if (pushed.topic === 'mini.order') {
+            const pRecTs = this.host.clock.now();
+            for (const row of pushed.data) row['pRecTs'] = pRecTs;
+          }
+          this.receive(pushed);
+        }
+        return;
+      case 'proto_notice_topic':
+        for (const notice of noticedMessages(message as unknown as NoticeEnvelope)) this.receive(notice);
+        return;
+      case 'manage.cache_reload':
+        for (const { msg_recvid, msg_pid_maxsno } of getDatasetValue(message)) {
+          this.sequences.set(textOf(msg_recvid), numberOf(msg_pid_maxsno) || 0);
+        }
+        return handler.pass(message as TopicMessage);
+      default:
+        if (typeof message['topic'] !== 'string' || handler.take(message as TopicMessage)) return;
+        this.receive(message as TopicMessage);
+    }
+  }
+
+  private receive(message: TopicMessage): void {
+    if (typeof message.topic !== 'string') return;
+    message.recvtime = this.host.clock.now();
+    this.gaps.heard();
+    // numbers of the login load count as well
+    if (message.recvid && message.sno) {
+      this.gaps.isReceiver = true;
+      this.sequences.receive(textOf(message.recvid), Number(message.sno));
+    }
+    if (message.topic === LOADING_FINISHED) this.receiveProgress(message);
+    else if (this.mustWait() && message.topic !== 'proto_base_info') this.held.push(message);
+    else this.pass(message);
+  }
+
+  private mustWait(): boolean {
+    return this.host.holdsUntilLoaded && !this.isLoaded && !this.windowHasLoaded;
+  }
+
+  /** Products report one by one; the last report is the load's own end, and counts once. */
+  private receiveProgress(message: TopicMessage): void {
+    if (message.data?.[0]?.['remark'] !== LOADING_FINISHED) return this.host.handler.send(message);
+    this.loadedPoll ??= this.host.clock.every(LOADED_POLL_MS, () => this.finishLoading(message));
+  }
+
+  private finishLoading(message: TopicMessage): void {
+    if (!this.isReady || this.isLoaded) return;
+    this.loadedPoll?.dispose();
+    this.isLoaded = true;
+    const waiting = this.held;
+    this.held = [];
+    for (const one of waiting) this.pass(one);
+    const notice = lastLoginNotice(this.host.clock, this.lastReady?.['LOGIN_INFO']);
+    if (notice) this.pass(notice);
+    this.host.handler.send(message);
+  }
+
+  private pass(message: TopicMessage): void {
+    const { handler } = this.host;
+    handler.send(message);
+    // a notice is kept under its own kind and among all notices
+    if (message.topic.includes('notice.')) handler.send({ ...message, topic: 'notice' });
+  }
+
+  /** Rows that are not what the firm sends everywhere else are told once. */
+  private readonly report: ReportRows = (list, message, why) => {
+    if (this.hasReported) return;
+    this.hasReported = true;
+    processLog.error('[REPORT_STAT]', why, list, message['topic'], message['mid']);
+    const reportInfo = {
+      Ombrel_subAction: 'msgPushList',
+      Ombrel_subChannel: why,
+      Ombrel_mid: message['mid'],
+      Ombrel_pushKey: list,
+    };
+    this.host.channel.postMessage({ type: 'REPORT_STAT', payload: { reportInfo } });
+  };
+
+  private hear(message: unknown): void {
+    if (!isRecord(message)) return;
+    const type = textOf(message['type']) as AgentMessage['type'];
+    const payload = message['payload'];
+    const values = isRecord(payload) ? payload : {};
+    // what the handler learns with READY it needs before anything that was held gets to it
+    this.host.handler.hear(type, payload as TradeRow);
+    switch (type) {
+      case 'READY':
+        return this.ready(values);
+      case 'SYNC:MSG_SNO':
+        processLog.log('[WKPBMsgManager.onSend] [同步mMsgLastSno]', payload);
+        for (const { recvid, lastsno } of listOf(payload)) this.sequences.set(textOf(recvid), numberOf(lastsno));
+        return;
+      case 'SYNC:M_MSG_LASTSNO':
+        return this.setNumbers(values['mMsgLastSno']);
+      case 'RESET:MSG_LASTSNO':
+        processLog.log('[WKPBMsgManager.onSend] [重置补缺跳号逻辑相关数据]');
+        this.sequences.reset(values['mMsgLastSno'] === true);
+        this.host.rows.clear();
+        return this.gaps.restart();
+      case SIDE.loggedIn:
+        this.gaps.isReceiver = false;
+        return;
+      case 'PBMSG_FIXED':
+        this.lastNumbers = values;
+        return;
+      case SIDE.ask: {
+        const { lastReady: ready, lastNumbers: numbers } = this;
+        const isReceiver = !this.gaps.isReceiver;
+        if (ready) this.host.channel.postMessage({ type: SIDE.known, payload: { ready, numbers, isReceiver } });
+        return;
+      }
+      case SIDE.known:
+        if (this.hasSession || this.lastReady) return;
+        this.setNumbers(values['numbers']);
+        this.gaps.isReceiver = values['isReceiver'] === true;
+        return this.hear({ type: 'READY', payload: values['ready'] });
+      case 'SEND_NOTICE':
+        // both sides hear it
+        if (!this.gaps.isReceiver) return;
+        return this.sendNotice(textOf(values['topic']), values['msubtype'], values['datas'], values['mid']);
+    }
+  }
+
+  /** The window is there, for the first time or again. */
+  private ready(payload: TradeRow): void {
+    this.isReady = true;
+    this.lastReady = payload;
+    if (payload['pbIsLoadingFinished'] === true) this.windowHasLoaded = true;
+    this.timers.clear();
+    const logStatistics = () => processLog.log('[WKPBMsgManager.logStatInfo] statinfo:', this.sequences);
+    logStatistics();
+    this.timers.add(this.host.clock.every(STATISTICS_MS, logStatistics));
+    this.timers.add(this.gaps.start(payload as GapCheckSettings, () => this.canCheck()));
+  }
+
+  private setNumbers(numbers: unknown): void {
+    this.sequences.replace(Object.entries(Object(numbers)).map(([recvid, last]) => [recvid, numberOf(last)]));
+  }
+
+  private canCheck(): boolean {
+    return this.windowHasLoaded || (this.isReady && (this.isLoaded || !this.host.holdsUntilLoaded));
+  }
+}
+
+function listOf(value: unknown): TradeRow[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}
+
+function asAnswer(message: TradeRow): AnswerMessage {
+  return isRecord(message['data']) ? (message as unknown as AnswerMessage) : { data: message };
+}

@@ -1,0 +1,160 @@
+import type { Clock } from '../../../core/common/clock';
+import { errorOf } from '../../../core/common/dataset';
+import { safeJSONParse } from '../../../core/common/json';
+import { processLog } from '../../../core/common/process-log';
+import type { OpenSocket } from '../../../core/common/socket';
+import { isRecord, type TradeRow } from '../../../core/common/trade/row';
+import { PB_LBM, PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
+import {
+  type ApiMessage,
+  callOf,
+  type FromPushSide,
+  fromForwarded,
+  notSent,
+  type ToPushSide,
+  type TransportReport,
+} from '../envelope';
+import { type Inbound, Transport, type TransportHost } from '../transport';
+import type { AnswerMessage, PBAgent } from './agent';
+
+/** Between calls and answers as records, and what travels. */
+export interface Wire extends Pick<TransportHost, 'readFrame'> {
+  /** Throws with the reason when a parameter does not fit. */
+  encode(call: ApiMessage['payload']): Promise<string | Uint8Array>;
+}
+
+export interface PushConnectionHost {
+  readonly clock: Clock;
+  readonly openSocket: OpenSocket;
+  readonly wire: Wire;
+  readonly agent: Pick<PBAgent, 'receiveAnswer' | 'receivePush' | 'reconnected' | 'resume'>;
+  /** Begins log lines: 线程 or 进程. */
+  readonly side: string;
+  /** Changes of the connection. */
+  report(report: TransportReport): void;
+  /** Notices of the session, and subscriptions. */
+  post(message: FromPushSide): void;
+}
+
+const reports = { connected: 'READY', reconnected: 'RECONNECTED', error: 'ERROR', closed: 'CLOSED' } as const;
+const logins = new Map<number, string>([
+  [PB_LBM.USER_PRE_LOGIN_CHECK, '预登录'],
+  [PB_LBM.USER_LOGIN, '登录'],
+]);
+
+/** The terminal's line to the firm: calls out, answers and pushes in. It lives in the back-end worker or in a process. */
+export class PushConnection {
+  private readonly transport: Transport;
+
+  constructor(private readonly host: PushConnectionHost) {
+    const { clock, openSocket, wire, side } = host;
+    this.transport = new Transport({ clock, openSocket, readFrame: wire.readFrame });
+    this.transport.onOpen((how) => {
+      processLog.warn(`[${side}] WebSocket ${how === 'connected' ? '连接成功' : '重新连接成功'}`, this.transport.state);
+      host.report({ type: reports[how], payload: this.transport.state });
+      if (how === 'reconnected') host.agent.reconnected();
+    });
+    this.transport.onLost((how) => {
+      processLog.warn(`[${side}] WebSocket ${how === 'closed' ? '连接关闭' : '连接错误'}`, this.transport.state);
+      host.report({ type: reports[how], payload: this.transport.state });
+    });
+    this.transport.onMessage((message) => this.receive(message));
+  }
+
+  command(message: ToPushSide): void {
+    switch (message.type) {
+      case 'SET_CONNECTION': {
+        const { server, isRestartForReceive = false } = message.payload;
+        processLog.log(`[${this.host.side}]SET_CONNECTION，站点：`, server);
+        if (isRestartForReceive) this.host.agent.resume();
+        return this.transport.connect(server, isRestartForReceive);
+      }
+      case 'CLOSE_CONNECTION':
+        processLog.log(`[${this.host.side}]CLOSE_CONNECTION`);
+        return this.transport.close();
+      case 'API':
+        return void this.call(message);
+    }
+  }
+
+  /** What came to the trading window's own sockets. */
+  forwarded(message: unknown): void {
+    const data = fromForwarded(message);
+    if (data) this.transport.receive(data);
+  }
+
+  /** A call that can't be sent is answered here: nobody else would tell its caller. */
+  private async call(message: ApiMessage): Promise<void> {
+    const { payload, expires = Number.POSITIVE_INFINITY } = message;
+    const isWanted = () => this.host.clock.now() < expires;
+    const { funcid, reqmsgid } = callOf(message);
+    const login = logins.get(Number(funcid));
+    if (login) processLog.log(`[${this.host.side}][${login}请求] funcid：${funcid}, g_reqmsgid:${reqmsgid}`);
+    let errmsg = '连接异常，请求未发送';
+    try {
+      const data = await this.host.wire.encode(payload);
+      if (!isWanted() || (await this.transport.send(data, isWanted))) return;
+      // its caller has been told meanwhile
+      if (!isWanted()) return;
+    } catch (error) {
+      processLog.error('[call] not sent', funcid, reqmsgid, error);
+      errmsg = `请求未发送：${error instanceof Error ? error.message : error}`;
+    }
+    this.host.agent.receiveAnswer(notSent(message, errmsg).payload as AnswerMessage);
+  }
+
+  private receive({ topic, data }: Inbound): void {
+    const values = isRecord(data) ? data : {};
+    if (topic === 'sys.captcha') return this.receiveCaptcha(values);
+    // a token of the session: nothing here needs one
+    if (values['token']) return;
+    if (topic === 'sys.userManager') {
+      if (values['err'] === 'invalidSession') this.notice('trade.session.expired');
+      return;
+    }
+    switch (topic) {
+      case PB_TOPIC.JSON_CALL: {
+        const answer = asAnswer(parsed(data));
+        return answer && this.receiveAnswer(answer);
+      }
+      case PB_TOPIC.MSG_PUB:
+        return this.host.agent.receivePush(parsed(data));
+      case PB_TOPIC.MSG_SUB:
+        return this.host.post({ type: PB_TOPIC.MSG_SUB, payload: data });
+      case 'disconnected':
+        return this.notice('trade.network', { status: 'disconnected' });
+    }
+  }
+
+  private receiveAnswer(answer: AnswerMessage): void {
+    const { funcid, reqmsgid, byteLen } = answer.data;
+    const login = logins.get(Number(funcid));
+    if (login) {
+      const error = errorOf(answer.data) ?? '';
+      processLog.log(`[${this.host.side}][${login}响应] funcid:${funcid} msgid:${reqmsgid} byteLen:${byteLen}`, error);
+    }
+    this.host.agent.receiveAnswer(answer);
+  }
+
+  private receiveCaptcha({ result, err, captcha }: TradeRow): void {
+    if (result !== undefined) this.notice('trade.verify.result', result !== 'err');
+    else if (err !== 'verifyCaptcha') this.notice('trade.captcha', isRecord(captcha) ? captcha['captcha'] : captcha);
+  }
+
+  private notice(type: string, payload?: unknown): void {
+    this.host.post({ type: PB_TOPIC.FINAL, payload: { topic: 'base.pbtrade', type, payload } });
+  }
+}
+
+function parsed(data: unknown): unknown {
+  return typeof data === 'string' ? safeJSONParse(data) : data;
+}
+
+/** Sites answer in `data`, or one level deeper. */
+function asAnswer(message: unknown): AnswerMessage | undefined {
+  if (!isRecord(message)) return undefined;
+  if (message['reqmsgid'] !== undefined) return { topic: message['topic'] ?? PB_TOPIC.JSON_CALL, data: message };
+  return isRecord(message['data'])
+    ? ({ topic: PB_TOPIC.JSON_CALL, ...message } as unknown as AnswerMessage)
+    : undefined;
+}

@@ -1,0 +1,103 @@
+import type { Clock } from '../../../core/common/clock';
+import { formatDate } from '../../../core/common/date';
+import { formatMoneyDefault, formatQty } from '../../../core/common/format';
+import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { marketType, stkType_const } from '../../../core/common/vocabulary/codes';
+import { PB_MSG } from '../../../core/common/vocabulary/function-ids';
+import { newMessageId } from '../envelope';
+import type { TopicMessage } from './topic-rows';
+
+// Notices for the user: those that the terminal makes itself, and the texts of those that the firm sends.
+
+const NUMBERLESS = -1;
+
+export function makeNotice(clock: Clock, kind: string, msubtype: unknown, rows: unknown, mid?: unknown): TopicMessage {
+  const data = (Array.isArray(rows) ? rows : [rows]).filter(isRecord);
+  return {
+    topic: `notice.${kind}`,
+    subid: 1,
+    mtype: '1',
+    mtime: formatDate('yyyyMMddhhmmss', new Date(clock.now())),
+    msubtype: textOf(msubtype),
+    mid: typeof mid === 'number' || typeof mid === 'string' ? mid : NUMBERLESS,
+    // without a key of its own the next one would take its place
+    data: data.map((row) => ({ ...row, kid: row['kid'] || newMessageId() })),
+  };
+}
+
+/** When and from where the user logged in before, if the login answer tells. */
+export function lastLoginNotice(clock: Clock, loginInfo: unknown): TopicMessage | undefined {
+  const last = isRecord(loginInfo) ? loginInfo['lastloginfo'] : undefined;
+  if (!isRecord(last)) return undefined;
+  const time = textOf(last['lasttime']).padStart(6, '0');
+  const at = `${last['lastdate']} ${time.slice(0, 2)}:${time.slice(2, 4)}:${time.slice(4, 6)}`;
+  const { LOGIN_INFO } = PB_MSG.NOTICE_SUB_TYPE;
+  const record = {
+    NOTICE_DATE: formatDate('yyyyMMddhhmmss', new Date(clock.now())),
+    NOTICESUBTYPE: LOGIN_INFO,
+    title: '上次登录信息',
+    notice_remark: `上次登录时间:[${at}].上次登录IP地址:[${last['lastip']}].上次登录MAC地址:[${last['lastmac']}]`,
+  };
+  return makeNotice(clock, 'tips', LOGIN_INFO, record);
+}
+
+/** What the trading window tells the push side of securities. */
+export interface SecurityNames {
+  /** By "market:stkcode". */
+  stockInfo: Readonly<Record<string, { name?: string; stktype?: string } | undefined>>;
+  basketInfo: readonly TradeRow[];
+  ipoInfo: readonly TradeRow[];
+}
+
+const IPO_SUBSCRIPTION = '0D';
+
+/** A record's security by name; its code when nobody knows it. */
+export function securityName(row: TradeRow, { stockInfo, ipoInfo }: SecurityNames): unknown {
+  const { stkcode, market, bsflag } = row;
+  const ipo = bsflag === IPO_SUBSCRIPTION ? ipoInfo.find((one) => one['stkcode'] === stkcode) : undefined;
+  return ipo?.['stkname'] || stockInfo[`${market}:${stkcode}`]?.name || row['stkname'] || stkcode;
+}
+
+/** Fills in what the notice centre shows. */
+export function completeNotice(message: TopicMessage, names: SecurityNames): void {
+  for (const row of message.data) {
+    row['NOTICE_ISREAD'] = false;
+    row['NOTICE_DATE'] = message.mtime;
+    if (message.msubtype) row['NOTICESUBTYPE'] = message.msubtype;
+    if (row['stkcode']) row['stkname'] = securityName(row, names);
+    row['notice_remark'] ||= row['remark'] || remarkOf(row, names);
+  }
+}
+
+/** For notices that the firm sends without a text: what it is about, which way, how many and at what price. */
+function remarkOf(row: TradeRow, names: SecurityNames): string {
+  const quantity = numberOf(row['instrqty']);
+  const price = numberOf(row['instrprice']);
+  const parts = [
+    row['title'],
+    basketName(row, names) || row['stkname'],
+    row['bsname'],
+    quantity && `数量:${formatQty(quantity)}`,
+    price && `价格:${formatPrice(row, price, names)}`,
+  ];
+  return parts.filter(Boolean).join(' ');
+}
+
+const optionTypes = new Set<unknown>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
+
+/** Options on shares are quoted with four decimals. */
+function formatPrice({ market, stkcode }: TradeRow, price: number, { stockInfo }: SecurityNames): string {
+  return formatMoneyDefault(price, optionTypes.has(stockInfo[`${market}:${stkcode}`]?.stktype) ? 4 : 3);
+}
+
+const exchanges: Readonly<Record<string, string>> = { ss: marketType.sh, sz: marketType.sz };
+
+/** A basket's own name, or that of the security whose code and exchange its identifier is. */
+export function basketName(row: TradeRow, { basketInfo, stockInfo }: SecurityNames): string {
+  const id = textOf(row['bastketid']);
+  if (!id) return '';
+  const basket = basketInfo.find(({ indexid }) => textOf(indexid) === id);
+  if (basket) return textOf(basket['indexname']);
+  const exchange = id.length === 8 ? exchanges[id.slice(6).toLowerCase()] : undefined;
+  return (exchange && stockInfo[`${exchange}:${id.slice(0, 6)}`]?.name) || '';
+}

@@ -1,0 +1,84 @@
+import { div, mul, sub } from '../../../core/common/decimal';
+import * as flags from '../../../core/common/trade/flags';
+import { getCurrentProcessor, getFlowPoint, getFlowPointPost } from '../../../core/common/trade/flow-point';
+import { filterCombineFunc, filterSingleFunc } from '../../../core/common/trade/instr-source';
+import { getOriParam, OriParamModule } from '../../../core/common/trade/ori-param-value';
+import { numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { filterOper } from '../../../core/common/trade/workflow-users';
+import { Dict } from '../../../core/common/vocabulary/captions';
+import { marketType } from '../../../core/common/vocabulary/codes';
+import { PBDicts } from '../../../core/common/vocabulary/pbdicts';
+import { bsFlagConst } from '../../../core/common/vocabulary/trade-types';
+
+// Panels filter and sort the local tables by these. A stored record is a copy: the window's own rows stay as they came.
+
+/** The record to store, for the user whose share in instructions it tells. */
+export function storedRecord(topic: string, row: TradeRow, uid: unknown): TradeRow {
+  switch (topic) {
+    case 'instr':
+      return { ...row, ...instrFields(row, uid), ...kindFlags(row) };
+    case 'order':
+      return { ...row, ratio: orderRatio(row), etfcode: etfCode(row[PBDicts.FN_ORI_PARAM_VALUE]), ...kindFlags(row) };
+    case 'match':
+      return { ...row, etfcode: etfCode(row[PBDicts.FN_ORI_PARAM_VALUE]), ...kindFlags(row) };
+    case 'stkhold':
+      return { ...row, cost: holdingCost(row), isQuoteRepoType: Number(flags.isHoldQuoteRepoData(row['stktype'])) };
+    default:
+      return row;
+  }
+}
+
+function instrFields(row: TradeRow, uid: unknown): TradeRow {
+  const point = getFlowPoint(row);
+  const { td_sellmatchqty, td_buymatchqty } = row;
+  return {
+    ratio: share(row['matchqty'], row['instrqty']),
+    FN_EX_FLOWPOINT_S: Dict.postCn[getFlowPointPost(row[PBDicts.FN_FLOWTYPE], point)],
+    FN_EX_CURRENT_PROCESSOR: getCurrentProcessor(point, row),
+    etfcode: etfCode(row[PBDicts.FN_ORI_PARAM_VALUE_INSTR_STK]),
+    isCurrentOper: Number(filterOper(row, uid)),
+    isSingleInstr: Number(filterSingleFunc(row)),
+    isCombineInstr: Number(filterCombineFunc(row)),
+    exposureCount: Math.abs(sub(numberOf(td_sellmatchqty), numberOf(td_buymatchqty))),
+  };
+}
+
+function kindFlags(row: TradeRow): TradeRow {
+  const flag = textOf(row[PBDicts.FN_BSFLAG]);
+  return {
+    isAgreementTradeType: Number(flags.isAgreementTrade(flag)),
+    isRepurchaseAgreement: Number(flags.isRepurchaseAgreement(flag)),
+    isStockoptionType: Number(flags.isStockOptionFlag(flag)),
+    isPreferredStockassign: Number(flags.isPreferredStockAssign(flag)),
+    isQuoteRepoType: Number(flags.isQuoteRepoTrade(flag)),
+    isCW: Number(row[PBDicts.FN_MARKET] === marketType.CW),
+  };
+}
+
+const ORDER_COMPLETE = '8';
+const moneyMovements = new Set<unknown>([bsFlagConst.XJHK, bsFlagConst.XQHQ, bsFlagConst.YZZC, bsFlagConst.YZZR]);
+
+/** Movements of money have no quantity that could be matched. */
+function orderRatio(row: TradeRow): number {
+  if (textOf(row['orderstatus']) === ORDER_COMPLETE && moneyMovements.has(row[PBDicts.FN_BSFLAG])) return 1;
+  return share(row['matchqty'], row['orderqty']);
+}
+
+function share(matched: unknown, wanted: unknown): number {
+  const [part, whole] = [numberOf(matched), numberOf(wanted)];
+  return part && whole > 0 ? div(part, whole) : 0;
+}
+
+/** Standard bonds of pledged repos are counted in lots of a hundred. */
+const standardBonds = new Set<unknown>(['888880', '131990']);
+
+function holdingCost(row: TradeRow): unknown {
+  if (standardBonds.has(row['stkcode'])) return mul(100, numberOf(row['stkholdqty']));
+  if (row['market'] === marketType.CW) return row['cost'];
+  return mul(numberOf(row['stkholdqty']), numberOf(row['costprice']));
+}
+
+function etfCode(params: unknown): unknown {
+  if (typeof params !== 'string' || !params.includes(OriParamModule.ETFArbitrage)) return null;
+  return getOriParam(params, OriParamModule.ETFArbitrage)['etfcode'] ?? null;
+}

@@ -1,0 +1,56 @@
+import { processLog } from '../../../core/common/process-log';
+
+/**
+ * The firm numbers the pushes of each receiver. Here stands the last number up to which nothing is missing: what the
+ * firm is asked to send again begins behind it, so it must never move past a number that did not come.
+ */
+export class Sequences {
+  private last = new Map<string, number>();
+  /** Numbers that came after a missing one. */
+  private readonly ahead = new Map<string, Set<number>>();
+
+  receive(recvid: string, sno: number): void {
+    const last = this.last.get(recvid) ?? 0;
+    if (sno === last + 1) this.last.set(recvid, sno);
+    else if (!this.last.has(recvid)) this.last.set(recvid, last);
+    if (sno <= last + 1) return;
+    const ahead = this.ahead.get(recvid);
+    if (ahead) ahead.add(sno);
+    else this.ahead.set(recvid, new Set([sno]));
+  }
+
+  /** Moves over numbers that came early, up to the first that is missing. The others are to be sent again. */
+  catchUp(): void {
+    for (const [recvid, ahead] of this.ahead) {
+      let last = this.last.get(recvid) ?? 0;
+      while (ahead.delete(last + 1)) last++;
+      this.last.set(recvid, last);
+      if ([...ahead].some((sno) => sno > last)) {
+        processLog.log('PBMSG_FIXED', 'Skip Msgsno', '[pid]:', recvid, '[sno]:', last + 1);
+      }
+    }
+    this.ahead.clear();
+  }
+
+  set(recvid: string, last: number): void {
+    this.last.set(recvid, last);
+  }
+
+  replace(last: Iterable<[string, number]>): void {
+    this.last = new Map(last);
+  }
+
+  /** Forgets what came early, and with `all` everything. */
+  reset(all: boolean): void {
+    this.ahead.clear();
+    if (all) this.last.clear();
+  }
+
+  get isEmpty(): boolean {
+    return this.last.size === 0;
+  }
+
+  toJSON(): Record<string, number> {
+    return Object.fromEntries(this.last);
+  }
+}

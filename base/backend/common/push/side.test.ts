@@ -1,0 +1,234 @@
+import { expect, it, vi } from 'vitest';
+import { settle, testBus } from '../../../../shared/common/bus.testing';
+import type { FromPushSide } from '../envelope';
+import { testSide } from './side.testing';
+
+for (const level of ['error', 'warn', 'log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+
+const order = (sno: number, more = {}) => ({
+  topic: 'order',
+  mid: sno,
+  recvid: '7',
+  sno,
+  data: [{ kid: `o${sno}`, orderqty: 100, matchqty: 50 }],
+  ...more,
+});
+const ready = { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000, pbIsLoadingFinished: true };
+
+/** A side whose window has loaded everything. */
+async function running(options?: Parameters<typeof testSide>[0]) {
+  const side = testSide(options);
+  await settle();
+  await side.tell('READY', ready);
+  return side;
+}
+
+it('holds the login load until its end and until the window is there, then sends it in its order', async () => {
+  const side = testSide();
+  side.push({ topic: 'loading.finished', data: [{ remark: '1/2' }] });
+  side.push(order(1, { mpoint: '1' }));
+  side.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
+  side.push(order(2));
+  side.clock.advance(500);
+  expect(side.items().map(({ payload }) => payload.topic)).toEqual(['loading.finished']);
+  await side.tell('READY', { LOGIN_INFO: { lastloginfo: { lastdate: 20240105, lasttime: 93015, lastip: '::1' } } });
+  side.clock.advance(500);
+  side.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
+  side.clock.advance(500);
+  expect(side.rows('order').map(({ kid }) => kid)).toEqual(['o1', 'o2']);
+  expect(side.items().filter(({ payload }) => payload.topic === 'loading.finished')).toHaveLength(2);
+  expect(side.rows('notice')[0]).toMatchObject({
+    notice_remark: '上次登录时间:[20240105 09:30:15].上次登录IP地址:[::1].上次登录MAC地址:[undefined]',
+    NOTICESUBTYPE: 'll',
+  });
+});
+
+it('asks again from the last number before a gap, and never moves past it', async () => {
+  const side = await running();
+  await side.tell('SYNC:MSG_SNO', [{ recvid: 7, lastsno: 10 }]);
+  for (const sno of [11, 13, 14, 16]) side.push(order(sno));
+  const numbers = () => side.told.filter(({ type }) => type === 'PBMSG_FIXED').map(({ payload }) => payload);
+  side.clock.advance(7000);
+  await settle();
+  expect(numbers()).toEqual([{ 7: 11 }]);
+  // the firm sends everything behind 11 again: nothing is shown twice, nothing is missing
+  for (const sno of [12, 13, 14]) side.push(order(sno));
+  side.push(order(16));
+  side.push(order(15));
+  side.clock.advance(7000);
+  await settle();
+  expect(numbers()).toEqual([{ 7: 11 }, { 7: 16 }]);
+  const kids = side.items().flatMap(({ payload }) => (payload.data as { kid: string }[]).map(({ kid }) => kid));
+  expect(kids).toEqual(['o11', 'o13', 'o14', 'o16', 'o12', 'o15']);
+});
+
+it('tells the numbers at every sixth check while pushes keep coming, and once after the window was reloaded', async () => {
+  const side = await running();
+  await side.tell('READY', ready);
+  for (let sno = 1; sno <= 12; sno++) {
+    side.push(order(sno));
+    side.clock.advance(1000);
+  }
+  await settle();
+  const count = (type: string) => side.told.filter((message) => message.type === type).length;
+  expect([count('PBMSG_FIXED'), count('VALID_PBASSET')]).toEqual([2, 12]);
+});
+
+it('only the side that carried the login reports and makes notices', async () => {
+  const bus = testBus();
+  const [thread, process] = [await running({ bus }), testSide({ bus, isProcess: true })];
+  await settle();
+  await process.connect();
+  process.sockets.last().hear('{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}');
+  await settle();
+  await thread.tell('SEND_NOTICE', { topic: 'tips', msubtype: 'ii', datas: { title: '提醒' } });
+  await thread.tell('SYNC:MSG_SNO', [{ recvid: 7, lastsno: 10 }]);
+  process.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
+  for (const { clock } of [thread, process]) clock.advance(9000);
+  await settle();
+  expect(thread.rows('notice')).toEqual([]);
+  expect(process.rows('notice')).toMatchObject([{ title: '提醒' }]);
+  expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED')).toHaveLength(1);
+});
+
+it('a process that is made again learns from the other side where the last one stood', async () => {
+  const bus = testBus();
+  const thread = await running({ bus });
+  const first = testSide({ bus, isProcess: true });
+  await settle();
+  await first.connect();
+  first.sockets.last().hear('{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}');
+  first.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
+  for (const sno of [1, 2]) first.push(order(sno));
+  first.clock.advance(9000);
+  await settle();
+  const second = testSide({ bus, isProcess: true });
+  await settle();
+  await second.connect('ws://site/msg', true);
+  expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED').at(-1)?.payload).toEqual({ 7: 2 });
+  second.push(order(3));
+  second.clock.advance(200);
+  expect(second.rows('order')).toMatchObject([{ kid: 'o3' }]);
+});
+
+it('shows a record only when it is newer, texts and numbers alike', async () => {
+  const side = await running();
+  const push = (mid: unknown, orderqty: number) => side.push({ topic: 'order', mid, data: [{ kid: 'a', orderqty }] });
+  push(9, 1);
+  push('10', 2);
+  push('9', 3);
+  push(-1, 4);
+  push(11, 5);
+  side.clock.advance(100);
+  const seen = side.items().map(({ payload }) => (payload.data as { orderqty: number }[])[0]?.orderqty);
+  expect(seen).toEqual([1, 2, 4]);
+  // compact records have no key of their own
+  side.push({ topic: 'mini.algo', mid: 1, data: [{ instr_no: 5, stkcode: '600000' }] });
+  side.clock.advance(100);
+  expect(side.rows('mini.algo')).toMatchObject([{ kid: '5600000' }]);
+});
+
+it('sends the first batch at once and then one in 15 ms; what is not urgent never waits for more than 150 ms', async () => {
+  const side = await running();
+  const sizes = () => side.posted.map((message) => ('buffer' in message ? message.buffer.length : 0));
+  for (let sno = 1; sno <= 20; sno++) side.push(order(sno));
+  expect(sizes()).toEqual([1]);
+  side.clock.advance(15);
+  expect(sizes()).toEqual([1, 19]);
+  side.clock.advance(1000);
+  const asset = (mid: number) => side.push({ topic: 'asset', mid, data: [{ kid: mid }] });
+  for (let mid = 1; mid <= 6; mid++) asset(mid);
+  side.clock.advance(64);
+  expect(sizes().length).toBe(2);
+  side.clock.advance(1);
+  expect(sizes().slice(2)).toEqual([6]);
+  side.clock.advance(1000);
+  asset(7);
+  for (let sno = 21; sno < 35; sno++) {
+    side.push(order(sno));
+    side.clock.advance(15);
+  }
+  const batches = side.posted.flatMap((message) => ('buffer' in message ? [message.buffer[0]?.payload.topic] : []));
+  expect(batches.slice(3).indexOf('asset')).toBe(9);
+});
+
+it('answers reach their callers, refused ones too; the load and the system state overtake', async () => {
+  const side = await running();
+  const answer = (reqmsgid: string, more: object) =>
+    JSON.stringify({ topic: 'qxpb.json', data: { reqmsgid, ...more } });
+  await side.connect();
+  const { hear } = side.sockets.last();
+  hear(answer('0', { funcid: 44006 }));
+  hear(answer('1', { funcid: 30002, errno: 5, errmsg: '资金不足' }));
+  hear(answer('2', { funcid: 923018 }));
+  hear(answer('3', { funcid: '103223' }));
+  hear(
+    `{"topic":"qxpb.json","data":{"data":{"reqmsgid":"4","funcid":1,"convert":1,"data":[{"types":[0,1],"rows":[["1","2"]]}]}}}`,
+  );
+  side.clock.advance(15);
+  const answers = side.items().map(({ payload }) => payload.data as Record<string, unknown>);
+  expect(answers.map(({ reqmsgid }) => reqmsgid)).toEqual(['0', '3', '1', '4']);
+  expect(answers[2]).toMatchObject({ errno: 5, errmsg: '资金不足' });
+  expect(answers[3]).toMatchObject({ data: [{ rows: [['1', 2]] }] });
+});
+
+it('joins the parts of an answer in their order, and tells its caller when one never comes', async () => {
+  const side = await running();
+  await side.connect();
+  const part = (reqmsgid: string, currSno: number) => {
+    const data = [{ keys: ['n'], colnum: 1, rownum: 1, rows: [[currSno]] }];
+    const answer = { reqmsgid, funcid: 1, totalCounts: 3, currSno, data };
+    side.sockets.last().hear(JSON.stringify({ topic: 'qxpb.json', data: { data: answer } }));
+  };
+  for (const currSno of [2, 0, 1]) part('whole', currSno);
+  part('broken', 0);
+  side.clock.advance(300_020);
+  const answers = side.items().map(({ payload }) => payload.data);
+  expect(answers).toMatchObject([
+    { reqmsgid: 'whole', data: [{ keys: ['n'], rownum: 3, rows: [[0], [1], [2]] }] },
+    { reqmsgid: 'broken', errcode: -1 },
+  ]);
+});
+
+it('never sends a call that its caller was told had failed, and answers those that it cannot send', async () => {
+  const side = await running();
+  side.command({ type: 'SET_CONNECTION', payload: { server: 'ws://site/msg' } });
+  side.clock.advance(20);
+  const now = side.clock.now();
+  const call = (g_reqmsgid: string, expires?: number) =>
+    side.command({
+      type: 'API',
+      t: now,
+      expires,
+      payload: { topic: 'qxpb.http', data: { funcid: 30002, jgparams: { g_reqmsgid } } },
+    });
+  call('given up', now + 2000);
+  call('patient', now + 9000);
+  await side.clock.advanceAsync(1000);
+  side.sockets.last().open();
+  await side.clock.advanceAsync(2000);
+  const sent = side.sockets.last().sent.join();
+  expect([sent.includes('given up'), sent.includes('patient')]).toEqual([false, true]);
+  side.command({ type: 'CLOSE_CONNECTION' });
+  call('nowhere to go');
+  await side.clock.advanceAsync(4000);
+  expect(side.items()).toMatchObject([{ payload: { data: { reqmsgid: 'nowhere to go', errcode: -1 } } }]);
+});
+
+it('tells the window about its session', async () => {
+  const side = await running();
+  await side.connect();
+  const { hear } = side.sockets.last();
+  hear('{"topic":"sys.userManager","data":{"err":"invalidSession"}}');
+  hear('{"topic":"sys.captcha","data":{"captcha":{"captcha":"data:"}}}');
+  hear('{"topic":"sys.captcha","data":{"result":"err"}}');
+  hear('{"topic":"disconnected"}');
+  hear('{"topic":"order","data":{"token":"secret"}}');
+  const notices = side.posted.map((message) => (message as FromPushSide).payload as Record<string, unknown>);
+  expect(notices.map(({ type, payload }) => [type, payload])).toEqual([
+    ['trade.session.expired', undefined],
+    ['trade.captcha', 'data:'],
+    ['trade.verify.result', false],
+    ['trade.network', { status: 'disconnected' }],
+  ]);
+});

@@ -1,0 +1,80 @@
+import type { Channel, Port } from '../../../../shell/common/types';
+import type { Clock } from '../../../core/common/clock';
+import { getKeyValue } from '../../../core/common/dataset';
+import type { OpenSocket } from '../../../core/common/socket';
+import type { TradeRow } from '../../../core/common/trade/row';
+import { AppConstants } from '../../../core/common/vocabulary/app-constants';
+import { type FromPushSide, PUSH_CHANNELS, type TransportReport } from '../envelope';
+import { PBAgent } from './agent';
+import type { PushItem } from './batches';
+import { PushConnection, type Wire } from './connection';
+import { type RecordStore, RecordWriter } from './record-writer';
+import { TopicRows } from './topic-rows';
+import { TradeDataHandler } from './trade-handler';
+
+const { channelName, type } = AppConstants.tradeRecordDB;
+
+export interface PushSideHost {
+  readonly clock: Clock;
+  readonly openSocket: OpenSocket;
+  readonly wire: Wire;
+  readonly store: RecordStore;
+  /** The receive process, rather than the back-end worker. */
+  readonly isProcess: boolean;
+  channel(name: string): Channel;
+  /** To the trading window, about the connection. */
+  report(report: TransportReport): void;
+  /** To the trading window and to task workers. */
+  post(message: FromPushSide | { buffer: PushItem[] }): void;
+  /** New rows of the compact topics. */
+  onCompactRows?(topic: string, rows: readonly TradeRow[]): void;
+}
+
+/** The trading window's line to the firm, and all that happens to what comes over it. One code for two places. */
+export function createPushSide(host: PushSideHost) {
+  const { clock, isProcess } = host;
+  const written = host.channel(channelName);
+  const rows = new TopicRows();
+  const records = new RecordWriter(clock, host.store, (topic) => written.postMessage({ topic, type: type.dbUpdate }));
+  const handler = new TradeDataHandler({
+    clock,
+    rows,
+    records,
+    mergesRows: isProcess,
+    post: (batch) => host.post(batch),
+    onCompactRows: (topic, compactRows) => host.onCompactRows?.(topic, compactRows),
+  });
+  const agent = new PBAgent({
+    clock,
+    rows,
+    handler,
+    channel: host.channel(PUSH_CHANNELS.agent),
+    holdsUntilLoaded: true,
+    isSecond: isProcess,
+    onLogin: (answer) => {
+      records.uid = getKeyValue(answer, 0, 0, 'g_userid');
+    },
+  });
+  const connection = new PushConnection({ ...host, agent, side: isProcess ? '进程' : '线程' });
+  host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => connection.forwarded(message));
+  return { connection, handler, records };
+}
+
+/** Everybody who is sent data. What comes before the first port waits for it. */
+export class PortGroup {
+  private readonly ports = new Set<Port>();
+  private waiting: unknown[] = [];
+
+  add(port: Port): void {
+    this.ports.add(port);
+    port.onClose(() => void this.ports.delete(port));
+    const waiting = this.waiting;
+    this.waiting = [];
+    for (const message of waiting) port.postMessage(message);
+  }
+
+  post(message: unknown): void {
+    if (!this.ports.size) this.waiting.push(message);
+    for (const port of this.ports) port.postMessage(message);
+  }
+}

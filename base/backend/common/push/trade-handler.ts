@@ -1,0 +1,156 @@
+import type { Clock } from '../../../core/common/clock';
+import { processLog } from '../../../core/common/process-log';
+import { isRecord, type TradeRow } from '../../../core/common/trade/row';
+import { PB_LBM, PB_MSG, PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
+import { rowsToObjects } from '../../../schema/common/convert';
+import type { AnswerMessage, PushHandler } from './agent';
+import { convertNumbers } from './answer-numbers';
+import { Batches, type PushItem, type Urgency } from './batches';
+import { completeInstr } from './instr-fields';
+import { completeNotice, type SecurityNames, securityName } from './notices';
+import type { RecordWriter } from './record-writer';
+import type { TopicMessage, TopicRows } from './topic-rows';
+
+export interface TradeHandlerHost {
+  readonly clock: Clock;
+  readonly rows: TopicRows;
+  readonly records: RecordWriter;
+  /** Of several rows of one record in a batch, send the last. */
+  readonly mergesRows?: boolean;
+  /** To the trading window and the task workers. */
+  post(batch: { buffer: PushItem[] }): void;
+  /** New rows of the compact topics, which are for other programs rather than for the trading window. */
+  onCompactRows?(topic: string, rows: readonly TradeRow[]): void;
+}
+
+/** Pushes that the window gets as they came. */
+const asTheyCame = new Set([
+  'quote.realtime',
+  'quote.basis',
+  'info.credit.cash.public',
+  'quote.etf.iopv',
+  'InvestFundMsg',
+  'smartinfo',
+  'connector.sub.status',
+  'etf.arbitrage',
+]);
+const saved = new Set(PB_MSG.TOPICS_NEED_SAVE);
+const compact = new Set(PB_MSG.TOPICS_NO_SEND);
+const urgent = new Set(['instr', 'order', 'match', 'mini.algo', 'mini.order', 'mini.match']);
+
+/** Passes answers and pushes on to the trading window, in batches, and stores the records among them. */
+export class TradeDataHandler implements PushHandler {
+  /** While other programs get the compact topics from the local tables, nobody is sent them. */
+  keepsCompactRows = false;
+  private names: SecurityNames = { stockInfo: {}, basketInfo: [], ipoInfo: [] };
+  private isFair = false;
+  private firstDay = new Set<unknown>();
+  private readonly batches: Batches;
+  /** Securities on their first trading day move so fast that only their latest state is sent. */
+  private readonly firstDayBatches: Batches;
+
+  constructor(private readonly host: TradeHandlerHost) {
+    const post = (batch: { buffer: PushItem[] }) => host.post(batch);
+    const prepare = host.mergesRows ? latestRows : undefined;
+    this.batches = new Batches(host.clock, post, { every: 15, prepare, isFair: () => this.isFair });
+    this.firstDayBatches = new Batches(host.clock, post, { every: 50, prepare: latestRows });
+  }
+
+  answer(message: AnswerMessage): void {
+    convertNumbers(message);
+    this.add({ type: PB_TOPIC.JSON_CALL, payload: { ...message } });
+  }
+
+  take(message: TopicMessage): boolean {
+    const { topic, data, sno } = message;
+    if (asTheyCame.has(topic)) this.pass(message);
+    else if (topic === 'strategy.info') this.addFinal({ topic, data: rowsToObjects(data), sno });
+    else if (topic === 'strategy.info.div.notice') this.pass({ topic, data: [], sno });
+    else if (topic === 'timer_strategy.info.order.notice' || topic === 'risk.info.notice')
+      this.pass({ topic, data, sno });
+    else if (topic === 'multit0userinfo') this.addFinal(message);
+    else return false;
+    return true;
+  }
+
+  pass(message: TopicMessage): void {
+    this.add({ type: PB_TOPIC.MSG_PUB, payload: message });
+  }
+
+  send(message: TopicMessage): void {
+    const { topic, mpoint } = message;
+    if (topic.startsWith('notice')) completeNotice(message, this.names);
+    if (!saved.has(topic)) return this.addFinal({ topic, data: message });
+    const rows = this.host.rows.take(topic, message);
+    if (!rows.length) return;
+    for (const row of rows) {
+      if (topic === 'instr') completeInstr(row);
+      if (row['stkcode'] && !row['stkname']) row['stkname'] = securityName(row, this.names);
+    }
+    this.host.records.add(topic, rows);
+    if (compact.has(topic)) {
+      this.host.onCompactRows?.(topic, rows);
+      if (this.keepsCompactRows) return;
+    }
+    const isFirstDay = (row: TradeRow) => this.firstDay.has(`${row['market']}:${row['stkcode']}`);
+    const hurried = this.isFair && this.firstDay.size ? rows.filter(isFirstDay) : [];
+    const others = hurried.length ? rows.filter((row) => !isFirstDay(row)) : rows;
+    if (others.length) this.addFinal({ topic, data: others, mpoint });
+    if (hurried.length)
+      this.add({ type: PB_TOPIC.FINAL, payload: { topic, data: hurried, mpoint } }, this.firstDayBatches);
+  }
+
+  hear(type: string, payload: TradeRow): void {
+    if (type === 'READY') {
+      const { isT0User, isSimpleTradeUser } = payload;
+      const { stockInfo, inFirstDayList } = recordOf(payload['CACHE']);
+      this.isFair = Boolean(isT0User || isSimpleTradeUser);
+      this.names = { ...this.names, stockInfo: recordOf(stockInfo) as SecurityNames['stockInfo'] };
+      this.firstDay = new Set(Array.isArray(inFirstDayList) ? inFirstDayList : []);
+      processLog.log(`[dataHandler] READY. isFairMode:${this.isFair}`);
+    } else if (type === 'CacheBasketInfoChangeNoneDetail') {
+      this.names = { ...this.names, basketInfo: Array.isArray(payload) ? payload : [] };
+    } else if (type === 'CacheIPOStockInfoChange') {
+      const list = isRecord(payload) ? payload['datas'] : payload;
+      this.names = { ...this.names, ipoInfo: Array.isArray(list) ? list : [] };
+    }
+  }
+
+  private addFinal(payload: PushItem['payload']): void {
+    this.add({ type: PB_TOPIC.FINAL, payload });
+  }
+
+  private add(item: PushItem, batches = this.batches): void {
+    const { payload } = item;
+    // an answer tells its own error one level deeper, and has to reach its caller
+    if (payload['errno']) return processLog.log('[onData]', payload['errno'], payload.topic);
+    const funcid = isRecord(payload.data) ? Number(payload.data['funcid']) : undefined;
+    if (!payload.data || funcid === PB_LBM.OB_LOGDETAIL_WRITE) return;
+    batches.add(item, urgencyOf(item, funcid));
+  }
+}
+
+/** Somebody waits for an answer; of pushes, only those about trades are urgent. */
+function urgencyOf({ type, payload }: PushItem, funcid: number | undefined): Urgency {
+  if (payload.topic === 'loading.finished' || funcid === PB_LBM.SYS_STATUS) return 'front';
+  return type === PB_TOPIC.JSON_CALL || urgent.has(String(payload.topic)) ? 'first' : 'second';
+}
+
+const followed = new Set<unknown>(['instr', 'order', 'match']);
+
+/** Without rows that a later item has again. */
+export function latestRows(items: readonly PushItem[]): PushItem[] {
+  const seen = new Set<string>();
+  const kept = [...items].reverse().flatMap((item) => {
+    const { topic, data } = item.payload;
+    if (!followed.has(topic) || !Array.isArray(data)) return item;
+    const rows = data.filter((row: TradeRow) => !seen.has(`${topic}:${row['kid']}`));
+    for (const row of rows) seen.add(`${topic}:${row['kid']}`);
+    return rows.length ? { ...item, payload: { ...item.payload, data: rows } } : [];
+  });
+  return kept.reverse();
+}
+
+function recordOf(value: unknown): TradeRow {
+  return isRecord(value) ? value : {};
+}

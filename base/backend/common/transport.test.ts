@@ -1,0 +1,86 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ManualClock } from '../../core/common/clock';
+import { testSockets } from './push/side.testing';
+import { type Inbound, Transport } from './transport';
+
+vi.spyOn(console, 'error').mockImplementation(() => {});
+vi.spyOn(console, 'log').mockImplementation(() => {});
+
+let clock: ManualClock;
+let sockets: ReturnType<typeof testSockets>;
+let transport: Transport;
+let events: string[];
+let messages: Inbound[];
+
+beforeEach(() => {
+  clock = new ManualClock();
+  sockets = testSockets();
+  transport = new Transport({
+    clock,
+    openSocket: sockets.open,
+    readFrame: () => {
+      throw new Error('wrong length format buf');
+    },
+  });
+  events = [];
+  messages = [];
+  transport.onOpen((how) => events.push(how));
+  transport.onLost((how) => events.push(how));
+  transport.onMessage((message) => messages.push(message));
+});
+
+function open(url = 'ws://a/msg'): void {
+  transport.connect(url);
+  clock.advance(20);
+  sockets.last().open();
+}
+
+it('only the last of several addresses is opened, and a replaced socket is never heard again', () => {
+  transport.connect('ws://a/msg');
+  transport.connect('ws://b/msg');
+  clock.advance(20);
+  expect(sockets.sockets.map(({ url }) => url)).toEqual(['ws://b/msg']);
+  const old = sockets.last();
+  old.open();
+  open('ws://c/msg');
+  old.hear('{"topic":"late","data":1}');
+  old.close();
+  expect(events).toEqual(['connected', 'reconnected']);
+  expect(messages).toEqual([]);
+  expect(transport.state).toEqual({ url: 'ws://c/msg', conectTime: 2, missedHeartbeats: 1 });
+});
+
+it('gives a silent connection up at the fourth heartbeat, once; any message counts as an answer', () => {
+  open();
+  clock.advance(44_000);
+  sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
+  sockets.last().hear(new Uint8Array([10, 1, 2]));
+  clock.advance(45_999);
+  expect(events).toEqual(['connected']);
+  clock.advance(1);
+  sockets.last().close();
+  expect(events).toEqual(['connected', 'closed']);
+  expect(messages).toEqual([]);
+});
+
+it('tells that an address could not be opened', () => {
+  transport.connect('ws://a/msg', true);
+  clock.advance(20);
+  sockets.last().close();
+  expect(events).toEqual(['error', 'closed']);
+});
+
+it('sends once more after three seconds, unless nobody waits any more', async () => {
+  transport.connect('ws://a/msg');
+  const late = transport.send('order');
+  const given = transport.send('given up', () => false);
+  await clock.advanceAsync(1000);
+  sockets.last().open();
+  await clock.advanceAsync(2000);
+  expect([await late, await given]).toEqual([true, false]);
+  expect(sockets.last().sent.filter((text) => !String(text).includes('ping'))).toEqual(['order']);
+  sockets.last().isOpen = false;
+  const never = transport.send('never');
+  await clock.advanceAsync(3000);
+  expect(await never).toBe(false);
+});

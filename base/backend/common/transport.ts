@@ -1,0 +1,160 @@
+import { type Clock, sleep } from '../../core/common/clock';
+import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import type { OpenSocket, Socket } from '../../core/common/socket';
+import { isRecord } from '../../core/common/trade/row';
+import type { TransportState } from './envelope';
+
+/** What came from the firm: the topic says what kind of message `data` is. */
+export interface Inbound {
+  topic: string;
+  data: unknown;
+}
+
+export interface TransportHost {
+  readonly clock: Clock;
+  readonly openSocket: OpenSocket;
+  /** Reads a binary frame. Those whose answer lies on the disk are delivered later than others. Throws when it is none. */
+  readFrame(bytes: Uint8Array, deliver: (message: Inbound) => void): void;
+}
+
+const PROTOCOL = 'msg-novra';
+const HEARTBEAT = '{"topic":"sys.hb", "data":{"method":"ping", "isWorker": true}}';
+const HEARTBEAT_MS = 15_000;
+const MISSED_HEARTBEATS = 4;
+const RECONNECT_MS = 20;
+const RETRY_MS = 3000;
+
+/**
+ * The one connection to the firm that carries calls, answers and pushes. It never reconnects by itself: whoever chose
+ * the site hears that it closed, and chooses again.
+ */
+export class Transport {
+  private url = '';
+  private socket: Socket | undefined;
+  /** The listeners of `socket`. They go with it, so that a replaced socket is never heard again. */
+  private readonly listening = new DisposableStore();
+  private opening: Disposable | undefined;
+  private heartbeat: Disposable | undefined;
+  private isRestart = false;
+  private isClosed = false;
+  private opened = 0;
+  private missed = 0;
+
+  private readonly connects = new Emitter<'connected' | 'reconnected'>();
+  private readonly failures = new Emitter<'error' | 'closed'>();
+  private readonly messages = new Emitter<Inbound>();
+  readonly onOpen = this.connects.event;
+  /** "error" when it could not be opened, always followed by "closed"; "closed" comes once for each socket. */
+  readonly onLost = this.failures.event;
+  readonly onMessage = this.messages.event;
+
+  constructor(private readonly host: TransportHost) {}
+
+  get state(): TransportState {
+    return { url: this.url, conectTime: this.opened, missedHeartbeats: this.missed };
+  }
+
+  /** After a restart of this program the first opening counts as another one. */
+  connect(url: string, isRestart = false): void {
+    this.close();
+    this.opening = this.host.clock.after(RECONNECT_MS, () => {
+      this.url = url;
+      this.isRestart = isRestart;
+      this.isClosed = false;
+      const socket = this.host.openSocket(url, PROTOCOL);
+      this.socket = socket;
+      let hasOpened = false;
+      this.listening.add(
+        socket.onOpen(() => {
+          hasOpened = true;
+          this.open();
+        }),
+      );
+      this.listening.add(socket.onMessage((data) => this.hear(data)));
+      this.listening.add(
+        socket.onClose(({ code, reason }) => {
+          if (!hasOpened) this.failures.fire('error');
+          this.reportClose(`code:${code} reason:${reason}`);
+        }),
+      );
+    });
+  }
+
+  /** Tells nobody. Only when no other site is found in a minute do the missed heartbeats report it. */
+  close(): void {
+    this.opening?.dispose();
+    this.listening.clear();
+    this.socket?.close();
+    this.socket = undefined;
+  }
+
+  /**
+   * False when it was not sent. A connection that is just being made gets one more chance, unless `isWanted` says by then
+   * that nobody waits any more.
+   */
+  async send(data: string | Uint8Array, isWanted: () => boolean = () => true): Promise<boolean> {
+    if (this.socket?.send(data)) return true;
+    processLog.log('[transport] not connected, sending again in 3 s, bytes:', data.length);
+    await sleep(this.host.clock, RETRY_MS);
+    if (!isWanted()) return false;
+    if (this.socket?.send(data)) return true;
+    processLog.error('[transport] WebSocket 连接状态异常，发送数据失败, bytes:', data.length);
+    return false;
+  }
+
+  /** Also for what came to sockets of others but is ours to read. */
+  receive(data: string | Uint8Array): void {
+    try {
+      if (typeof data === 'string') this.readText(data);
+      else this.host.readFrame(data, (message) => this.messages.fire(message));
+    } catch (error) {
+      processLog.error('[transport] a message that cannot be read was dropped, bytes:', data.length, error);
+    }
+  }
+
+  private open(): void {
+    this.opened++;
+    this.missed = 0;
+    this.heartbeat?.dispose();
+    this.heartbeat = this.host.clock.every(HEARTBEAT_MS, () => this.beat());
+    this.beat();
+    this.connects.fire(this.opened > 1 || this.isRestart ? 'reconnected' : 'connected');
+  }
+
+  private beat(): void {
+    if (++this.missed < MISSED_HEARTBEATS) {
+      this.socket?.send(HEARTBEAT);
+      return;
+    }
+    processLog.error('[transport] 心跳丢失次数过多');
+    this.reportClose('no heartbeat');
+  }
+
+  private hear(data: string | Uint8Array): void {
+    this.missed = 0;
+    this.receive(data);
+  }
+
+  private reportClose(why: string): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.heartbeat?.dispose();
+    processLog.error('[transport] 连接关闭', this.url, why);
+    this.failures.fire('closed');
+  }
+
+  private readText(text: string): void {
+    const message: unknown = JSON.parse(text);
+    if (!isRecord(message) || typeof message['topic'] !== 'string') return;
+    const { topic, data } = message;
+    if (topic === 'sys.hb') {
+      const method = isRecord(data) ? data['method'] : undefined;
+      if (method === 'pong' || message['method'] === 'ping') return;
+    }
+    // callers are told how long their answer was
+    const answer = isRecord(data) && isRecord(data['data']) ? data['data'] : undefined;
+    if (answer) answer['byteLen'] ??= new TextEncoder().encode(text).length;
+    this.messages.fire({ topic, data });
+  }
+}

@@ -1,0 +1,42 @@
+import type { Clock } from '../../core/common/clock';
+import { processLog } from '../../core/common/process-log';
+import { isRecord } from '../../core/common/trade/row';
+import type { AnswerPackage } from '../../schema/common/records';
+import { decodeInbound, encodeRequest } from '../../schema/node/terminal';
+import { type ApiMessage, isJsonCall } from '../common/envelope';
+import type { Wire } from '../common/push/connection';
+import type { Inbound } from '../common/transport';
+import { ZipAnswerCache, type ZipParams } from './zip-answer-cache';
+
+/** The firm's wire form, with the answers that are kept on disk. */
+export class FirmWire implements Wire {
+  private readonly cache: ZipAnswerCache;
+
+  constructor(
+    cacheFolder: string,
+    private readonly clock: Clock,
+  ) {
+    this.cache = new ZipAnswerCache(cacheFolder);
+  }
+
+  readonly readFrame = (bytes: Uint8Array, deliver: (message: Inbound) => void): void => {
+    const { kind, record, frameTopic, error } = decodeInbound(bytes);
+    if (error) processLog.error('[firm-wire] a body that cannot be read', record.funcid, record.reqmsgid, error);
+    // a push that can't be read leaves a gap in its numbers, and is sent again
+    if (error && kind !== 'answer') return;
+    if (kind === 'answer' && record.zip_flag === '1') return void this.open(frameTopic, record, deliver);
+    deliver({ topic: frameTopic, data: Object.assign(record, { receiveTime: this.clock.now() }) });
+  };
+
+  async encode(call: ApiMessage['payload']): Promise<string | Uint8Array> {
+    if (!isJsonCall(call)) return encodeRequest(call, this.clock);
+    const { topic, data } = call;
+    if (!isRecord(data) || !isRecord(data['jgparams'])) return JSON.stringify({ topic, data });
+    const jgparams = await this.cache.prepare(Number(data['funcid']), data['jgparams'] as ZipParams, data['jparams']);
+    return JSON.stringify({ topic, data: { ...data, jgparams } });
+  }
+
+  private async open(topic: string, answer: AnswerPackage, deliver: (message: Inbound) => void): Promise<void> {
+    deliver({ topic, data: await this.cache.open(answer) });
+  }
+}

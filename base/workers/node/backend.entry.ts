@@ -1,0 +1,18 @@
+import { join } from 'node:path';
+import { FirmWire } from '../../backend/node/firm-wire';
+import { DbWriteTradeRecord } from '../../backend/node/sqlite/trade-record-writer';
+import { systemClock } from '../../core/common/clock';
+import { appPaths } from '../../core/node/env';
+import { openSocket } from '../../core/node/socket';
+import { runBackendWorker } from '../common/backend-worker';
+import { startWorkerThread } from './runtime';
+
+runBackendWorker({
+  ...startWorkerThread(),
+  clock: systemClock,
+  openSocket,
+  open: ({ userDataPath }) => ({
+    wire: new FirmWire(join(userDataPath, 'log', 'cache'), systemClock),
+    store: new DbWriteTradeRecord(join(appPaths.logToday, 'sqlite')),
+  }),
+});
