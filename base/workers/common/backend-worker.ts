@@ -1,6 +1,6 @@
 import type { Channel, Port } from '../../../shell/common/types';
 import type { ToPushSide, ToWorker, WorkerStart } from '../../backend/common/envelope';
-import { createPushSide, PortGroup, type PushSideHost } from '../../backend/common/push/side';
+import { createAdminSide, createPushSide, PortGroup, type PushSideHost } from '../../backend/common/push/side';
 import type { Clock } from '../../core/common/clock';
 import type { OpenSocket } from '../../core/common/socket';
 
@@ -9,28 +9,28 @@ export interface BackendWorkerHost {
   readonly openSocket: OpenSocket;
   readonly port: Port;
   channel(name: string): Channel;
-  /** What needs the folders that the page names at the start. */
-  open(start: WorkerStart): Pick<PushSideHost, 'wire' | 'store'>;
+  /** What needs the folders that the page names at the start. The administration window has no store. */
+  open(start: WorkerStart): Pick<PushSideHost, 'wire'> & Partial<Pick<PushSideHost, 'store'>>;
 }
 
-/** The trading window's worker that holds the line to the firm, unless a process of its own does. */
+/** A window's worker that holds the line to the firm, unless a process of its own does. */
 export function runBackendWorker(host: BackendWorkerHost): void {
   const ports = new PortGroup();
-  let side: ReturnType<typeof createPushSide> | undefined;
+  let side: ReturnType<typeof createAdminSide> | undefined;
+  const start = (settings: WorkerStart) => {
+    ports.add(host.port);
+    const { wire, store } = host.open(settings);
+    const { clock, openSocket } = host;
+    const channel = (name: string) => host.channel(name);
+    const post = (message: unknown) => ports.post(message);
+    const common = { clock, openSocket, wire, channel, post, report: post };
+    return store ? createPushSide({ ...common, store, isProcess: false }) : createAdminSide(common);
+  };
   host.port.onMessage((data, attached) => {
     const message = data as ToWorker;
     switch (message.type) {
       case 'READY':
-        if (side) return;
-        ports.add(host.port);
-        side = createPushSide({
-          ...host,
-          ...host.open(message.payload),
-          channel: (name) => host.channel(name),
-          isProcess: false,
-          report: (report) => ports.post(report),
-          post: (item) => ports.post(item),
-        });
+        side ??= start(message.payload);
         return;
       case 'GLOBAL_ARG':
         return void Object.assign(globalThis, message.payload);

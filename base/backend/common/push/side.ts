@@ -5,6 +5,7 @@ import type { OpenSocket } from '../../../core/common/socket';
 import type { TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
 import { type FromPushSide, PUSH_CHANNELS, type TransportReport } from '../envelope';
+import { AdminDataHandler } from './admin-handler';
 import { PBAgent } from './agent';
 import type { PushItem } from './batches';
 import { PushConnection, type Wire } from './connection';
@@ -58,6 +59,19 @@ export function createPushSide(host: PushSideHost) {
   const connection = new PushConnection({ ...host, agent, side: isProcess ? '进程' : '线程' });
   host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => connection.forwarded(message));
   return { connection, handler, records };
+}
+
+/** The same for the administration window, which keeps no records of trades. */
+export function createAdminSide(host: Omit<PushSideHost, 'store' | 'isProcess' | 'onCompactRows'>) {
+  const agent = new PBAgent({
+    clock: host.clock,
+    rows: new TopicRows(),
+    handler: new AdminDataHandler((message) => host.post(message)),
+    channel: host.channel(PUSH_CHANNELS.agent),
+    holdsUntilLoaded: false,
+    isSecond: true,
+  });
+  return { connection: new PushConnection({ ...host, agent, side: '线程' }) };
 }
 
 /** Everybody who is sent data. What comes before the first port waits for it. */
