@@ -7,7 +7,7 @@ import { isRecord, type TradeRow } from '../../base/core/common/trade/row';
 import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
 import type { ContentsId, Ipc } from '../../shell/common/types';
 
-export interface ReceiveProcessHost extends Pick<PushSideHost, 'clock' | 'openSocket' | 'wire' | 'store'> {
+export interface ReceiveProcessHost extends Pick<PushSideHost, 'clock' | 'openSocket' | 'wire' | 'openRecorder'> {
   readonly ipc: Ipc;
 }
 
@@ -22,7 +22,7 @@ export function runReceiveProcess(host: ReceiveProcessHost): void {
   const reply = (message: unknown) => ipc.sendTo(tradeWindow, RECEIVE_EVENTS.toTrade, message);
   const gateway = new GatewayExport(ipc);
 
-  const { connection, handler, records } = createPushSide({
+  const { connection, handler, recorder } = createPushSide({
     ...host,
     isProcess: true,
     channel: (name) => ipc.channel(name),
@@ -50,7 +50,7 @@ export function runReceiveProcess(host: ReceiveProcessHost): void {
 
   ipc.on(RECEIVE_EVENTS.cacheData, (_event, data) => {
     const { userId, isEnableInterfaceExport } = isRecord(data) ? data : {};
-    if (userId !== undefined) records.uid = userId;
+    if (userId !== undefined) recorder.receive({ type: 'user', data: userId });
     if (isEnableInterfaceExport !== undefined) handler.keepsCompactRows = Boolean(isEnableInterfaceExport);
   });
   ipc.on(RECEIVE_EVENTS.notifyPushStream, (_event, data) => {

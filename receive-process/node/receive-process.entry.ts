@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { FirmWire } from '../../base/backend/node/firm-wire';
-import { DbWriteTradeRecord } from '../../base/backend/node/sqlite/trade-record-writer';
+import { startRecordThread } from '../../base/backend/node/record-thread';
 import { systemClock } from '../../base/core/common/clock';
 import { appPaths } from '../../base/core/node/env';
 import { openSocket } from '../../base/core/node/socket';
@@ -13,6 +13,6 @@ runReceiveProcess({
   clock: systemClock,
   openSocket,
   wire: new FirmWire(join(appPaths.userData, 'log', 'cache'), systemClock),
-  store: new DbWriteTradeRecord(join(appPaths.logToday, 'sqlite')),
+  openRecorder: (onWritten) => startRecordThread(join(appPaths.logToday, 'sqlite'), onWritten),
 });
 loaded();

@@ -9,6 +9,8 @@ import type { TransportState } from './envelope';
 export interface Inbound {
   topic: string;
   data: unknown;
+  /** The frame that it came in, of pushes. */
+  frame?: Uint8Array;
 }
 
 export interface TransportHost {

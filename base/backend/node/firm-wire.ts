@@ -25,7 +25,8 @@ export class FirmWire implements Wire {
     // a push that can't be read leaves a gap in its numbers, and is sent again
     if (error && kind !== 'answer') return;
     if (kind === 'answer' && record.zip_flag === '1') return void this.open(frameTopic, record, deliver);
-    deliver({ topic: frameTopic, data: Object.assign(record, { receiveTime: this.clock.now() }) });
+    const data = Object.assign(record, { receiveTime: this.clock.now() });
+    deliver({ topic: frameTopic, data, ...(kind === 'push' && { frame: bytes }) });
   };
 
   async encode(call: ApiMessage['payload']): Promise<string | Uint8Array> {

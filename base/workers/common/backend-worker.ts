@@ -9,8 +9,8 @@ export interface BackendWorkerHost {
   readonly openSocket: OpenSocket;
   readonly port: Port;
   channel(name: string): Channel;
-  /** What needs the folders that the page names at the start. The administration window has no store. */
-  open(start: WorkerStart): Pick<PushSideHost, 'wire'> & Partial<Pick<PushSideHost, 'store'>>;
+  /** What needs the folders that the page names at the start. The administration window records nothing. */
+  open(start: WorkerStart): Pick<PushSideHost, 'wire'> & Partial<Pick<PushSideHost, 'openRecorder'>>;
 }
 
 /** A window's worker that holds the line to the firm, unless a process of its own does. */
@@ -19,12 +19,12 @@ export function runBackendWorker(host: BackendWorkerHost): void {
   let side: ReturnType<typeof createAdminSide> | undefined;
   const start = (settings: WorkerStart) => {
     ports.add(host.port);
-    const { wire, store } = host.open(settings);
+    const { wire, openRecorder } = host.open(settings);
     const { clock, openSocket } = host;
     const channel = (name: string) => host.channel(name);
     const post = (message: unknown) => ports.post(message);
     const common = { clock, openSocket, wire, channel, post, report: post };
-    return store ? createPushSide({ ...common, store, isProcess: false }) : createAdminSide(common);
+    return openRecorder ? createPushSide({ ...common, openRecorder, isProcess: false }) : createAdminSide(common);
   };
   host.port.onMessage((data, attached) => {
     const message = data as ToWorker;

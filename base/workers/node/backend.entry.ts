@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { FirmWire } from '../../backend/node/firm-wire';
-import { DbWriteTradeRecord } from '../../backend/node/sqlite/trade-record-writer';
+import { startRecordThread } from '../../backend/node/record-thread';
 import { systemClock } from '../../core/common/clock';
 import { appPaths } from '../../core/node/env';
 import { openSocket } from '../../core/node/socket';
@@ -13,6 +13,6 @@ runBackendWorker({
   openSocket,
   open: ({ userDataPath }) => ({
     wire: new FirmWire(join(userDataPath, 'log', 'cache'), systemClock),
-    store: new DbWriteTradeRecord(join(appPaths.logToday, 'sqlite')),
+    openRecorder: (onWritten) => startRecordThread(join(appPaths.logToday, 'sqlite'), onWritten),
   }),
 });

@@ -13,7 +13,6 @@ import { readLoginAnswer } from '../../backend/common/login-answer';
 import type { PushItem } from '../../backend/common/push/batches';
 import { FirmWire } from '../../backend/node/firm-wire';
 import { encryptLoginSecret } from '../../backend/node/login-cipher';
-import { DbWriteTradeRecord } from '../../backend/node/sqlite/trade-record-writer';
 import { systemClock } from '../../core/common/clock';
 import type { Answer } from '../../core/common/dataset';
 import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
@@ -44,10 +43,8 @@ function window(mode: 'thread' | 'process') {
   const [main, page, side] = [bus.place(0).ipc, bus.place(1).ipc, bus.place(2).ipc];
   main.handle(IPC_EVENTS.invoke.getGatewayWinId, () => 9);
   const [port, theirs] = page.createPorts();
-  const parts = {
-    wire: new FirmWire(join(folder, mode), systemClock),
-    store: new DbWriteTradeRecord(join(folder, 'sqlite')),
-  };
+  const wire = new FirmWire(join(folder, mode), systemClock);
+  const parts = { wire, openRecorder: () => ({ receive: () => {} }) };
   const heard: FromSide[] = [];
   const waiting = new Set<() => void>();
   const hear = (message: unknown) => {

@@ -32,6 +32,8 @@ export interface PushConnectionHost {
   readonly side: string;
   /** Changes of the connection. */
   report(report: TransportReport): void;
+  /** Every push as it came, but binary answers, which travel under the same topic. */
+  onPush?(push: unknown): void;
   /** Notices of the session, and subscriptions. */
   post(message: FromPushSide): void;
 }
@@ -103,7 +105,7 @@ export class PushConnection {
     this.host.agent.receiveAnswer(notSent(message, errmsg).payload as AnswerMessage);
   }
 
-  private receive({ topic, data }: Inbound): void {
+  private receive({ topic, data, frame }: Inbound): void {
     const values = isRecord(data) ? data : {};
     if (topic === 'sys.captcha') return this.receiveCaptcha(values);
     // a token of the session: nothing here needs one
@@ -117,8 +119,11 @@ export class PushConnection {
         const answer = asAnswer(parsed(data));
         return answer && this.receiveAnswer(answer);
       }
-      case PB_TOPIC.MSG_PUB:
-        return this.host.agent.receivePush(parsed(data));
+      case PB_TOPIC.MSG_PUB: {
+        const push = parsed(data);
+        this.host.onPush?.(frame ?? push);
+        return this.host.agent.receivePush(push);
+      }
       case PB_TOPIC.MSG_SUB:
         return this.host.post({ type: PB_TOPIC.MSG_SUB, payload: data });
       case 'disconnected':

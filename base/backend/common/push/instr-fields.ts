@@ -3,6 +3,7 @@ import { getCurrentInstrOperType, getInstrStatus } from '../../../core/common/tr
 import { getOriParam, OriParamModule } from '../../../core/common/trade/ori-param-value';
 import type { TradeRow } from '../../../core/common/trade/row';
 import { PBDicts } from '../../../core/common/vocabulary/pbdicts';
+import type { Securities } from './securities';
 
 const {
   FN_CONFIRMSTATUS,
@@ -13,8 +14,17 @@ const {
   FN_ORI_PARAM_VALUE_INSTR_STK,
 } = PBDicts;
 
+/** New rows as windows, tables and other programs expect them. */
+export function completeRows(topic: string, rows: TradeRow[], securities: Securities): TradeRow[] {
+  for (const row of rows) {
+    if (topic === 'instr') completeInstr(row);
+    if (row['stkcode'] && !row['stkname']) row['stkname'] = securities.nameOf(row);
+  }
+  return rows;
+}
+
 /** What every reader of an instruction expects to find there, worked out once where it comes in. */
-export function completeInstr(row: TradeRow): void {
+function completeInstr(row: TradeRow): void {
   fillFileTrade(row);
   row['cancelqty'] = 0;
   row[FN_EX_CURRENT_INSTROPERTYPE] = getCurrentInstrOperType(row[FN_CONFIRMSTATUS], row[FN_ORI_PARAM_VALUE_INSTR_STK]);

@@ -2,9 +2,10 @@ import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
 import { formatMoneyDefault, formatQty } from '../../../core/common/format';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
-import { marketType, stkType_const } from '../../../core/common/vocabulary/codes';
+import { stkType_const } from '../../../core/common/vocabulary/codes';
 import { PB_MSG } from '../../../core/common/vocabulary/function-ids';
 import { newMessageId } from '../envelope';
+import type { Securities } from './securities';
 import type { TopicMessage } from './topic-rows';
 
 // Notices for the user: those that the terminal makes itself, and the texts of those that the firm sends.
@@ -41,63 +42,30 @@ export function lastLoginNotice(clock: Clock, loginInfo: unknown): TopicMessage 
   return makeNotice(clock, 'tips', LOGIN_INFO, record);
 }
 
-/** What the trading window tells the push side of securities. */
-export interface SecurityNames {
-  /** By "market:stkcode". */
-  stockInfo: Readonly<Record<string, { name?: string; stktype?: string } | undefined>>;
-  basketInfo: readonly TradeRow[];
-  ipoInfo: readonly TradeRow[];
-}
-
-const IPO_SUBSCRIPTION = '0D';
-
-/** A record's security by name; its code when nobody knows it. */
-export function securityName(row: TradeRow, { stockInfo, ipoInfo }: SecurityNames): unknown {
-  const { stkcode, market, bsflag } = row;
-  const ipo = bsflag === IPO_SUBSCRIPTION ? ipoInfo.find((one) => one['stkcode'] === stkcode) : undefined;
-  return ipo?.['stkname'] || stockInfo[`${market}:${stkcode}`]?.name || row['stkname'] || stkcode;
-}
-
 /** Fills in what the notice centre shows. */
-export function completeNotice(message: TopicMessage, names: SecurityNames): void {
+export function completeNotice(message: TopicMessage, securities: Securities): void {
   for (const row of message.data) {
     row['NOTICE_ISREAD'] = false;
     row['NOTICE_DATE'] = message.mtime;
     if (message.msubtype) row['NOTICESUBTYPE'] = message.msubtype;
-    if (row['stkcode']) row['stkname'] = securityName(row, names);
-    row['notice_remark'] ||= row['remark'] || remarkOf(row, names);
+    if (row['stkcode']) row['stkname'] = securities.nameOf(row);
+    row['notice_remark'] ||= row['remark'] || remarkOf(row, securities);
   }
 }
 
+/** Options on shares are quoted with four decimals. */
+const optionTypes = new Set<unknown>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
+
 /** For notices that the firm sends without a text: what it is about, which way, how many and at what price. */
-function remarkOf(row: TradeRow, names: SecurityNames): string {
+function remarkOf(row: TradeRow, securities: Securities): string {
   const quantity = numberOf(row['instrqty']);
   const price = numberOf(row['instrprice']);
   const parts = [
     row['title'],
-    basketName(row, names) || row['stkname'],
+    securities.basketNameOf(row) || row['stkname'],
     row['bsname'],
     quantity && `数量:${formatQty(quantity)}`,
-    price && `价格:${formatPrice(row, price, names)}`,
+    price && `价格:${formatMoneyDefault(price, optionTypes.has(securities.stockType(row)) ? 4 : 3)}`,
   ];
   return parts.filter(Boolean).join(' ');
-}
-
-const optionTypes = new Set<unknown>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
-
-/** Options on shares are quoted with four decimals. */
-function formatPrice({ market, stkcode }: TradeRow, price: number, { stockInfo }: SecurityNames): string {
-  return formatMoneyDefault(price, optionTypes.has(stockInfo[`${market}:${stkcode}`]?.stktype) ? 4 : 3);
-}
-
-const exchanges: Readonly<Record<string, string>> = { ss: marketType.sh, sz: marketType.sz };
-
-/** A basket's own name, or that of the security whose code and exchange its identifier is. */
-export function basketName(row: TradeRow, { basketInfo, stockInfo }: SecurityNames): string {
-  const id = textOf(row['bastketid']);
-  if (!id) return '';
-  const basket = basketInfo.find(({ indexid }) => textOf(indexid) === id);
-  if (basket) return textOf(basket['indexname']);
-  const exchange = id.length === 8 ? exchanges[id.slice(6).toLowerCase()] : undefined;
-  return (exchange && stockInfo[`${exchange}:${id.slice(0, 6)}`]?.name) || '';
 }

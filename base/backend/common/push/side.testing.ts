@@ -8,6 +8,7 @@ import { PUSH_CHANNELS } from '../envelope';
 import type { PushItem } from './batches';
 import type { Wire } from './connection';
 import type { RecordStore } from './record-writer';
+import { createRecorder } from './recorder';
 import { createPushSide } from './side';
 
 /** Sockets that a test opens, speaks on and closes. */
@@ -78,15 +79,12 @@ export function testSide(options: { isProcess?: boolean; wire?: Wire; bus?: Retu
   const agent = window.channel(PUSH_CHANNELS.agent);
   agent.onMessage((message) => told.push(message as AgentMessage));
   window.channel('SqliteDataWriteFinish').onMessage((message) => written.push(message));
-  const plainWire: Wire = {
-    readFrame: () => {},
-    encode: async (call) => JSON.stringify(call),
-  };
+  const wire = options.wire ?? { readFrame: () => {}, encode: async (call) => JSON.stringify(call) };
   const side = createPushSide({
     clock,
     openSocket: sockets.open,
-    wire: options.wire ?? plainWire,
-    store,
+    wire,
+    openRecorder: (onWritten) => createRecorder({ clock, store, readFrame: wire.readFrame, onWritten }),
     isProcess,
     channel: (name) => ipc.channel(name),
     report: (report) => reports.push(report),

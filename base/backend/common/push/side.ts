@@ -1,6 +1,5 @@
 import type { Channel, Port } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
-import { getKeyValue } from '../../../core/common/dataset';
 import type { OpenSocket } from '../../../core/common/socket';
 import type { TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
@@ -9,7 +8,7 @@ import { AdminDataHandler } from './admin-handler';
 import { PBAgent } from './agent';
 import type { PushItem } from './batches';
 import { PushConnection, type Wire } from './connection';
-import { type RecordStore, RecordWriter } from './record-writer';
+import type { Recorder } from './recorder';
 import { TopicRows } from './topic-rows';
 import { TradeDataHandler } from './trade-handler';
 
@@ -19,7 +18,8 @@ export interface PushSideHost {
   readonly clock: Clock;
   readonly openSocket: OpenSocket;
   readonly wire: Wire;
-  readonly store: RecordStore;
+  /** Keeps the local tables. `onWritten` hears which topics have new records there. */
+  openRecorder(onWritten: (topic: string) => void): Recorder;
   /** The receive process, rather than the back-end worker. */
   readonly isProcess: boolean;
   channel(name: string): Channel;
@@ -35,12 +35,13 @@ export interface PushSideHost {
 export function createPushSide(host: PushSideHost) {
   const { clock, isProcess } = host;
   const written = host.channel(channelName);
+  const recorder = host.openRecorder((topic) => written.postMessage({ topic, type: type.dbUpdate }));
+  const channel = host.channel(PUSH_CHANNELS.agent);
+  channel.onMessage((data) => recorder.receive({ type: 'agent', data }));
   const rows = new TopicRows();
-  const records = new RecordWriter(clock, host.store, (topic) => written.postMessage({ topic, type: type.dbUpdate }));
   const handler = new TradeDataHandler({
     clock,
     rows,
-    records,
     mergesRows: isProcess,
     post: (batch) => host.post(batch),
     onCompactRows: (topic, compactRows) => host.onCompactRows?.(topic, compactRows),
@@ -49,20 +50,23 @@ export function createPushSide(host: PushSideHost) {
     clock,
     rows,
     handler,
-    channel: host.channel(PUSH_CHANNELS.agent),
+    channel,
     holdsUntilLoaded: true,
     isSecond: isProcess,
-    onLogin: (answer) => {
-      records.uid = getKeyValue(answer, 0, 0, 'g_userid');
-    },
+    onLogin: (data) => recorder.receive({ type: 'login', data: { data } }),
   });
-  const connection = new PushConnection({ ...host, agent, side: isProcess ? '进程' : '线程' });
+  const connection = new PushConnection({
+    ...host,
+    agent,
+    side: isProcess ? '进程' : '线程',
+    onPush: (data) => recorder.receive({ type: 'push', data }),
+  });
   host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => connection.forwarded(message));
-  return { connection, handler, records };
+  return { connection, handler, recorder };
 }
 
 /** The same for the administration window, which keeps no records of trades. */
-export function createAdminSide(host: Omit<PushSideHost, 'store' | 'isProcess' | 'onCompactRows'>) {
+export function createAdminSide(host: Omit<PushSideHost, 'openRecorder' | 'isProcess' | 'onCompactRows'>) {
   const agent = new PBAgent({
     clock: host.clock,
     rows: new TopicRows(),

@@ -6,15 +6,14 @@ import { rowsToObjects } from '../../../schema/common/convert';
 import type { AnswerMessage, PushHandler } from './agent';
 import { convertNumbers } from './answer-numbers';
 import { Batches, type PushItem, type Urgency } from './batches';
-import { completeInstr } from './instr-fields';
-import { completeNotice, type SecurityNames, securityName } from './notices';
-import type { RecordWriter } from './record-writer';
+import { completeRows } from './instr-fields';
+import { completeNotice } from './notices';
+import { Securities } from './securities';
 import type { TopicMessage, TopicRows } from './topic-rows';
 
 export interface TradeHandlerHost {
   readonly clock: Clock;
   readonly rows: TopicRows;
-  readonly records: RecordWriter;
   /** Of several rows of one record in a batch, send the last. */
   readonly mergesRows?: boolean;
   /** To the trading window and the task workers. */
@@ -38,11 +37,11 @@ const saved = new Set(PB_MSG.TOPICS_NEED_SAVE);
 const compact = new Set(PB_MSG.TOPICS_NO_SEND);
 const urgent = new Set(['instr', 'order', 'match', 'mini.algo', 'mini.order', 'mini.match']);
 
-/** Passes answers and pushes on to the trading window, in batches, and stores the records among them. */
+/** Passes answers and pushes on to the trading window, in batches. */
 export class TradeDataHandler implements PushHandler {
   /** While other programs get the compact topics from the local tables, nobody is sent them. */
   keepsCompactRows = false;
-  private names: SecurityNames = { stockInfo: {}, basketInfo: [], ipoInfo: [] };
+  private readonly securities = new Securities();
   private isFair = false;
   private firstDay = new Set<unknown>();
   private readonly batches: Batches;
@@ -79,15 +78,10 @@ export class TradeDataHandler implements PushHandler {
 
   send(message: TopicMessage): void {
     const { topic, mpoint } = message;
-    if (topic.startsWith('notice')) completeNotice(message, this.names);
+    if (topic.startsWith('notice')) completeNotice(message, this.securities);
     if (!saved.has(topic)) return this.addFinal({ topic, data: message });
-    const rows = this.host.rows.take(topic, message);
+    const rows = completeRows(topic, this.host.rows.take(topic, message), this.securities);
     if (!rows.length) return;
-    for (const row of rows) {
-      if (topic === 'instr') completeInstr(row);
-      if (row['stkcode'] && !row['stkname']) row['stkname'] = securityName(row, this.names);
-    }
-    this.host.records.add(topic, rows);
     if (compact.has(topic)) {
       this.host.onCompactRows?.(topic, rows);
       if (this.keepsCompactRows) return;
@@ -101,19 +95,13 @@ export class TradeDataHandler implements PushHandler {
   }
 
   hear(type: string, payload: TradeRow): void {
-    if (type === 'READY') {
-      const { isT0User, isSimpleTradeUser } = payload;
-      const { stockInfo, inFirstDayList } = recordOf(payload['CACHE']);
-      this.isFair = Boolean(isT0User || isSimpleTradeUser);
-      this.names = { ...this.names, stockInfo: recordOf(stockInfo) as SecurityNames['stockInfo'] };
-      this.firstDay = new Set(Array.isArray(inFirstDayList) ? inFirstDayList : []);
-      processLog.log(`[dataHandler] READY. isFairMode:${this.isFair}`);
-    } else if (type === 'CacheBasketInfoChangeNoneDetail') {
-      this.names = { ...this.names, basketInfo: Array.isArray(payload) ? payload : [] };
-    } else if (type === 'CacheIPOStockInfoChange') {
-      const list = isRecord(payload) ? payload['datas'] : payload;
-      this.names = { ...this.names, ipoInfo: Array.isArray(list) ? list : [] };
-    }
+    this.securities.hear(type, payload);
+    if (type !== 'READY') return;
+    const { isT0User, isSimpleTradeUser, CACHE } = payload;
+    const firstDay = isRecord(CACHE) ? CACHE['inFirstDayList'] : undefined;
+    this.isFair = Boolean(isT0User || isSimpleTradeUser);
+    this.firstDay = new Set(Array.isArray(firstDay) ? firstDay : []);
+    processLog.log(`[dataHandler] READY. isFairMode:${this.isFair}`);
   }
 
   private addFinal(payload: PushItem['payload']): void {
@@ -149,8 +137,4 @@ export function latestRows(items: readonly PushItem[]): PushItem[] {
     return rows.length ? { ...item, payload: { ...item.payload, data: rows } } : [];
   });
   return kept.reverse();
-}
-
-function recordOf(value: unknown): TradeRow {
-  return isRecord(value) ? value : {};
 }

@@ -1,0 +1,80 @@
+import type { Channel } from '../../../../shell/common/types';
+import type { Clock } from '../../../core/common/clock';
+import { getKeyValue } from '../../../core/common/dataset';
+import type { TransportHost } from '../transport';
+import { type AnswerMessage, PBAgent, type PushHandler } from './agent';
+import { completeRows } from './instr-fields';
+import { type RecordStore, RecordWriter, recordKinds } from './record-writer';
+import { Securities } from './securities';
+import { type TopicMessage, TopicRows } from './topic-rows';
+
+/** What the keeper of the local tables is told. It judges for itself which records are new. */
+export type RecorderMessage =
+  /** A push as it came: the bytes of its frame, or a record. */
+  | { type: 'push'; data: unknown }
+  /** The answer of a successful login. */
+  | { type: 'login'; data: AnswerMessage }
+  /** What the trading window said on the agent channel. */
+  | { type: 'agent'; data: unknown }
+  | { type: 'user'; data: unknown };
+
+export interface Recorder {
+  receive(message: RecorderMessage): void;
+}
+
+export interface RecorderHost {
+  readonly clock: Clock;
+  readonly store: RecordStore;
+  readonly readFrame: TransportHost['readFrame'];
+  onWritten(topic: string): void;
+}
+
+/**
+ * Keeps the local tables of trade records. Storing a record costs many times what passing it on does, so this runs in a
+ * thread of its own and gets the firm's messages themselves, which are smaller than anything made of them.
+ */
+export function createRecorder({ clock, store, readFrame, onWritten }: RecorderHost): Recorder {
+  const rows = new TopicRows();
+  const securities = new Securities();
+  const records = new RecordWriter(clock, store, onWritten);
+  const nothing = () => {};
+  const handler: PushHandler = {
+    answer: nothing,
+    take: () => false,
+    pass: nothing,
+    hear: (type, payload) => securities.hear(type, payload),
+    send({ topic, ...message }: TopicMessage) {
+      if (recordKinds[topic])
+        records.add(topic, completeRows(topic, rows.take(topic, { topic, ...message }), securities));
+    },
+  };
+  let hear: (message: unknown) => void = nothing;
+  const channel: Channel = {
+    name: '',
+    postMessage: nothing,
+    close: nothing,
+    onMessage(listener) {
+      hear = listener;
+      return { dispose: nothing };
+    },
+  };
+  const agent = new PBAgent({
+    clock,
+    rows,
+    handler,
+    channel,
+    holdsUntilLoaded: false,
+    onLogin: (answer) => {
+      records.uid = getKeyValue(answer, 0, 0, 'g_userid');
+    },
+  });
+  return {
+    receive({ type, data }) {
+      if (type === 'agent') hear(data);
+      else if (type === 'user') records.uid = data;
+      else if (type === 'login') agent.receiveAnswer(data as AnswerMessage);
+      else if (data instanceof Uint8Array) readFrame(data, (message) => agent.receivePush(message.data));
+      else agent.receivePush(data);
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { createRecorder, type RecorderMessage } from '../../backend/common/push/recorder';
+import { FirmWire } from '../../backend/node/firm-wire';
+import type { FromRecordThread } from '../../backend/node/record-thread';
+import { DbWriteTradeRecord } from '../../backend/node/sqlite/trade-record-writer';
+import { systemClock } from '../../core/common/clock';
+import { textOf } from '../../core/common/log/line';
+import { installProcessLog, type Log, processLog } from '../../core/common/process-log';
+
+const tell = (message: FromRecordThread) => parentPort?.postMessage(message);
+const line =
+  (log: keyof Log) =>
+  (...args: unknown[]) =>
+    tell({ log, text: ['[record-writer]', ...args.map(textOf)].join(' ') });
+installProcessLog({
+  error: line('error'),
+  warn: line('warn'),
+  silent: line('silent'),
+  info: line('info'),
+  log: line('log'),
+  debug: () => {},
+});
+process.on('uncaughtException', (error) => processLog.error(error));
+
+const { folder } = workerData as { folder: string };
+const recorder = createRecorder({
+  clock: systemClock,
+  store: new DbWriteTradeRecord(folder),
+  readFrame: new FirmWire(folder, systemClock).readFrame,
+  onWritten: (written) => tell({ written }),
+});
+parentPort?.on('message', (message: RecorderMessage) => recorder.receive(message));
