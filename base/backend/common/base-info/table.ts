@@ -26,3 +26,7 @@ export function tableOfRecords(records: readonly TradeRow[]): Table {
 function isDataset(value: unknown): value is Dataset {
   return isRecord(value) && Array.isArray(value['keys']) && Array.isArray(value['rows']);
 }
+
+export function recordsOfTable({ columns, rows }: Table): TradeRow[] {
+  return rows.map((row) => Object.fromEntries(columns.map((column, index) => [column, row[index]])));
+}

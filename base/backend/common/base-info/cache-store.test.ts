@@ -1,0 +1,198 @@
+import { expect, it, vi } from 'vitest';
+import { ManualClock } from '../../../core/common/clock';
+import type { TradeRow } from '../../../core/common/trade/row';
+import {
+  applyLoadReport,
+  type LoadProgress,
+  loadCaption,
+  statusText,
+} from '../../../core/common/vocabulary/base-cache';
+import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
+import { type LbmResult, TIMED_OUT } from '../calls';
+import { SessionRecord } from '../session-record';
+import { CacheStore, securitiesFor } from './cache-store';
+import type { BaseInfoHost, FetchedFile } from './host';
+
+type Answers = Record<number, ((params: TradeRow) => TradeRow[] | undefined) | TradeRow[]>;
+
+const paramsOn = (...ids: number[]) => ids.map((paramid) => ({ paramid, paramvalue: '1' }));
+const allLoads = paramsOn(999034, 999035, 999039, 999040);
+const stock = (market: string, stkcode: string, more: TradeRow = {}) => ({
+  market,
+  stkcode,
+  stkname: stkcode,
+  ...more,
+});
+
+/** A window whose back end gives these rows; functions that aren't named give none. */
+function open(
+  answers: Answers = {},
+  files: Record<string, FetchedFile | Promise<FetchedFile>> = {},
+  more: Partial<BaseInfoHost> = {},
+) {
+  const calls: { funcid: number; params: TradeRow }[] = [];
+  const events: string[] = [];
+  const clock = new ManualClock();
+  let loading: LoadProgress = { entries: [] };
+  const user = new SessionRecord();
+  user.PB_USERINFO.uid = 100001;
+  const given: Answers = { [PB_LBM.SYS_PARAM]: allLoads, ...answers };
+  const host: BaseInfoHost = {
+    ...{ clock, user, initDict() {}, readPrivate: () => null, report() {}, refreshMenu() {}, markLogin() {} },
+    serverTime: { query: async () => undefined, now: () => new Date(2026, 5, 1) },
+    emit: (event) => void events.push(event),
+    showLoading(report) {
+      loading = applyLoadReport(loading, report);
+    },
+    fetchFile: async (url) => files[url] ?? { hasArrived: false },
+    callConnector: async () => {
+      const listed = Object.keys(files).map((url) => [url, { url, md5: 'x', funcId: Number.parseInt(url, 10) }]);
+      return { errorCode: '0', data: { enabled: true, files: Object.fromEntries(listed) } };
+    },
+    async callLBM(funcid, params = {}) {
+      calls.push({ funcid, params: params as TradeRow });
+      await Promise.resolve();
+      const answer = given[funcid] ?? [];
+      const rows = typeof answer === 'function' ? answer(params as TradeRow) : answer;
+      const result: LbmResult = { req: null, jdata: null, data: [], funcid, errcode: 0, errmsg: '' };
+      if (!rows) return { ...result, errcode: TIMED_OUT, errmsg: 'late' };
+      return { ...result, data: rows, jdata: { isHasConvert: true, results: [rows] } };
+    },
+    ...more,
+  };
+  const cache = new CacheStore(host);
+  const rights = [...'01WF'].map((market) => ({ market }));
+  const login = (row: TradeRow = {}) => {
+    cache.onPreLoginCallback([{ igninfoload: '0', ...row }], 100001);
+    cache.onLogin({ markets: rights, businessFlags: [{ busiflag: '0' }] });
+    return cache.loadBaseInfo();
+  };
+  const asked = (funcid: number) => calls.filter((call) => call.funcid === funcid).map(({ params }) => params);
+  const shown = () => loading.entries.map((entry) => `${loadCaption(entry)} ${statusText[entry.status]}`);
+  return { cache, host, clock, events, login, asked, shown, calls };
+}
+
+const table = (rows: TradeRow[]) =>
+  JSON.stringify({ data: [{ columns: Object.keys(rows[0]!), rows: rows.map((row) => Object.values(row)) }] });
+const file = (rows: TradeRow[]) => ({ hasArrived: true, isValid: true, text: table(rows) });
+
+it('knows securities, accounts and parameters when the login ends, and has shown what it loaded', async () => {
+  const { cache, login, events, asked, shown } = open({
+    [PB_LBM.QUERY_STOCK_INFO]: ({ market }) => [
+      stock(String(market), '000001', { buyunit: '100', stkname: '平安银行' }),
+    ],
+    [PB_LBM.QUERY_FUTURES_INFO]: [stock('F', 'IF2601', { stkname: '', priceunit: '0.2', convertunit: '300' })],
+    [PB_LBM.CACHE_ASSET]: [{ projectid: 7, busiflag: '3', pathtype: 'a' }],
+  });
+  await login();
+  expect(events).toContain('loginSuccess');
+  expect(cache.getStockInfo('0', '000001')).toMatchObject({ name: '平安银行', buyunit: 100 });
+  expect(cache.futures('F', 'IF2601')).toMatchObject({ name: 'IF2601', convertunit: 300, precision: 1 });
+  expect([cache.asset('7')?.isCreditAsset(), cache.asset(7)?.isATPAsset()]).toEqual([true, true]);
+  expect(asked(PB_LBM.QUERY_STOCK_INFO)).toEqual([{ market: '0' }, { market: '1' }, { market: 'W' }]);
+  expect(asked(PB_LBM.QUERY_STOCKOPTION_INFO)).toEqual([]);
+  expect(shown()).toContain('证券信息 场外基金 成功');
+  await vi.waitFor(() => expect(shown().filter((line) => !line.endsWith('成功'))).toEqual([]));
+  await vi.waitFor(() => expect(cache.searchStocks('payh')).toHaveLength(3));
+});
+
+it('ends the login although a load failed, shows which, and loads it when it is asked for again', async () => {
+  let isDown = true;
+  const { cache, login, events, shown } = open({
+    [PB_LBM.QUERY_STOCK_INFO]: ({ market }) => (market === '1' && isDown ? undefined : [stock(String(market), '1')]),
+    [PB_LBM.QUERY_FUTURES_INFO]: () => undefined,
+  });
+  await login();
+  expect(events).toContain('loginSuccess');
+  expect(shown()).toEqual(expect.arrayContaining(['证券信息 上交所 加载失败', '证券信息 深交所 成功']));
+  expect(await cache.queryFuturesInfoAll(true)).toBe(false);
+  expect(shown()).toContain('期货基础信息 加载失败');
+  isDown = false;
+  expect(await cache.queryStockInfoAllFromServer({ markets: ['0', '1'], isLogging: true })).toBe(true);
+  expect(shown()).toContain('证券信息 上交所 成功');
+});
+
+it.each([
+  ['a research user', { tyuser: '1' }, [PB_LBM.SYS_PARAM]],
+  ['a user without base information', { igninfoload: '1' }, [PB_LBM.SYS_PARAM, PB_LBM.QUERY_DICT, PB_LBM.CACHE_ASSET]],
+])('loads no securities for %s', async (_who, row, some) => {
+  const { login, events, calls, asked } = open();
+  await login(row);
+  expect(events).toContain('loginSuccess');
+  expect(calls.map(({ funcid }) => funcid)).toEqual(expect.arrayContaining(some));
+  expect([PB_LBM.QUERY_STOCK_INFO, PB_LBM.QUERY_BOND_INFO, PB_LBM.QUERY_FUTURES_INFO].flatMap(asked)).toEqual([]);
+});
+
+it('takes files before answers, and answers for files that are wrong, broken or late', async () => {
+  const { cache, login, asked, clock } = open(
+    { [PB_LBM.QUERY_BOND_INFO]: [stock('1', '019547')], [PB_LBM.QUERY_DICT]: [] },
+    {
+      '44050': file([stock('G', '00700'), stock('8', '00700'), stock('0', '000001')]),
+      '44050_W': { hasArrived: true, isValid: false },
+      '44055': { hasArrived: true, isValid: true, text: 'broken' },
+      '44056': new Promise(() => {}),
+    },
+  );
+  const loggedIn = login();
+  await clock.advanceAsync(6000);
+  await loggedIn;
+  expect(['8', 'G', '0'].map((market) => cache.stock(market, market === '0' ? '000001' : '00700')?.name)).toEqual([
+    '00700 (沪)',
+    '00700 (深)',
+    '000001',
+  ]);
+  expect(asked(PB_LBM.QUERY_STOCK_INFO)).toEqual([{ market: 'W' }]);
+  expect(asked(PB_LBM.QUERY_DICT)).toEqual([{ loadlevel: 'E' }]);
+  expect(cache.bond('1', '019547')).toMatchObject({ name: '019547', stkid: '019547SS' });
+});
+
+it('asks for a security that it lacks once, for itself and for the views that it holds, and tells when it came', async () => {
+  const { cache, login, asked } = open({
+    [PB_LBM.QUERY_STOCK_INFO]: ({ stkcode }) => (stkcode === '600000' ? [stock('8', '600000')] : []),
+  });
+  await login({ igninfoload: '1' });
+  const requests: number[] = [];
+  const askWindow: BaseInfoHost['askWindow'] = async (wanted) => {
+    requests.push(wanted.length);
+    return JSON.parse(JSON.stringify(await securitiesFor(cache, wanted)));
+  };
+  const view = open({}, {}, { askWindow }).cache;
+  await view.initOnReady();
+  const arrived: string[] = [];
+  view.stockInfo.onChange((stocks) => arrived.push(...stocks.map(({ name }) => name)));
+  expect([view.getStockInfo('8', '600000'), view.getStockInfo('1', 'none')]).toEqual([undefined, undefined]);
+  expect(await view.getStockAsync('1', 'none')).toBeUndefined();
+  expect(arrived).toEqual(['600000 (沪)']);
+  view.getStockInfo('1', 'none');
+  await view.getStockAsync('1', 'none');
+  expect(requests).toEqual([2]);
+  expect(asked(PB_LBM.QUERY_STOCK_INFO)).toHaveLength(2);
+});
+
+it('finds single bonds by what they are, though one is missing from the answer', async () => {
+  const { cache, asked } = open({
+    [PB_LBM.QUERY_BONDINFO]: ({ batchstk }) =>
+      (batchstk as { rows: [string, string][] }).rows
+        .filter(([, stkcode]) => stkcode !== '5')
+        .map(([market, stkcode]) => stock(market, stkcode))
+        .reverse(),
+  });
+  const wanted = Array.from({ length: 301 }, (_, n) => ({ market: '1', stkcode: String(n) }));
+  const bonds = await cache.querySimpleBondInfoBatch(wanted);
+  expect(bonds.map((bond) => bond?.stkcode)).toEqual(
+    wanted.map(({ stkcode }) => (stkcode === '5' ? undefined : stkcode)),
+  );
+  expect(asked(PB_LBM.QUERY_BONDINFO)).toHaveLength(2);
+});
+
+it('follows the changes that the firm pushes', () => {
+  const { cache } = open();
+  cache.updateStockCache('U', stock('G', '1'));
+  expect(cache.stockInfo.size).toBe(0);
+  cache.updateStockCache('A', stock('G', '1', { buyunit: '100' }));
+  cache.updateStockCache('A', stock('G', '1', { buyunit: '9' }));
+  cache.updateStockCache('U', { market: 'G', stkcode: '1', stopflag: 'T' });
+  expect(cache.stock('G', '1')).toMatchObject({ name: '1 (深)', buyunit: 100, stopflag: 'T' });
+  cache.updateStockCache('D', stock('G', '1'));
+  expect(cache.stock('G', '1')).toBeUndefined();
+});

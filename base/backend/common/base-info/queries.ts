@@ -1,0 +1,256 @@
+import type { DictRow } from '../../../../shared/common/system-dict';
+import { formatDate } from '../../../core/common/date';
+import { processLog } from '../../../core/common/process-log';
+import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { marketType, marketTypeForHS, QXAlgoType } from '../../../core/common/vocabulary/codes';
+import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
+import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
+import type { LbmResult } from '../calls';
+import { MSG_EVENTS } from '../msg-events';
+import { Fund } from './assets';
+import type { BaseData } from './cache';
+import { readBaseInfoFiles } from './files';
+import type { BaseInfoHost } from './host';
+import { SecurityLoads } from './security-loads';
+import { recordsOfTable } from './table';
+
+type Mirror = NonNullable<BaseInfoHost['mirror']>;
+type RowList =
+  'staticFileInfo' | 'hkExchangeRate' | 'reitsRiskList' | 'monitoredStockRiskList' | 'pellmarRiskList' | 'workflow';
+
+const algorithmTypes: readonly string[] = Object.values(QXAlgoType);
+const NOT_ACTIVATED = '1';
+const FEW_ACCOUNTS = 200;
+const LARGE = 120_000;
+
+/** The other kinds of base information. A query that fails leaves what was there, and can be made again. */
+export class BaseQueries extends SecurityLoads {
+  /** How often the window tells the firm that its user is there, in milliseconds; 0 when the firm doesn't say. */
+  get businessHeartbeat(): number {
+    return Number(this.sysParamValue(SYS_PARAMS.BUSINESS_HEARTBEAT_DURATION)) || 0;
+  }
+
+  async querySysParams(params: TradeRow = {}, isLogging = false): Promise<TradeRow[]> {
+    const { data } = await this.query(PB_LBM.SYS_PARAM, params, isLogging);
+    for (const row of data) if (row['paramid']) this.data.sysParam[textOf(row['paramid'])] = row;
+    this.host.emit(MSG_EVENTS.sysParamsLoaded, { sysParam: this.data.sysParam });
+    return data;
+  }
+
+  /** Which base information lies on the content server. */
+  async queryBaseInfoCDNConfig(): Promise<void> {
+    const { STATIC_RESOURCES_SYSTEM: system_id, BASE_INFO_CDN_CONFIG: interface_id } = PB_LBM;
+    const found = readBaseInfoFiles(await this.host.callConnector({ system_id, interface_id }));
+    if (!found) processLog.warn('[queryBaseInfoCDNConfig] 没有基础信息文件配置');
+    this.data.isQueryBaseInfoFromCDN = found?.enabled ?? false;
+    this.data.baseInfoCDNConfig = found?.files ?? {};
+  }
+
+  queryDictFromServer(isLogging = false, loadAllFromBackend = false): Promise<boolean> {
+    const funcid = PB_LBM.QUERY_DICT;
+    const load = this.whole.run(String(funcid), async () => {
+      const file = loadAllFromBackend ? undefined : await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
+      const params = loadAllFromBackend ? {} : { loadlevel: 'E' };
+      const table = file ?? (await this.ask(funcid, params, { timeout: LARGE }));
+      if (!table) return false;
+      const rows = recordsOfTable(table) as unknown as DictRow[];
+      this.host.initDict(rows);
+      this.copy((mirror) => mirror.serverDict.init.mutate(rows));
+      return true;
+    });
+    return this.loadingList.during(isLogging, funcid, load, Boolean);
+  }
+
+  async queryFunds(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {
+    const result = await this.query(PB_LBM.CACHE_FUND, params, isLogging);
+    if (isAll(params, result)) this.data.fund = result.data.map((row) => new Fund(row));
+    this.copy((mirror) => mirror.fund.setAllFund.mutate(this.data.fund));
+    return result;
+  }
+
+  async queryAsset(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {
+    const result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
+    if (!isAll(params, result)) return result;
+    this.setAssets(result.data);
+    this.copy((mirror) => mirror.asset.setAllAsset.mutate(this.data.asset));
+    if (result.data.length < FEW_ACCOUNTS) {
+      const idle = result.data.filter((row) => textOf(row['fundacctstatus']) === NOT_ACTIVATED);
+      processLog.info(
+        '[queryAsset] accounts:',
+        result.data.length,
+        '未激活:',
+        idle.map((row) => row['projectid']),
+      );
+    }
+    return result;
+  }
+
+  async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging = false): Promise<LbmResult> {
+    const result = await this.query(PB_LBM.QUERY_EXPIREDATE, params, isLogging);
+    if (result.errcode !== 0) return result;
+    const calendar: BaseData['tradeCalendar'] = { min: Infinity, max: 0 };
+    for (const { phydate, markets } of result.data) {
+      calendar[textOf(phydate)] = markets;
+      calendar.min = Math.min(calendar.min, Number(phydate));
+      calendar.max = Math.max(calendar.max, Number(phydate));
+    }
+    this.data.tradeCalendar = calendar;
+    return result;
+  }
+
+  async qryStockInfoType(isLogging = false): Promise<LbmResult> {
+    const result = await this.query(PB_LBM.QUERY_STOCK_INFO_TYPE, undefined, isLogging);
+    for (const row of result.data) {
+      const { market, stktype, trdid } = row;
+      if (market && stktype && trdid) this.data.stockInfoType[`${market}:${stktype}:${trdid}`] = row;
+    }
+    this.copy((mirror) => mirror.stock.setStockInfoType.mutate(this.data.stockInfoType));
+    return result;
+  }
+
+  async qryStockStopInfo(isLogging = false): Promise<LbmResult> {
+    const result = await this.query(PB_LBM.QUERY_STOCK_INFO_STOP_FLAG, undefined, isLogging);
+    for (const { market, stkcode, stopflag } of result.data) {
+      if (market && stkcode && stopflag) this.data.stockStopInfo[`${market}:${stkcode}`] = textOf(stopflag);
+    }
+    return result;
+  }
+
+  async queryContinuousAuctionTime(isLogging = false): Promise<LbmResult> {
+    const params = { market: '0,1,9', timeseg: '2,4' };
+    const result = await this.query(PB_LBM.CONTINUOUS_AUCTION_TIME, params, isLogging);
+    if (result.errcode === 0) this.data.continuousAuctionTime = result.data;
+    return result;
+  }
+
+  /** The settings of the algorithms that the terminal knows, and short ones of all there are. */
+  async queryAlgoComponentAllFromServer(): Promise<true> {
+    const funcid = PB_LBM.QUERY_UNIVERSAL_CONFIG;
+    const file = await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
+    if (file) {
+      const rows = recordsOfTable(file);
+      const known = rows.filter((row) => algorithmTypes.includes(textOf(row['config_type'])));
+      this.setAlgorithms(
+        known.map((row) => [row]),
+        rows,
+      );
+      return true;
+    }
+    const [simple, ...all] = await Promise.all([
+      this.query(funcid, { simplify_algo_flag: '1' }),
+      ...algorithmTypes.map((config_type) => this.query(funcid, { config_type })),
+    ]);
+    this.setAlgorithms(
+      all.filter(({ errcode }) => errcode === 0).map(({ data }) => data),
+      simple!.data,
+    );
+    return true;
+  }
+
+  private setAlgorithms(components: TradeRow[][], simplified: TradeRow[]): void {
+    if (components.length) {
+      this.data.algoComp = components;
+      this.copy((mirror) => mirror.algo.setAlgoComp.mutate(components));
+    }
+    if (simplified.length) {
+      this.data.simplifyAlgoComp = simplified;
+      this.copy((mirror) => mirror.algo.setSimplifyAlgoComp.mutate(simplified));
+    }
+  }
+
+  /** Which algorithms are shown, to whom they are open, and what they cost. */
+  async queryDefaultShowAlgo(): Promise<void> {
+    const { data } = await this.query(PB_LBM.DEFAULT_SHOW_ALGO_QUERY);
+    if (!data.length) return;
+    this.data.algoOpenPrivilege = data.map((row) => ({
+      openAlgoId: row['strategy_id'],
+      isShowAlgo: textOf(row['show_flag']) === '1',
+      isAccessOpenAlgo: textOf(row['right_open_flag']) === '1',
+      strategyType: row['strategy_type'],
+    }));
+    this.data.algoTypeTipsAndOrder = data.map((row) => ({
+      id: row['strategy_id'],
+      isAlgoFee: textOf(row['charge_flag']) === '1',
+      order: row['show_order'],
+    }));
+  }
+
+  async queryCalendarSubeventType(): Promise<void> {
+    for (let tries = 0; tries < 2; tries++) {
+      const { errcode, data } = await this.query(PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY);
+      if (errcode !== 0) continue;
+      if (data.length) this.data.eventTypeDict = data;
+      for (const row of data) this.data.calendarSubevntTypeToMenuid[textOf(row['subeventtype'])] = row['goto_menuid'];
+      return;
+    }
+  }
+
+  /** Today's messages of the investment calendar. */
+  async queryCalendarMsgData(): Promise<TradeRow[]> {
+    const today = formatDate('yyyyMMdd', this.host.serverTime.now());
+    const { data } = await this.query(PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY, { begindate: today, enddate: today });
+    if (data.length) {
+      const kinds = new Map(this.data.eventTypeDict.map((row) => [textOf(row['subeventtype']), row['subbusitype']]));
+      this.data.calendarMessageList = data.map((row) => ({
+        ...row,
+        subbusitype: kinds.get(textOf(row['subeventtype'])) ?? '',
+      }));
+    }
+    return this.data.calendarMessageList;
+  }
+
+  /** Securities whose orders the firm watches; nothing when the query failed. */
+  async queryOrderMonitoredSecurityRiskList(): Promise<TradeRow[] | undefined> {
+    const { errcode, errmsg, data } = await this.query(PB_LBM.ORDER_MONITOR_STOCK_QUERY);
+    if (errcode !== 0) {
+      processLog.error('查询下单重点证券异常', errcode, errmsg);
+      return undefined;
+    }
+    this.data.orderMonitoredStockRiskList = data.map((row) => {
+      const market = marketsOfCounters.get(textOf(row['exchange_type']));
+      return market ? { ...row, market } : row;
+    });
+    return this.data.orderMonitoredStockRiskList;
+  }
+
+  /** The steps that each product's instructions take. */
+  queryWorkflowInfo = (isLogging = false) => this.keep('workflow', PB_LBM.QUERY_WORK_FLOW_ONLINE, isLogging);
+  queryStaticFileInfo = () => this.keep('staticFileInfo', PB_LBM.QUERY_STATIC_FILE_INFO);
+  queryHKExchangeRate = () => this.keep('hkExchangeRate', PB_LBM.QUERY_HK_EXCHANGE_RATE);
+  queryReitsRiskList = () => this.keep('reitsRiskList', PB_LBM.QUERY_RISKREITS);
+  queryMonitoredSecurityRiskList = () => this.keep('monitoredStockRiskList', PB_LBM.MONITOR_STOCK_QUERY);
+  /** Board secretaries' securities. */
+  queryPellmarRiskList = () => this.keep('pellmarRiskList', PB_LBM.PELLMAR_RISK_QUERY);
+
+  private async keep(name: RowList, funcid: number, isLogging = false): Promise<TradeRow[]> {
+    const { errcode, data } = await this.query(funcid, undefined, isLogging);
+    if (errcode === 0) this.data[name] = data;
+    return this.data[name];
+  }
+
+  /** The answer's records are those of its first table. */
+  protected async query(funcid: number, params?: TradeRow, isLogging = false): Promise<Records> {
+    const call = this.host.callLBM(funcid, params);
+    const result = await this.loadingList.during(isLogging, funcid, call, ({ errcode }) => errcode === 0);
+    if (result.errcode !== 0) processLog.warn('[qryCache] 查询失败', funcid, result.errcode, result.errmsg);
+    const rows = Array.isArray(result.data[0]) ? result.data[0] : result.data;
+    return { ...result, data: result.errcode === 0 ? (rows as unknown[]).filter(isRecord) : [] };
+  }
+
+  /** Other windows get a copy. Nobody waits for it. */
+  protected copy(write: (mirror: Mirror) => Promise<unknown>): void {
+    if (!this.host.mirror) return;
+    write(this.host.mirror).catch((error) => processLog.error('[CacheStore] the other windows were not told', error));
+  }
+}
+
+type Records = Omit<LbmResult, 'data'> & { data: TradeRow[] };
+
+const marketsOfCounters = new Map(
+  Object.entries(marketTypeForHS).map(([name, type]) => [type as string, marketType[name as keyof typeof marketType]]),
+);
+
+/** Only a query without conditions tells of all there are. */
+function isAll(params: TradeRow, { errcode }: LbmResult): boolean {
+  return errcode === 0 && Object.keys(params).length === 0;
+}

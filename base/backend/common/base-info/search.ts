@@ -1,0 +1,157 @@
+import { type TradeRow, textOf } from '../../../core/common/trade/row';
+import type { Listed } from './security-map';
+
+// Finding securities while the user types. The values of a column lie in one long text, in the order of the codes, so
+// that a search is one run of `indexOf` which ends as soon as enough was found.
+
+export interface Searchable extends Listed {
+  readonly name: string;
+  readonly spellid: string;
+}
+
+export type SearchColumn = 'stkcode' | 'name' | 'spellid';
+
+export interface SearchOptions<T> {
+  /** 8 unless given; 0 gives all that begin with the keyword. */
+  limit?: number;
+  /** The column to search instead of the one that the keyword suggests. */
+  keyField?: string;
+  /** What begins with a letter is meant as initials, not as a code. */
+  isAutoPinyin?: boolean;
+  /** An empty keyword finds everything, else nothing. */
+  isAllowEmptyKeyword?: boolean;
+  filter?: (record: T) => boolean;
+  conditions?: {
+    /** Allowed values, by column. */
+    and?: Readonly<Record<string, unknown>>;
+    not?: Readonly<Record<string, unknown>>;
+  };
+}
+
+const CHINESE = /[\u4e00-\u9fa5]/;
+
+const UNUSUAL = /[^\S\n]|[\uff01-\uff5e]/;
+
+/** Names are written with spaces and wide letters to fill a column ("万  科Ａ"); nobody types them so. */
+export function normalized(text: string): string {
+  return (UNUSUAL.test(text) ? text.normalize('NFKC').replace(/\s/g, '') : text).toUpperCase();
+}
+
+export function columnFor(keyword: string, isAutoPinyin = true): SearchColumn {
+  if (CHINESE.test(keyword)) return 'name';
+  return isAutoPinyin && /^[*A-Z]/.test(keyword) ? 'spellid' : 'stkcode';
+}
+
+/** The tests of `and` and `not`. Only lists count. */
+export function admits<T extends object>({ filter, conditions = {} }: SearchOptions<T>): (record: T) => boolean {
+  const tests = [
+    ...lists(conditions.and).map(([field, values]) => ({ field, values, wanted: true })),
+    ...lists(conditions.not).map(([field, values]) => ({ field, values, wanted: false })),
+  ];
+  return (record) =>
+    tests.every(({ field, values, wanted }) => values.has(textOf((record as TradeRow)[field])) === wanted) &&
+    (filter?.(record) ?? true);
+}
+
+function lists(conditions: Readonly<Record<string, unknown>> = {}): [string, Set<string>][] {
+  return Object.entries(conditions).flatMap(([field, values]) =>
+    Array.isArray(values) ? [[field, new Set(values.map(textOf))]] : [],
+  );
+}
+
+export class SecuritySearch<T extends Searchable> {
+  private readonly records: readonly T[];
+  private readonly columns = new Map<string, Column>();
+
+  /** `initials` gives those of names to which the firm sent none. */
+  constructor(
+    records: Iterable<T>,
+    private readonly initials: (record: T) => string = () => '',
+  ) {
+    this.records = [...records].sort(byCode);
+  }
+
+  /** Those that begin with the keyword, then, when there are too few, others that hold it; each by their code. */
+  find(given: string, options: SearchOptions<T> = {}): T[] {
+    const { limit = 8, isAutoPinyin, isAllowEmptyKeyword = false } = options;
+    const keyword = normalized(given.replace(/\s/g, ''));
+    if (!keyword && !isAllowEmptyKeyword) return [];
+    const isAdmitted = admits(options);
+    const column = this.column(options.keyField ?? columnFor(keyword, isAutoPinyin));
+    const found = new Set<T>();
+    const collect = (text: string) => {
+      for (const row of column.rowsWith(text)) {
+        const record = this.records[row]!;
+        if (!found.has(record) && isAdmitted(record)) found.add(record);
+        if (found.size === limit) return;
+      }
+    };
+    collect(START + keyword);
+    if (found.size < limit) collect(keyword);
+    return [...found];
+  }
+
+  /** Makes the index of the columns that users search, which else waits for the first search. */
+  prepare(): void {
+    for (const column of ['stkcode', 'name', 'spellid']) this.column(column);
+  }
+
+  private column(field: string): Column {
+    const known = this.columns.get(field);
+    if (known) return known;
+    const read = (record: T) => textOf((record as unknown as TradeRow)[field]);
+    const value = field === 'spellid' ? (record: T) => record.spellid || this.initials(record) : read;
+    const column = new Column(this.records.map(value));
+    this.columns.set(field, column);
+    return column;
+  }
+}
+
+/** Stands before each value; a keyword never holds it, since white space is taken out. */
+const START = '\n';
+
+class Column {
+  private readonly text: string;
+  private readonly starts: Uint32Array;
+
+  constructor(given: readonly string[]) {
+    // most columns need no more than capitals, which all at once take a fraction of the time
+    const whole = START + given.join(START);
+    const capitals = whole.toUpperCase();
+    const isUsual = !UNUSUAL.test(whole) && capitals.length === whole.length;
+    const values = isUsual ? given : given.map(normalized);
+    this.text = isUsual ? capitals : START + values.join(START);
+    this.starts = new Uint32Array(values.length + 1);
+    let at = 0;
+    for (const [row, value] of values.entries()) {
+      this.starts[row] = at;
+      at += value.length + 1;
+    }
+    this.starts[values.length] = at;
+  }
+
+  *rowsWith(keyword: string): IterableIterator<number> {
+    if (keyword === '') return;
+    let row = 0;
+    for (let at = this.text.indexOf(keyword); at >= 0; at = this.text.indexOf(keyword, this.starts[row])) {
+      row = this.rowAt(at, row);
+      yield row++;
+      if (row >= this.starts.length - 1) return;
+    }
+  }
+
+  private rowAt(position: number, from: number): number {
+    let [low, high] = [from, this.starts.length - 2];
+    while (low < high) {
+      const middle = (low + high + 1) >> 1;
+      if (this.starts[middle]! <= position) low = middle;
+      else high = middle - 1;
+    }
+    return low;
+  }
+}
+
+function byCode(one: Listed, other: Listed): number {
+  if (one.stkcode === other.stkcode) return one.market < other.market ? -1 : 1;
+  return one.stkcode < other.stkcode ? -1 : 1;
+}

@@ -1,0 +1,118 @@
+// Securities from the content server's socket until they can be searched, against JSON.parse of the same text; what a
+// keystroke costs then; and the memory that a page keeps for all of them.
+import { createHash } from 'node:crypto';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import { gzipSync } from 'node:zlib';
+import { build } from 'esbuild';
+import { root } from '../setup.mjs';
+
+const ROUNDS = 15;
+const modules = [
+  'common/base-info/files',
+  'common/base-info/finder',
+  'common/base-info/records',
+  'common/base-info/rows',
+  'common/base-info/securities.testing',
+  'common/base-info/security-map',
+  'node/base-info/file-thread',
+  '../core/common/clock',
+];
+
+export async function* figures() {
+  mkdirSync(join(root, '.run'), { recursive: true });
+  const folder = mkdtempSync(join(root, '.run', 'base-info-'));
+  let server;
+  try {
+    const outfile = join(folder, 'base-info.mjs');
+    await build({
+      stdin: {
+        contents: modules.map((path) => `export * from './base/backend/${path}';`).join('\n'),
+        resolveDir: root,
+      },
+      outfile,
+      bundle: true,
+      packages: 'external',
+      platform: 'node',
+      format: 'esm',
+      logLevel: 'error',
+    });
+    const ours = await import(pathToFileURL(outfile).href);
+    const text = JSON.stringify({ data: [ours.securitiesTable()] });
+    const packed = gzipSync(text);
+    const md5 = createHash('md5').update(packed).digest('hex');
+    server = createServer((_request, response) => {
+      response.writeHead(200, { 'content-type': 'application/gzip' }).end(packed);
+    });
+    await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve));
+    const url = `http://127.0.0.1:${server.address().port}/44050.gz`;
+
+    const load = async () => {
+      const { bytes } = await ours.fetchFile(url, md5);
+      const table = ours.readFileTable(new TextDecoder().decode(bytes));
+      const map = new ours.SecurityMap();
+      map.put(ours.recordsOf(ours.Stock, ours.stockRows(table)));
+      const finder = new ours.Finder(map, ours.systemClock);
+      if (finder.find('600').length !== 8) throw new Error('the securities were not found');
+      return { map, finder };
+    };
+
+    const times = { load: [], parse: [] };
+    for (let round = 0; round < ROUNDS; round++) {
+      times.parse.push(await timed(() => JSON.parse(text)));
+      times.load.push(await timed(load));
+    }
+    yield ['base info: 30000 securities, from socket to searchable', median(times.load), 'ms'];
+    yield ['base info: against JSON.parse (aim: 4)', median(times.load) / median(times.parse), 'x'];
+
+    setFlagsFromString('--expose-gc');
+    const collect = runInNewContext('gc');
+    collect();
+    const before = process.memoryUsage().heapUsed;
+    const { map, finder } = await load();
+    collect();
+    yield [
+      'base info: memory for all securities and their index',
+      (process.memoryUsage().heapUsed - before) / 2 ** 20,
+      'MB',
+    ];
+
+    const learning = await timed(() => finder.prepare());
+    yield ['base info: initials that the firm left out, beside the login', learning, 'ms'];
+    const keystrokes = [];
+    for (const { stkcode, name, spellid } of map.values()) {
+      for (const word of [stkcode, name, spellid]) {
+        if (keystrokes.length >= 200_000) break;
+        for (let length = 1; length <= word.length; length++) keystrokes.push(word.slice(0, length));
+      }
+    }
+    const strokes = keystrokes.map((typed) => {
+      const begin = performance.now();
+      finder.find(typed);
+      return performance.now() - begin;
+    });
+    yield [`base info: search for a keystroke, median of ${strokes.length} (aim: 2)`, median(strokes), 'ms'];
+    yield [
+      'base info: search for a keystroke, 99 of 100',
+      strokes.sort((a, b) => a - b)[Math.floor(strokes.length * 0.99)],
+      'ms',
+    ];
+  } finally {
+    server?.close();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+async function timed(run) {
+  const begin = performance.now();
+  await run();
+  return performance.now() - begin;
+}
+
+function median(values) {
+  return [...values].sort((a, b) => a - b)[values.length >> 1];
+}
