@@ -51,7 +51,7 @@ function goOnline(): void {
 const idOfSent = (index = 0) => callOf(sent[index]![1]).reqmsgid;
 function answer(fields: LbmAnswer, index = 0): void {
   const data = { reqmsgid: idOfSent(index), ...fields };
-  messages.receive([{ type: 'qxpb.json', payload: { topic: 'qxpb.json', data } }]);
+  messages.receive({ buffer: [{ type: 'qxpb.json', payload: { topic: 'qxpb.json', data } }] });
 }
 const table = (...rows: number[]) => ({ keys: ['a'], rows: rows.map((a) => [a]), colnum: 1, rownum: rows.length });
 

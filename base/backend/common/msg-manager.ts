@@ -118,9 +118,10 @@ export class MsgManager extends SessionSetters {
     this.pending.delete(msgID);
   }
 
-  /** What the push side, or a request socket, has received: one message or a list of them. */
+  /** What the push side has received: one message, or a batch of them in `buffer`. */
   receive(received: unknown): void {
-    for (const message of Array.isArray(received) ? received : [received]) {
+    const batch = isRecord(received) ? received['buffer'] : undefined;
+    for (const message of Array.isArray(batch) ? batch : [received]) {
       const { type, payload } = Object(message) as Partial<FromPushSide>;
       if (type === PB_TOPIC.JSON_CALL) this.receiveAnswer(payload);
       else if (type) this.emit(type, payload);

@@ -1,0 +1,44 @@
+import type { Client } from '../../../shared/common/procedure-client';
+import type { UtilityProcedures } from '../../../shared/common/procedures';
+import type { Ipc } from '../../../shell/common/types';
+import { systemClock } from '../../core/common/clock';
+import { TradeSites } from '../../core/common/vocabulary/trade-sites';
+import type { Api } from '../common/api';
+import { type Backend, type BackendHost, createBackend } from '../common/backend';
+import { readFirmSettings } from '../common/firm-settings';
+import type { MsgManager as Messages } from '../common/msg-manager';
+import type { SessionRecord } from '../common/session-record';
+
+/** What the bridge script gives every page as `OB` and `client`. */
+export interface PageBridge {
+  readonly ipc: Ipc;
+  readonly env: Readonly<Record<string, string | undefined>>;
+  readonly appPaths: Readonly<Record<string, string>>;
+  startWorker: BackendHost['startWorker'];
+}
+
+export type PageParts = Pick<BackendHost, 'showMessage' | 'sysParam' | 'serverTime' | 'loadSecurity'> & {
+  /** Those that the login flow chooses the data centre with; the page's own unless given. */
+  sites?: TradeSites;
+};
+
+// Screens and plugins import these. They are there as soon as the trading window's page has begun.
+export let api: Api;
+export let MsgManager: Messages;
+export let User: SessionRecord;
+
+/** Once, before anything of the page is drawn. */
+export function startBackend(bridge: PageBridge, client: Client<UtilityProcedures>, parts: PageParts): Backend {
+  const { ipc, env, appPaths, startWorker } = bridge;
+  const backend = createBackend({
+    ...{ clock: systemClock, ipc, env, startWorker, mirror: client.user },
+    paths: { userData: appPaths['userData'] ?? '', logToday: appPaths['logToday'] ?? '' },
+    sites: new TradeSites(readFirmSettings(env).sites),
+    isWindows: navigator.userAgent.includes('Windows'),
+    ...parts,
+  });
+  api = backend.api;
+  MsgManager = backend.messages;
+  User = backend.user;
+  return backend;
+}
