@@ -1,0 +1,50 @@
+import { MENU_PLUGINS_ID, SYS_MENU } from '../../../core/common/vocabulary/menus';
+import type { SysMenuEntry, SysMenuHost } from '../sys-menu';
+
+type MarketHost = Pick<SysMenuHost, 'user' | 'entries'> & { isValidPluginId(id: string): boolean };
+
+const tradeTabs = new Set(
+  'PBTrade TradeIntention Strategy SmartInfo QXQUANT QXRESEARCH LEVEL2 DataQuery FundManagement HOME STORE'.split(' '),
+);
+
+/** Which tabs of the plugin bar the user may have. */
+export class MarketStore {
+  constructor(private readonly host: MarketHost) {}
+
+  getPlugins(): SysMenuEntry[] {
+    return [...this.host.entries];
+  }
+
+  /** Tabs whose plugin isn't there or whose menu the user lacks, unless one that stays needs them. */
+  getRemovePluginList(): SysMenuEntry[] {
+    const { entries, user } = this.host;
+    const mustGo = entries.filter(({ pluginId, menuId }) => {
+      const isInvalid = Boolean(pluginId) && !this.host.isValidPluginId(pluginId);
+      return isInvalid || (menuId !== undefined && !user().PB_USERMENU[menuId]);
+    });
+    const staying = entries.filter((entry) => !mustGo.includes(entry));
+    return mustGo.filter(({ id }) => !staying.some(({ pluginId }) => pluginId === id));
+  }
+
+  getAddPluginList(): SysMenuEntry[] {
+    const removed = this.getRemovePluginList();
+    return this.host.entries.filter((entry) => !removed.includes(entry));
+  }
+
+  getMeta(id: string): SysMenuEntry | undefined {
+    return this.host.entries.find((entry) => entry.id === id);
+  }
+
+  isPBTradeTab(id: string): boolean {
+    return isTabOf(id, MENU_PLUGINS_ID.PBTrade, tradeTabs);
+  }
+
+  isPBAdminTab(id: string): boolean {
+    return isTabOf(id, MENU_PLUGINS_ID.ADMIN, new Set(['Admin']));
+  }
+}
+
+function isTabOf(id: string, pluginId: string, others: ReadonlySet<string>): boolean {
+  const entry = SYS_MENU.find((one) => one.id === id);
+  return entry ? entry.pluginId === pluginId : others.has(id);
+}

@@ -1,0 +1,53 @@
+import { Barrier, raceTimeout } from '../../../core/common/async';
+import type { Clock } from '../../../core/common/clock';
+import { processLog } from '../../../core/common/process-log';
+import type { Mirror } from './storage';
+
+const longestLoad = 10_000;
+
+/** Settings of the logged-in user, by their whole key. They are another user's no more when the user changes. */
+export class PrivateStorage {
+  private userId: string | number = 0;
+  private readonly ready = new Barrier();
+
+  constructor(
+    private readonly mirror: Mirror,
+    private readonly clock: Clock,
+  ) {}
+
+  /** False when the settings did not come in time; they may still come. */
+  async init(userId: string | number, force = false): Promise<boolean> {
+    if (!force && String(userId) === String(this.userId)) return true;
+    processLog.info('[PrivateStorage][loadCache] userId: ', userId);
+    this.userId = userId;
+    const entries = await raceTimeout(this.mirror.loadPrivate(userId), longestLoad, undefined, this.clock);
+    this.ready.open();
+    if (!entries) processLog.warn('[PrivateStorage][loadCache] timeout!');
+    else {
+      const note = Object.keys(entries).length ? '' : '本地无该私有缓存';
+      processLog.info('[PrivateStorage][loadCache] success! ', note);
+    }
+    return Boolean(entries);
+  }
+
+  async wait(): Promise<void> {
+    await this.ready.wait();
+  }
+
+  getItem(key: string): unknown {
+    return this.mirror.getPrivate(key);
+  }
+
+  async getItemAsync(key: string): Promise<unknown> {
+    await this.wait();
+    return this.getItem(key);
+  }
+
+  setItem(key: string, value: unknown): void {
+    this.mirror.setPrivate(key, value);
+  }
+
+  removeItem(key: string): void {
+    this.mirror.deletePrivate(key);
+  }
+}
