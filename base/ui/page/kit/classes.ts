@@ -1,0 +1,4 @@
+/** The names that apply, as a class attribute. */
+export function classes(...names: (string | false | undefined)[]): string {
+  return names.filter(Boolean).join(' ');
+}

@@ -1,0 +1,25 @@
+import type { ReactNode } from 'react';
+import { showLayer } from './layers';
+import { Modal } from './modal';
+
+export interface ConfirmOptions {
+  message: ReactNode;
+  title?: string;
+  confirmText?: string;
+  cancelText?: string;
+}
+
+/** Asks, and answers whether the user agreed. */
+export function confirm({ message, title = '提示', ...texts }: ConfirmOptions): Promise<boolean> {
+  return new Promise((resolve) => {
+    const answer = (agreed: boolean) => {
+      close();
+      resolve(agreed);
+    };
+    const close = showLayer(
+      <Modal title={title} {...texts} onConfirm={() => answer(true)} onClose={() => answer(false)}>
+        <p>{message}</p>
+      </Modal>,
+    );
+  });
+}
