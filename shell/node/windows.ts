@@ -370,7 +370,8 @@ export class Windows {
     if (info?.type === 'page') {
       const window = this.all.find(({ contents }) => info.url.includes(contents.key));
       window?.setTarget(info.targetId);
-      if (window && info.title) window.contents.title = info.title;
+      // until it has a title, a page is called by its address, which is nobody's business
+      if (window && info.title && !info.title.includes(window.contents.key)) window.contents.title = info.title;
       const key = window ? undefined : [...this.unwanted].find((unwanted) => info.url.includes(unwanted));
       if (key && this.unwanted.delete(key)) this.closeTarget(info.targetId);
       return;

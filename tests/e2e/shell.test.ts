@@ -107,7 +107,9 @@ describe('the running terminal', () => {
     const box = await terminal.page('dialog');
     await box.getByText('[登录窗口]子程序遇到了一个异常，请尝试重新载入').waitFor();
     await box.getByRole('button', { name: '重新载入' }).click();
-    await until('the page again', () => login.evaluate(() => OB.runEnvId).catch(() => undefined));
+    await terminal.reconnect();
+    login = await terminal.page('login');
+    expect(await login.evaluate(() => OB.ipc.invoke('trade.win.id'))).toBeTypeOf('number');
   });
 });
 

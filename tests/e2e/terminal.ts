@@ -1,9 +1,9 @@
 // Starts the built terminal as a user would have it, without a display, and gives its windows to a test.
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 
 export const root = join(import.meta.dirname, '../..');
 
@@ -21,6 +21,8 @@ export interface RunningTerminal {
   page(name: string): Promise<Page>;
   pages(): Page[];
   log(): string;
+  /** A page that crashed is known again only to who comes after it. */
+  reconnect(): Promise<void>;
   /** Ends it as a user's system would; answers what was still running three seconds later. */
   stop(signal?: NodeJS.Signals): Promise<string[]>;
 }
@@ -32,15 +34,24 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     env: { ...process.env, NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0', ...options.env },
     stdio: process.env['NOVRA_TEST_OUTPUT'] ? 'inherit' : 'ignore',
   });
-  const browser = await connect(userData, child);
+  const port = await debugPort(userData, child);
+  let browser = await chromium.connectOverCDP(port);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   return {
     userData,
     process: child,
     pages,
-    page: (name) =>
-      until(`page "${name}"`, () => pages().find((page) => new URL(page.url()).pathname.endsWith(`/${name}.html`))),
+    async page(name) {
+      const isAsked = (page: Page) => new URL(page.url()).pathname.endsWith(`/${name}.html`);
+      const page = await until(`page "${name}"`, () => pages().find(isAsked));
+      await page.waitForFunction(() => 'OB' in window);
+      return page;
+    },
     log: () => readLogs(userData),
+    async reconnect() {
+      await browser.close();
+      browser = await chromium.connectOverCDP(port);
+    },
     async stop(signal = 'SIGTERM') {
       const exited = new Promise((resolve) => child.once('exit', resolve));
       if (child.exitCode === null && child.signalCode === null) {
@@ -71,15 +82,17 @@ export async function until<T>(
   }
 }
 
-async function connect(userData: string, child: ChildProcess): Promise<Browser> {
-  const ports = await until('Chromium', () => {
+async function debugPort(userData: string, child: ChildProcess): Promise<string> {
+  const started = Date.now();
+  const port = await until('Chromium', () => {
     if (child.exitCode !== null) throw new Error(`The terminal ended with ${child.exitCode}\n${readLogs(userData)}`);
     const folder = existsSync(userData) ? readdirSync(userData).filter((name) => name.startsWith('chromium')) : [];
     const files = folder.map((name) => join(userData, name, 'DevToolsActivePort')).filter(existsSync);
-    const file = files.sort().at(-1);
+    // earlier runs and other instances have left theirs
+    const file = files.find((path) => statSync(path).mtimeMs > started);
     return file && readFileSync(file, 'utf8').trim().split('\n')[0];
   });
-  return chromium.connectOverCDP(`http://127.0.0.1:${ports}`);
+  return `http://127.0.0.1:${port}`;
 }
 
 function readLogs(userData: string): string {
