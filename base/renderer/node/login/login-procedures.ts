@@ -1,0 +1,81 @@
+import { join } from 'node:path';
+import type { Router } from '../../../../shared/common/procedure-server';
+import { CONTENT_FILES } from '../../../backend/common/content-files';
+import type { FirmSettings } from '../../../backend/common/firm-settings';
+import { LOGIN_CENTRE_PATH } from '../../../backend/common/login-answer';
+import { encryptLoginSecret } from '../../../backend/node/login-cipher';
+import type { Clock } from '../../../core/common/clock';
+import { formatDate } from '../../../core/common/date';
+import { processLog } from '../../../core/common/process-log';
+import { type AppPaths, getBinary } from '../../../core/node/env';
+import { HttpClient } from '../../../core/node/http-client';
+import { getNetworkInfoByOS } from '../../../core/node/network';
+import { openSocket } from '../../../core/node/socket';
+import type { LoginProcedures } from '../../common/login/login-services';
+import { measureSite } from '../../common/login/speed';
+import { ContentStore } from './content-store';
+import { packLogs, uploadReport } from './problem-report';
+import { readDiskSerial, readSecrets, run } from './safe-input';
+
+export interface LoginProceduresHost {
+  clock: Clock;
+  env: Readonly<Record<string, string | undefined>>;
+  paths: Pick<AppPaths, 'userData' | 'temp' | 'downloads' | 'logToday'>;
+  firm: FirmSettings;
+}
+
+export function loginProcedures({ clock, env, paths, firm }: LoginProceduresHost): Router<LoginProcedures> {
+  const http = new HttpClient();
+  const content = new ContentStore(http, clock, firm.contentServer, paths.userData);
+
+  async function encrypt(text: string): Promise<string> {
+    const helper =
+      env['OB_LOGINHELPER_GET_MAC'] === '1' || process.platform !== 'linux' ? getBinary('loginhelper') : '';
+    const enciphered = helper && (await run(helper, ['getenc'], text).catch(() => ''));
+    if (enciphered) return enciphered;
+    if (helper) processLog.warn('[safeinput][encrypt] loginhelper getenc error, the own cipher is used');
+    const key = (await content.readStations())?.['login_public_key'];
+    if (typeof key !== 'string') throw new Error('未能获取登录配置，请检查网络后重试');
+    return encryptLoginSecret(text, key);
+  }
+
+  const secrets = {
+    env,
+    encrypt,
+    macAddress: () => getNetworkInfoByOS()[0]?.mac ?? 'NA',
+    diskSerial: () => readDiskSerial(getBinary('loginhelper')),
+  };
+  const archive = (folder: string) =>
+    join(folder, `Ombrel日志-${formatDate('yyyyMMdd-hhmmss', new Date(clock.now()))}.zip`);
+
+  return {
+    stationFile: { query: () => content.readStations() },
+    noticeFile: { query: () => content.get(CONTENT_FILES.notice, firm.noticeServer) },
+    pictureFile: { query: () => content.get(CONTENT_FILES.pictures) },
+    secrets: {
+      query: (input) => {
+        const { keys, password } = input as LoginProcedures['secrets']['input'];
+        return readSecrets(secrets, keys, password);
+      },
+    },
+    encrypt: { query: (text) => encrypt(String(text)) },
+    askLoginCentre: {
+      async query(input) {
+        const { host, msgid, query } = input as LoginProcedures['askLoginCentre']['input'];
+        const headers = { 'content-type': 'application/json', msgid };
+        const { body, response } = await http.post(host + LOGIN_CENTRE_PATH, query, headers);
+        return { status: response.statusCode ?? 0, text: body.toString('utf8') };
+      },
+    },
+    measureSite: { query: (address) => measureSite(String(address), openSocket, clock) },
+    packLogs: { mutation: () => packLogs(paths.logToday, archive(paths.downloads)) },
+    reportProblem: {
+      async mutation(input) {
+        const { account, description } = input as LoginProcedures['reportProblem']['input'];
+        if (!firm.fileService) throw new Error('未配置上报地址，请压缩日志后发送给客服人员');
+        const note = `账户：${account}\n${description}\n`;
+        await uploadReport(firm.fileService, await packLogs(paths.logToday, archive(paths.temp), note));
+      },
+    },
+  };
+}

@@ -1,0 +1,26 @@
+import { observer } from 'mobx-react-lite';
+import { isFinancial } from '../../common/login/content';
+import { Carousel } from './carousel';
+import type { LoginParts } from './create-login';
+import { LoginForm } from './login-form';
+import { LoginStatus } from './login-status';
+import { MenuBar } from './menu-bar';
+import { Questions } from './questions';
+import { SiteDialog } from './site-dialog';
+
+export const LoginWindow = observer(({ parts }: { parts: LoginParts }) => {
+  const { login, settings, content, context } = parts;
+  return (
+    <div className="login">
+      <Carousel pictures={content.pictures} />
+      <main>
+        <MenuBar parts={parts} />
+        <h1>{isFinancial(context.env['APP_CATEGORY']) ? '金融机构版' : '专业投资版'}（仿真）</h1>
+        <LoginForm parts={parts} />
+        <LoginStatus parts={parts} />
+      </main>
+      {settings.isOpen && <SiteDialog settings={settings} />}
+      <Questions login={login} context={context} />
+    </div>
+  );
+});
