@@ -1,8 +1,8 @@
 import { type TradeRow, textOf } from '../../../core/common/trade/row';
 import type { Listed } from './security-map';
 
-// Finding securities while the user types. The values of a column lie in one long text, in the order of the codes, so
-// that a search is one run of `indexOf` which ends as soon as enough was found.
+// Finding securities while the user types. What begins with the keyword lies together in the sorted values of a column.
+// For what only holds it, the values also lie in one long text, which a search runs through until it has found enough.
 
 export interface Searchable extends Listed {
   readonly name: string;
@@ -79,15 +79,15 @@ export class SecuritySearch<T extends Searchable> {
     const isAdmitted = admits(options);
     const column = this.column(options.keyField ?? columnFor(keyword, isAutoPinyin));
     const found = new Set<T>();
-    const collect = (text: string) => {
-      for (const row of column.rowsWith(text)) {
+    const collect = (rows: Iterable<number>) => {
+      for (const row of rows) {
         const record = this.records[row]!;
         if (!found.has(record) && isAdmitted(record)) found.add(record);
         if (found.size === limit) return;
       }
     };
-    collect(START + keyword);
-    if (found.size < limit) collect(keyword);
+    collect(column.beginningWith(keyword));
+    if (found.size < limit) collect(column.holding(keyword));
     return [...found];
   }
 
@@ -107,48 +107,70 @@ export class SecuritySearch<T extends Searchable> {
   }
 }
 
-/** Stands before each value; a keyword never holds it, since white space is taken out. */
-const START = '\n';
+/** Stands between the values; a keyword never holds it, since white space is taken out. */
+const BREAK = '\n';
 
 class Column {
   private readonly text: string;
+  private readonly values: readonly string[];
   private readonly starts: Uint32Array;
+  /** The rows by their values. */
+  private readonly order: Uint32Array;
+  private readonly longest: number;
 
   constructor(given: readonly string[]) {
     // most columns need no more than capitals, which all at once take a fraction of the time
-    const whole = START + given.join(START);
+    const whole = given.join(BREAK);
     const capitals = whole.toUpperCase();
     const isUsual = !UNUSUAL.test(whole) && capitals.length === whole.length;
-    const values = isUsual ? given : given.map(normalized);
-    this.text = isUsual ? capitals : START + values.join(START);
+    this.values = isUsual ? (capitals === whole ? given : capitals.split(BREAK)) : given.map(normalized);
+    this.text = isUsual ? capitals : this.values.join(BREAK);
+
+    const { values } = this;
     this.starts = new Uint32Array(values.length + 1);
-    let at = 0;
-    for (const [row, value] of values.entries()) {
+    let [at, longest] = [0, 0];
+    for (const [row, { length }] of values.entries()) {
       this.starts[row] = at;
-      at += value.length + 1;
+      at += length + 1;
+      longest = Math.max(longest, length);
     }
     this.starts[values.length] = at;
+    this.longest = longest;
+    const rows = Array.from(values, (_value, row) => row);
+    this.order = Uint32Array.from(
+      rows.sort((a, b) => (values[a]! < values[b]! ? -1 : values[a] === values[b] ? a - b : 1)),
+    );
   }
 
-  *rowsWith(keyword: string): IterableIterator<number> {
-    if (keyword === '') return;
+  beginningWith(keyword: string): Uint32Array {
+    const { values, order } = this;
+    const first = lowest(order.length, (at) => values[order[at]!]! >= keyword);
+    const end = lowest(order.length, (at) => at >= first && !values[order[at]!]!.startsWith(keyword));
+    return order.slice(first, end).sort();
+  }
+
+  *holding(keyword: string): IterableIterator<number> {
+    // a text as long as the longest value is held by none but itself
+    if (!keyword || keyword.length >= this.longest) return;
+    const { text, starts } = this;
+    const last = starts.length - 1;
     let row = 0;
-    for (let at = this.text.indexOf(keyword); at >= 0; at = this.text.indexOf(keyword, this.starts[row])) {
-      row = this.rowAt(at, row);
+    for (let at = text.indexOf(keyword); at >= 0 && row < last; at = text.indexOf(keyword, starts[row])) {
+      row += lowest(last - row, (next) => starts[row + next + 1]! > at);
       yield row++;
-      if (row >= this.starts.length - 1) return;
     }
   }
+}
 
-  private rowAt(position: number, from: number): number {
-    let [low, high] = [from, this.starts.length - 2];
-    while (low < high) {
-      const middle = (low + high + 1) >> 1;
-      if (this.starts[middle]! <= position) low = middle;
-      else high = middle - 1;
-    }
-    return low;
+/** The first number below `end` for which the test holds, which then holds for all that follow. */
+function lowest(end: number, test: (at: number) => boolean): number {
+  let [low, high] = [0, end];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (test(middle)) high = middle;
+    else low = middle + 1;
   }
+  return low;
 }
 
 function byCode(one: Listed, other: Listed): number {

@@ -1,0 +1,85 @@
+import type { Clock } from '../../../core/common/clock';
+import { type Disposable, DisposableStore, type Event } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
+import { isRecord } from '../../../core/common/trade/row';
+import type { Level, QuoteEngine } from './engine';
+import { QuoteSub } from './quote-sub';
+import { choose, levelsIn, QuoteRace, readRaceConfig } from './race';
+import { LEVEL2_INFO, LEVEL2_LOGIN, type ViewLine, ViewQuoteEngine } from './view-quotes';
+
+/** An embedded view, which may be hidden for a while. */
+export interface QuoteView {
+  readonly line: ViewLine;
+  readonly onHide: Event<void>;
+  readonly onShow: Event<void>;
+}
+
+/** The quotes of a window that has the engines itself. `config` is the system parameter QUOTE_EXCHANGE_CONFIG. */
+export function openQuoteSub(
+  engines: Readonly<Record<Level, QuoteEngine>>,
+  config: string,
+  canUseLevel2: boolean,
+): QuoteSub {
+  return new QuoteSub(engines, levelsOf(config, canUseLevel2));
+}
+
+/** The quotes of a view. Where both levels are in use, it changes over to the one that serves it better. */
+export function openViewQuoteSub(
+  { line, onHide, onShow }: QuoteView,
+  config: string,
+  canUseLevel2: boolean,
+  clock: Clock,
+): QuoteSub & Disposable {
+  const engines = { level1: new ViewQuoteEngine(line, 'level1'), level2: new ViewQuoteEngine(line, 'level2') };
+  const race = readRaceConfig(config);
+  // the second level counts once the window says that the user is logged in to it
+  const quotes = new QuoteSub(engines, levelsOf(config, false));
+  const probes = new QuoteRace(clock, engines, race, (activity) => {
+    const [preferred = 'level1'] = levelsIn(race, true);
+    const next = choose(quotes.active, preferred, activity, race);
+    if (next !== quotes.active) void quotes.changeQuote(next);
+  });
+  let hasLevel2 = false;
+  let isHidden = false;
+  const follow = () => {
+    const levels = levelsOf(config, hasLevel2);
+    if (levels.length > 1 && !isHidden) probes.start();
+    else probes.stop();
+    return quotes.setLevels(levels);
+  };
+  const setLevel2 = (isIn: boolean) => {
+    hasLevel2 = isIn && canUseLevel2;
+    return follow();
+  };
+  const setHidden = (hidden: boolean) => {
+    isHidden = hidden;
+    void quotes.setHidden(hidden).then(follow);
+  };
+
+  const owned = new DisposableStore();
+  owned.add(probes);
+  owned.add(onHide(() => setHidden(true)));
+  owned.add(onShow(() => setHidden(false)));
+  owned.add(
+    line.on(LEVEL2_LOGIN, ({ payload }) => {
+      const state = isRecord(payload) ? payload['data'] : undefined;
+      if ((state === 'lv2plusLogin') !== hasLevel2) void setLevel2(state === 'lv2plusLogin');
+    }),
+  );
+  owned.add(
+    line.on(LEVEL2_INFO, async ({ payload }) => {
+      const data = isRecord(payload) ? payload['data'] : undefined;
+      const had = hasLevel2;
+      await setLevel2(false);
+      // this source has a login of its own, which is told separately
+      if (had && !(isRecord(data) && data['szL2Source'] === 'plus')) await setLevel2(true);
+    }),
+  );
+  return Object.assign(quotes, { dispose: () => owned.dispose() });
+}
+
+function levelsOf(config: string, canUseLevel2: boolean): Level[] {
+  const levels = levelsIn(readRaceConfig(config), canUseLevel2);
+  if (!levels.length) processLog.error('[QuoteSub][init]没有可使用的行情等级配置');
+  return levels;
+}

@@ -1,0 +1,151 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../../core/common/clock';
+import { Emitter } from '../../../core/common/lifecycle';
+import type { OnQuote, QuoteEngine, SubResult } from './engine';
+import { openViewQuoteSub } from './open-quote-sub';
+import { QuoteSub } from './quote-sub';
+import { choose, levelsIn, readRaceConfig } from './race';
+import { LEVEL2_LOGIN, type ViewMessage, ViewQuotes } from './view-quotes';
+
+/** An engine in which one may look, and which one may tell to fail or to take its time. */
+function engine(name: string) {
+  const running = new Map<string, OnQuote>();
+  let count = 0;
+  const state = { isDown: false, wait: Promise.resolve() };
+  const quotes: QuoteEngine = {
+    async sub({ code }, onData): Promise<SubResult> {
+      await state.wait;
+      if (state.isDown) return {};
+      const subId = `${code}_${name}_${++count}`;
+      running.set(subId, onData);
+      return { subId };
+    },
+    unsub: (subId) => running.delete(subId),
+  };
+  const say = (text: string) => {
+    for (const onData of running.values()) onData({ text });
+  };
+  return { ...quotes, state, running, say };
+}
+
+const stock = { code: '600000', market: '1', type: 'order' };
+
+function both() {
+  const [level1, level2] = [engine('level1'), engine('level2')];
+  const quotes = new QuoteSub({ level1, level2 }, ['level2', 'level1']);
+  const heard: unknown[] = [];
+  const onData: OnQuote = ({ text }) => void heard.push(text);
+  return { level1, level2, quotes, heard, onData };
+}
+
+it('hears the active level, the other one when that has nothing, and a later one after a change', async () => {
+  const { level1, level2, quotes, heard, onData } = both();
+  level2.state.isDown = true;
+  const { subId = '' } = await quotes.sub(stock, onData);
+  expect(subId).toContain('level1');
+  level1.say('ordinary');
+  level2.state.isDown = false;
+  await quotes.changeQuote('level2');
+  level1.say('unheard');
+  level2.say('better');
+  expect(heard).toEqual(['ordinary', 'better']);
+  expect(await quotes.unsub(subId)).toBe(true);
+  expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
+});
+
+it('ends one subscription without touching another of the same instrument', async () => {
+  const { level2, quotes, heard, onData } = both();
+  const [one, other] = await Promise.all([quotes.sub(stock, onData), quotes.sub(stock, onData)]);
+  await quotes.unsub(one.subId ?? '');
+  expect(await quotes.unsub(one.subId ?? '')).toBe(false);
+  level2.say('still');
+  expect(heard).toEqual(['still']);
+  await quotes.unsub(other.subId ?? '');
+  expect(level2.running.size).toBe(0);
+});
+
+it('rests while the view is hidden, also what was on its way then, and keeps the callers’ ids', async () => {
+  const { level1, level2, quotes, heard, onData } = both();
+  const { subId = '' } = await quotes.sub(stock, onData);
+  let arrive = () => {};
+  level2.state.wait = new Promise((resolve) => {
+    arrive = resolve;
+  });
+  const late = quotes.sub({ ...stock, code: '000001' }, onData);
+  await quotes.setHidden(true);
+  arrive();
+  await late;
+  expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
+  await quotes.setHidden(false);
+  expect([level1.running.size, level2.running.size]).toEqual([2, 2]);
+  level2.say('shown');
+  expect(heard).toEqual(['shown', 'shown']);
+  await quotes.unsub(subId);
+  expect([...level2.running.keys()].join()).toContain('000001');
+});
+
+it('subscribes to markets without a second level on the first alone', async () => {
+  const { level1, level2, quotes, onData } = both();
+  await quotes.sub({ ...stock, market: 'F' }, onData);
+  expect([level1.running.size, level2.running.size]).toEqual([1, 0]);
+});
+
+it.each([
+  ['', true, ['level1']],
+  ['broken', true, ['level1']],
+  ['{}', true, ['level1']],
+  ['{"optimumQuote":"2,1"}', true, ['level2', 'level1']],
+  ['{"optimumQuote":"2,1"}', false, ['level1']],
+])('reads the configuration %j', (text, canUseLevel2, levels) => {
+  expect(levelsIn(readRaceConfig(text), canUseLevel2)).toEqual(levels);
+});
+
+const config = readRaceConfig('');
+const windows = (text: string) => [...text].map((one) => one === '1');
+
+it.each([
+  ['stays while both are lively', 'level2', '11', '111111', 'level2'],
+  ['leaves a silent level', 'level2', '11', '111100', 'level1'],
+  ['stays when both are silent, at noon', 'level2', '00', '111100', 'level2'],
+  ['does not come back at the first sign', 'level1', '11', '000011', 'level1'],
+  ['comes back to a steady level', 'level1', '11', '111111', 'level2'],
+] as const)('%s', (_what, active, level1, level2, next) => {
+  expect(choose(active, 'level2', { level1: windows(level1), level2: windows(level2) }, config)).toBe(next);
+});
+
+it('serves views by the window’s engines, never more often than five times a second and never less', async () => {
+  const clock = new ManualClock();
+  const [level1, level2] = [engine('level1'), engine('level2')];
+  const toView = new Emitter<ViewMessage>();
+  const window = new ViewQuotes(clock, { level1, level2 }, (message) => toView.fire(message));
+  const [hide, show] = [new Emitter<void>(), new Emitter<void>()];
+  const line = {
+    request: async (topic: string, payload: unknown) => ({
+      topic,
+      payload: await window.answer({ topic, payload }, 5),
+    }),
+    on: (topic: string, listener: (message: ViewMessage) => void) =>
+      toView.event((message) => message.topic === topic && listener(message)),
+  };
+  const view = { line, onHide: hide.event, onShow: show.event };
+  const quotes = openViewQuoteSub(view, '{"optimumQuote":"2,1","targetStock":"","setTimeCheck":1000}', true, clock);
+  const heard: unknown[] = [];
+  await quotes.sub(stock, ({ text }) => void heard.push(text));
+  for (let at = 0; at < 1000; at += 50) {
+    level1.say(String(at));
+    await clock.advanceAsync(50);
+  }
+  expect(heard).toEqual(['150', '350', '550', '750', '950']);
+
+  toView.fire({ topic: LEVEL2_LOGIN, payload: { data: 'lv2plusLogin' } });
+  await clock.advanceAsync(1);
+  expect(level2.running.size).toBe(1);
+  hide.fire();
+  await clock.advanceAsync(1);
+  expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
+  show.fire();
+  await clock.advanceAsync(1);
+  expect([level1.running.size, level2.running.size]).toEqual([1, 1]);
+  window.drop(5);
+  expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
+});

@@ -1,0 +1,92 @@
+import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
+import { FuturesBasisSubTopic, FuturesQuoteSubTopic, transMarket } from '../../../core/common/trade/quote-constants';
+import { newMessageId } from '../envelope';
+import type { FuturesQuoteConnectionProxy } from './futures-quote-proxy';
+import type { QuoteLine } from './quote-line';
+
+export interface QuotedSecurity {
+  market: string;
+  code: string;
+}
+
+/** The live quote of one security ("rt") or of a fixed list of them ("RTBatch"), for as long as a panel watches it. */
+export class StockRealtime implements Disposable {
+  /** Names this watch at the quote worker. */
+  readonly sdkID = newMessageId();
+  market = '';
+  code = '';
+  private isWatching = false;
+  private readonly updates = new Emitter<unknown>();
+  private readonly owned = new DisposableStore();
+  /** The market topics that this panel holds. */
+  private readonly topics = new Map<string, Disposable>();
+  readonly onUpdate = this.updates.event;
+
+  constructor(
+    private readonly line: QuoteLine,
+    private readonly futures: FuturesQuoteConnectionProxy,
+    readonly type: 'rt' | 'RTBatch' = 'rt',
+    readonly ids: readonly QuotedSecurity[] = [],
+  ) {
+    for (const answer of ['rt-response-', 'rtbatch-response-']) {
+      this.owned.add(line.on(answer + this.sdkID, (quote) => this.updates.fire(quote)));
+    }
+  }
+
+  get isRunning(): boolean {
+    return this.isWatching;
+  }
+
+  /** Ends the watch before it; without a market or code there is none after it. */
+  set(market: string, code: string, pb = false): void {
+    this.endWatch();
+    if (!market || !code) return;
+    Object.assign(this, { market, code });
+    const id = this.sdkID;
+    if (this.type === 'RTBatch') {
+      const ids = this.ids.map((one) => ({ exchange: transMarket(one.market), code: one.code }));
+      this.line.send('rtbatch-request', JSON.stringify({ id, ids, subscribe: false }));
+    } else {
+      this.line.send('rt-request', JSON.stringify({ id, exchange: transMarket(market), market, code, pb }));
+    }
+    this.isWatching = true;
+  }
+
+  endWatch(): void {
+    if (!this.isWatching) return;
+    this.isWatching = false;
+    this.line.send('sdk-destroy', JSON.stringify({ id: this.sdkID }));
+  }
+
+  /** All quotes of a futures market, and their basis. Other markets have no such topics. */
+  subFuturesQuote(market: string): void {
+    for (const topic of topicsOf(market)) this.subTopic(topic);
+  }
+
+  unsubFuturesQuote(market: string): void {
+    for (const topic of topicsOf(market)) this.unSubTopic(topic);
+  }
+
+  subTopic(topic: string): void {
+    if (!this.topics.has(topic)) this.topics.set(topic, this.futures.subscribe(topic));
+  }
+
+  unSubTopic(topic: string): void {
+    this.topics.get(topic)?.dispose();
+    this.topics.delete(topic);
+  }
+
+  dispose(): void {
+    this.endWatch();
+    for (const topic of [...this.topics.keys()]) this.unSubTopic(topic);
+    this.owned.dispose();
+    this.updates.dispose();
+  }
+}
+
+type FuturesMarket = keyof typeof FuturesBasisSubTopic;
+
+function topicsOf(market: string): string[] {
+  if (!Object.hasOwn(FuturesBasisSubTopic, market)) return [];
+  return [FuturesQuoteSubTopic[market as FuturesMarket], FuturesBasisSubTopic[market as FuturesMarket]];
+}

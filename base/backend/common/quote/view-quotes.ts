@@ -1,0 +1,148 @@
+import type { Clock } from '../../../core/common/clock';
+import type { Disposable } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
+import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
+import type { Level, OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from './engine';
+
+// Embedded views have no quote connection: they use the engines of the window that holds them.
+
+export const QUOTE_TOPICS = {
+  level1: { sub: 'quote.sub1', unsub: 'quote.unsub1', onData: 'quote.ondata1', callback: 'quote.callback1' },
+  level2: { sub: 'quote.sub2', unsub: 'quote.unsub2', onData: 'quote.ondata2', callback: 'quote.callback2' },
+} as const;
+export const GET_LAST_STOCK = 'quote.getlaststock';
+/** Whether the user is logged in to the second level: "lv2plusLogin" or "lv2plusLogout". */
+export const LEVEL2_LOGIN = 'quote.lv2pluslogin';
+/** The settings of the second level have changed. */
+export const LEVEL2_INFO = 'quote.lv2plusInfo';
+
+/** These would fill the log. */
+export const quietTopics: readonly string[] = [
+  ...Object.values(QUOTE_TOPICS).flatMap(({ onData, callback }) => [onData, callback]),
+  LEVEL2_LOGIN,
+  LEVEL2_INFO,
+];
+
+export interface ViewMessage {
+  topic: string;
+  payload?: unknown;
+}
+
+/** A view's line to its window. */
+export interface ViewLine {
+  request(topic: string, payload: unknown): Promise<ViewMessage>;
+  on(topic: string, listener: (message: ViewMessage) => void): Disposable;
+}
+
+/** The view's end. */
+export class ViewQuoteEngine implements QuoteEngine {
+  private readonly subscriptions = new Map<string, { onData: OnQuote; onStatus: OnStatus }>();
+
+  constructor(
+    private readonly line: ViewLine,
+    private readonly level: Level,
+  ) {
+    const { onData, callback } = QUOTE_TOPICS[level];
+    line.on(onData, ({ payload }) => this.receive(payload, 'onData'));
+    line.on(callback, ({ payload }) => this.receive(payload, 'onStatus'));
+  }
+
+  async sub(subInfo: SubInfo, onData: OnQuote, onStatus: OnStatus): Promise<SubResult> {
+    const { payload } = await this.line.request(QUOTE_TOPICS[this.level].sub, { subInfo });
+    const result: SubResult = isRecord(payload) ? payload : {};
+    if (result.subId) this.subscriptions.set(result.subId, { onData, onStatus });
+    else processLog.warn('[QuoteSub][sub]行情订阅失败', payload, subInfo);
+    return result;
+  }
+
+  async unsub(subId: string): Promise<unknown> {
+    this.subscriptions.delete(subId);
+    return (await this.line.request(QUOTE_TOPICS[this.level].unsub, subId)).payload;
+  }
+
+  async getLastStock(stock: string): Promise<unknown> {
+    return (await this.line.request(GET_LAST_STOCK, stock)).payload;
+  }
+
+  private receive(payload: unknown, handler: 'onData' | 'onStatus'): void {
+    if (!isRecord(payload) || !isRecord(payload['data'])) return;
+    this.subscriptions.get(textOf(payload['subId']))?.[handler](payload['data']);
+  }
+}
+
+/** How often a view hears of one instrument at most. */
+const PAUSE = 200;
+
+/** The window's end: the subscriptions of all its views. */
+export class ViewQuotes {
+  /** By view, and then by subscription: what ends it. */
+  private readonly views = new Map<unknown, Map<string, () => unknown>>();
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly engines: Readonly<Record<Level, QuoteEngine>>,
+    private readonly post: (message: ViewMessage, viewId: unknown) => void,
+  ) {}
+
+  /** The reply to a view's request; nothing for requests that are not of quotes. */
+  async answer({ topic, payload }: ViewMessage, viewId: unknown): Promise<unknown> {
+    if (topic === GET_LAST_STOCK) return this.engines.level1.getLastStock?.(textOf(payload));
+    const subInfo = isRecord(payload) ? payload['subInfo'] : undefined;
+    for (const level of ['level1', 'level2'] as const) {
+      const { sub, unsub } = QUOTE_TOPICS[level];
+      if (topic === sub && isRecord(subInfo)) return this.sub(level, subInfo as SubInfo, viewId);
+      if (topic === unsub) return this.unsub(textOf(payload), viewId);
+    }
+    return undefined;
+  }
+
+  /** The view is gone, and can't end its subscriptions itself any more. */
+  drop(viewId: unknown): void {
+    for (const end of this.views.get(viewId)?.values() ?? []) end();
+    this.views.delete(viewId);
+  }
+
+  private async sub(level: Level, subInfo: SubInfo, viewId: unknown): Promise<SubResult> {
+    const engine = this.engines[level];
+    const { onData, callback } = QUOTE_TOPICS[level];
+    const subscriptions = this.views.get(viewId) ?? new Map<string, () => unknown>();
+    this.views.set(viewId, subscriptions);
+    let subId = '';
+    let latest: TradeRow | undefined;
+    let timer: Disposable | undefined;
+    const schedule = () => {
+      // the view knows the id only after the reply, which is on its way before any timer
+      if (subId && latest) timer ??= this.clock.after(PAUSE, send);
+    };
+    const send = () => {
+      this.post({ topic: onData, payload: { data: latest, subId } }, viewId);
+      timer = latest = undefined;
+    };
+    const result = await engine.sub(
+      subInfo,
+      (quote) => {
+        latest = quote;
+        schedule();
+      },
+      (status) => this.post({ topic: callback, payload: { data: status, subId } }, viewId),
+    );
+    subId = result.subId ?? '';
+    if (!subId) return result;
+    const end = () => {
+      timer?.dispose();
+      subId = '';
+      return engine.unsub(result.subId ?? '');
+    };
+    if (this.views.get(viewId) === subscriptions) subscriptions.set(subId, end);
+    else end();
+    schedule();
+    return result;
+  }
+
+  private unsub(subId: string, viewId: unknown): unknown {
+    const subscriptions = this.views.get(viewId);
+    const end = subscriptions?.get(subId);
+    subscriptions?.delete(subId);
+    return end?.() ?? false;
+  }
+}
