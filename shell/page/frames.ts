@@ -4,12 +4,19 @@ import { type ViewCommand, viewCommand } from '../common/view';
 
 export function hostFrames(ipc: Ipc): void {
   const frames = new Map<ContentsId, HTMLIFrameElement>();
+  // a stack of its own: a view that is shown comes to its top, and never over what the page opens
+  const stack = document.createElement('div');
+  Object.assign(stack.style, { position: 'fixed', inset: '0', zIndex: '1', pointerEvents: 'none' });
+  let top = 0;
   ipc.on(viewCommand, (event, data) => {
     if (event.senderId !== 0) return;
     const command = data as ViewCommand;
     if (command.do === 'create') {
       frames.get(command.id)?.remove();
-      frames.set(command.id, createFrame(command.url));
+      const frame = createFrame(command.url);
+      frames.set(command.id, frame);
+      stack.append(frame);
+      if (!stack.isConnected) whenBody(() => document.body.append(stack));
       return;
     }
     const frame = frames.get(command.id);
@@ -35,6 +42,7 @@ export function hostFrames(ipc: Ipc): void {
       }
       case 'show':
         frame.style.visibility = 'visible';
+        frame.style.zIndex = String(++top);
         frame.removeAttribute('inert');
         break;
       case 'hide':
@@ -61,17 +69,19 @@ function createFrame(url: string): HTMLIFrameElement {
     width: '100%',
     height: '100%',
     border: '0',
-    zIndex: '1',
+    pointerEvents: 'auto',
     visibility: 'hidden',
   });
   frame.setAttribute('inert', '');
   frame.allow = 'clipboard-read; clipboard-write; autoplay';
   frame.src = url;
   frame.addEventListener('load', () => passPointerOn(frame));
-  const add = () => document.body.append(frame);
-  if (document.body) add();
-  else addEventListener('DOMContentLoaded', add, { once: true });
   return frame;
+}
+
+function whenBody(run: () => void): void {
+  if (document.body) run();
+  else addEventListener('DOMContentLoaded', run, { once: true });
 }
 
 /** Many things close on a press outside of them: a press in a frame must reach the page around it. */

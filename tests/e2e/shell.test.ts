@@ -44,7 +44,7 @@ describe('the running terminal', () => {
           return [x, y, width, height, getComputedStyle(one).visibility];
         }),
       );
-    expect(await frames()).toEqual([[53, 62, 1440 - 53, 900 - 62 - 28, 'visible']]);
+    await expect.poll(frames).toEqual([[53, 62, 1440 - 53, 900 - 62 - 28, 'visible']]);
     const again = await main.evaluate(async () => {
       const same = (await OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', bizId: 'first' })) as {
         viewId: number;
@@ -133,4 +133,24 @@ it('settings survive a kill of the whole program, which leaves nothing behind', 
   } finally {
     rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
   }
+});
+
+it('closing takes three seconds at most, with a page and a process that hang', async () => {
+  const terminal = await startTerminal();
+  const main = await terminal.page('main');
+  const pid = Number(/\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]);
+  void main
+    .evaluate(() =>
+      setTimeout(() => {
+        for (;;);
+      }),
+    )
+    .catch(() => {});
+  process.kill(pid, 'SIGSTOP');
+  const start = Date.now();
+  const exited = new Promise((resolve) => terminal.process.once('exit', resolve));
+  terminal.process.kill('SIGTERM');
+  await exited;
+  expect(Date.now() - start).toBeLessThan(3000);
+  expect(await terminal.stop()).toEqual([]);
 });
