@@ -1,0 +1,100 @@
+import type { Clock } from '../../base/core/common/clock';
+import { type Disposable, Emitter, toDisposable } from '../../base/core/common/lifecycle';
+import { isRecord } from '../../base/core/common/trade/row';
+
+// What the practice servers can be told to do wrong.
+
+const kinds = {
+  refuse: 'the call is refused with `text`',
+  late: 'the answer comes `ms` later',
+  twice: 'the answer comes twice',
+  drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',
+  silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
+  losePush: 'one push of `topic` is sent to nobody, though it is counted',
+} as const;
+
+export interface Fault {
+  kind: keyof typeof kinds;
+  /** The function, site (by name) or topic that it is meant for; all when missing. */
+  funcid?: number;
+  site?: string;
+  topic?: string;
+  ms?: number;
+  text?: string;
+  /** How often it happens: once unless told. */
+  times?: number;
+}
+
+type Occasion = Pick<Fault, 'funcid' | 'site' | 'topic'>;
+
+export class Faults {
+  private readonly dropped = new Emitter<string | undefined>();
+  private faults: { fault: Fault; left: number; until: number }[] = [];
+
+  /** All lines of a site must drop, or of every site. */
+  readonly onDrop = this.dropped.event;
+
+  constructor(private readonly clock: Clock) {}
+
+  /** Disposing what it gives takes the fault back. */
+  add(fault: Fault): Disposable {
+    const until = lasts(fault) ? this.clock.now() + (fault.ms ?? (fault.kind === 'drop' ? 0 : Infinity)) : Infinity;
+    const entry = { fault, left: lasts(fault) ? Infinity : (fault.times ?? 1), until };
+    this.faults.push(entry);
+    if (fault.kind === 'drop' && lasts(fault)) this.dropped.fire(fault.site);
+    return toDisposable(() => {
+      this.faults = this.faults.filter((other) => other !== entry);
+    });
+  }
+
+  clear(): void {
+    this.faults = [];
+  }
+
+  list(): Fault[] {
+    return this.current().map(({ fault }) => fault);
+  }
+
+  /** Whether a site is silent, or takes no connections, right now. */
+  isOn(kind: 'drop' | 'silent', site: string): boolean {
+    return this.current().some(({ fault }) => fault.kind === kind && lasts(fault) && (fault.site ?? site) === site);
+  }
+
+  /** The first fault of the kind that fits, which has happened with that. */
+  take(kind: Exclude<Fault['kind'], 'silent'>, occasion: Occasion): Fault | undefined {
+    const entry = this.current().find(
+      ({ fault }) =>
+        fault.kind === kind &&
+        !lasts(fault) &&
+        (fault.funcid ?? occasion.funcid) === occasion.funcid &&
+        (fault.site ?? occasion.site) === occasion.site &&
+        (fault.topic ?? occasion.topic) === occasion.topic,
+    );
+    if (entry) entry.left--;
+    return entry?.fault;
+  }
+
+  private current() {
+    this.faults = this.faults.filter(({ left, until }) => left > 0 && until > this.clock.now());
+    return this.faults;
+  }
+}
+
+/** What someone asked for over the control address. Throws with what is wrong. */
+export function readFault(value: unknown): Fault {
+  if (!isRecord(value) || !Object.hasOwn(kinds, String(value.kind))) {
+    throw new Error(`kind: ${JSON.stringify(kinds, null, 2)}`);
+  }
+  for (const name of ['funcid', 'ms', 'times']) {
+    if (value[name] !== undefined && !Number.isFinite(value[name])) throw new Error(`${name} must be a number`);
+  }
+  for (const name of ['site', 'topic', 'text']) {
+    if (value[name] !== undefined && typeof value[name] !== 'string') throw new Error(`${name} must be a text`);
+  }
+  return value as unknown as Fault;
+}
+
+/** These are a state of the site for a while. The others happen to single calls and pushes. */
+function lasts({ kind, funcid }: Fault): boolean {
+  return kind === 'silent' || (kind === 'drop' && funcid === undefined);
+}

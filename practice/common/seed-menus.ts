@@ -1,0 +1,201 @@
+import type { LoginMenu } from '../../base/backend/common/login-answer';
+import { PB_MENU as M } from '../../base/core/common/vocabulary/menus';
+
+// The menus that the practice firm grants. The tree gives each its position: one character a level.
+
+type Tree = readonly (readonly [menuid: number, caption: string, below?: Tree])[];
+
+const menus: Tree = [
+  [
+    M.PBTrade,
+    '交易',
+    [
+      [
+        M.SINGLE_INST,
+        '单券指令',
+        [
+          [M.SINGLE_INST_A, 'A股'],
+          [M.SINGLE_INST_KCB, '科创板'],
+          [M.SINGLE_INST_HK, '港股通'],
+          [M.SINGLE_INST_RARQ, '融资融券'],
+          [M.SINGLE_INST_LRHY, '融券还券'],
+          [M.SINGLE_INST_LRDB, '担保品买卖'],
+          [M.SINGLE_INST_GSXW, '股转'],
+        ],
+      ],
+      [
+        M.BASKET_INST,
+        '篮子指令',
+        [
+          [M.BASKET_INST_COMMON, '普通篮子'],
+          [M.BASKET_INST_RZRQ, '信用篮子'],
+        ],
+      ],
+      [
+        M.IPO_INST,
+        '新股申购',
+        [
+          [M.IPO_PURCHASE, '新股'],
+          [M.IPO_BONDPURCHASE, '新债'],
+        ],
+      ],
+      [M.FUTURES_INST, '期货指令', [[M.FUTURES_INST_COMMON, '普通期货']]],
+      [M.HEDGE_INST, '期现对冲'],
+      [
+        M.FUND_INST,
+        '基金指令',
+        [
+          [M.FUND_INST_MM, '买卖'],
+          [M.FUND_INST_SS, '申赎'],
+        ],
+      ],
+      [
+        M.BOND_INST,
+        '固收指令',
+        [
+          [M.BOND_INST_ZQMM, '债券买卖'],
+          [M.BOND_INST_ZNHG, '质押回购'],
+          [M.BOND_INST_CRK, '质押出入库'],
+          [M.BOND_BLOCK_TRADE, '大宗交易'],
+          [M.BOND_SH_FIXINCOME, '上海固收平台'],
+          [M.BOND_SZ_FIXINCOME, '深圳固收平台'],
+          [M.BOND_SH_REPURCHASE, '上海协议回购'],
+          [M.BOND_SZ_REPURCHASE, '深圳协议回购'],
+          [M.BOND_PUT_OPTION, '债券回售'],
+          [M.BOND_SZ_LENDING, '债券借贷'],
+        ],
+      ],
+      [
+        M.STOCKOPTION,
+        '股票期权',
+        [
+          [M.STOCKOPTION_TRADE, '期权交易'],
+          [M.STOCKOPTION_EXECUTE, '期权行权'],
+        ],
+      ],
+      [
+        M.INSTR_MANAGE,
+        '指令管理',
+        [
+          [M.INSTR_APPROVAL, '指令审批'],
+          [M.INSTR_EXEC, '指令执行'],
+        ],
+      ],
+      [
+        M.FILE_TRADE,
+        '文件交易',
+        [
+          [M.FILEORDER_INST, '文件单'],
+          [M.FILEORDER_INST_AUTOSCAN, '自动扫描'],
+          [M.FILEORDER_INST_AUTORUN, '自动执行'],
+          [M.FILE_INSTR_IMPORT, '指令导入'],
+        ],
+      ],
+      [
+        M.TRADESETTING,
+        '交易设置',
+        [
+          [M.REVERSERREPO, '逆回购'],
+          [M.FILE_INTERFACE_EXPORT, '接口导出'],
+          [M.FILE_FILE_EXPORT, '文件导出'],
+        ],
+      ],
+      [M.CONDITION_ORDER, '条件单', [[M.CONDITION_ORDER_IMPORT, '条件单导入']]],
+      [M.AUTO_INST, '自动追单'],
+      [M.QXALGO, '算法交易'],
+      [M.SMARTINFO, '智能资讯'],
+      [M.ETF_ARBITRAGE, 'ETF套利'],
+      [M.GRID_TRADING, '网格交易'],
+      [M.MUTI_INSTR, '多账户指令'],
+      [M.ACCOUNT_MANAGEMENT, '账户管理', [[M.ACCOUNT_ACTIVE, '账户激活']]],
+    ],
+  ],
+  [
+    M.DATAQUERY,
+    '查询',
+    [
+      [
+        M.DATAQUERY_DETAILINFO,
+        '交易流水',
+        [
+          [M.DATAQUERY_DETAILINFO_STOCK, '现货'],
+          [M.DATAQUERY_DETAILINFO_BLOCK, '大宗交易'],
+          [M.DATAQUERY_DETAILINFO_FIXED, '固收平台'],
+          [M.DATAQUERY_DETAILINFO_PROTOCOL, '协议回购'],
+          [M.DATAQUERY_DETAILINFO_FUTURES, '期货'],
+          [M.DATAQUERY_DETAILINFO_OTCFUND, '场外基金'],
+          [M.DATAQUERY_DETAILINFO_OPTIONS, '期权'],
+        ],
+      ],
+      [
+        M.DATAQUERY_STKHOLD,
+        '持仓查询',
+        [
+          [M.DATAQUERY_STKHOLD_STOCK, '现货持仓'],
+          [M.DATAQUERY_STKHOLD_FUTURES, '期货持仓'],
+          [M.DATAQUERY_STKHOLD_OPTION, '期权持仓'],
+          [M.DATAQUERY_STKHOLD_FUND, '基金持仓'],
+        ],
+      ],
+      [
+        M.DATAQUERY_SECURITYINFO,
+        '证券信息',
+        [
+          [M.DATAQUERY_SECURITYINFO_BONDINFO, '债券信息'],
+          [M.DATAQUERY_SECURITYINFO_NEWSTOCK, '新股信息'],
+          [M.DATAQUERY_SECURITYINFO_ETFFUND, 'ETF信息'],
+        ],
+      ],
+      [M.DATAQUERY_FUNDOVERVIEW, '产品总览', [[M.DATAQUERY_FUNDOVERVIEW_SUB, '产品总览']]],
+      [
+        M.DATAQUERY_CONTRACT,
+        '合约查询',
+        [
+          [M.DATAQUERY_CONTRACT_MINGLE, '融资融券合约'],
+          [M.DATAQUERY_CONTRACT_PLEDGE, '质押回购合约'],
+        ],
+      ],
+      [
+        M.DATAQUERY_ACCOUNTCHAINFO,
+        '账户变动',
+        [
+          [M.FUNDS_FLOW, '资金流水'],
+          [M.DELVERY_FLOW, '交割流水'],
+        ],
+      ],
+      [
+        M.DATAQUERY_DETAILSTATISTIC,
+        '统计查询',
+        [
+          [M.DATAQUERY_STOCK, '现货统计'],
+          [M.DATAQUERY_OPTION, '期权统计'],
+        ],
+      ],
+      [M.INSTR_FLOW_LOG, '指令流程日志'],
+      [M.DATAQUERY_LOG, '日志查询'],
+      [M.INVESTMENT_CALENDAR, '投资日历'],
+    ],
+  ],
+  [M.L2_QUOTE, '行情', [[M.L2_COMMON_QUOTE, '普通行情']]],
+  [M.FAST_INST, '快速下单'],
+  [M.T0_TRADE, 'T0交易'],
+];
+
+/** A user who holds one of these sees the terminal in another form, so only some users do. */
+const special: readonly number[] = [M.FAST_INST, M.T0_TRADE];
+
+export function menusFor(extra: readonly number[] = []): LoginMenu[] {
+  return place(menus, '').map((menu) => ({
+    ...menu,
+    granted: special.includes(menu.menuid) && !extra.includes(menu.menuid) ? '0' : '1',
+  }));
+}
+
+function place(tree: Tree, above: string): Omit<LoginMenu, 'granted'>[] {
+  return tree.flatMap(([menuid, menucaption, below = []], index) => {
+    const menupos = above + String.fromCharCode(97 + index);
+    const menutype = below.length ? '1' : '2';
+    const menu = { menuid, menucaption, menupos, menutype, linkplugins: '0', libname: '', targeturl: '' };
+    return [menu, ...place(below, menupos)];
+  });
+}

@@ -1,0 +1,59 @@
+import type { ClientIdLoginStation, PreLoginRow } from '../../base/backend/common/login-answer';
+import type { CenterName } from '../../base/core/common/vocabulary/enums';
+import { PB_MENU } from '../../base/core/common/vocabulary/menus';
+
+// Everyone who may log in to the practice firm: one account of every kind that a login tells apart. All have the same
+// password. The README lists them for people.
+
+export const PRACTICE_PASSWORD = 'practice';
+
+export interface SeedUser {
+  uid: number;
+  /** What the user types. */
+  account: string;
+  name: string;
+  /** Where the account lives. */
+  centres: readonly CenterName[];
+  orgid: string;
+  /** How many of the firm's projects the user trades, counted from the first. */
+  projects: number;
+  /** Of accounts with 12 digits: what the login centre says. */
+  station?: ClientIdLoginStation;
+  preLogin?: Partial<PreLoginRow>;
+  mustChangePassword?: boolean;
+  /** A session on some other machine is open when the servers start. */
+  loggedInElsewhere?: boolean;
+  /** The first login has to register the account. */
+  unregistered?: boolean;
+  roleids?: string;
+  /** Menus that most users do not have. */
+  extraMenus?: readonly number[];
+}
+
+const north = ['northCentre'] as const;
+const south = ['southCentre'] as const;
+const both = [...north, ...south];
+const trader = { centres: north, orgid: '1001', projects: 12 };
+
+export const SEED_USERS: readonly SeedUser[] = [
+  { ...trader, uid: 100001, account: '100001', name: '周明远', projects: 300 },
+  { ...trader, uid: 100002, account: '100002', name: '林若溪', mustChangePassword: true },
+  { ...trader, uid: 100003, account: '100003', name: '何子墨', loggedInElsewhere: true },
+  { ...trader, uid: 100004, account: '100004', name: '沈嘉禾', preLogin: { igninfoload: '1' } },
+  { ...trader, uid: 100005, account: '100005', name: '顾长风', preLogin: { processmode: '1', flashpush: '1' } },
+  { ...trader, uid: 100006, account: '100006', name: '苏念安', projects: 0, preLogin: { tyuser: '1' } },
+  { ...trader, uid: 100007, account: '100007', name: '陆一鸣', unregistered: true },
+  { ...trader, uid: 100008, account: '100008', name: '叶知秋', extraMenus: [PB_MENU.T0_TRADE, PB_MENU.FAST_INST] },
+  { ...trader, uid: 600001, account: '600001', name: '黎海生', centres: south, orgid: '2001', projects: 5 },
+  { ...trader, uid: 100101, account: '101000000001', name: '华东一号', station: 'northCentre' },
+  { ...trader, uid: 100102, account: '102000000001', name: '华南一号', centres: south, station: 'southCentre' },
+  { ...trader, uid: 100103, account: '103000000001', name: '双中心一号', centres: both, station: 'select' },
+  { ...trader, uid: 100104, account: '104000000001', name: '分区一号', centres: both, station: 'selectAtp' },
+  { ...trader, uid: 8888, account: '8888', name: '系统管理员', centres: both, projects: 300, roleids: '8888' },
+];
+
+export const ORGANISATIONS = [
+  { orgid: '1001', orgname: '上海机构业务部' },
+  { orgid: '1002', orgname: '北京机构业务部' },
+  { orgid: '2001', orgname: '深圳机构业务部' },
+];

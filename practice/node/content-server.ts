@@ -1,0 +1,55 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type Faults, readFault } from '../common/faults';
+import { readBody, sendJson } from './http';
+
+export interface ContentFile {
+  type: string;
+  body: string | Uint8Array;
+}
+
+export interface ContentServer {
+  readonly origin: string;
+  /** Puts a file under a path that begins with "/". */
+  publish(path: string, file: ContentFile): void;
+  stop(): Promise<void>;
+}
+
+/** Files for terminals, and the control address for whoever knows the key of this run. */
+export async function openContentServer(port: number, faults: Faults, controlKey: string): Promise<ContentServer> {
+  const files = new Map<string, ContentFile>();
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const path = new URL(request.url ?? '/', 'http://localhost').pathname;
+    if (path === '/control/faults') return control(request, response);
+    const file = request.method === 'GET' ? files.get(path) : undefined;
+    if (!file) return sendJson(response, 404, {});
+    response.writeHead(200, { 'content-type': file.type, 'cache-control': 'no-store' }).end(file.body);
+  }
+
+  async function control(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.headers.authorization !== `Bearer ${controlKey}`) return sendJson(response, 403, {});
+    if (request.method === 'DELETE') faults.clear();
+    if (request.method === 'POST') {
+      try {
+        faults.add(readFault(await readBody(request)));
+      } catch (error) {
+        return sendJson(response, 400, { error: (error as Error).message });
+      }
+    }
+    sendJson(response, 200, faults.list());
+  }
+
+  const server = createServer((request, response) => void serve(request, response));
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, '127.0.0.1', resolve);
+  });
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    publish: (path, file) => void files.set(path, file),
+    stop() {
+      server.closeAllConnections();
+      return new Promise((resolve) => server.close(() => resolve()));
+    },
+  };
+}

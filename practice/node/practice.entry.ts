@@ -1,0 +1,13 @@
+import { startPractice } from './practice';
+
+// Started with the folder to keep things in. Tells its parent where it listens, and ends with it.
+
+const folder = process.argv[2];
+if (!folder) throw new Error('the practice servers need a folder to keep things in');
+const practice = await startPractice({ folder });
+const { origin, sites } = practice;
+if (process.send) process.send({ origin, sites });
+else console.log(JSON.stringify({ origin, sites }, null, 1));
+
+const end = () => practice.stop().finally(() => process.exit(0));
+process.once('disconnect', end).once('SIGTERM', end).once('SIGINT', end);

@@ -1,0 +1,71 @@
+import { systemClock } from '../../base/core/common/clock';
+import { type Answer, getRowValue } from '../../base/core/common/dataset';
+import { openSocket } from '../../base/core/node/socket';
+import { type ConvertedAnswer, convertAnswer } from '../../base/schema/common/answer';
+import { convertRequest } from '../../base/schema/common/convert';
+import type { Row } from '../../base/schema/common/records';
+import { decodeInbound, encodeRequest, type Inbound } from '../../base/schema/node/terminal';
+
+// The least of a terminal: one line to a site, for tests that want to hear what the firm really says.
+
+export type TestTerminal = Awaited<ReturnType<typeof connect>>;
+type Heard = { topic?: string; data?: unknown; inbound?: Inbound };
+
+export async function connect(url: string) {
+  const socket = openSocket(url, 'msg-novra');
+  const closed = new Promise<void>((resolve) => socket.onClose(() => resolve()));
+  const waiting = new Set<(message: Heard) => void>();
+  let gparams: Row = {};
+  let calls = 0;
+
+  socket.onMessage((data) => {
+    const message = typeof data === 'string' ? JSON.parse(data) : { inbound: decodeInbound(data) };
+    for (const hear of waiting) hear(message);
+  });
+
+  /** The first message that fits, after `skip` others that do. */
+  function next(fits: (message: Heard) => boolean, skip = 0): Promise<Heard> {
+    return new Promise((resolve) => {
+      const hear = (message: Heard) => {
+        if (!fits(message) || skip-- > 0) return;
+        waiting.delete(hear);
+        resolve(message);
+      };
+      waiting.add(hear);
+    });
+  }
+
+  async function call(funcid: number, jparams: object = {}, more: Row = {}): Promise<Answer> {
+    const g_reqmsgid = `m${++calls}`;
+    const answer = next((message) => answerOf(message)?.reqmsgid === g_reqmsgid);
+    const jgparams = { ...gparams, ...more, g_reqmsgid, g_funcid: funcid };
+    socket.send(JSON.stringify({ topic: 'qxpb.http', data: { method: 'asyncSend', funcid, jgparams, jparams } }));
+    return answerOf(await answer)!;
+  }
+
+  async function callBinary(funcid: number, callersParams: Row): Promise<ConvertedAnswer> {
+    const g_reqmsgid = `m${++calls}`;
+    const answer = next((message) => answerOf(message)?.reqmsgid === g_reqmsgid);
+    const { params, serverGroup } = convertRequest(funcid, callersParams, { groups: [], instructionProjects: {} });
+    socket.send(encodeRequest({ funcid, gparams: { ...gparams, g_reqmsgid }, params, serverGroup }, systemClock));
+    return answerOf(await answer) as unknown as ConvertedAnswer;
+  }
+
+  /** Later calls carry the session. */
+  async function login(params: object): Promise<Answer> {
+    const answer = await call(922001, params);
+    gparams = getRowValue(answer, 0, 0);
+    return answer;
+  }
+
+  await Promise.race([
+    new Promise<void>((resolve) => socket.onOpen(resolve)),
+    closed.then(() => Promise.reject(new Error(`no connection to ${url}`))),
+  ]);
+  return { call, callBinary, login, next, closed, send: socket.send, close: socket.close };
+}
+
+function answerOf({ data, inbound }: Heard): Answer | undefined {
+  if (inbound) return inbound.kind === 'answer' ? { ...convertAnswer(inbound.record) } : undefined;
+  return (data as { data?: Answer } | undefined)?.data;
+}

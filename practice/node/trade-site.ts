@@ -1,0 +1,124 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { WebSocket, WebSocketServer } from 'ws';
+import {
+  LOGIN_CENTRE_PATH,
+  type LoginStationAnswer,
+  type LoginStationQuery,
+} from '../../base/backend/common/login-answer';
+import type { CenterName } from '../../base/core/common/vocabulary/enums';
+import type { Faults } from '../common/faults';
+import { answer, type Received, readCall, readFrame } from './answering';
+import { type Line, texts } from './calls';
+import type { Firm } from './firm';
+import { readBody, sendJson } from './http';
+
+const PROTOCOL = 'msg-novra';
+const LARGEST_MESSAGE = 64 * 1024 * 1024;
+
+export interface TradeSiteServer {
+  readonly port: number;
+  stop(): Promise<void>;
+}
+
+/** One access point: lines to call and to hear pushes on, and the login centre. */
+export async function openTradeSite(
+  site: { name: string; centre: CenterName; port: number },
+  firm: Firm,
+  faults: Faults,
+): Promise<TradeSiteServer> {
+  const server = createServer((request, response) => void loginCentre(request, response, firm));
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: LARGEST_MESSAGE,
+    handleProtocols: () => PROTOCOL,
+  });
+
+  server.on('upgrade', (request, socket, head) => {
+    const kind = /^\/(req|msg)(\?|$)/.exec(request.url ?? '')?.[1] as Line['kind'] | undefined;
+    const speaks = request.headers['sec-websocket-protocol']?.split(/\s*,\s*/).includes(PROTOCOL);
+    if (!kind || !speaks || faults.isOn('drop', site.name)) socket.destroy();
+    else sockets.handleUpgrade(request, socket, head, (ws) => serve(ws, kind, request.socket.remoteAddress ?? ''));
+  });
+
+  function serve(ws: WebSocket, kind: Line['kind'], address: string): void {
+    const line: Line = {
+      kind,
+      site: site.name,
+      centre: site.centre,
+      address,
+      get isOpen() {
+        return ws.readyState === WebSocket.OPEN;
+      },
+      send(data) {
+        if (ws.readyState === WebSocket.OPEN && !faults.isOn('silent', site.name)) ws.send(data);
+      },
+      drop: () => ws.terminate(),
+    };
+    ws.on('error', () => ws.terminate());
+    ws.on('message', (data, isBinary) => {
+      if (faults.isOn('silent', site.name)) return;
+      try {
+        receive(line, data as Buffer, isBinary);
+      } catch (error) {
+        console.error(`${site.name}: a message that can't be read`, error);
+      }
+    });
+  }
+
+  function receive(line: Line, data: Buffer, isBinary: boolean): void {
+    if (isBinary) return take(readFrame(data), line);
+    const message = JSON.parse(data.toString('utf8'));
+    const call = readCall(message);
+    if (call) take(call, line);
+    else if (message?.topic === 'sys.hb') line.send('{"topic":"sys.hb","data":{"method":"pong"}}');
+    else if (message?.topic === 'qxpb.heartbeat.req') {
+      line.send(JSON.stringify({ topic: 'server.heartbeat', msgid: message.msgid, data: { method: 'pong' } }));
+    } else console.error(`${site.name}: unknown topic ${message?.topic}`);
+  }
+
+  function take(call: Received, line: Line): void {
+    const occasion = { funcid: call.funcid, site: site.name };
+    const refused = faults.take('refuse', occasion);
+    const replies = refused ? [{ errno: -1, errmsg: refused.text ?? '仿真后台拒绝' }] : answer(call, line, firm);
+    if (faults.take('drop', occasion)) return line.drop();
+    const twice = faults.take('twice', occasion);
+    const late = faults.take('late', occasion);
+    const send = () => {
+      for (const reply of twice ? [...replies, ...replies] : replies) line.send(call.encode(reply));
+    };
+    if (late) firm.clock.after(late.ms ?? 1000, send);
+    else send();
+  }
+
+  const dropping = faults.onDrop((name) => {
+    if ((name ?? site.name) === site.name) for (const ws of sockets.clients) ws.terminate();
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(site.port, '127.0.0.1', resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    stop() {
+      dropping.dispose();
+      for (const ws of sockets.clients) ws.terminate();
+      server.closeAllConnections();
+      return new Promise((resolve) => server.close(() => resolve()));
+    },
+  };
+}
+
+async function loginCentre(request: IncomingMessage, response: ServerResponse, { logins }: Firm): Promise<void> {
+  if (request.method !== 'POST' || request.url !== LOGIN_CENTRE_PATH) return sendJson(response, 404, {});
+  const { custid, pwd } = texts(await readBody(request), 'custid', 'pwd') satisfies Partial<LoginStationQuery>;
+  const user = logins.find(custid, pwd);
+  const found: LoginStationAnswer = user
+    ? {
+        errorCode: '0',
+        errorMsg: '',
+        data: { station: user.station ?? user.centres[0]!, tips: ['上海分区', '深圳分区'] },
+      }
+    : { errorCode: '280300601', errorMsg: '账户或密码错误' };
+  sendJson(response, 200, found);
+}
