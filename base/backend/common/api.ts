@@ -74,7 +74,7 @@ type RowsCallback = (error: LbmAnswer | null, rows?: TradeRow[]) => void;
 
 const SHORTEST_TIMEOUT = 50;
 /** The login's own parameters: there is no session yet, and the password travels in the call. */
-const beforeLogin: Partial<CommonParams> = {
+export const beforeLogin: Partial<CommonParams> = {
   ...{ g_reqmsgid: '-1', g_sysid: 0, g_menuid: 0, g_funcid: 0, g_userid: 0, g_orifuncid: 0, g_chkuserid: 0 },
   ...{ g_checksno: 0, g_userpwd: 'x', g_userway: '', g_stationaddr: '', g_sessionid: '', g_qxstr: '' },
   ...{ g_confirmaction: '0', g_confirmlevel: '3', g_apptype: 'I' },
@@ -224,10 +224,15 @@ export class Api {
     checkflags: string,
     callback: RowsCallback,
   ): void {
+    const params = this.loginParams(account, { pwd, mac, hdd, checkflags });
+    this.callPBBizWithGparams(PB_LBM.USER_PRE_LOGIN_CHECK, params, rowsTo(callback), beforeLogin);
+  }
+
+  /** Of the pre-login check and of the login. They go with the common parameters `beforeLogin`. */
+  loginParams<T extends object>(account: string, secrets: T) {
     const { CLIENT_IDENTIFICATION: qsid = '', CONTENT_VERSION: version = '' } = this.host.env;
     const who = this.isUseUid(account) ? { uid: account } : { ucode: account };
-    const params = { pwd, mac, hdd, checkflags, qsid, version, ...who };
-    this.callPBBizWithGparams(PB_LBM.USER_PRE_LOGIN_CHECK, params, rowsTo(callback), beforeLogin);
+    return { ...secrets, qsid, version, ...who };
   }
 
   modifyPwd(oldpwd: string, newpwd: string, callback: RowsCallback): void {

@@ -38,7 +38,7 @@ export type FromLoginWindow =
 
 export type ToLoginWindow =
   | { action: 'LoginReady' }
-  /** The site is connected. The main window's own parts hear this too, and go on with the pre-login check. */
+  /** The site is connected, and the login goes on with the pre-login check. */
   | { action: 'PreLoginCheck'; param: object }
   /** 0 to 1. */
   | { action: 'LoginProgress'; param: number }
@@ -57,6 +57,10 @@ export type ToLoginWindow =
   | { action: 'SetUpdateInfo'; param: { updateInfos: unknown; userId: string; password: string } }
   | { action: 'LoadingFinished' };
 
+/** The parts of the main window hear each other here as well. */
+export type ToMainWindow =
+  FromLoginWindow | Extract<ToLoginWindow, { action: 'PreLoginCheck' | 'LoginError' | 'LoginInfoMsg' }>;
+
 export interface LoginChannel<Sent, Received> extends Disposable {
   post(message: Sent): void;
   onMessage(listener: (message: Received) => void): Disposable;
@@ -68,7 +72,7 @@ export function openLoginWindowChannel(ipc: Pick<Ipc, 'channel'>): LoginChannel<
 }
 
 /** The main window's end. */
-export function openMainWindowChannel(ipc: Pick<Ipc, 'channel'>): LoginChannel<ToLoginWindow, FromLoginWindow> {
+export function openMainWindowChannel(ipc: Pick<Ipc, 'channel'>): LoginChannel<ToLoginWindow, ToMainWindow> {
   return open(ipc);
 }
 
