@@ -5,6 +5,13 @@ import type { Ipc } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
 import { type Disposable, DisposableStore, toDisposable } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
+import type { FuturesContractInfo } from '../../../core/common/trade/futures';
+import { getStkid } from '../../../core/common/trade/record-keys';
+import { type TradeRow, textOf } from '../../../core/common/trade/row';
+import { AppConstants } from '../../../core/common/vocabulary/app-constants';
+import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
+import { VIEW_MENU_SET } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import type { Backend } from '../backend';
 import { readLoginAnswer } from '../login-answer';
@@ -19,6 +26,8 @@ import type { StartedWorker } from '../worker-channels';
 import { CacheStore } from './cache-store';
 import { createFileClient } from './file-client';
 import type { BaseInfoHost } from './host';
+import { RowRecord } from './records';
+import { type BaseDatabase, isWriteNotice, SecuritiesBase, type SecurityKind } from './securities-base';
 
 export interface WindowInfoHost extends Pick<BaseInfoHost, 'readPrivate' | 'report' | 'serverTime' | 'refreshMenu'> {
   readonly clock: Clock;
@@ -28,6 +37,8 @@ export interface WindowInfoHost extends Pick<BaseInfoHost, 'readPrivate' | 'repo
   /** Starts a program by its name; `data` is the proxy that the user has chosen. */
   startWorker(program: string, data?: unknown): StartedWorker;
   readonly proxy?: unknown;
+  /** The version of the terminal's content. */
+  readonly contentVersion: string;
 }
 
 /** What the trading window knows besides its trades, and its line to the quote workers. */
@@ -75,6 +86,8 @@ export function createWindowInfo(
     }),
   );
 
+  if (mirror) owned.add(keepSecuritiesBase(cache, backend, mirror.db.sqliteDB, host));
+
   const uid = () => user.PB_USERINFO.uid;
   const timeoutReport = owned.add(new TimeoutReport(clock, uid, (rows) => api.writeOBLog(rows)));
   owned.add(
@@ -90,4 +103,60 @@ export function createWindowInfo(
     codeList: new CodeList(quotes, clock),
     dispose: () => owned.dispose(),
   };
+}
+
+/**
+ * Keeps the local securities base for the programs that need it: with an administration client, and where views have
+ * windows of their own. Changes that others make there are followed here.
+ */
+function keepSecuritiesBase(
+  cache: CacheStore,
+  { messages, user }: Pick<Backend, 'messages' | 'user'>,
+  database: BaseDatabase,
+  { ipc, clock, serverTime, contentVersion }: WindowInfoHost,
+): Disposable {
+  const owned = new DisposableStore();
+  const notices = ipc.channel(AppConstants.sqliteDb.channelName);
+  owned.add(toDisposable(() => notices.close()));
+  const base = new SecuritiesBase(database, clock, notices);
+  const save = async () => {
+    const day = formatDate('yyyyMMdd', serverTime.now());
+    const { baseInfoCDNConfig: files } = cache.data;
+    for (const [kind, funcid] of Object.entries(kinds) as [SecurityKind, number][]) {
+      const records = cache[kind];
+      const version = [1, contentVersion, day, files[funcid]?.md5 ?? '', records.size].join('_');
+      await base.save(kind, version, () => [...records.values()].map(rowOf));
+    }
+  };
+  owned.add(
+    messages.on(MSG_EVENTS.loginSuccess, () => {
+      const isManager = user.PB_GPARAMS.g_apptype === AppConstants.APP_TYPE.MANAGER;
+      if (!isManager && !user.hasMenu(...VIEW_MENU_SET)) {
+        processLog.info('非管理端或者没有独立窗口子模块模块菜单权限，禁用 sdb');
+        return;
+      }
+      save().catch((error) => processLog.error('[sdb] the securities were not stored', error));
+    }),
+  );
+  owned.add(
+    notices.onMessage((notice) => {
+      if (!isWriteNotice(notice) || notice.table !== 'stockInfo') return;
+      const actions = notice.action === 'delete' ? ['D'] : ['A', 'U'];
+      for (const row of notice.datas) for (const action of actions) cache.updateStockCache(action, row);
+    }),
+  );
+  return owned;
+}
+
+const kinds = {
+  stockInfo: PB_LBM.QUERY_STOCK_INFO,
+  futuresInfo: PB_LBM.QUERY_FUTURES_INFO,
+  bondInfo: PB_LBM.QUERY_BOND_INFO,
+} as const satisfies Record<SecurityKind, number>;
+
+function rowOf(record: RowRecord | FuturesContractInfo): TradeRow {
+  if (!(record instanceof RowRecord)) return { ...record };
+  const row = record.toJSON();
+  // the base needs a key for every row, which the firm doesn't always send
+  return { ...row, stkid: textOf(row['stkid']) || getStkid(row) };
 }
