@@ -75,6 +75,7 @@ export class CacheStore extends BaseQueries implements Disposable {
     const { data, host } = this;
     host.refreshMenu();
     void this.attempt(host.serverTime.query());
+    this.owned.clear();
     this.owned.add(host.clock.every(SERVER_DATE, () => void this.attempt(host.serverTime.query())));
     if (data.isTyUser) {
       await this.attempt(this.querySysParams({}, true));

@@ -69,7 +69,7 @@ export interface AlgorithmOrder {
 
 function emptyData(): BaseData {
   return {
-    ...{ sysParam: {}, fund: [], asset: [], tradeCalendar: { min: Infinity, max: 0 }, stockInfoType: {} },
+    ...{ sysParam: {}, fund: [], asset: [], tradeCalendar: { min: 0, max: 0 }, stockInfoType: {} },
     ...{ stockStopInfo: {}, continuousAuctionTime: [], algoComp: [], simplifyAlgoComp: [], algoOpenPrivilege: [] },
     ...{ algoTypeTipsAndOrder: [], eventTypeDict: [], calendarSubevntTypeToMenuid: {}, calendarMessageList: [] },
     ...{ orderMonitoredStockRiskList: [], monitoredStockRiskList: [], reitsRiskList: [], pellmarRiskList: [] },

@@ -88,11 +88,12 @@ export class BaseQueries extends SecurityLoads {
   async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging = false): Promise<LbmResult> {
     const result = await this.query(PB_LBM.QUERY_EXPIREDATE, params, isLogging);
     if (result.errcode !== 0) return result;
-    const calendar: BaseData['tradeCalendar'] = { min: Infinity, max: 0 };
+    const calendar: BaseData['tradeCalendar'] = { min: 0, max: 0 };
     for (const { phydate, markets } of result.data) {
+      const day = Number(phydate);
       calendar[textOf(phydate)] = markets;
-      calendar.min = Math.min(calendar.min, Number(phydate));
-      calendar.max = Math.max(calendar.max, Number(phydate));
+      calendar.min = Math.min(calendar.min || day, day);
+      calendar.max = Math.max(calendar.max, day);
     }
     this.data.tradeCalendar = calendar;
     return result;

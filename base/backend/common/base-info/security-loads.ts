@@ -102,6 +102,12 @@ export class SecurityLoads extends BaseCache {
     });
   }
 
+  /** The options as they are now, for whoever can't do with those of the login. */
+  async queryStockOption(): Promise<StockOption[]> {
+    const table = await this.ask(PB_LBM.QUERY_STOCKOPTION_INFO, {});
+    return table ? putInto(this.stockOption, recordsOf(StockOption, optionRows(table))) : [];
+  }
+
   async queryFuturesInfoAll(isLogging = false, timeout?: number): Promise<boolean> {
     const markets = this.data.supportMarkets.filter((market) => isFtMarket(market));
     const load = Promise.all(markets.map((market) => this.queryFuturesInfoByMarket({ market, timeout })));

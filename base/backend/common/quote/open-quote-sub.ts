@@ -61,13 +61,13 @@ export function openViewQuoteSub(
   owned.add(onHide(() => setHidden(true)));
   owned.add(onShow(() => setHidden(false)));
   owned.add(
-    line.on(LEVEL2_LOGIN, ({ payload }) => {
+    line.onTopic(LEVEL2_LOGIN, ({ payload }) => {
       const state = isRecord(payload) ? payload['data'] : undefined;
       if ((state === 'lv2plusLogin') !== hasLevel2) void setLevel2(state === 'lv2plusLogin');
     }),
   );
   owned.add(
-    line.on(LEVEL2_INFO, async ({ payload }) => {
+    line.onTopic(LEVEL2_INFO, async ({ payload }) => {
       const data = isRecord(payload) ? payload['data'] : undefined;
       const had = hasLevel2;
       await setLevel2(false);

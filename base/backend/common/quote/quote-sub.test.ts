@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../../core/common/clock';
 import { Emitter } from '../../../core/common/lifecycle';
+import { ActionTypes } from '../../../core/common/vocabulary/events';
 import type { OnQuote, QuoteEngine, SubResult } from './engine';
 import { openViewQuoteSub } from './open-quote-sub';
 import { QuoteSub } from './quote-sub';
 import { choose, levelsIn, readRaceConfig } from './race';
-import { LEVEL2_LOGIN, type ViewMessage, ViewQuotes } from './view-quotes';
+import { level2Message, type ViewMessage, ViewQuotes } from './view-quotes';
 
 /** An engine in which one may look, and which one may tell to fail or to take its time. */
 function engine(name: string) {
@@ -120,11 +121,8 @@ it('serves views by the window’s engines, never more often than five times a s
   const window = new ViewQuotes(clock, { level1, level2 }, (message) => toView.fire(message));
   const [hide, show] = [new Emitter<void>(), new Emitter<void>()];
   const line = {
-    request: async (topic: string, payload: unknown) => ({
-      topic,
-      payload: await window.answer({ topic, payload }, 5),
-    }),
-    on: (topic: string, listener: (message: ViewMessage) => void) =>
+    request: async (message: ViewMessage) => ({ ...message, payload: await window.answer(message, 5) }),
+    onTopic: (topic: string, listener: (message: ViewMessage) => void) =>
       toView.event((message) => message.topic === topic && listener(message)),
   };
   const view = { line, onHide: hide.event, onShow: show.event };
@@ -137,7 +135,7 @@ it('serves views by the window’s engines, never more often than five times a s
   }
   expect(heard).toEqual(['150', '350', '550', '750', '950']);
 
-  toView.fire({ topic: LEVEL2_LOGIN, payload: { data: 'lv2plusLogin' } });
+  toView.fire(level2Message({ type: ActionTypes.CHANGE_L2PLUS_LOGINSTATUS, data: { isLogin: true } })!);
   await clock.advanceAsync(1);
   expect(level2.running.size).toBe(1);
   hide.fire();

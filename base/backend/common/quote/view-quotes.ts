@@ -2,6 +2,8 @@ import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
+import type { Action } from '../../../core/common/vocabulary/dispatcher';
+import { ActionTypes } from '../../../core/common/vocabulary/events';
 import type { Level, OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from './engine';
 
 // Embedded views have no quote connection: they use the engines of the window that holds them.
@@ -16,6 +18,12 @@ export const LEVEL2_LOGIN = 'quote.lv2pluslogin';
 /** The settings of the second level have changed. */
 export const LEVEL2_INFO = 'quote.lv2plusInfo';
 
+/** What views ask; `ViewQuotes` has the answers. */
+export const quoteRequests: readonly string[] = [
+  ...Object.values(QUOTE_TOPICS).flatMap(({ sub, unsub }) => [sub, unsub]),
+  GET_LAST_STOCK,
+];
+
 /** These would fill the log. */
 export const quietTopics: readonly string[] = [
   ...Object.values(QUOTE_TOPICS).flatMap(({ onData, callback }) => [onData, callback]),
@@ -28,10 +36,10 @@ export interface ViewMessage {
   payload?: unknown;
 }
 
-/** A view's line to its window. */
+/** A view's line to its window: a `ViewMessenger`. */
 export interface ViewLine {
-  request(topic: string, payload: unknown): Promise<ViewMessage>;
-  on(topic: string, listener: (message: ViewMessage) => void): Disposable;
+  request(message: ViewMessage): Promise<ViewMessage>;
+  onTopic(topic: string, listener: (message: ViewMessage) => void): Disposable;
 }
 
 /** The view's end. */
@@ -43,12 +51,12 @@ export class ViewQuoteEngine implements QuoteEngine {
     private readonly level: Level,
   ) {
     const { onData, callback } = QUOTE_TOPICS[level];
-    line.on(onData, ({ payload }) => this.receive(payload, 'onData'));
-    line.on(callback, ({ payload }) => this.receive(payload, 'onStatus'));
+    line.onTopic(onData, ({ payload }) => this.receive(payload, 'onData'));
+    line.onTopic(callback, ({ payload }) => this.receive(payload, 'onStatus'));
   }
 
   async sub(subInfo: SubInfo, onData: OnQuote, onStatus: OnStatus): Promise<SubResult> {
-    const { payload } = await this.line.request(QUOTE_TOPICS[this.level].sub, { subInfo });
+    const { payload } = await this.line.request({ topic: QUOTE_TOPICS[this.level].sub, payload: { subInfo } });
     const result: SubResult = isRecord(payload) ? payload : {};
     if (result.subId) this.subscriptions.set(result.subId, { onData, onStatus });
     else processLog.warn('[QuoteSub][sub]行情订阅失败', payload, subInfo);
@@ -57,11 +65,11 @@ export class ViewQuoteEngine implements QuoteEngine {
 
   async unsub(subId: string): Promise<unknown> {
     this.subscriptions.delete(subId);
-    return (await this.line.request(QUOTE_TOPICS[this.level].unsub, subId)).payload;
+    return (await this.line.request({ topic: QUOTE_TOPICS[this.level].unsub, payload: subId })).payload;
   }
 
   async getLastStock(stock: string): Promise<unknown> {
-    return (await this.line.request(GET_LAST_STOCK, stock)).payload;
+    return (await this.line.request({ topic: GET_LAST_STOCK, payload: stock })).payload;
   }
 
   private receive(payload: unknown, handler: 'onData' | 'onStatus'): void {
@@ -145,4 +153,12 @@ export class ViewQuotes {
     subscriptions?.delete(subId);
     return end?.() ?? false;
   }
+}
+
+/** What every view must hear of an action in the window: the second level's login and its settings. */
+export function level2Message({ type, data }: Action): ViewMessage | undefined {
+  if (type === ActionTypes.CHANGE_L2PLUS_PANELINFO && data) return { topic: LEVEL2_INFO, payload: { data } };
+  const isLogin = type === ActionTypes.CHANGE_L2PLUS_LOGINSTATUS && isRecord(data) ? data['isLogin'] : undefined;
+  if (typeof isLogin !== 'boolean') return undefined;
+  return { topic: LEVEL2_LOGIN, payload: { data: isLogin ? 'lv2plusLogin' : 'lv2plusLogout' } };
 }
