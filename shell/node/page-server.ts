@@ -16,7 +16,7 @@ export interface PageServerOptions {
   packages: Record<string, string>;
   /** The file that an "/ob/…" address means, if there is one. */
   resolveAsset(path: string): string | undefined;
-  /** What the page with this key is told before its scripts run; nothing for a key that is not known. */
+  /** What the page with this key is told before its scripts run, now or soon; nothing for a key that is not known. */
   boot(key: string): unknown;
   onPage(key: string, socket: Socket): void;
   onPort(name: string, socket: Socket): void;
@@ -143,18 +143,18 @@ export class PageServer {
     }
     if (!this.isKnown(request)) return refuse(403);
     if (url.pathname === '/bridge.js') return this.sendFile(this.options.bridge, response, 'no-cache');
-    if (kind === 'pages') return this.sendPage(url, response);
+    if (kind === 'pages') return void this.sendPage(url, response);
     const asset = kind === 'ob' ? this.options.resolveAsset(url.pathname.slice(4)) : undefined;
     if (!asset) return refuse(404);
     this.sendFile(asset, response, 'no-cache');
   }
 
-  private sendPage(url: URL, response: ServerResponse): void {
+  private async sendPage(url: URL, response: ServerResponse): Promise<void> {
     const path = resolve(this.options.pages, `.${decode(url.pathname.slice(6))}`);
     if (!path.startsWith(this.options.pages + sep)) return void response.writeHead(404).end();
     // the builder names these files by their contents
     if (extname(path) !== '.html') return this.sendFile(path, response, 'max-age=31536000, immutable');
-    const boot = this.options.boot(url.searchParams.get('c') ?? '');
+    const boot = await this.options.boot(url.searchParams.get('c') ?? '');
     if (boot === undefined) return void response.writeHead(403).end();
     let html: string;
     try {

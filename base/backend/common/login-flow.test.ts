@@ -88,7 +88,7 @@ function open(replies: Record<number, Reply[]> = {}) {
       },
     },
     loadSettings: async (uid) => void steps.push(`settings ${uid}`),
-    subscribe: async () => void steps.push('subscribe'),
+    subscribe: () => void steps.push('subscribe'),
     finish: (uid) => void steps.push(`show ${uid}`),
     quit: () => void steps.push('quit'),
   });

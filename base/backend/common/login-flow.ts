@@ -26,8 +26,8 @@ export interface LoginFlowHost {
   readonly baseInfo: Pick<CacheStore, 'onPreLoginCallback' | 'onLogin' | 'loadBaseInfo'>;
   /** Makes the user's own settings readable. */
   loadSettings(uid: number): Promise<unknown>;
-  /** Asks the firm for the day's records and for pushes. */
-  subscribe(request: LoginRequest): Promise<void>;
+  /** Asks the firm for the day's records and for pushes, which nobody has to wait for. */
+  subscribe(uid: number, request: LoginRequest): void;
   /** The user is logged in: the main window may be shown. */
   finish(uid: number): void;
   quit(): void;
@@ -137,7 +137,7 @@ export class LoginFlow implements Disposable {
 
     baseInfo.onLogin(answer);
     await step(this.load());
-    await step(this.host.subscribe(request));
+    this.host.subscribe(uid, request);
     this.isFinished = true;
     messages.emit(messages.event.loginFinish, messages.user.PB_GPARAMS);
     channel.post({ action: 'LoadingFinished' });

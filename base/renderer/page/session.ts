@@ -1,0 +1,97 @@
+import type { ConfigMirror } from '../../../shared/common/mirror';
+import type { Client } from '../../../shared/common/procedure-client';
+import type { UtilityProcedures } from '../../../shared/common/procedures';
+import { createSystemDict, type SystemDict } from '../../../shared/common/system-dict';
+import type { Backend } from '../../backend/common/backend';
+import type { BaseInfoHost } from '../../backend/common/base-info/host';
+import { createWindowInfo, type WindowInfo } from '../../backend/common/base-info/window-info';
+import { BusiHeartBreak } from '../../backend/common/busi-heartbeat';
+import { readFirmSettings } from '../../backend/common/firm-settings';
+import { openMainWindowChannel } from '../../backend/common/login-channel';
+import { LoginFlow } from '../../backend/common/login-flow';
+import { subscribe } from '../../backend/common/login-subscription';
+import { MSG_EVENTS } from '../../backend/common/msg-events';
+import { type PageBridge, startBackend } from '../../backend/page/backend';
+import { systemClock } from '../../core/common/clock';
+import { IPC_EVENTS } from '../../core/common/ipc-events';
+import { isRecord } from '../../core/common/trade/row';
+import { getMiniMode } from '../../core/common/user-modes';
+import { TradeSites } from '../../core/common/vocabulary/trade-sites';
+import { XCServerManager } from '../../host/common/server-switch';
+import { readProxy } from '../common/login/storage';
+
+export interface SessionBridge extends PageBridge {
+  readonly config: ConfigMirror;
+}
+
+/** What the main window does for its user's session. */
+export interface SessionParts {
+  showMessage(title: string, text: string): void;
+  /** Makes the user's own settings readable. The login waits for it. */
+  loadSettings(uid: number): Promise<unknown>;
+  /** The menus that the user may use are known. */
+  refreshMenu(): void;
+  /** For the statistics of use. */
+  report?: BaseInfoHost['report'];
+  /** This machine's clock unless given. */
+  serverTime?: BaseInfoHost['serverTime'];
+}
+
+export interface Session {
+  readonly backend: Backend;
+  readonly info: WindowInfo;
+  readonly sites: TradeSites;
+  readonly dict: SystemDict;
+  readonly serverSwitch: XCServerManager;
+}
+
+/**
+ * The main window's back end, and the login that the login window asks for. Once, before anything is drawn: what the
+ * parts do is first needed when a login begins.
+ */
+export function startSession(bridge: SessionBridge, client: Client<UtilityProcedures>, parts: SessionParts): Session {
+  const { ipc, env, config, startWorker } = bridge;
+  const clock = systemClock;
+  const sites = new TradeSites(readFirmSettings(env).sites);
+  const dict = createSystemDict();
+  const { serverTime = { query: async () => undefined, now: () => new Date() } } = parts;
+  const backend = startBackend(bridge, client, {
+    sites,
+    showMessage: parts.showMessage,
+    sysParam: (id) => info.cache.data.sysParam[id]?.['paramvalue'],
+    serverTime: () => serverTime.now().getTime(),
+    loadSecurity: (market, code) => info.cache.getStockAsync(String(market), String(code)),
+  });
+  const { api, messages, pool, pushSides, user } = backend;
+  const readPrivate = (key: string) => config.getPrivate(key);
+  const info: WindowInfo = createWindowInfo(backend, {
+    ...{ clock, ipc, dict, serverTime, startWorker, mirror: client, refreshMenu: parts.refreshMenu },
+    readPrivate,
+    report: parts.report ?? (() => {}),
+    proxy: readProxy(config),
+    contentVersion: env['CONTENT_VERSION'] ?? '',
+  });
+
+  // the login itself goes by way of the side that will get the pushes
+  messages.on(MSG_EVENTS.receiveProcessMode, (mode) => {
+    pushSides.isProcessMode = isRecord(mode) && mode['isProcessMode'] === true;
+  });
+  const serverSwitch = new XCServerManager({ user, messages, resetConnections: () => pool.reset() });
+  const heartbeat = new BusiHeartBreak(clock, api, (rows) =>
+    serverSwitch.handleHeartbeatRes(rows.flat().map(({ userid, switch_flag }) => ({ userid, switch_flag }))),
+  );
+  messages.on(MSG_EVENTS.sysParamsLoaded, () => heartbeat.setDuration(info.cache.businessHeartbeat));
+  messages.on(MSG_EVENTS.loginFinish, () => heartbeat.startBusiHeartBreak());
+
+  const channel = openMainWindowChannel(ipc);
+  new LoginFlow({
+    ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
+    subscribe(uid, { lightMode }) {
+      const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);
+      void subscribe(api, messages, { miniMode, lightMode });
+    },
+    finish: (uid) => ipc.send('app:login-finished', uid),
+    quit: () => ipc.send(IPC_EVENTS.sys.closeSystem),
+  }).start();
+  return { backend, info, sites, dict, serverSwitch };
+}
