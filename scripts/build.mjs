@@ -2,11 +2,14 @@
 //   */node/NAME.entry.ts   a program, process or worker thread   -> dist/node/NAME.js
 //   */page/NAME.html       a window's or view's page             -> dist/pages/…/NAME.html, listed in pages.json
 //   app/page/bridge.ts     the script that every page runs first -> dist/bridge.js
+//   plugins/NAME/page/index.tsx   a plugin                       -> dist/pages/…, listed in plugins.json
+// Packages that plugins import by name are listed in packages.json.
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { projectFiles } from './files.mjs';
+import { fileName, packageAliases, packageInputs, packageNames, sharedPackages } from './packages.mjs';
 import { root, setup } from './setup.mjs';
 
 const dist = join(root, 'dist');
@@ -66,11 +69,49 @@ async function buildBridge() {
 
 async function buildPages(files) {
   const vite = await import('vite');
-  const pages = Object.fromEntries(
-    files.filter((path) => /\/page\/[^/]+\.html$/.test(path)).map((path) => [basename(path, '.html'), path]),
+  const named = (pattern) => {
+    const found = files.flatMap((path) => (pattern.test(path) ? [[pattern.exec(path)[1], path]] : []));
+    return Object.fromEntries(found);
+  };
+  const pages = named(/\/page\/([^/]+)\.html$/);
+  const plugins = named(/^plugins\/([^/]+)\/page\/index\.tsx$/);
+  const pluginInputs = Object.fromEntries(Object.entries(plugins).map(([name, path]) => [`plugin-${name}`, path]));
+  await vite.build({
+    configFile: join(root, 'vite.config.ts'),
+    plugins: [sharedPackages()],
+    resolve: { alias: packageAliases },
+    build: {
+      manifest: 'manifest.json',
+      rollupOptions: {
+        input: { ...pages, ...packageInputs(), ...pluginInputs },
+        preserveEntrySignatures: 'exports-only',
+      },
+    },
+  });
+  const built = Object.values(JSON.parse(readFileSync(join(dist, 'pages', 'manifest.json'), 'utf8')));
+  const write = (name, content) => writeFileSync(join(dist, name), JSON.stringify(content, null, 1));
+  const chunkOf = (name) => built.find((chunk) => chunk.isEntry && chunk.name === name);
+  write('pages.json', pages);
+  write(
+    'packages.json',
+    Object.fromEntries(packageNames.map((name) => [name, `/pages/${chunkOf(fileName(name)).file}`])),
   );
-  await vite.build({ configFile: join(root, 'vite.config.ts'), build: { rollupOptions: { input: pages } } });
-  writeFileSync(join(dist, 'pages.json'), JSON.stringify(pages, null, 1));
+  write(
+    'plugins.json',
+    Object.fromEntries(Object.keys(plugins).map((name) => [name, pluginFiles(chunkOf(`plugin-${name}`), pages[name])])),
+  );
+}
+
+/** What the page's plugin manifest says of a plugin. One with a page of its own name runs in a view. */
+function pluginFiles({ file, css = [] }, page) {
+  const [main, ...more] = css.map((path) => `/pages/${path}`);
+  const js = `/pages/${file}`;
+  return {
+    js,
+    ...(main && { css: main }),
+    chunkFiles: [...(main ? [main] : []), ...more, js],
+    ...(page && { index: page }),
+  };
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {

@@ -78,6 +78,14 @@ export class AppContext implements ViewRegistry {
     );
   }
 
+  /** What a page is told about where it is. */
+  placeOf(id: number): { windowId: number; hostId?: number; viewId?: number; menuId?: number | string } {
+    const window = this.windowOf(id);
+    const view = window?.viewManager.find(id);
+    const own = { windowId: window?.win.id ?? 0, hostId: window?.win.contents.id };
+    return view ? { ...own, viewId: id, menuId: view.options.menuId } : own;
+  }
+
   findByBizId(bizId: string | number): AppWindow | undefined {
     return this.all().find((window) => window.bizId === bizId);
   }

@@ -14,6 +14,8 @@ export interface ViewOptions {
   url?: string;
   viewId?: ContentsId;
   bizId?: string | number;
+  /** The menu of the user that it serves. */
+  menuId?: string | number;
   mode?: 'current' | 'new-window';
   active?: boolean;
   bounds?: ViewBounds;

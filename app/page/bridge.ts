@@ -3,11 +3,11 @@ import { systemClock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { PageLoggers } from '../../base/core/common/log/page-logger';
 import { installProcessLog, type Log } from '../../base/core/common/process-log';
-import type { ConfigState } from '../../shared/common/config-protocol';
+import { type ConfigState, settingsKey } from '../../shared/common/config-protocol';
 import { ConfigMirror } from '../../shared/common/mirror';
 import { type Client, createClient } from '../../shared/common/procedure-client';
 import type { UtilityProcedures } from '../../shared/common/procedures';
-import type { Ipc } from '../../shell/common/types';
+import type { ContentsId, Ipc } from '../../shell/common/types';
 import { answerDialogs } from '../../shell/page/dialogs';
 import { hostFrames } from '../../shell/page/frames';
 import { connectPage, type PageShell, type PageWorker, readBoot } from '../../shell/page/page';
@@ -17,8 +17,17 @@ import { answerWindow, leadLinksOut } from './window';
 /** Folders of the installation and the user. The same record as in Node, which a page only reads. */
 export type PagePaths = Readonly<Record<string, string>>;
 
+/** The window that the page is in and that window's own page; for an embedded view also which one it is. */
+export interface PagePlace {
+  readonly windowId: number;
+  readonly hostId?: ContentsId;
+  readonly viewId?: ContentsId;
+  readonly menuId?: number | string;
+}
+
 export interface Bridge {
   readonly ipc: Ipc;
+  readonly place: PagePlace;
   readonly appPaths: PagePaths;
   readonly env: Readonly<Record<string, string>>;
   readonly runEnvId: string;
@@ -29,10 +38,22 @@ export interface Bridge {
   readonly shell: { openExternal(url: string): void };
   readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
   getLogger(tag?: string): Log;
-  getCtxIds(): Promise<{ mainWinContentsId: number; receiveWinContentsId: number; gatewayWinContentsId: number }>;
+  /** Where this page is, and the terminal's other ends. */
+  getCtxIds(): Promise<ContextIds>;
   startWorker(name: string, data?: unknown): PageWorker;
   /** What must still be put away when the terminal closes. It has one second. */
   onQuit(save: () => void | Promise<void>): void;
+}
+
+export interface ContextIds {
+  winId: number;
+  viewId?: ContentsId;
+  menuId?: number | string;
+  webContentsId: ContentsId;
+  contentsId: ContentsId;
+  mainWinContentsId: ContentsId;
+  receiveWinContentsId: ContentsId;
+  gatewayWinContentsId: ContentsId;
 }
 
 export interface BridgeGlobals {
@@ -76,12 +97,19 @@ hostFrames(ipc);
 leadLinksOut(ipc);
 const onQuit = answerWindow(ipc);
 
+const place = boot['place'] as PagePlace;
+const config = new ConfigMirror(ipc, boot['config'] as ConfigState);
+// before anything is drawn; the login window has one look
+const skin = config.get(settingsKey(null, 'Theme'));
+if (typeof skin === 'string' && runEnvId !== 'login') document.documentElement.dataset['theme'] = skin;
+
 const bridge: Bridge = {
   ipc,
+  place,
   appPaths,
   env,
   runEnvId,
-  config: new ConfigMirror(ipc, boot['config'] as ConfigState),
+  config,
   logger,
   is: { mainRenderer: runEnvId === 'main', obPlugin: false },
   shell: { openExternal: (url) => ipc.send('shell:open-url', url) },
@@ -94,7 +122,9 @@ const bridge: Bridge = {
     const { getTradeWinId, getReceiveWinId, getGatewayWinId } = IPC_EVENTS.invoke;
     const ids = await Promise.all([getTradeWinId, getReceiveWinId, getGatewayWinId].map((name) => ipc.invoke(name)));
     const [mainWinContentsId, receiveWinContentsId, gatewayWinContentsId] = ids as [number, number, number];
-    return { mainWinContentsId, receiveWinContentsId, gatewayWinContentsId };
+    const { windowId: winId, viewId, menuId } = place;
+    const own = { winId, viewId, menuId, webContentsId: ipc.id, contentsId: ipc.id };
+    return { ...own, mainWinContentsId, receiveWinContentsId, gatewayWinContentsId };
   },
   startWorker: shell.startWorker,
   onQuit,

@@ -52,6 +52,8 @@ export interface UtilityProcedures {
   fund: { setAllFund: Mutation<unknown> };
   asset: { setAllAsset: Mutation<unknown> };
   algo: { setAlgoComp: Mutation<unknown>; setSimplifyAlgoComp: Mutation<unknown> };
+  /** The helpers of `@ob/node`, which pages can't run themselves. */
+  node: { call: Mutation<{ name: string; args: unknown[] }, unknown> };
   db: {
     sqliteDB: {
       query: Query<Statement, Answer<Row[]>>;

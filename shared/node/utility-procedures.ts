@@ -2,6 +2,7 @@ import type { Filter, OrderBy } from '../../base/backend/common/sqlite/filter';
 import { isRecordKind, type RecordKind } from '../../base/backend/common/sqlite/trade-record-schema';
 import { type Row, SqliteDB, type SqliteOptions } from '../../base/backend/node/sqlite/sqlite-db';
 import { DbReadTradeRecord } from '../../base/backend/node/sqlite/trade-record-reader';
+import { callForPage } from '../../base/core/node/page-calls';
 import { BadInput, feed, type Router } from '../common/procedure-server';
 import { basicZoomKey, type DatabaseName, layoutRatioKey, type UtilityProcedures } from '../common/procedures';
 import type { DictRow, SystemDict } from '../common/system-dict';
@@ -55,6 +56,9 @@ export function utilityProcedures(services: UtilityServices): Router<UtilityProc
     fund: { setAllFund: keep('fund') },
     asset: { setAllAsset: keep('asset') },
     algo: { setAlgoComp: keep('algoComp'), setSimplifyAlgoComp: keep('simplifyAlgoComp') },
+    node: {
+      call: { mutation: (input) => callForPage(text(record(input)['name']), list(record(input)['args'])) },
+    },
     db: { sqliteDB: databaseProcedures(services), tradeRecord: tradeRecordProcedures(services) },
   };
 }

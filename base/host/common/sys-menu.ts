@@ -95,8 +95,13 @@ export class SysMenuUtil {
     return !pluginId || Boolean(this.findRealPluginId(pluginId, menuid));
   }
 
+  /** Whether the page can load it, or has it anyway. */
+  isPlugin(id: string): boolean {
+    return this.host.hasPlugin(id) || (BASE_PLUGINS_ID as ReadonlySet<string>).has(id);
+  }
+
   isValidPluginId(id: string, tag = ''): boolean {
-    if (this.host.hasPlugin(id) || (BASE_PLUGINS_ID as ReadonlySet<string>).has(id)) return true;
+    if (this.isPlugin(id)) return true;
     processLog.warn(`[isValidPluginId]${tag}: PluginId(${id}) is invalid!`);
     return false;
   }

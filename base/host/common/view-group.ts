@@ -72,6 +72,10 @@ export class ViewGroup {
     return this.views.has(bizId) ? this.manager.find(undefined, bizId) : undefined;
   }
 
+  findByMenu(menuId: number | string) {
+    return [...this.views.keys()].map((id) => this.findView(id)).find((view) => view?.options.menuId === menuId);
+  }
+
   postMessage(message: { topic: string; payload?: unknown }, bizId?: BizId): void {
     for (const id of this.chosen(bizId ?? 'ALL')) this.findView(id)?.vmc.postMessage(message);
   }

@@ -38,6 +38,8 @@ export const baseTopics = {
   backendDownload: 'base.download.backend',
   showSystemSettings: 'base.systemSetting.show',
   isMenuPreload: 'base.menu.isPreload',
+  /** What the window knows of some securities. */
+  securities: 'base.securities',
 } as const;
 
 export const requestTimeout = 120_000;

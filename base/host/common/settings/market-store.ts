@@ -1,7 +1,7 @@
 import { MENU_PLUGINS_ID, SYS_MENU } from '../../../core/common/vocabulary/menus';
 import type { SysMenuEntry, SysMenuHost } from '../sys-menu';
 
-type MarketHost = Pick<SysMenuHost, 'user' | 'entries'> & { isValidPluginId(id: string): boolean };
+type MarketHost = Pick<SysMenuHost, 'user' | 'entries'> & { isPlugin(id: string): boolean };
 
 const tradeTabs = new Set(
   'PBTrade TradeIntention Strategy SmartInfo QXQUANT QXRESEARCH LEVEL2 DataQuery FundManagement HOME STORE'.split(' '),
@@ -19,7 +19,7 @@ export class MarketStore {
   getRemovePluginList(): SysMenuEntry[] {
     const { entries, user } = this.host;
     const mustGo = entries.filter(({ pluginId, menuId }) => {
-      const isInvalid = Boolean(pluginId) && !this.host.isValidPluginId(pluginId);
+      const isInvalid = Boolean(pluginId) && !this.host.isPlugin(pluginId);
       return isInvalid || (menuId !== undefined && !user().PB_USERMENU[menuId]);
     });
     const staying = entries.filter((entry) => !mustGo.includes(entry));

@@ -1,0 +1,41 @@
+import { getMd5ByPlainObject, md5 } from './digest';
+import { HttpClient } from './http-client';
+import {
+  getNetworkInfoByExec,
+  getNetworkInfoByOS,
+  mkdirp,
+  rmrfAsync,
+  tgzip,
+  untgzip,
+  unzip,
+  zip,
+} from './node-package';
+
+/** Runs a helper of `@ob/node` for a page. Commands are not among them. */
+export async function callForPage(name: string, args: readonly unknown[]): Promise<unknown> {
+  if (!Object.hasOwn(helpers, name)) throw new Error(`Pages can't call "${name}"`);
+  const call = helpers[name as keyof typeof helpers] as (...args: readonly unknown[]) => unknown;
+  return call(...args);
+}
+
+const helpers = {
+  md5: (input: string, isFile?: boolean) => md5(input, isFile),
+  md5OfBytes: (base64: string) => md5(Buffer.from(base64, 'base64')),
+  getMd5ByPlainObject,
+  tgzip,
+  untgzip,
+  zip,
+  unzip,
+  mkdirp,
+  rmrfAsync,
+  getNetworkInfoByExec,
+  getNetworkInfoByOS,
+  async get(...args: Parameters<HttpClient['get']>) {
+    const { data, headers } = await HttpClient.getInstance().get(...args);
+    return { data, headers };
+  },
+  async post(...args: Parameters<HttpClient['post']>) {
+    const { data, headers } = await HttpClient.getInstance().post(...args);
+    return { data, headers };
+  },
+};

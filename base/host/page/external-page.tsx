@@ -1,0 +1,8 @@
+/** A plugin that is a web site. */
+export function ExternalPage({ url }: { url: string }) {
+  return (
+    <div className="external">
+      <iframe title={url} src={/^https?:\/\//.test(url) ? url : undefined} allow="clipboard-write; fullscreen" />
+    </div>
+  );
+}

@@ -1,0 +1,134 @@
+import type { ConfigMirror } from '../../../shared/common/mirror';
+import type { Ipc } from '../../../shell/common/types';
+import type { MsgManager } from '../../backend/common/msg-manager';
+import type { SessionRecord } from '../../backend/common/session-record';
+import { systemClock } from '../../core/common/clock';
+import { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
+import { PB_MENU, SYS_MENU } from '../../core/common/vocabulary/menus';
+import { setZoomFactor } from '../../core/page/root';
+import { PageHistory } from '../common/history';
+import { LoginInfoStore } from '../common/login-info';
+import { filesOf, type PluginManifest } from '../common/manifest';
+import { PluginRegistry } from '../common/plugin-registry';
+import { PluginStore } from '../common/plugin-store';
+import { getOnRouterChange, type RouteListener } from '../common/route-handler';
+import { PluginRouter, type ThirdMenu } from '../common/router';
+import { AppSettingsStore } from '../common/settings/app-settings-store';
+import { ConfigHelperStores } from '../common/settings/config-helper-store';
+import { MarketStore } from '../common/settings/market-store';
+import { MsgCenter } from '../common/settings/msg-center';
+import { PrefStore } from '../common/settings/pref-store';
+import { PrivateStorage } from '../common/settings/private-storage';
+import { SettingsStorage } from '../common/settings/storage';
+import { type SysMenuEntry, SysMenuUtil } from '../common/sys-menu';
+import { ViewGroup } from '../common/view-group';
+import { ViewManager } from '../common/view-manager';
+import { addressBar } from './address-bar';
+import { ExternalPage } from './external-page';
+import { addStyle, runScript } from './plugin-scripts';
+import { setSkin } from './skin';
+import { createWebFrames } from './web-frames';
+
+/** What the bridge script left in the page. */
+export interface HostBridge {
+  readonly ipc: Ipc;
+  readonly config: ConfigMirror;
+  readonly is: { readonly mainRenderer: boolean };
+  /** The window that the page is in and that window's own page; for a view also which one it is. */
+  readonly place: {
+    readonly windowId: number;
+    readonly hostId?: number;
+    readonly viewId?: number;
+    readonly menuId?: number | string;
+  };
+}
+
+export interface HostParts {
+  readonly bridge: HostBridge;
+  readonly manifest: PluginManifest;
+  readonly user: SessionRecord;
+  readonly messages: MsgManager;
+  showError(text: string): void;
+  /** Stands for parts of plugins that are not loaded. */
+  readonly placeholder: unknown;
+}
+
+/** All that a page offers to the plugins in it: one of each. */
+export type Host = ReturnType<typeof createHost>;
+
+/** The page's own. Its first script sets it, so it is there for every plugin. */
+export let host: Host;
+
+export function installHost(parts: HostParts): Host {
+  host = createHost(parts);
+  return host;
+}
+
+function createHost({ bridge, manifest, user, messages, showError, placeholder }: HostParts) {
+  const { ipc, config, place } = bridge;
+  const clock = systemClock;
+  const isMainWindow = bridge.is.mainRenderer;
+
+  const storage = new SettingsStorage(config);
+  const entries: SysMenuEntry[] = [...SYS_MENU];
+  const menus = new SysMenuUtil({
+    entries,
+    user: () => user,
+    hasPlugin: (id) => filesOf(manifest, id) !== undefined,
+    isCalendarEnabled: () => user.hasMenu(PB_MENU.INVESTMENT_CALENDAR),
+  });
+  const pluginStore = new PluginStore({
+    ...{ clock, manifest, runScript, addStyle, sysMenu: entries, externalPage: ExternalPage },
+    registry: new PluginRegistry(
+      {
+        read: () => localStorage.getItem(registryKey),
+        write: (text) => localStorage.setItem(registryKey, text),
+      },
+      placeholder,
+    ),
+  });
+  const history = new PageHistory(addressBar, isMainWindow);
+  const router = new PluginRouter({ clock, history, menus, isMainWindow, showError, plugins: pluginStore });
+  const views = new ViewManager({
+    ...{ clock, ipc, isMainWindow, webFrames: createWebFrames(), newId: () => crypto.randomUUID().replaceAll('-', '') },
+    windowId: place.windowId,
+    isView: place.viewId !== undefined,
+  });
+  const privateStorage = new PrivateStorage(config, clock);
+  const routeHost = {
+    ...{ menus, router, privateStorage, now: clock.now },
+    setCurrentMenuID: (menuid: number) => messages.bindPBGParams({ g_third_menuid: menuid }),
+  };
+  return {
+    manifest,
+    storage,
+    configs: new ConfigHelperStores({ storage, isMainWindow }),
+    prefs: new PrefStore(storage),
+    privateStorage,
+    appSettings: new AppSettingsStore({
+      storage,
+      dispatcher: AppDispatcher,
+      tabIds: () => entries.map(({ id }) => id),
+      showTab: (id) => void router.navigate({ moduleId: id, menuid: entries.find((entry) => entry.id === id)?.menuId }),
+      forgetPlugin: (id) => pluginStore.clearPlugin(id),
+      applySkin: setSkin,
+      applyZoom: setZoomFactor,
+      reload: () => location.reload(),
+    }),
+    market: new MarketStore({ entries, user: () => user, isPlugin: (id) => menus.isPlugin(id) }),
+    msgCenter: new MsgCenter(storage, clock),
+    menus,
+    pluginStore,
+    history,
+    router,
+    /** A listener for `router.onChange` that only hears of the menus in a list. */
+    getOnRouterChange: (listener: RouteListener, list?: readonly ThirdMenu[], tag?: string) =>
+      getOnRouterChange(routeHost, listener, list, tag),
+    loginInfo: new LoginInfoStore({ messages, user, stored: localStorage.getItem('LoginInfo') }),
+    views,
+    /** Views that serve a menu of the user. */
+    menuViews: new ViewGroup(views),
+  };
+}
+
+const registryKey = 'PluginRegistry';

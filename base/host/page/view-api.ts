@@ -1,0 +1,152 @@
+import type { Ipc } from '../../../shell/common/types';
+import { Barrier } from '../../core/common/async';
+import type { Clock } from '../../core/common/clock';
+import { IPC_EVENTS } from '../../core/common/ipc-events';
+import { Emitter } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import { isRecord } from '../../core/common/trade/row';
+import { logButtonClick } from '../../core/page/click-log';
+import type { BaseCacheInfo } from '../common/base-cache-info';
+import { baseTopics, type Outgoing, type ViewMessage, ViewMessenger } from '../common/view-messages';
+import type { HostBridge } from './host';
+import { setSkin } from './skin';
+
+export interface ViewApiHost {
+  readonly ipc: Ipc;
+  readonly clock: Clock;
+  readonly place: HostBridge['place'];
+  /** Takes over what the window knows, before anything of the view is drawn. */
+  merge(info: Partial<BaseCacheInfo>): unknown;
+  /** Moves this view into a window of its own. */
+  transfer(request: { viewId: number; bizId: string; bounds: { x: number; y: number } }): Promise<Answer>;
+}
+
+interface Answer {
+  code: number;
+  errmsg: string;
+}
+
+export interface ErrorInfo {
+  errcode: number;
+  errmsg: string;
+}
+
+/** A view's side of the line to the window that it is in. */
+export class ViewApi {
+  private readonly line: ViewMessenger;
+  private readonly told = new Barrier();
+  private readonly readyToBegin = new Barrier();
+  private starting: Promise<ErrorInfo | undefined> | undefined;
+  private readonly shown = new Emitter<void>();
+  private readonly hidden = new Emitter<void>();
+  readonly onShow = this.shown.event;
+  readonly onHide = this.hidden.event;
+
+  constructor(private readonly host: ViewApiHost) {
+    const { clock, place } = host;
+    this.line = new ViewMessenger(
+      { clock, newId: () => crypto.randomUUID().replaceAll('-', '') },
+      `VEC_${place.viewId ?? ''}`,
+    );
+  }
+
+  readonly onMessage = (listener: (message: ViewMessage) => void) => this.line.onMessage(listener);
+
+  /** Connects the view with its window, and gives it what the window knows. */
+  init(): Promise<ErrorInfo | undefined> {
+    this.starting ??= this.start();
+    return this.starting;
+  }
+
+  /** Resolves when the view may show its data: one that was loaded ahead waits until it is opened. */
+  async ready(): Promise<ErrorInfo | undefined> {
+    const error = await this.init();
+    if (error) return error;
+    if (await this.isPreload()) await this.readyToBegin.wait();
+    addEventListener(
+      'click',
+      ({ target }) => target instanceof Element && logButtonClick(target, { pageUrl: location.href }),
+      true,
+    );
+    await this.told.wait();
+    return undefined;
+  }
+
+  async isPreload(): Promise<boolean> {
+    const { menuId } = this.host.place;
+    const { payload } = await this.request(baseTopics.isMenuPreload, { menuId });
+    processLog.info('[ViewApi] 当前插件id为', menuId, payload);
+    return payload === true;
+  }
+
+  openReadyBarrier(): void {
+    this.readyToBegin.open();
+  }
+
+  request(topic: string, payload?: unknown, timeout?: number, retries?: number): Promise<ViewMessage> {
+    return this.line.request({ topic, payload }, timeout, retries);
+  }
+
+  postMessage(message: Outgoing): void {
+    this.line.postMessage(message);
+  }
+
+  /** There the page starts anew. */
+  async newWindow(): Promise<Answer> {
+    const { viewId } = this.host.place;
+    if (!viewId) return { code: -1, errmsg: `[id: ${viewId}]指定的 viewId 不存在或不支持新窗口打开` };
+    if (window === window.top) return { code: -2, errmsg: '当前已在独立窗口中打开' };
+    return this.host.transfer({ viewId, bizId: `vec_new_tmp_${viewId}`, bounds: { x: 0, y: 0 } });
+  }
+
+  private async start(): Promise<ErrorInfo | undefined> {
+    const { ipc, place } = this.host;
+    processLog.info('[ViewApi] init');
+    if (!place.viewId || !place.hostId) {
+      processLog.warn('[ViewApi] 仅支持在 BrowserView 环境下调用');
+      return { errcode: -1, errmsg: '仅支持在 BrowserView 环境下调用' };
+    }
+    const { viewShow, viewHide, viewReady, viewMsgRequest } = IPC_EVENTS.window;
+    ipc.on(viewShow, () => this.shown.fire());
+    ipc.on(viewHide, () => this.hidden.fire());
+    ipc.on(viewReady, () => {
+      processLog.info('[ViewApi] 收到ready事件，开放ReadyBarrier');
+      this.openReadyBarrier();
+    });
+    this.line.onTopic(baseTopics.themeChange, ({ payload }) => setSkin(String(payload)));
+    this.line.onTopic(baseTopics.doAction, ({ payload }) => this.act(payload));
+    const [mine, theirs] = ipc.createPorts();
+    this.line.connect(mine);
+    ipc.postMessage(viewMsgRequest, {}, [theirs], place.hostId);
+    this.tellOfDialogs();
+
+    const { payload } = await this.request(baseTopics.syncTopic, { dict: true });
+    if (isRecord(payload) && payload['errcode'] === undefined) {
+      const info = payload as Partial<BaseCacheInfo>;
+      await this.host.merge(info);
+      if (info.theme) setSkin(info.theme);
+    }
+    this.told.open();
+    return undefined;
+  }
+
+  private act(payload: unknown): void {
+    const { action, payload: more } = Object(payload) as { action?: string; payload?: { url?: string } };
+    const hash = more?.url?.split('#')[1];
+    if (action === 'replace' && hash !== undefined) location.replace(`#${hash}`);
+  }
+
+  /** The window darkens what is around the view for as long as the view has a dialog. */
+  private tellOfDialogs(): void {
+    document.addEventListener(
+      'toggle',
+      ({ target }) => {
+        if (!(target instanceof HTMLDialogElement) || !target.open) return;
+        this.postMessage({ topic: baseTopics.maskShow });
+        // a dialog may leave the page with its closing, so it is listened to itself
+        target.addEventListener('close', () => this.postMessage({ topic: baseTopics.maskHide }), { once: true });
+      },
+      true,
+    );
+  }
+}

@@ -1,0 +1,42 @@
+import { securitiesFor } from '../../../backend/common/base-info/cache-store';
+import type { Listed } from '../../../backend/common/base-info/security-map';
+import { Events } from '../../../core/common/vocabulary/app-constants';
+import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
+import { type BaseCacheOptions, buildBaseCacheInfo } from '../../../host/common/base-cache-info';
+import type { Params } from '../../../host/common/history';
+import { baseTopics } from '../../../host/common/view-messages';
+import type { Host } from '../../../host/page/host';
+import { getMSkinName } from '../../../host/page/skin';
+import type { Session } from '../session';
+
+/** What embedded views ask of the main window, and what they hear from it. */
+export function answerViews(
+  { views, router, appSettings }: Host,
+  { info, backend, dict }: Session,
+  now: () => Date,
+): void {
+  views.answer(baseTopics.syncTopic, (options) =>
+    buildBaseCacheInfo(
+      {
+        ...{ user: backend.user, cache: info.cache, dict, skin: getMSkinName },
+        timeDiff: () => now().getTime() - Date.now(),
+      },
+      Object(options) as BaseCacheOptions,
+    ),
+  );
+  views.answer(baseTopics.securities, (wanted) =>
+    securitiesFor(info.cache, Array.isArray(wanted) ? (wanted as Listed[]) : []),
+  );
+  views.answer(baseTopics.isMenuPreload, (_menu, view) => view.isPreload);
+  views.answer(baseTopics.navigate, (place) => {
+    const { menuid, ...options } = Object(place) as { menuid?: number; params?: Params };
+    return router.navigateTo(menuid, options);
+  });
+  views.answer(baseTopics.backendDownload, (request) =>
+    AppDispatcher.handleViewAction({ ...Object(request), type: Events.ShowDownloadCenter }),
+  );
+  appSettings.onChange(({ name, value }) => {
+    if (name === 'Skin') views.postMessage({ topic: baseTopics.themeChange, payload: value });
+    if (name === 'setZoom') views.zoom();
+  });
+}

@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { processLog } from '../../../core/common/process-log';
+import { Empty } from '../../../ui/page/kit/states';
+import { LoadingPage } from './plugin-pages';
+import { useServices } from './services';
+
+/**
+ * A menu whose page runs in a view of its own. The view lies over the window below the tabs for as long as the component
+ * is shown, and lives on when it is not.
+ */
+export function MenuView({ menuId, isPreload = false }: { menuId: number; isPreload?: boolean }) {
+  const { host, entryOf } = useServices();
+  const [state, setState] = useState<{ errmsg?: string; isThere?: boolean }>({});
+  const { menuViews } = host;
+  useEffect(() => {
+    let isLeft = false;
+    const open = async () => {
+      const { entry, bizId = menuId, errmsg } = await entryOf(menuId);
+      if (isLeft) return;
+      if (!entry) return setState({ errmsg });
+      const { viewId } = await menuViews.createView({ url: entry, bizId, menuId }, true, isPreload);
+      if (!viewId) processLog.error('[MenuView] the view was not made', menuId);
+      // the user has gone on while it was made
+      if (isLeft && !isPreload) await menuViews.hideView(bizId);
+      else setState({ isThere: true });
+    };
+    const opened = open().catch((error) => {
+      processLog.error('[MenuView]', menuId, error);
+      setState({ errmsg: '页面加载失败，请稍后重试' });
+    });
+    return () => {
+      isLeft = true;
+      void opened.then(async () => {
+        const view = menuViews.findByMenu(menuId);
+        if (view && !isPreload) await host.views.hide(view.vmc.viewId);
+      });
+    };
+  }, [host, menuViews, entryOf, menuId, isPreload]);
+  if (state.errmsg) {
+    return (
+      <div className="plugin-page-state">
+        <Empty title={state.errmsg} />
+      </div>
+    );
+  }
+  return state.isThere ? null : <LoadingPage />;
+}

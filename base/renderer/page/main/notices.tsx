@@ -1,0 +1,59 @@
+import { useCallback, useEffect, useState } from 'react';
+import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
+import type { Notification } from '../../../host/common/settings/msg-center';
+import { infoTime, type Notice, stackNotices } from '../../common/main/notice-stack';
+import { Icon } from './icons';
+import { useServices } from './services';
+
+/** What has just come to the message centre, at the bottom of the window until it is closed. */
+export function Notices() {
+  const { msgCenter } = useServices().host;
+  const [messages, setMessages] = useState<readonly Notification[]>([]);
+  const close = useCallback((id: string) => {
+    setMessages((shown) => shown.filter(({ messageId }) => messageId !== id));
+  }, []);
+  useEffect(() => {
+    const timers = new Set<number>();
+    const listening = msgCenter.onNotify((message) => {
+      setMessages((shown) => [...shown, message]);
+      AppDispatcher.handleViewAction({ type: 'UPDATE_UNREAD' });
+      if (message._type !== 'info') return;
+      timers.add(window.setTimeout(() => close(message.messageId), infoTime));
+    });
+    return () => {
+      listening.dispose();
+      for (const timer of timers) clearTimeout(timer);
+    };
+  }, [msgCenter, close]);
+
+  const open = ({ stock }: Notice) => {
+    if (stock) AppDispatcher.handlePluginAction({ type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', ...stock });
+  };
+  return (
+    <div className="notices" role="status">
+      {stackNotices(messages).map((notice) => (
+        <div
+          key={notice.messageId}
+          className={`notice ${notice.type}`}
+          style={{ bottom: notice.bottom }}
+          title={notice.text}
+          onClick={() => open(notice)}
+        >
+          <Icon name={notice.icon} size={16} />
+          <span className="text">{notice.text}</span>
+          <button
+            type="button"
+            className="tm-icon-button"
+            aria-label="关闭"
+            onClick={(event) => {
+              event.stopPropagation();
+              close(notice.messageId);
+            }}
+          >
+            <Icon name="close" size={14} />
+          </button>
+        </div>
+      ))}
+    </div>
+  );
+}

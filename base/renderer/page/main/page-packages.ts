@@ -1,0 +1,22 @@
+import * as constants from '../../../core/common/constants-package';
+import * as common from '../../../core/page/common-package';
+import * as node from '../../../core/page/node-package';
+import { ModuleLoader, packageResolver } from '../../../host/common/modules';
+import * as ui from '../../../ui/page/ui-package';
+import * as renderer from '../renderer-package';
+
+const packages = {
+  '@ob/common': common,
+  '@ob/constants': constants,
+  '@ob/node': node,
+  '@ob/renderer': renderer,
+  '@ob/ui': ui,
+};
+
+/** Lets scripts that are no modules ask for the shared packages by name. */
+export function servePackages(page: { require?: (name: string) => unknown }): ModuleLoader {
+  const loader = new ModuleLoader(page.require);
+  loader.addModuleResolver(packageResolver(packages));
+  page.require = loader.load;
+  return loader;
+}

@@ -1,0 +1,110 @@
+import '../../../ui/page/kit/kit.css';
+import '../../../ui/page/grid/grid.css';
+import './main.css';
+import { createRoot } from 'react-dom/client';
+import type { BridgeGlobals } from '../../../../app/page/bridge';
+import { IPC_EVENTS } from '../../../core/common/ipc-events';
+import { Emitter } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
+import { needPreload } from '../../../core/common/user-modes';
+import { CenterName } from '../../../core/common/vocabulary/enums';
+import { PB_MENU } from '../../../core/common/vocabulary/menus';
+import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
+import { windowRequests } from '../../../core/common/window-requests';
+import { rootElement, setZoomFactor } from '../../../core/page/root';
+import type { PluginManifest } from '../../../host/common/manifest';
+import { installHost } from '../../../host/page/host';
+import { connectGridSettings } from '../../../ui/common/grid/grid-settings';
+import { ComponentID } from '../../../ui/common/grid/types';
+import { confirm } from '../../../ui/page/kit/confirm';
+import { toast } from '../../../ui/page/kit/toast';
+import { startSession } from '../session';
+import { answerViews } from './answer-views';
+import { FramelessApp } from './frame';
+import { servePackages } from './page-packages';
+import { LoadingPage } from './plugin-pages';
+import { type MainServices, ServicesProvider } from './services';
+import { rememberSize } from './window-memory';
+
+// The main window's page. What is made here lives as long as the window.
+
+const { OB: bridge, client, plugins: manifest } = window as unknown as BridgeGlobals & { plugins: PluginManifest };
+const { ipc, env } = bridge;
+// views of a page that was there before are no longer anybody's
+ipc.send(IPC_EVENTS.pb.unLoadApp);
+processLog.info('当前容器：', env['CONTAINER_VERSION'], '，当前安装目录内容版本：', env['CONTENT_VERSION']);
+processLog.info('启动路径：', bridge.appPaths['resource']);
+
+const now = () => new Date();
+const session = startSession(bridge, client, {
+  showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
+  loadSettings: (uid) => host.privateStorage.init(uid),
+  refreshMenu: () => void host.menus.getSysMenu(true, false, true),
+  serverTime: { query: async () => undefined, now },
+});
+const { user, messages, pool } = session.backend;
+const host = installHost({
+  ...{ bridge, manifest, user, messages, placeholder: LoadingPage },
+  showError: (text) => toast({ type: 'error', content: text, duration: 5000 }),
+});
+host.views.init();
+answerViews(host, session, now);
+servePackages(window as { require?: (name: string) => unknown });
+connectGridSettings(
+  {
+    get: (key) => host.storage.getItemPrivate(ComponentID, key),
+    set: (key, value) => host.storage.setItemPrivate(ComponentID, key, value),
+  },
+  () => String(user.PB_USERINFO.uid),
+);
+// its pages come with the menus of the user
+host.router
+  .addRoutes([
+    { moduleId: 'FundStore', pluginId: 'ExternalMenu', menuid: PB_MENU.STORE },
+    { moduleId: 'HOME', pluginId: 'ExternalMenu', menuid: PB_MENU.HOMEPAGE },
+  ])
+  .setReady('ExternalMenu');
+
+host.storage.setItem(null, 'pageLoad', '{}');
+const own = windowRequests(ipc);
+rememberSize(host.storage, own);
+setZoomFactor(host.appSettings.getLayoutRatio() * host.appSettings.getBasicZoom());
+
+const centreChanged = new Emitter<void>();
+pool.onConnected(() => centreChanged.fire());
+pool.onReconnected(() => centreChanged.fire());
+
+const services: MainServices = {
+  ...{ host, user, messages, window: own, now, onCentreChange: centreChanged.event },
+  centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
+  needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),
+  entryOf: async (menuId) => ({ errmsg: `该菜单未关联配置插件模块信息：${menuId}` }),
+  openExternal: bridge.shell.openExternal,
+  quit: () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true })),
+};
+
+await fillManifest();
+createRoot(rootElement()).render(
+  <ServicesProvider value={services}>
+    <FramelessApp />
+  </ServicesProvider>,
+);
+tellOfUpdate();
+
+/** The build lists the plugins that it made. */
+async function fillManifest(): Promise<void> {
+  try {
+    const answer = await fetch('/ob/plugins.json');
+    Object.assign(manifest, (await answer.json()) as PluginManifest);
+  } catch (error) {
+    processLog.error('[plugins] the list of plugins could not be read', error);
+  }
+}
+
+function tellOfUpdate(): void {
+  if (Number(host.storage.getItem(null, 'relaunch')) !== 1) return;
+  host.storage.removeItem(null, 'relaunch');
+  const version = env['CONTENT_VERSION'];
+  const title = `Ombrel已更新${version ? `至版本${version}` : ''}`;
+  host.msgCenter.notify({ topic: 'sys', payload: { title, type: 'info' } });
+}

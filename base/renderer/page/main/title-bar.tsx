@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react';
+import { Icon } from './icons';
+import { useServices } from './services';
+
+/** The window's top strip. Plugins put their own tools into the slots. */
+export function TitleBar() {
+  const { window: own, user, quit } = useServices();
+  const [isMaximised, setMaximised] = useState(false);
+  useEffect(() => {
+    const ask = async () => setMaximised(Boolean(await own.getWindowIsMaximized()));
+    addEventListener('resize', ask);
+    return () => removeEventListener('resize', ask);
+  }, [own]);
+  const toggle = () => {
+    own.bwAction(isMaximised ? 'restore' : 'maximize');
+    setMaximised(!isMaximised);
+  };
+  const { icon_url: grade } = user.PB_USERINFO;
+  return (
+    <header className="title-bar" onDoubleClick={(event) => event.target === event.currentTarget && toggle()}>
+      <b>Ombrel</b>
+      <div id="toolbar-login" />
+      {grade && <img className="grade" src={grade} alt="" />}
+      <span className="gap" />
+      <div id="toolbar" />
+      <nav className="window-buttons">
+        <button type="button" className="bare window-button" title="最小化" onClick={() => own.bwAction('minimize')}>
+          <Icon name="minimise" size={16} />
+        </button>
+        <button type="button" className="bare window-button" title={isMaximised ? '还原' : '最大化'} onClick={toggle}>
+          <Icon name={isMaximised ? 'restore' : 'maximise'} size={16} />
+        </button>
+        <button type="button" title="关闭" className="bare window-button close" onClick={quit}>
+          <Icon name="close" size={16} />
+        </button>
+      </nav>
+    </header>
+  );
+}

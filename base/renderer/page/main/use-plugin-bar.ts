@@ -1,0 +1,79 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { processLog } from '../../../core/common/process-log';
+import { Events } from '../../../core/common/vocabulary/app-constants';
+import { PB_MENU } from '../../../core/common/vocabulary/menus';
+import { useActions } from '../../../core/page/use-actions';
+import type { SysMenuEntry } from '../../../host/common/sys-menu';
+import { toast } from '../../../ui/page/kit/toast';
+import { type BarItem, orderTabs } from '../../common/main/plugin-bar';
+import { removeExtraLayer } from './extra-layers';
+import { useEvents, useServices } from './services';
+
+type BeforeChange = () => unknown;
+
+/** What the plugin bar shows, and what a click on an item does. */
+export function usePluginBar() {
+  const { host, user, window: own, openExternal } = useServices();
+  const { router, market, appSettings, loginInfo, pluginStore } = host;
+  const [pending, setPending] = useState<string>();
+  const beforeChange = useRef<BeforeChange>(() => true);
+  const [wasShown, setShown] = useState(false);
+  useEvents(router.onChange, appSettings.onChange, loginInfo.onTradeLoginChange, loginInfo.onTradeUnlock);
+  useActions((action) => {
+    if (action.type === Events.SetBeforeMenuChangeHooks) {
+      processLog.debug('[PluginList][dispatchEvent]PluginMenuChange');
+      beforeChange.current = action['hooks'] as BeforeChange;
+    }
+  });
+
+  const hasLogin = Boolean(loginInfo.getTradeLoginId());
+  const allowed = hasLogin ? market.getAddPluginList() : [];
+  const isShown = ({ id, menuId }: SysMenuEntry) =>
+    allowed.some((entry) => entry.id === id) && (menuId === undefined || Boolean(user.PB_USERMENU[menuId]));
+  const items: BarItem[] = orderTabs(appSettings.tabs.getTabs()).flatMap((id) => {
+    const entry = market.getMeta(id);
+    return entry && isShown(entry)
+      ? [{ ...entry, ...(pluginStore.getMeta(id) as object), id, title: entry.title }]
+      : [];
+  });
+  const current = pending ?? router.current.moduleId;
+
+  async function open(id: string): Promise<void> {
+    const [moduleId = ''] = id.split('/');
+    const entry = items.find((item) => item.id === moduleId);
+    if (entry?.url && entry.external) return openExternal(entry.url);
+    processLog.info('[PluginList]showTab', entry?.menuId);
+    setPending(moduleId);
+    const result = await router.navigate({ moduleId, menuid: entry?.menuId, pathname: id.slice(moduleId.length + 1) });
+    setPending((now) => (now === moduleId ? undefined : now));
+    if (result) toast({ type: 'error', content: result });
+  }
+
+  async function click(id: string): Promise<void> {
+    if ((await beforeChange.current()) === false) return;
+    removeExtraLayer();
+    await open(id);
+  }
+
+  const begin = useEffectEvent(async () => {
+    processLog.debug('[PluginList]登录后首次渲染', items.length, { hasLogin, current });
+    setShown(true);
+    await router.resume();
+    const [first] = items;
+    const { moduleId, pluginId } = router.current;
+    const isThere = items.some((item) => item.id === moduleId || item.pluginId === pluginId);
+    if (first && !isThere) await open(first.id);
+    own.bwAction('blur');
+    setTimeout(() => own.bwAction('show'), 50);
+  });
+  useEffect(() => {
+    if (hasLogin) void begin();
+  }, [hasLogin]);
+
+  return { hasLogin, wasShown, items, current, click, open, isPending: pending !== undefined };
+}
+
+/** The home page is opened by its button in the title bar, the default page by nobody. */
+export function isHidden({ menuId }: BarItem): boolean {
+  return menuId === PB_MENU.HOMEPAGE || menuId === PB_MENU.DEFAULT;
+}

@@ -1,0 +1,26 @@
+// The package `@ob/renderer`, as plugins import it: the page's one session, its host and what they offer. What it exports
+// is an interface: nothing may be taken away.
+
+export { api, MsgManager, User } from '../../backend/page/backend';
+export { AppConstants, Events } from '../../core/common/vocabulary/app-constants';
+export { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
+export { MenuConfig, PB_MENU } from '../../core/common/vocabulary/menus';
+export { BASE_LAYER, shortcutUtil } from '../../core/page/shortcuts';
+export { useActions } from '../../core/page/use-actions';
+export { useShortcuts } from '../../core/page/use-shortcuts';
+export { isLight } from '../../host/common/colors';
+export { EventBus, globalEventBus } from '../../host/common/event-bus';
+export type { Params } from '../../host/common/history';
+export type { Route, RouteConfig, RouteRequest } from '../../host/common/routes';
+export { type MenuNode, pagesBelow } from '../../host/common/sys-menu';
+export { ViewGroup } from '../../host/common/view-group';
+export type { ViewOptions } from '../../host/common/view-manager';
+export { baseTopics, type ViewMessage } from '../../host/common/view-messages';
+export { WatcherBase } from '../../host/common/watcher';
+export { type Host, host } from '../../host/page/host';
+export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
+export { useRouterChange } from '../../host/page/use-router-change';
+export { removeExtraLayer } from './main/extra-layers';
+export { MenuTabs } from './main/menu-tabs';
+export { MenuView } from './main/menu-view';
+export type { PluginPage } from './main/plugin-pages';
