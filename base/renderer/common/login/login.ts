@@ -60,6 +60,7 @@ export class Login {
   loading: LoadProgress = { entries: [] };
   registering: string[] = [];
   updateTips = '';
+  /** Everything is loaded. The main process opens the trading window and closes this one. */
   isDone = false;
 
   /** The field with the clear password; nobody else keeps it. */
@@ -149,6 +150,9 @@ export class Login {
       if (!password) return this.stop('密码不能为空');
       const centre = await this.chooseCentre(account, password, site);
       if (!centre) return;
+      runInAction(() => {
+        this.centre = host.sites.chooseCentre(account, centre);
+      });
       processLog.info('[login] start get login param');
       const [mac = '', hdd = ''] = await this.readSecrets(['mac', 'hdd']);
       processLog.info('[login] get login param success');

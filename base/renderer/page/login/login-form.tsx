@@ -10,12 +10,14 @@ const agreements = [
 
 export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
   const { login, context } = parts;
+  const form = useRef<HTMLFormElement>(null);
   const password = useRef<HTMLInputElement>(null);
   const isLocked = login.isBusy || login.isDone;
 
   // where the user goes on: at first, and after a refusal
   const goOn = useEffectEvent(() => {
-    if (login.isBusy || login.isDone) return;
+    const isElsewhere = document.activeElement?.closest('body *') && !form.current?.contains(document.activeElement);
+    if (login.isBusy || login.isDone || isElsewhere) return;
     const field = login.account ? password.current : document.querySelector<HTMLInputElement>('#account');
     field?.focus();
     field?.select();
@@ -30,6 +32,7 @@ export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
 
   return (
     <form
+      ref={form}
       onSubmit={(event) => {
         event.preventDefault();
         void login.login().then(goOn);

@@ -1,0 +1,73 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Bridge } from '../../app/page/bridge';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal } from './terminal';
+
+declare const OB: Bridge;
+
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let login: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'practice-'));
+  practice = await startPractice({ folder });
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  login = await terminal.page('login');
+  await login.getByText(/北方中心 \d+ms/).waitFor();
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+it('keys pressed in a dialog mean the dialog, and in a list the list', async () => {
+  await login.getByRole('button', { name: '登录设置' }).click();
+  const settings = login.getByRole('dialog', { name: '站点设置' });
+  await settings.getByText('手动').click();
+  const site = settings.getByLabel('北方中心站点', { exact: true });
+  await site.fill('站点2');
+  await login.keyboard.press('Enter');
+  expect(await site.inputValue()).toBe('仿真站点2');
+  await login.keyboard.press('ArrowDown');
+  await login.keyboard.press('Escape');
+  expect(await settings.isVisible()).toBe(true);
+  await login.keyboard.press('Enter');
+  await settings.waitFor({ state: 'detached' });
+  // the form below would have complained
+  expect(await login.getByRole('alert').count()).toBe(0);
+  const stored = await login.evaluate(() => OB.config.get('LoginSiteSelect'));
+  expect(stored).toMatchObject({ select: '1', shCenter: { NAME: '仿真站点2' } });
+});
+
+it('an account that lives in both centres is asked for one, and its password is told to nobody', async () => {
+  const main = await terminal.page('main');
+  const heard = main.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        OB.ipc.channel('unityLoginChannel').onMessage((message) => {
+          const { action } = message as { action: string };
+          if (action === 'DoLogin') resolve(JSON.stringify(message));
+        });
+        OB.ipc.channel('unityLoginChannel').postMessage({ action: 'LoginReady' });
+      }),
+  );
+  await login.getByLabel('账户').fill('104000000001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await login.getByRole('dialog', { name: 'ATP账户分区设置' }).waitFor();
+  await login.keyboard.press('ArrowRight');
+  await login.keyboard.press('Enter');
+  const message = await heard;
+  expect(JSON.parse(message).param).toMatchObject({ requestCenterName: 'southCentre', StationMode: '1' });
+  expect(message).not.toContain('practice');
+  expect(terminal.log()).not.toMatch(/"practice"|:practice\b/);
+});
