@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { constants, setPriority } from 'node:os';
+import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
 import { installProcessLog, processLog } from '../../base/core/common/process-log';
 import type { AppPaths } from '../../base/core/node/env';
@@ -13,6 +14,7 @@ import { resolveAsset } from './app-urls';
 import { ContentsGuard } from './contents-guard';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
+import { type PracticeFirm, startPracticeFirm } from './practice-firm';
 import { Terminal } from './terminal';
 import { createUtilityProcess } from './utility-process';
 
@@ -40,6 +42,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   installProcessLog(logger);
 
   let config: ConfigMirror;
+  let practice: PracticeFirm | undefined;
   const headless =
     env['NOVRA_HEADLESS'] === '1' || (process.platform === 'linux' && !env['DISPLAY'] && !env['WAYLAND_DISPLAY']);
   const shell = await Shell.start({
@@ -47,9 +50,14 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     userData: paths.userData,
     headless,
     resolveAsset,
-    pageData: () => ({ appPaths: paths, env: pageEnvironment(env), config: config.state() }),
+    async pageData(id) {
+      await practice?.ready;
+      return { appPaths: paths, env: pageEnvironment(env), config: config.state(), place: context.placeOf(id) };
+    },
     log: (level, ...args) => logger[level](...args),
   });
+  const folder = join(paths.userData, shell.instance === 1 ? 'practice' : `practice-${shell.instance}`);
+  practice = startPracticeFirm({ clock, env, folder, program: join(paths.appPath, 'node', 'practice.js') });
   config = new ConfigMirror(shell.ipc, { rev: 0, data: readConfig(paths.userData) });
   env['OB_IS_MUTIOPEN'] = shell.instance > 1 ? '1' : '0';
 
@@ -72,7 +80,8 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   const context: AppContext = new AppContext(shell, clock, guard);
   context.vars.isMutiOpen = shell.instance > 1;
   const utility = createUtilityProcess(shell, clock, { url: 'utility', name: 'utility', logger });
-  const terminal: Terminal = new Terminal({ shell, clock, context, guard, utility, argv, exit: () => process.exit(0) });
+  const exit = () => process.exit(0);
+  const terminal: Terminal = new Terminal({ shell, clock, context, guard, utility, practice, argv, exit });
   context.started.open();
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void terminal.quit());
@@ -87,10 +96,13 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   return terminal;
 }
 
+/** Which firm this is, and which edition of the terminal. */
+const firmSettings = new Set(['GET_TRADE_URL', 'TEST_TRADE_URL_CONFIG', 'CLIENT_IDENTIFICATION', 'APP_CATEGORY']);
+
 /** What pages may know of the environment: the program's own switches, no more. */
 function pageEnvironment(env: NodeJS.ProcessEnv): Record<string, string> {
-  const own = Object.entries(env).filter(([name]) =>
-    /^(OB_|NOVRA_|CONTENT_VERSION|CONTAINER_VERSION|APP_START_SN)/.test(name),
+  const own = Object.entries(env).filter(
+    ([name]) => /^(OB_|NOVRA_|CONTENT_VERSION|CONTAINER_VERSION|APP_START_SN)/.test(name) || firmSettings.has(name),
   );
   return Object.fromEntries(own.filter(([name]) => name !== 'OB_APP_PATHS')) as Record<string, string>;
 }

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import type { Disposable, Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Shell } from '../../shell/node/shell';
 import type { AppContext, AppWindow } from './app-context';
@@ -20,6 +21,7 @@ export interface TerminalHost {
   context: AppContext;
   guard: ContentsGuard;
   utility: UtilityProcess;
+  practice?: Disposable;
   /** What the program was started with. */
   argv: string[];
   /** The last thing that happens. */
@@ -29,6 +31,7 @@ export interface TerminalHost {
 export class Terminal {
   readonly main: AppWindow;
   private readonly addOrders: ReturnType<typeof serveAutoAddOrder>;
+  private readonly hidden: Disposable[];
   private isQuitting = false;
   private isLoggedIn = false;
 
@@ -45,13 +48,15 @@ export class Terminal {
     });
     const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', width: 1011, height: 533 });
     processLog.info('[登录窗口] 初始化');
+    login.contents.onLoaded(() => processLog.info('[登录窗口] 加载完毕'));
     guard.guard(login.contents, { type: 'login', window: login });
     shell.ipc.on(IPC_EVENTS.sys.loginWinMin, () => login.minimize());
     shell.ipc.handle(IPC_EVENTS.message, ({ senderId }) =>
       senderId === login.contents.id ? automaticLogin(host.argv) : undefined,
     );
-    shell.ipc.on(loginFinished, () => {
+    shell.ipc.on(loginFinished, (_event, userId) => {
       this.isLoggedIn = true;
+      context.userId = String(userId ?? '');
       this.main.win.show();
       login.close();
     });
@@ -61,8 +66,7 @@ export class Terminal {
     this.main.win.onClosed(() => void this.quit());
 
     const hidden = { shell, clock, guard, tradeWindow: () => this.main.win };
-    createReceiveWindow(hidden);
-    createGatewayWindow(hidden);
+    this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
     this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => this.main.win.contents.id);
 
     handleWindowRequests(context);
@@ -103,6 +107,7 @@ export class Terminal {
     }
     this.addOrders.queue.close(true);
     utility.kill();
+    this.host.practice?.dispose();
     await shell.quit();
     then?.();
     this.host.exit();

@@ -21,7 +21,7 @@ export interface ShellOptions {
   headless: boolean;
   resolveAsset(path: string): string | undefined;
   /** What the bridge of a page finds when it starts, beside its own id. */
-  pageData(contents: ContentsId): Record<string, unknown>;
+  pageData(contents: ContentsId): Promise<Record<string, unknown>>;
   log(level: 'info' | 'error', ...args: unknown[]): void;
 }
 
@@ -73,9 +73,9 @@ export class Shell {
     this.server = new PageServer({
       ...builtFiles(options.dist),
       resolveAsset: options.resolveAsset,
-      boot: (key) => {
+      boot: async (key) => {
         const contents = this.pages.get(key);
-        return contents && { ...options.pageData(contents.id), id: contents.id, key };
+        return contents && { ...(await options.pageData(contents.id)), id: contents.id, key };
       },
       onPage: (key, socket) => (this.pages.get(key) ? this.pages.get(key)?.connect(socket) : socket.close()),
       onPort: (name, socket) => this.bus.ipc.acceptDirect(name, socket),
