@@ -1,5 +1,5 @@
-// Securities from the content server's socket until they can be searched, against JSON.parse of the same text; what a
-// keystroke costs then; and the memory that a page keeps for all of them.
+// Securities from the content server's socket until they can be searched, against JSON.parse of the same bytes, once
+// they are unpacked; what a keystroke costs then; and the memory that a page keeps for all of them.
 import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -43,6 +43,7 @@ export async function* figures() {
     });
     const ours = await import(pathToFileURL(outfile).href);
     const text = JSON.stringify({ data: [ours.securitiesTable()] });
+    const unpacked = new TextEncoder().encode(text);
     const packed = gzipSync(text);
     const md5 = createHash('md5').update(packed).digest('hex');
     server = createServer((_request, response) => {
@@ -63,7 +64,7 @@ export async function* figures() {
 
     const times = { load: [], parse: [] };
     for (let round = 0; round < ROUNDS; round++) {
-      times.parse.push(await timed(() => JSON.parse(text)));
+      times.parse.push(await timed(() => JSON.parse(new TextDecoder().decode(unpacked))));
       times.load.push(await timed(load));
     }
     yield ['base info: 30000 securities, from socket to searchable', median(times.load), 'ms'];

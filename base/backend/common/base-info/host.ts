@@ -64,6 +64,9 @@ export interface BaseInfoHost {
   refreshMenu(): void;
   /** The login has succeeded: whether it was the first of the day is the message manager's to know. */
   markLogin(): void;
-  /** In an embedded view: what the window that holds it knows of these securities; see `securitiesFor`. */
+  /**
+   * In an embedded view: what the window that holds it knows of these securities (`securitiesFor`). Rejects when the
+   * window doesn't answer.
+   */
   askWindow?(wanted: readonly Listed[]): Promise<Table>;
 }

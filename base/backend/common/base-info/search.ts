@@ -136,10 +136,10 @@ class Column {
     }
     this.starts[values.length] = at;
     this.longest = longest;
-    const rows = Array.from(values, (_value, row) => row);
-    this.order = Uint32Array.from(
-      rows.sort((a, b) => (values[a]! < values[b]! ? -1 : values[a] === values[b] ? a - b : 1)),
-    );
+    this.order = Uint32Array.from(values, (_value, row) => row);
+    // codes are in order already
+    if (values.every((value, row) => row === 0 || values[row - 1]! <= value)) return;
+    this.order.sort((a, b) => (values[a]! < values[b]! ? -1 : values[a] === values[b] ? a - b : 1));
   }
 
   beginningWith(keyword: string): Uint32Array {

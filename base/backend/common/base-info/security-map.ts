@@ -63,8 +63,8 @@ export class SecurityMap<T extends Listed> {
     return true;
   }
 
-  *values(): IterableIterator<T> {
-    for (const codes of this.markets.values()) yield* codes.values();
+  values(): T[] {
+    return [...this.markets.values()].flatMap((codes) => [...codes.values()]);
   }
 
   ofMarket(market: string): T[] {

@@ -125,7 +125,7 @@ function keepSecuritiesBase(
     for (const [kind, funcid] of Object.entries(kinds) as [SecurityKind, number][]) {
       const records = cache[kind];
       const version = [1, contentVersion, day, files[funcid]?.md5 ?? '', records.size].join('_');
-      await base.save(kind, version, () => [...records.values()].map(rowOf));
+      await base.save(kind, version, () => records.values().map(rowOf));
     }
   };
   owned.add(
