@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
-import type { Disposable, Disposable } from '../../base/core/common/lifecycle';
+import type { Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Shell } from '../../shell/node/shell';
 import type { AppContext, AppWindow } from './app-context';
@@ -107,7 +107,7 @@ export class Terminal {
     }
     this.addOrders.queue.close(true);
     utility.kill();
-    this.host.practice?.dispose();
+    for (const part of [...this.hidden, this.host.practice]) part?.dispose();
     await shell.quit();
     then?.();
     this.host.exit();

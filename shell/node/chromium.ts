@@ -62,8 +62,14 @@ export function findChromium(): string {
 export interface ChromiumOptions {
   profile: string;
   headless: boolean;
-  /** The first window's address and size; headless windows are all made through `send`. */
-  app?: { url: string; width: number; height: number };
+  /** The first window; headless windows are all made through `send`. */
+  app?: { url: string; width: number; height: number; x?: number; y?: number };
+}
+
+/** Size and place hold for every window that it opens later too: those are put right when they are there. */
+function firstWindow({ url, width, height, x, y }: NonNullable<ChromiumOptions['app']>): string[] {
+  const place = x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`];
+  return [`--app=${url}`, `--window-size=${width},${height}`, ...place];
 }
 
 export class Chromium {
@@ -81,12 +87,10 @@ export class Chromium {
       `--user-data-dir=${options.profile}`,
       '--remote-debugging-pipe',
       ...flags,
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : []),
       ...(process.env.NOVRA_DEBUG_PORT ? [`--remote-debugging-port=${process.env.NOVRA_DEBUG_PORT}`] : []),
-      ...(options.app
-        ? [`--app=${options.app.url}`, `--window-size=${options.app.width},${options.app.height}`]
-        : ['--no-startup-window']),
+      ...(options.app ? firstWindow(options.app) : ['--no-startup-window']),
     ];
     this.child = spawn(findChromium(), args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
     this.pipe = this.child.stdio[3] as Writable;

@@ -56,20 +56,21 @@ export class Shell {
     const instance = await takeInstance(options.userData);
     const shell = new Shell(options, instance);
     // what pages keep in the browser belongs to their address, so it should be the same each time
-    const memory = join(options.userData, `shell-${instance}.json`);
-    const known = existsSync(memory) ? Number(readFileSync(memory, 'utf8')) : 0;
-    const port = await shell.server.listen(Number.isInteger(known) ? known : 0);
-    if (port !== known) writeFileSync(memory, String(port));
+    shell.memory.port = await shell.server.listen(shell.memory.port ?? 0);
+    shell.remember();
     return shell;
   }
 
   private readonly server: PageServer;
   private readonly bus: Bus;
+  /** What one run of this instance leaves for the next. */
+  private readonly memory: { port?: number; screen?: { width: number; height: number } };
 
   private constructor(
     private readonly options: ShellOptions,
     readonly instance: number,
   ) {
+    this.memory = readMemory(this.memoryPath);
     this.server = new PageServer({
       ...builtFiles(options.dist),
       resolveAsset: options.resolveAsset,
@@ -89,10 +90,17 @@ export class Shell {
       admit: (path) => this.server.admit(path),
       profile,
       headless: options.headless,
+      screen: () => this.memory.screen,
     });
     this.ipc.on(contentsLoaded, ({ senderId }) => this.contentsOf(senderId)?.setLoaded());
     this.ipc.on('shell:resized', ({ senderId }, width, height) => {
       void this.windowOf(senderId)?.setSize(Number(width), Number(height));
+    });
+    this.ipc.on('shell:screen', (_event, width, height) => {
+      const { screen } = this.memory;
+      if (screen?.width === width && screen?.height === height) return;
+      this.memory.screen = { width: Number(width), height: Number(height) };
+      this.remember();
     });
     this.ipc.on(processMessage, ({ senderId }, message) => this.messages.fire({ from: senderId, message }));
     this.ipc.on('shell:start-worker', ({ senderId, ports }, request) => {
@@ -199,6 +207,14 @@ export class Shell {
     });
   }
 
+  private get memoryPath(): string {
+    return join(this.options.userData, `shell-${this.instance}.json`);
+  }
+
+  private remember(): void {
+    writeFileSync(this.memoryPath, JSON.stringify(this.memory));
+  }
+
   private fork(id: ContentsId, name: string, program: string, options: ProcessOptions): ChildProcess {
     const boot: NodeBoot = { id, name, origin: this.server.origin, data: options.data };
     const child = fork(join(this.options.dist, 'node', `${program}.js`), [], {
@@ -249,5 +265,15 @@ export class Shell {
       child.on('spawn', () => resolve(true));
       child.unref();
     });
+  }
+}
+
+function readMemory(path: string): { port?: number; screen?: { width: number; height: number } } {
+  try {
+    const { port, screen } = JSON.parse(readFileSync(path, 'utf8'));
+    const isSize = Number.isInteger(screen?.width) && Number.isInteger(screen?.height);
+    return { port: Number.isInteger(port) ? port : 0, screen: isSize ? screen : undefined };
+  } catch {
+    return {};
   }
 }

@@ -1,11 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import type { Socket } from '../../base/core/common/socket';
 import type { Frame } from '../common/frames';
 import type { Bus } from './bus';
-import { type BrowserEvent, Chromium } from './chromium';
+import { type BrowserEvent, Chromium, type ChromiumOptions } from './chromium';
 import { BusContents } from './contents';
 
 export interface Rect {
@@ -33,6 +32,8 @@ export interface PageHost {
   admit(path: string): string;
   profile: string;
   headless: boolean;
+  /** The room that windows have, as far as an earlier page has told it. */
+  screen(): { width: number; height: number } | undefined;
 }
 
 /** A page of ours, in a window or in a frame: known by a key that only its address has. */
@@ -131,8 +132,11 @@ export class ShellWindow {
   }
 
   show(): void {
+    const isFirst = !this.isVisible;
     this.isVisible = true;
-    void this.setState('normal').then(() => this.focus());
+    void this.setState('normal')
+      .then(() => (isFirst ? this.settle() : undefined))
+      .then(() => this.focus());
   }
 
   hide(): void {
@@ -176,7 +180,7 @@ export class ShellWindow {
 
   async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
     if (width && height && this.windows.host.headless) await this.setPageSize(width, height);
-    await this.place({ left: x, top: y, width, height });
+    await this.place({ ...bounds({ x, y }), width, height });
   }
 
   setClosed(): void {
@@ -198,13 +202,22 @@ export class ShellWindow {
     if (this.targetId === targetId) return;
     this.targetId = targetId;
     if (this.windows.host.headless) void this.setPageSize(this.options.width, this.options.height).catch(() => {});
-    else if (!this.isVisible) void this.setState('minimized');
+    else void this.settle();
     this.found.fire();
   }
 
   async call(method: string, params: object = {}): Promise<unknown> {
     await this.whenFound();
     return this.windows.call(this.targetId as string, method, params);
+  }
+
+  /** Chromium opens each window like its first one. */
+  private async settle(): Promise<void> {
+    const { width, height } = this.options;
+    if (this.isVisible) await this.place({ ...bounds(this.windows.placeOf(this.options)), width, height });
+    if (this.isVisible) return;
+    await this.place({ windowState: 'minimized' });
+    this.windows.all.find((window) => window.isVisible)?.focus();
   }
 
   private async navigate(): Promise<void> {
@@ -245,6 +258,18 @@ export class ShellWindow {
     if (!found) throw new Error('the window is gone');
     return found;
   }
+}
+
+function loaded(contents: PageContents): Promise<void> {
+  if (!contents.isLoading) return Promise.resolve();
+  return new Promise((resolve) => {
+    contents.onLoaded(resolve);
+    contents.onDestroyed(resolve);
+  });
+}
+
+function bounds({ x, y }: { x?: number; y?: number }): { left?: number; top?: number } {
+  return { left: x, top: y };
 }
 
 /** All windows of this run. Chromium starts with the first one and again when it died under the others. */
@@ -314,16 +339,25 @@ export class Windows {
     setImmediate(() => {
       const windows = this.waiting.sort((a, b) => Number(b.isVisible) - Number(a.isVisible));
       this.waiting = [];
-      for (const next of windows) void this.openOne(next);
+      void this.openAll(windows);
     });
+  }
+
+  /** A hidden one is seen for a moment before it is minimised: it comes when the visible ones have been drawn. */
+  private async openAll(windows: ShellWindow[]): Promise<void> {
+    const shown = windows.filter((window) => window.isVisible);
+    for (const window of shown) void this.openOne(window);
+    await Promise.race([Promise.all(shown.map(({ contents }) => loaded(contents))), sleep(systemClock, 3000)]);
+    for (const window of windows.filter((one) => !one.isVisible)) void this.openOne(window);
   }
 
   private async openOne(window: ShellWindow): Promise<void> {
     if (window.isDestroyed || this.isClosing) return;
-    const { width, height, x, y } = window.options;
+    const { width, height } = window.options;
+    const { x, y } = this.placeOf(window.options);
     const url = window.contents.url.startsWith('/') ? this.host.admit(window.contents.address) : window.contents.url;
     if (!this.browser?.isRunning) {
-      this.launch(this.host.headless ? undefined : { url, width, height });
+      this.launch(this.host.headless ? undefined : { url, width, height, x, y });
       if (!this.host.headless) return;
     }
     if (this.host.headless) {
@@ -339,6 +373,16 @@ export class Windows {
     }).catch(() => this.reopen(window));
   }
 
+  /** In the middle of the screen, unless it was told where. */
+  placeOf({ x, y, width, height }: WindowOptions): { x?: number; y?: number } {
+    const screen = this.host.screen();
+    if (!screen) return { x, y };
+    return {
+      x: x ?? Math.max(0, Math.round((screen.width - width) / 2)),
+      y: y ?? Math.max(0, Math.round((screen.height - height) / 2)),
+    };
+  }
+
   private async someTarget(): Promise<string> {
     for (;;) {
       const live = this.all.find((window) => window.targetId && !window.contents.isCrashed);
@@ -347,8 +391,7 @@ export class Windows {
     }
   }
 
-  private launch(app: { url: string; width: number; height: number } | undefined): void {
-    if (app) rememberSize(this.host.profile, app);
+  private launch(app: ChromiumOptions['app']): void {
     const browser = new Chromium({ profile: this.host.profile, headless: this.host.headless, app });
     this.browser = browser;
     this.sessions.clear();
@@ -381,25 +424,5 @@ export class Windows {
     if (method === 'Target.targetCrashed') {
       window?.contents.setCrashed(String(params.status ?? 'crashed'), Number(params.errorCode));
     }
-  }
-}
-
-/** Chromium opens the first window as large as it remembers it. It is told here, so that nobody sees it jump. */
-function rememberSize(profile: string, { width, height }: { width: number; height: number }): void {
-  const path = join(profile, 'Default', 'Preferences');
-  try {
-    const preferences = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {};
-    const browser = preferences.browser ?? {};
-    preferences.browser = browser;
-    // the name of an app window is "_HOST_/PATH", cut at its dots
-    const known = browser.app_window_placement?.['127']?.['0']?.['0']?.['1_/enter'];
-    const [screenWidth, screenHeight] = [known?.work_area_right ?? 1920, known?.work_area_bottom ?? 1080];
-    const [left, top] = [Math.round((screenWidth - width) / 2), Math.round((screenHeight - height) / 2)];
-    const placement = { ...known, left, top, right: left + width, bottom: top + height, maximized: false };
-    browser.app_window_placement = { '127': { '0': { '0': { '1_/enter': placement } } } };
-    mkdirSync(dirname(path), { recursive: true });
-    writeFileSync(path, JSON.stringify(preferences));
-  } catch {
-    // a profile that can't be read costs one jump of the window, no more
   }
 }

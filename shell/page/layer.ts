@@ -60,7 +60,8 @@ export function openLayer(onEscape: () => void): Layer {
   return {
     show(box) {
       shade.append(box);
-      document.documentElement.append(host);
+      // an open modal of the page leaves everything outside of it dead
+      ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.documentElement).append(host);
     },
     close() {
       host.remove();

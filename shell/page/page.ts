@@ -48,6 +48,7 @@ export function connectPage(boot: PageBoot): PageShell {
   const tellLoaded = () => endpoint.send('shell:loaded');
   if (document.readyState === 'complete') tellLoaded();
   else addEventListener('load', tellLoaded, { once: true });
+  if (window === window.top) endpoint.send('shell:screen', screen.availWidth, screen.availHeight);
   if (window === window.top) addEventListener('resize', () => endpoint.send('shell:resized', innerWidth, innerHeight));
 
   return {
