@@ -26,6 +26,8 @@ export interface SeedUser {
   /** The first login has to register the account. */
   unregistered?: boolean;
   roleids?: string;
+  /** What the user does with instructions, separated by commas; "im" gives them. */
+  posts?: string;
   /** Menus that most users do not have. */
   extraMenus?: readonly number[];
 }
@@ -44,6 +46,7 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...trader, uid: 100006, account: '100006', name: '苏念安', projects: 0, preLogin: { tyuser: '1' } },
   { ...trader, uid: 100007, account: '100007', name: '陆一鸣', unregistered: true },
   { ...trader, uid: 100008, account: '100008', name: '叶知秋', extraMenus: [PB_MENU.T0_TRADE, PB_MENU.FAST_INST] },
+  { ...trader, uid: 100009, account: '100009', name: '秦书言', projects: 300, posts: 'dealer' },
   { ...trader, uid: 600001, account: '600001', name: '黎海生', centres: south, orgid: '2001', projects: 5 },
   { ...trader, uid: 100101, account: '101000000001', name: '华东一号', station: 'northCentre' },
   { ...trader, uid: 100102, account: '102000000001', name: '华南一号', centres: south, station: 'southCentre' },
@@ -51,6 +54,9 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...trader, uid: 100104, account: '104000000001', name: '分区一号', centres: both, station: 'selectAtp' },
   { ...trader, uid: 8888, account: '8888', name: '系统管理员', centres: both, projects: 300, roleids: '8888' },
 ];
+
+/** Carries out the instructions of projects whose managers do not trade themselves. */
+export const DEALER = { uid: 100009, name: '秦书言' };
 
 export const ORGANISATIONS = [
   { orgid: '1001', orgname: '上海机构业务部' },

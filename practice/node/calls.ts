@@ -34,6 +34,8 @@ export interface Reply {
   sets?: readonly (readonly object[] | Dataset)[];
   /** Instead of sets: what another system of the firm answers. */
   body?: unknown;
+  /** What follows the answer, pushes for instance. */
+  afterwards?: () => void;
 }
 
 /** Some functions answer in several parts. */

@@ -9,6 +9,7 @@ import {
 } from '../../base/backend/common/content-files';
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites, TradeSite } from '../../base/core/common/vocabulary/trade-sites';
+import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import { type ContentServer, openContentServer } from './content-server';
 import { createFirm } from './firm';
@@ -22,6 +23,8 @@ export interface PracticeOptions {
   /** Free ones unless given: the content server's, then the sites'. */
   ports?: readonly number[];
   clock?: Clock;
+  /** Another one makes other securities and other luck. */
+  seed?: number;
 }
 
 export interface Practice {
@@ -29,7 +32,11 @@ export interface Practice {
   origin: string;
   sites: CentreSites;
   faults: Faults;
+  /** The truth that a terminal's records must agree with. */
+  exchange: Exchange;
   stop(): Promise<void>;
+  /** The addresses alone, for a terminal's settings. */
+  toJSON(): object;
 }
 
 const sites = [
@@ -38,9 +45,14 @@ const sites = [
   { name: '仿真南方站点', centre: 'southCentre' },
 ] as const;
 
-export async function startPractice({ folder, ports = [], clock = systemClock }: PracticeOptions): Promise<Practice> {
+export async function startPractice({
+  folder,
+  ports = [],
+  clock = systemClock,
+  seed = 1,
+}: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
-  const firm = createFirm(clock, folder);
+  const firm = createFirm({ clock, folder, seed, faults });
   const controlKey = randomBytes(16).toString('hex');
   const content = await openContentServer(ports[0] ?? 0, faults, controlKey);
   const opened = await Promise.all(
@@ -59,7 +71,10 @@ export async function startPractice({ folder, ports = [], clock = systemClock }:
     origin: content.origin,
     sites: stations,
     faults,
+    exchange: firm.exchange,
+    toJSON: () => ({ origin: content.origin, sites: stations }),
     async stop() {
+      firm.exchange.dispose();
       rmSync(control, { force: true });
       await Promise.all([content.stop(), ...opened.map(({ server }) => server.stop())]);
     },

@@ -9,7 +9,7 @@ import { decodeInbound, encodeRequest, type Inbound } from '../../base/schema/no
 // The least of a terminal: one line to a site, for tests that want to hear what the firm really says.
 
 export type TestTerminal = Awaited<ReturnType<typeof connect>>;
-type Heard = { topic?: string; data?: unknown; inbound?: Inbound };
+export type Heard = { topic?: string; data?: unknown; inbound?: Inbound };
 
 export async function connect(url: string) {
   const socket = openSocket(url, 'msg-novra');
@@ -22,6 +22,8 @@ export async function connect(url: string) {
     const message = typeof data === 'string' ? JSON.parse(data) : { inbound: decodeInbound(data) };
     for (const hear of waiting) hear(message);
   });
+
+  const onMessage = (hear: (message: Heard) => void) => void waiting.add(hear);
 
   /** The first message that fits, after `skip` others that do. */
   function next(fits: (message: Heard) => boolean, skip = 0): Promise<Heard> {
@@ -62,7 +64,7 @@ export async function connect(url: string) {
     new Promise<void>((resolve) => socket.onOpen(resolve)),
     closed.then(() => Promise.reject(new Error(`no connection to ${url}`))),
   ]);
-  return { call, callBinary, login, next, closed, send: socket.send, close: socket.close };
+  return { call, callBinary, login, next, onMessage, closed, send: socket.send, close: socket.close };
 }
 
 function answerOf({ data, inbound }: Heard): Answer | undefined {

@@ -9,7 +9,7 @@ import {
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
 import type { Faults } from '../common/faults';
 import { answer, type Received, readCall, readFrame } from './answering';
-import { type Line, texts } from './calls';
+import { type Line, type Reply, refuse, texts } from './calls';
 import type { Firm } from './firm';
 import { readBody, sendJson } from './http';
 
@@ -80,12 +80,13 @@ export async function openTradeSite(
   function take(call: Received, line: Line): void {
     const occasion = { funcid: call.funcid, site: site.name };
     const refused = faults.take('refuse', occasion);
-    const replies = refused ? [{ errno: -1, errmsg: refused.text ?? '仿真后台拒绝' }] : answer(call, line, firm);
+    const replies: readonly Reply[] = refused ? [refuse(-1, refused.text ?? '仿真后台拒绝')] : answer(call, line, firm);
     if (faults.take('drop', occasion)) return line.drop();
     const twice = faults.take('twice', occasion);
     const late = faults.take('late', occasion);
     const send = () => {
       for (const reply of twice ? [...replies, ...replies] : replies) line.send(call.encode(reply));
+      for (const reply of replies) reply.afterwards?.();
     };
     if (late) firm.clock.after(late.ms ?? 1000, send);
     else send();

@@ -8,6 +8,7 @@ import {
 import { formatDate } from '../../../base/core/common/date';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { menusFor } from '../../common/seed-menus';
+import { projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS, type SeedUser } from '../../common/seed-users';
 import { type Call, type Handlers, type OpenHandlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -95,14 +96,14 @@ function preLoginRow(user: SeedUser): PreLoginRow {
 function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins }: Firm): LoginAnswer {
   const today = new Date(clock.now());
   const before = new Date(clock.now() - 24 * 3600 * 1000);
-  const pids = Array.from({ length: user.projects }, (_, index) => 1001 + index);
+  const pids = projectIds(user.projects);
   return {
     session,
     user: {
       uid: user.uid,
       uname: user.name,
       usercode: user.account,
-      utype: '0',
+      utype: user.posts ?? 'im',
       orgid: user.orgid,
       organ_type: '0',
       userroletype: '1',

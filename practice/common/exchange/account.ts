@@ -1,0 +1,177 @@
+import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
+import { buildStkid } from '../../../base/core/common/trade/markets';
+import { getCombKeyID, getCombStkKeyID } from '../../../base/core/common/trade/record-keys';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { stkType_const } from '../../../base/core/common/vocabulary/codes';
+import type { Prices } from '../prices';
+import type { Securities, Security } from '../securities';
+import type { Project } from '../seed-projects';
+import type { Deal } from './deals';
+import type { HoldingRow } from './rows';
+
+const FEE = 0.0003;
+const STAMP_DUTY = 0.0005;
+const REPO_FACE = 100;
+
+/** The money and the holdings of a project. What is frozen is still there, but can't be spent twice. */
+export class Account {
+  readonly holdings = new Map<string, HoldingRow>();
+  private cash: number;
+  private fee = 0;
+  private profit = 0;
+  private reserved = 0;
+  private ordered = 0;
+
+  constructor(
+    readonly project: Project,
+    private readonly securities: Securities,
+    private readonly prices: Prices,
+  ) {
+    this.cash = project.cash;
+  }
+
+  /** Of the day's start. */
+  hold(security: Security, qty: number): void {
+    const holding = this.holding(security, 'B');
+    const opening = { baseqty: qty, basecost: money(mul(qty, security.close)) };
+    Object.assign(holding, { stkholdqty: qty, sellable: qty, costprice: security.close, ...opening });
+  }
+
+  /** How much of a security may be sold, or of a short holding bought back. */
+  sellable(security: Security, direction: string): number {
+    const holding = this.holdings.get(this.keysOf(security, direction).kid);
+    return holding ? availableOf(holding) : 0;
+  }
+
+  holding(security: Security, direction: string): HoldingRow {
+    const { kid, ...keys } = this.keysOf(security, direction);
+    const { stktype } = security;
+    const known = this.holdings.get(kid);
+    if (known) return known;
+    const holding: HoldingRow = {
+      ...keys,
+      kid,
+      ...{ hedgeflag: '0', schemeid: 0, schemename: '', schemestatus: '0', investtype: '0', stktype },
+      ...{ convertunit: security.multiplier, marginrate: security.margin },
+      ...{ stkholdqty: 0, sellable: 0, costprice: 0, baseqty: 0, basecost: 0, lastprofit: 0 },
+      ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
+    };
+    this.holdings.set(kid, holding);
+    return holding;
+  }
+
+  private keysOf({ market, code: stkcode }: Security, direction: string) {
+    const { projectid, fundid } = this.project;
+    const keys = { fundid, projectid, combid: 0, market, stkcode, stkid: buildStkid(market, stkcode), direction };
+    return { ...keys, kid: getCombStkKeyID({ ...keys, hedgeflag: '0', schemeid: 0 }) };
+  }
+
+  get available(): number {
+    return sub(this.cash, this.reserved, this.ordered);
+  }
+
+  /** Money for instructions that are not ordered yet, and for orders. A negative amount gives it back. */
+  freeze(what: 'reserved' | 'ordered', amount: number): void {
+    this[what] = money(add(this[what], amount));
+  }
+
+  /** What a deal of this size costs at most, fees included. */
+  costOf(deal: Deal, security: Security, qty: number, price: number): number {
+    const value = worth(deal, security, qty, price);
+    return deal.opens ? money(add(mul(value, security.margin), mul(value, FEE))) : 0;
+  }
+
+  /** Settles a match. Gives what it was worth, and the fee. */
+  settle(deal: Deal, security: Security, qty: number, price: number): { amount: number; fee: number } {
+    const amount = worth(deal, security, qty, price);
+    const duty = !deal.opens && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
+    const fee = money(mul(amount, add(FEE, duty)));
+    this.fee = money(add(this.fee, fee));
+    if (deal.kind === 'repo') {
+      this.cash = money(deal.opens ? sub(this.cash, amount, fee) : sub(add(this.cash, amount), fee));
+      return { amount, fee };
+    }
+    const holding = this.holding(security, deal.direction);
+    if (deal.opens) {
+      const all = add(holding.stkholdqty, qty);
+      const cost = add(mul(holding.costprice, holding.stkholdqty), mul(price, qty));
+      holding.costprice = round(div(cost, all), 4);
+      holding.stkholdqty = all;
+      if (security.sameDay) holding.sellable = add(holding.sellable, qty);
+      this.cash = money(sub(this.cash, mul(amount, security.margin), fee));
+    } else {
+      const gain = mul(deal.direction === 'B' ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
+      const profit = money(mul(gain, security.multiplier));
+      const paid = mul(holding.costprice, qty, security.multiplier, security.margin);
+      holding.stkholdqty = sub(holding.stkholdqty, qty);
+      holding.sellable = sub(holding.sellable, qty);
+      holding.lastprofit = money(add(holding.lastprofit, profit));
+      this.profit = money(add(this.profit, profit));
+      this.cash = money(sub(add(this.cash, paid, profit), fee));
+    }
+    const [count, total] = deal.side === 'buy' ? (['buyqty', 'buybal'] as const) : (['saleqty', 'salebal'] as const);
+    holding[count] = add(holding[count], qty);
+    holding[total] = money(add(holding[total], amount));
+    return { amount, fee };
+  }
+
+  /** A holding with its value at this moment. */
+  holdingRow(holding: HoldingRow): TradeRow {
+    const security = this.securities.get(holding.market, holding.stkcode)!;
+    const { last } = this.prices.quote(security);
+    const value = money(mul(last, holding.stkholdqty, security.multiplier));
+    const sign = holding.direction === 'B' ? 1 : -1;
+    const floatprofit = money(mul(sub(last, holding.costprice), holding.stkholdqty, security.multiplier, sign));
+    const { sellable: _, ...row } = holding;
+    const t0stkavl = availableOf(holding);
+    return { ...row, t0stkavl, last_price: last, mktvalue_price: last, stkmktvalue: value, floatprofit };
+  }
+
+  private marketValue(): number {
+    let value = 0;
+    for (const { market, stkcode, stkholdqty } of this.holdings.values()) {
+      const security = this.securities.get(market, stkcode)!;
+      if (stkholdqty) value += this.prices.quote(security).last * stkholdqty * security.multiplier;
+    }
+    return money(value);
+  }
+
+  assetRow(): TradeRow {
+    const { fundid, projectid, busiflag, flowtype, cash } = this.project;
+    const stkasset = this.marketValue();
+    const ftmargin = busiflag === '1' ? money(mul(stkasset, 0.12)) : 0;
+    const netasset = money(add(this.cash, busiflag === '1' ? ftmargin : stkasset));
+    const forInstructions = this.available;
+    const forOrders = money(sub(this.cash, this.ordered));
+    return {
+      kid: getCombKeyID({ fundid, projectid, combid: 0 }),
+      ...{ fundid, projectid, combid: 0, busiflag, flowtype, defaultflag: '1', basebal: cash },
+      ...{ t0insassetavl: forInstructions, t1insassetavl: forInstructions, t2insassetavl: forInstructions },
+      ...{ t0trdassetavl: forOrders, t1trdassetavl: forOrders, t2trdassetavl: forOrders },
+      ...{ fee: this.fee, matchprofit: this.profit, td_profit: this.profit, ftmargin },
+      ...{ netasset, fullasset: netasset, stkasset, dyna_market_value: stkasset, long_mktvalue: stkasset },
+      ...{ ext_fund_balance: this.cash, ext_currentbal: this.cash, ext_fetch_balance: forInstructions },
+      ...{ ext_frozen_balance: money(add(this.reserved, this.ordered)) },
+      ...(busiflag === '3' && creditFields(forInstructions)),
+    };
+  }
+}
+
+function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty }: HoldingRow): number {
+  return sub(sellable, instrfrozen_qty, orderfrozen_qty);
+}
+
+/** A margin account may owe as much as it has. */
+function creditFields(available: number): TradeRow {
+  const quota = { fin_enable_quota: available, slo_enable_quota: available, ext_total_max_quota: available };
+  return { credit_enable_margin: available, assure_enbuy_balance: available, fin_enbuy_balance: available, ...quota };
+}
+
+/** A repo's price is its interest. What is lent is the face value. */
+function worth({ kind }: Deal, { multiplier }: Security, qty: number, price: number): number {
+  return money(kind === 'repo' ? mul(qty, REPO_FACE) : mul(price, qty, multiplier));
+}
+
+export function money(amount: number): number {
+  return round(amount, 2);
+}

@@ -1,0 +1,157 @@
+import { beforeEach, expect, test } from 'vitest';
+import { ManualClock } from '../../../base/core/common/clock';
+import { getInstrStatus } from '../../../base/core/common/trade/instr-status';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { instr_status_const as status } from '../../../base/core/common/vocabulary/codes';
+import { Prices } from '../prices';
+import { randomOf } from '../random';
+import { Securities } from '../securities';
+import { seedProjects } from '../seed-projects';
+import { bustle } from './bustle';
+import { Exchange, type InstrLine } from './exchange';
+import type { Change } from './rows';
+
+const START = new Date(2024, 0, 5, 10, 0, 0).getTime();
+const securities = new Securities(START);
+const user = { uid: 1, name: '测试' };
+const [NORMAL, FUTURES, IDLE, FROZEN, DEALT] = [1001, 1004, 1006, 1007, 1009];
+
+let clock: ManualClock;
+let exchange: Exchange;
+let published: Change[];
+
+beforeEach(() => {
+  clock = new ManualClock(START);
+  published = [];
+  const host = {
+    clock,
+    securities,
+    prices: new Prices(clock),
+    projects: seedProjects().slice(0, 12),
+    random: () => 0.9,
+  };
+  exchange = new Exchange({ ...host, trader: { uid: 9, name: '交易员' }, publish: (all) => published.push(...all) });
+});
+
+const line = (change: Partial<InstrLine>): InstrLine => ({
+  ...{
+    projectid: NORMAL,
+    market: '1',
+    stkcode: '600000',
+    bsflag: '0B',
+    pricemode: '1',
+    price: 0,
+    qty: 1000,
+    amount: 0,
+  },
+  more: {},
+  ...change,
+});
+const place = (change: Partial<InstrLine>) => exchange.place([line(change)], user)[0]!;
+const rowsOf = (topic: string, projectid = NORMAL): TradeRow[] =>
+  exchange.records(new Set([projectid])).flatMap((change) => (change.topic === topic ? [change.row] : []));
+const asset = (projectid = NORMAL) => rowsOf('asset', projectid)[0]!;
+const holding = (stkcode: string, projectid = NORMAL) =>
+  rowsOf('stkhold', projectid).find((row) => row.stkcode === stkcode);
+
+test('a purchase becomes an order, a match, a holding and a fee', () => {
+  const before = asset().t0insassetavl as number;
+  const { instrsno } = place({ more: { ori_param_value_instr_stk: '{"extend":1}' } });
+  expect(rowsOf('order')).toMatchObject([{ orderstatus: '2', orderqty: 1000, ori_paramvalue: '{"extend":1}' }]);
+  expect(asset().t0insassetavl).toBeLessThan(before);
+
+  clock.advance(500);
+  const [match] = rowsOf('match') as { matchprice: number; matchamt: number }[];
+  expect(match).toMatchObject({ matchqty: 1000, instrsno, matchamt: 1000 * match!.matchprice });
+  expect(rowsOf('order')).toMatchObject([{ orderstatus: '8', matchqty: 1000, orderfrozen_bal: 0 }]);
+  expect(getInstrStatus(rowsOf('instr')[0]!)).toBe(status.AllMatch);
+  // bought today, so it can't be sold today
+  expect(holding('600000')).toMatchObject({ stkholdqty: 1000, t0stkavl: 0, costprice: match!.matchprice });
+  const fee = Math.round(match!.matchamt * 0.0003 * 100) / 100;
+  expect(asset()).toMatchObject({ fee, t0insassetavl: Number((before - match!.matchamt - fee).toFixed(2)) });
+});
+
+test('what is on sale can not be sold twice, and comes back when the instruction is cancelled', () => {
+  const own = rowsOf('stkhold').find((row) => row.stkcode === '600207')!;
+  const sale = { stkcode: '600207', bsflag: '0S', pricemode: '2', qty: own.t0stkavl as number };
+  const far = Math.floor((own.last_price as number) * 1.05);
+  const { instrsno } = place({ ...sale, price: far });
+  clock.advance(2000);
+  expect(holding('600207')).toMatchObject({ t0stkavl: 0, orderfrozen_qty: sale.qty });
+  expect(place({ ...sale, qty: 100 })).toEqual({ errmsg: '可用数量不足' });
+
+  expect(exchange.cancelInstr(instrsno!, '600207SS')).toMatchObject({ errmsg: '' });
+  expect(holding('600207')).toMatchObject({ t0stkavl: sale.qty, orderfrozen_qty: 0, instrfrozen_qty: 0 });
+  expect(rowsOf('order')).toMatchObject([{ orderstatus: '6', cancelqty: sale.qty }]);
+  expect(getInstrStatus(rowsOf('instr')[0]!)).toBe(status.canceled);
+});
+
+test('where a trader carries instructions out, they wait for him', () => {
+  const { instrsno } = place({ projectid: DEALT });
+  const instr = () => exchange.findInstr(instrsno!, '1', '600000')!;
+  expect(getInstrStatus(instr())).toBe(status.NotExec);
+  expect(instr().awaitlist).toEqual([{ userid: 9, username: '交易员' }]);
+  expect(exchange.order(instr(), 1200, 0, user).errmsg).toContain('剩余数量1000');
+  exchange.order(instr(), 400, 0, user);
+  expect(getInstrStatus(instr())).toBe(status.OrderComplete);
+  expect(exchange.order(instr(), 600, 0, user).errmsg).toBe('');
+  clock.advance(1000);
+  expect(getInstrStatus(instr())).toBe(status.AllMatch);
+});
+
+test('futures ask for a margin, and give it back with the gain', () => {
+  const contract = securities.all.find((security) => security.market === 'F')!;
+  const before = asset(FUTURES).ext_currentbal as number;
+  const short = { projectid: FUTURES, market: 'F', stkcode: contract.code, qty: 2 };
+  place({ ...short, bsflag: '1W' });
+  clock.advance(500);
+  const sold = rowsOf('match', FUTURES)[0]!.matchprice as number;
+  place({ ...short, bsflag: '1X' });
+  clock.advance(60_000);
+  const bought = rowsOf('match', FUTURES)[1]!.matchprice as number;
+  const gain = (sold - bought) * 2 * contract.multiplier;
+  const fees = asset(FUTURES).fee as number;
+  expect(asset(FUTURES).ext_currentbal).toBeCloseTo(before + gain - fees, 2);
+  expect(rowsOf('stkhold', FUTURES).find(({ direction }) => direction === 'S')).toMatchObject({ stkholdqty: 0 });
+});
+
+test.each([
+  [{ projectid: IDLE }, '资产单元未激活'],
+  [{ projectid: FROZEN }, '资产单元已冻结'],
+  [{ stkcode: '999999' }, '证券代码不存在'],
+  [{ stkcode: '600077' }, '证券已停牌'],
+  [{ stkcode: '600013' }, '风控禁止：证券在公司黑名单中'],
+  [{ qty: 150 }, '数量须不少于100，且为100的整数倍'],
+  [{ qty: 100_000_000 }, '可用资金不足'],
+  [{ bsflag: '0S' }, '可用数量不足'],
+])('%o is refused', (change, errmsg) => {
+  expect(place(change)).toEqual({ errmsg });
+  expect(published).toEqual([]);
+});
+
+test('a price beyond the limit makes a waste order, and the instruction can be ordered again', () => {
+  const { instrsno } = place({ pricemode: '2', price: 900 });
+  const instr = exchange.findInstr(instrsno!, '1', '600000')!;
+  expect(rowsOf('order')).toMatchObject([{ orderstatus: '9' }]);
+  expect(getInstrStatus(instr)).toBe(status.OrderFail);
+  expect(exchange.order(instr, 1000, 25, user).errmsg).toBe('');
+});
+
+test('after a busy time every account still adds up', () => {
+  const projects = [NORMAL, DEALT];
+  const busy = bustle(exchange, { clock, random: randomOf(5), projects, perSecond: 20 });
+  clock.advance(20_000);
+  busy.dispose();
+  for (const instr of [...exchange.instrs.values()]) exchange.cancelInstr(instr.instrsno, instr.stkid);
+  expect(exchange.matches.size).toBeGreaterThan(100);
+  for (const projectid of projects) {
+    const spent = rowsOf('match', projectid).reduce((sum, row) => sum + Number(row.matchamt) + Number(row.fee), 0);
+    expect(asset(projectid)).toMatchObject({ ext_frozen_balance: 0 });
+    expect(asset(projectid).ext_currentbal).toBeCloseTo(100_000_000 - spent, 1);
+  }
+  const last = new Map(published.map(({ topic, row }) => [`${topic} ${row.kid}`, row]));
+  for (const { topic, row } of exchange.records(new Set(projects))) {
+    if (topic === 'order' || topic === 'instr' || topic === 'match')
+      expect(last.get(`${topic} ${row.kid}`)).toEqual(row);
+  }
+});

@@ -1,0 +1,429 @@
+import type { Clock } from '../../../base/core/common/clock';
+import { formatDate } from '../../../base/core/common/date';
+import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
+import type { Disposable } from '../../../base/core/common/lifecycle';
+import { buildStkid } from '../../../base/core/common/trade/markets';
+import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import {
+  confirm_status_const as confirmed,
+  flowType_const,
+  instr_status_const as instrStatus,
+  last_order_flag_const,
+  MatchExcuteStatus,
+  match_type_const,
+  order_exec_status_const,
+  order_status_const as orderStatus,
+  PriceMode,
+} from '../../../base/core/common/vocabulary/codes';
+import type { Prices } from '../prices';
+import type { Random } from '../random';
+import type { Securities, Security } from '../securities';
+import { type Project, seedHoldings } from '../seed-projects';
+import { Account } from './account';
+import { type Deal, dealOf } from './deals';
+import { isBlacklisted } from './risk';
+import type { Change, InstrRow, OrderRow, Topic } from './rows';
+
+// Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
+
+/** One security of an instruction, as the terminal asked for it. */
+export interface InstrLine {
+  projectid: number;
+  market: string;
+  stkcode: string;
+  bsflag: string;
+  pricemode: string;
+  price: number;
+  qty: number;
+  /** Instead of a quantity. */
+  amount: number;
+  /** Goes into the record as it stands. */
+  more: TradeRow;
+}
+
+export interface Trader {
+  uid: number;
+  name: string;
+}
+
+/** What became of one line: its number, or why there is none. */
+export interface Outcome {
+  instrsno?: number;
+  ordersno?: number;
+  errmsg: string;
+}
+
+export interface ExchangeHost {
+  clock: Clock;
+  random: Random;
+  prices: Prices;
+  securities: Securities;
+  projects: readonly Project[];
+  /** Everything that one event changed. */
+  publish(changes: Change[]): void;
+  /** Who carries out instructions that wait for a trader. */
+  trader: Trader;
+}
+
+const STEP_MS = 500;
+
+export class Exchange implements Disposable {
+  readonly accounts: ReadonlyMap<number, Account>;
+  readonly instrs = new Map<string, InstrRow>();
+  readonly orders = new Map<number, OrderRow>();
+  readonly matches = new Map<string, TradeRow & { projectid: number }>();
+  private readonly waiting = new Set<OrderRow>();
+  private readonly timer: Disposable;
+  private lastInstr = 100_000;
+  private lastOrder = 0;
+  private lastMatch = 0;
+  /** Of the event under way: each record once, as it is at the end. */
+  private readonly changes = new Map<string, Change>();
+  private readonly touched = new Map<Account, Set<string>>();
+
+  constructor(private readonly host: ExchangeHost) {
+    const { projects, securities, prices, clock } = host;
+    this.accounts = new Map(projects.map((project) => [project.projectid, new Account(project, securities, prices)]));
+    for (const account of this.accounts.values()) {
+      for (const { market, code, qty } of seedHoldings(account.project, securities)) {
+        account.hold(securities.get(market, code)!, qty);
+      }
+    }
+    this.timer = clock.every(STEP_MS, () => this.match());
+  }
+
+  dispose(): void {
+    this.timer.dispose();
+  }
+
+  /** All lines go under one number. Each stands for itself: one that is refused does not hold up the others. */
+  place(lines: readonly InstrLine[], user: Trader, common: TradeRow = {}): Outcome[] {
+    const instrsno = ++this.lastInstr;
+    const outcomes = lines.map((line) => this.placeLine(instrsno, line, user, common));
+    this.publish();
+    return outcomes;
+  }
+
+  /** Why a line can't be placed, or ''. */
+  check(line: InstrLine): string {
+    const { error } = this.examine(line);
+    return error ?? '';
+  }
+
+  /** Orders what is left of an instruction, or a part of it. */
+  order(instr: InstrRow | undefined, qty: number, price: number, user: Trader): Outcome {
+    if (!instr) return { errmsg: '指令不存在' };
+    if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
+    const left = sub(instr.instrqty, instr.orderqty);
+    if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
+    const ordersno = this.send(instr, qty, price || instr.instrprice, user);
+    this.publish();
+    return { instrsno: instr.instrsno, ordersno, errmsg: '' };
+  }
+
+  cancelInstr(instrsno: number, stkid: string): Outcome {
+    const instr = this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }));
+    if (!instr) return { errmsg: '指令不存在' };
+    if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
+    if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
+    for (const order of this.waiting) if (order.instrkid === instr.kid) this.withdraw(order);
+    this.reserve(instr, 0);
+    instr.instrstkstatus = instrStatus.canceled;
+    instr.instrstatus = instrStatus.canceled;
+    instr.confirmstatus = confirmed.CancelNotNeedApprove;
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+    this.publish();
+    return { instrsno, errmsg: '' };
+  }
+
+  cancelOrder(ordersno: number): Outcome {
+    const order = this.orders.get(ordersno);
+    if (!order) return { errmsg: '委托不存在' };
+    if (!this.waiting.has(order)) return { errmsg: '委托已结束，不能撤单' };
+    this.withdraw(order);
+    this.changedAccount(order);
+    this.publish();
+    return { ordersno, errmsg: '' };
+  }
+
+  /** Every record of some projects as it is now. */
+  records(projectids: ReadonlySet<number>): Change[] {
+    const all: Change[] = [];
+    for (const [projectid, account] of this.accounts) {
+      if (!projectids.has(projectid)) continue;
+      all.push({ topic: 'asset', projectid, row: account.assetRow() });
+      for (const holding of account.holdings.values()) {
+        all.push({ topic: 'stkhold', projectid, row: account.holdingRow(holding) });
+      }
+    }
+    const collect = (topic: Topic, rows: Iterable<TradeRow & { projectid: number }>) => {
+      for (const row of rows) {
+        if (projectids.has(row.projectid)) all.push({ topic, projectid: row.projectid, row: { ...row } });
+      }
+    };
+    collect('instr', this.instrs.values());
+    collect('order', this.orders.values());
+    collect('match', this.matches.values());
+    return all;
+  }
+
+  /** Orders meet the market wherever it has come to their price. */
+  private match(): void {
+    for (const order of this.waiting) {
+      const security = this.security(order);
+      const deal = dealOf(order.bsflag)!;
+      const { bid, ask } = this.host.prices.quote(security);
+      const price = deal.side === 'buy' ? ask : bid;
+      const meets = deal.side === 'buy' ? order.orderprice >= price : order.orderprice <= price;
+      if (deal.kind !== 'request' && meets) this.fill(order, security, deal, price);
+    }
+    this.publish();
+  }
+
+  private fill(order: OrderRow, security: Security, deal: Deal, price: number): void {
+    const account = this.account(order);
+    const instr = this.instrs.get(order.instrkid as string)!;
+    const left = sub(order.orderqty, order.matchqty);
+    const units = Math.floor((left / security.unit) * (0.4 + this.host.random()));
+    const qty = Math.min(left, Math.max(1, units) * security.unit);
+    const { amount, fee } = account.settle(deal, security, qty, price);
+    this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
+
+    order.matchqty = add(order.matchqty, qty);
+    order.matchamt = add(order.matchamt, amount);
+    order.avg_matchprice = price;
+    order.hs_clearfee = add(order.hs_clearfee as number, fee);
+    const isDone = order.matchqty === order.orderqty;
+    order.orderstatus = isDone ? orderStatus.complete : orderStatus.partsComplete;
+    this.freeze(order, security, sub(order.orderqty, order.matchqty), -qty);
+    if (isDone) this.waiting.delete(order);
+
+    instr.matchqty = add(instr.matchqty, qty);
+    instr.matchamt = add(instr.matchamt, amount);
+    instr.avg_matchprice = round(div(instr.matchamt, instr.matchqty, security.multiplier), 4);
+    instr.hs_clearfee = add(instr.hs_clearfee as number, fee);
+    const { complete, partsComplete } = MatchExcuteStatus;
+    instr.matchexcutestatus = instr.matchqty === instr.instrqty ? complete : partsComplete;
+    this.changed('order', order.projectid, order);
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(order);
+  }
+
+  private addMatch(order: OrderRow, numbers: TradeRow): void {
+    const { projectid, fundid, market, stkcode, stkid, stkname, bsflag, direction, hedgeflag, ordersno } = order;
+    const matchsno = ++this.lastMatch;
+    const now = this.moment();
+    const match = {
+      kid: getMatchKeyID({ trddate: now.date, matchsno }),
+      ...{ matchsno, business_id: String(matchsno), trddate: now.date, matchtime: now.time },
+      ...{ projectid, fundid, combid: 0, market, stkcode, stkid, stkname, bsflag, direction, hedgeflag, ordersno },
+      ...{ matchtype: match_type_const.match, orderkid: order.kid, orderprice: order.orderprice, ...numbers },
+      ...pick(order, 'instrsno', 'instrsnomodi', 'instrkid', 'assetkid', 'stkholdkid', 'ordertime', 'instr_bsflag'),
+      ...pick(order, 'directoperid', 'directopername', 'orderoperid', 'orderopername', 'instrtype', 'instrsource'),
+      ...pick(order, 'schemeid', 'ori_paramvalue', 'orderlocalid', 'local_report_no', 'local_group_no'),
+    };
+    this.matches.set(match.kid, match);
+    this.changed('match', projectid, match);
+  }
+
+  private placeLine(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const found = this.examine(line);
+    if (found.error !== undefined) return { errmsg: found.error };
+    const { account, security, deal, qty, price } = found;
+    const { project } = account;
+    const now = this.moment();
+    const holding = account.holding(security, deal.direction);
+    const { fundid, projectid, stkid, direction } = holding;
+    const waits = project.flowtype !== flowType_const.FLOWTYPE_DIRECTOR;
+    const { trader } = this.host;
+    const instr: InstrRow = {
+      ...common,
+      ...line.more,
+      kid: getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }),
+      ...{ instrsno, instrsnomodi: 0, fundid, projectid, combid: 0, schemeid: 0, direction, hedgeflag: '0' },
+      ...{ bsflag: line.bsflag, market: security.market, stkcode: security.code, stkid, stkname: security.name },
+      ...{ pricemode: line.pricemode, instrprice: price, instrqty: qty, instramt: money(price, qty, security) },
+      ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
+      ...{ assetkid: `${fundid}_${projectid}_0`, stkholdkid: holding.kid, flowtype: project.flowtype },
+      ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '' },
+      confirmstatus: waits ? confirmed.CommonNotApprove : confirmed.CommonApproveNoneed,
+      awaitlist: waits ? [{ userid: trader.uid, username: trader.name }] : [],
+      ...{ orderqty: 0, orderamt: 0, matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, order_counts: 0 },
+      ...{ instrfrozen_bal: 0, instrfrozen_qty: 0, predictfee: 0 },
+      ...{ matchexcutestatus: MatchExcuteStatus.notComplete, orderexcutestatus: order_exec_status_const.notExec },
+    };
+    this.instrs.set(instr.kid, instr);
+    this.reserve(instr, qty);
+    this.changed('instr', projectid, instr);
+    if (!waits) this.send(instr, qty, price, user);
+    else this.changedAccount(instr);
+    return { instrsno, errmsg: '' };
+  }
+
+  /** What a line comes to, or why it is refused. */
+  private examine(line: InstrLine) {
+    const refuse = (error: string) => ({ error });
+    const account = this.accounts.get(line.projectid);
+    if (!account) return refuse('资产单元不存在');
+    if (!account.project.isActive) return refuse('资产单元未激活');
+    if (account.project.isFrozen) return refuse('资产单元已冻结');
+    const security = this.host.securities.get(line.market, line.stkcode);
+    if (!security) return refuse('证券代码不存在');
+    if (security.isSuspended) return refuse('证券已停牌');
+    if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
+    const deal = dealOf(line.bsflag);
+    if (!deal) return refuse('业务类别不支持');
+    const { last, highest, lowest } = this.host.prices.quote(security);
+    const isLimited = line.pricemode === PriceMode.LIMIT_PRICE && line.price > 0;
+    const price = isLimited ? line.price : (deal.side === 'buy' ? highest : lowest) || last;
+    const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
+    if (!(qty > 0)) return refuse('指令数量必须大于0');
+    if (deal.kind === 'trade' && deal.opens && (qty < security.minimum || qty % security.unit)) {
+      return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
+    }
+    if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
+    const isHeld = deal.opens || deal.kind !== 'trade';
+    if (!isHeld && account.sellable(security, deal.direction) < qty) return refuse('可用数量不足');
+    return { error: undefined, account, security, deal, qty, price };
+  }
+
+  /** Sends an order to the market. It may come back at once as a waste order. */
+  private send(instr: InstrRow, qty: number, price: number, user: Trader): number {
+    const security = this.security(instr);
+    const { highest, lowest } = this.host.prices.quote(security);
+    const isWaste = highest > 0 && (price > highest || price < lowest);
+    const ordersno = ++this.lastOrder;
+    const now = this.moment();
+    const order: OrderRow = {
+      ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
+      ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
+      ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy'),
+      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag'),
+      kid: getOrderKeyID({ orderdate: now.date, ordersno }),
+      ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
+      ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
+      ...{ ori_paramvalue: instr.ori_param_value_instr_stk, orderoperid: user.uid, orderopername: user.name },
+      ...{ orderprice: price, orderqty: qty, orderamt: money(price, qty, security), orderfrozen_bal: 0 },
+      ...{ matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, cancelqty: isWaste ? qty : 0 },
+      orderstatus: isWaste ? orderStatus.wasteOrder : orderStatus.completeReported,
+      remark: isWaste ? '委托价格超出涨跌幅限制' : '',
+    };
+    this.orders.set(ordersno, order);
+    instr.order_counts++;
+    instr.lastorderflag = isWaste ? last_order_flag_const.wasteOrder : '0';
+    instr.confirmstatus = confirmed.CommonApproveYes;
+    instr.awaitlist = [];
+    Object.assign(instr, { orderoperid: user.uid, orderopername: user.name });
+    if (isWaste) instr.remark = order.remark;
+    else {
+      instr.orderqty = add(instr.orderqty, qty);
+      this.reserve(instr, sub(instr.instrqty, instr.orderqty));
+      this.freeze(order, security, qty, qty);
+      this.waiting.add(order);
+    }
+    this.tellOrdered(instr, security);
+    this.changed('order', order.projectid, order);
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(order);
+    return ordersno;
+  }
+
+  private withdraw(order: OrderRow): void {
+    const instr = this.instrs.get(order.instrkid as string)!;
+    const security = this.security(order);
+    const left = sub(order.orderqty, order.matchqty);
+    this.waiting.delete(order);
+    this.freeze(order, security, 0, -left);
+    order.cancelqty = left;
+    order.orderstatus = order.matchqty ? orderStatus.parisRevoke : orderStatus.completeRevoke;
+    instr.orderqty = sub(instr.orderqty, left);
+    this.reserve(instr, sub(instr.instrqty, instr.orderqty));
+    this.tellOrdered(instr, security);
+    this.changed('order', order.projectid, order);
+    this.changed('instr', instr.projectid, instr);
+  }
+
+  private tellOrdered(instr: InstrRow, security: Security): void {
+    const { notExec, partExec, complete } = order_exec_status_const;
+    instr.orderamt = money(instr.instrprice, instr.orderqty, security);
+    instr.orderexcutestatus = instr.orderqty === instr.instrqty ? complete : instr.orderqty ? partExec : notExec;
+  }
+
+  /** Keeps money, or the holding, for what of an instruction is not ordered yet. */
+  private reserve(instr: InstrRow, qty: number): void {
+    const deal = dealOf(instr.bsflag)!;
+    const security = this.security(instr);
+    const account = this.account(instr);
+    const cost = account.costOf(deal, security, qty, instr.instrprice);
+    account.freeze('reserved', sub(cost, instr.instrfrozen_bal));
+    instr.instrfrozen_bal = cost;
+    if (deal.opens || deal.kind !== 'trade') return;
+    const holding = account.holding(security, deal.direction);
+    holding.instrfrozen_qty = add(holding.instrfrozen_qty, sub(qty, instr.instrfrozen_qty));
+    instr.instrfrozen_qty = qty;
+  }
+
+  /** The same for what of an order is not matched yet; `more` is how much that has grown. */
+  private freeze(order: OrderRow, security: Security, qty: number, more: number): void {
+    const deal = dealOf(order.bsflag)!;
+    const account = this.account(order);
+    const cost = account.costOf(deal, security, qty, order.orderprice);
+    account.freeze('ordered', sub(cost, order.orderfrozen_bal));
+    order.orderfrozen_bal = cost;
+    if (deal.opens || deal.kind !== 'trade') return;
+    const holding = account.holding(security, deal.direction);
+    holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
+  }
+
+  findInstr(instrsno: number, market: string, stkcode: string): InstrRow | undefined {
+    return this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid: buildStkid(market, stkcode) }));
+  }
+
+  private account({ projectid }: { projectid: number }): Account {
+    return this.accounts.get(projectid)!;
+  }
+
+  private security({ market, stkcode }: { market: string; stkcode: string }): Security {
+    return this.host.securities.get(market, stkcode)!;
+  }
+
+  /** Of the money and the holding only the end of the event is told. */
+  private changedAccount(of: InstrRow | OrderRow): void {
+    const account = this.account(of);
+    this.touched.set(account, (this.touched.get(account) ?? new Set()).add(of.stkholdkid as string));
+  }
+
+  private changed(topic: Topic, projectid: number, row: TradeRow): void {
+    const key = `${topic}:${row.kid}`;
+    this.changes.delete(key);
+    this.changes.set(key, { topic, projectid, row: { ...row } });
+  }
+
+  private publish(): void {
+    for (const [account, holdings] of this.touched) {
+      const { projectid } = account.project;
+      for (const kid of holdings) this.changed('stkhold', projectid, account.holdingRow(account.holdings.get(kid)!));
+      this.changed('asset', projectid, account.assetRow());
+    }
+    this.touched.clear();
+    if (!this.changes.size) return;
+    const changes = [...this.changes.values()];
+    this.changes.clear();
+    this.host.publish(changes);
+  }
+
+  private moment(): { date: number; time: number } {
+    const now = new Date(this.host.clock.now());
+    return { date: Number(formatDate('yyyyMMdd', now)), time: Number(formatDate('hhmmss', now)) };
+  }
+}
+
+function money(price: number, qty: number, { multiplier }: Security): number {
+  return round(mul(price, qty, multiplier), 2);
+}
+
+function pick<T extends TradeRow, K extends keyof T & string>(row: T, ...names: K[]): Pick<T, K> {
+  return Object.fromEntries(names.map((name) => [name, row[name]])) as Pick<T, K>;
+}

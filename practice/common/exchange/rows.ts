@@ -1,0 +1,71 @@
+import type { TradeRow } from '../../../base/core/common/trade/row';
+
+// The exchange keeps its records as they are pushed. These are the fields that it counts with; the others are for the
+// terminal to show.
+
+export interface InstrRow extends TradeRow {
+  kid: string;
+  instrsno: number;
+  projectid: number;
+  market: string;
+  stkcode: string;
+  stkid: string;
+  bsflag: string;
+  instrprice: number;
+  instrqty: number;
+  instrstkstatus: string;
+  /** All that was ordered and not cancelled, and what of it was matched. */
+  orderqty: number;
+  matchqty: number;
+  matchamt: number;
+  order_counts: number;
+  instrfrozen_bal: number;
+  instrfrozen_qty: number;
+}
+
+export interface OrderRow extends TradeRow {
+  kid: string;
+  ordersno: number;
+  instrsno: number;
+  projectid: number;
+  market: string;
+  stkcode: string;
+  bsflag: string;
+  orderprice: number;
+  orderqty: number;
+  matchqty: number;
+  matchamt: number;
+  cancelqty: number;
+  orderstatus: string;
+  orderfrozen_bal: number;
+}
+
+export interface HoldingRow extends TradeRow {
+  kid: string;
+  fundid: number;
+  projectid: number;
+  stkid: string;
+  market: string;
+  stkcode: string;
+  direction: string;
+  stkholdqty: number;
+  /** What of it could be sold if nothing were frozen. Not pushed: `t0stkavl` tells what is left. */
+  sellable: number;
+  costprice: number;
+  buyqty: number;
+  buybal: number;
+  saleqty: number;
+  salebal: number;
+  lastprofit: number;
+  instrfrozen_qty: number;
+  orderfrozen_qty: number;
+}
+
+export type Topic = 'instr' | 'order' | 'match' | 'stkhold' | 'asset';
+
+/** A record as it was when it changed. */
+export interface Change {
+  topic: Topic;
+  projectid: number;
+  row: TradeRow;
+}

@@ -1,0 +1,94 @@
+import { accountBusiFlag, asset_path_type, flowType_const, marketType } from '../../base/core/common/vocabulary/codes';
+import { companyName } from './names';
+import type { Securities } from './securities';
+
+// The firm's 300 asset units ("projects"), each an account of one of its products. Twelve kinds take turns, so that a
+// user with twelve projects has one of each.
+
+export interface Project {
+  projectid: number;
+  projectname: string;
+  fundid: number;
+  fundname: string;
+  busiflag: string;
+  /** The counter that keeps the account. */
+  pathtype: string;
+  isActive: boolean;
+  isFrozen: boolean;
+  isProfessional: boolean;
+  /** "2": instructions wait for the trader. */
+  flowtype: string;
+  cash: number;
+}
+
+export const PROJECTS = 300;
+const FIRST_PROJECT = 1001;
+
+const { stock, credit, futures, derivative, otcfund } = accountBusiFlag;
+const { uf20, uft, ATP, uf20JG, hts } = asset_path_type;
+
+const kinds: readonly (Partial<Project> & { name: string })[] = [
+  { name: '普通一号', pathtype: uf20 },
+  { name: '普通二号', pathtype: uft },
+  { name: '信用', busiflag: credit, pathtype: ATP },
+  { name: '期货', busiflag: futures, pathtype: uf20 },
+  { name: '期权', busiflag: derivative, pathtype: uf20 },
+  { name: '待激活', isActive: false, pathtype: uft },
+  { name: '已冻结', isFrozen: true, pathtype: uf20 },
+  { name: '普通投资者', isProfessional: false, pathtype: ATP },
+  { name: '交易员执行', flowtype: flowType_const.FLOWTYPE_DIRECTOR_TRADER, pathtype: hts },
+  { name: '信用二号', busiflag: credit, pathtype: uf20 },
+  { name: '场外基金', busiflag: otcfund, pathtype: uf20 },
+  { name: '机构柜台', pathtype: uf20JG },
+];
+
+export function seedProjects(): Project[] {
+  return Array.from({ length: PROJECTS }, (_, index) => {
+    const { name, ...kind } = kinds[index % kinds.length]!;
+    const product = Math.floor(index / kinds.length);
+    return {
+      projectid: FIRST_PROJECT + index,
+      projectname: name,
+      fundid: 501 + product,
+      fundname: `${companyName(product * 7).name}${1 + product}号`,
+      busiflag: stock,
+      pathtype: uf20,
+      isActive: true,
+      isFrozen: false,
+      isProfessional: true,
+      flowtype: flowType_const.FLOWTYPE_DIRECTOR,
+      cash: 100_000_000,
+      ...kind,
+    };
+  });
+}
+
+/** The projects that a user with so many trades. */
+export function projectIds(count: number): number[] {
+  return Array.from({ length: count }, (_, index) => FIRST_PROJECT + index);
+}
+
+/** What a project holds when the day begins. */
+export function seedHoldings(
+  { projectid, busiflag }: Project,
+  securities: Securities,
+): { code: string; market: string; qty: number }[] {
+  const { sh, sz, CFFX } = marketType;
+  const at = (market: string, first: number, qty: number) => ({
+    market,
+    code: String(first + ((projectid * 7) % 400)).padStart(6, '0'),
+    qty,
+  });
+  if (busiflag === futures) {
+    const contract = securities.all.findLast((security) => security.market === CFFX);
+    return contract ? [{ market: CFFX, code: contract.code, qty: 5 }] : [];
+  }
+  if (busiflag === derivative || busiflag === otcfund) return [];
+  return [
+    at(sh, 600000, 20_000),
+    at(sh, 603000, 5_000),
+    at(sz, 2001, 12_300),
+    at(sz, 300001, 8_000),
+    at(sh, 510010, 300_000),
+  ];
+}

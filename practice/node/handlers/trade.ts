@@ -1,0 +1,162 @@
+import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { instr_sub_type_const, PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { rowsToObjects } from '../../../base/schema/common/convert';
+import type { InstrLine } from '../../common/exchange/exchange';
+import { checkRisk } from '../../common/exchange/risk';
+import { projectIds } from '../../common/seed-projects';
+import { type Call, type Handlers, type Reply, refuse } from '../calls';
+import type { Firm } from '../firm';
+import type { Session } from '../logins';
+
+type UserCall = Call & { session: Session };
+
+export const tradeHandlers: Handlers = {
+  [PB_LBM.INSTR_ORDER_MULTI]: placeInstructions,
+  [PB_LBM.HEDGE_INSTR_ORDER]: placeInstructions,
+
+  [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices }) {
+    const tag = { precalc_str: textOf(params.risk_precalc_str) };
+    const results = linesOf(params, session).map(({ line, errmsg }) => {
+      const security = securities.get(line.market, line.stkcode);
+      const last = security ? prices.quote(security).last : 0;
+      const { summary, details } = checkRisk(line, exchange.accounts.get(line.projectid), last);
+      const error = errmsg || exchange.check(line);
+      return { summary: { ...summary, ...tag, errmsg: error }, details: details.map((row) => ({ ...row, ...tag })) };
+    });
+    return { sets: [results.map(({ summary }) => summary), results.flatMap(({ details }) => details)] };
+  },
+
+  /** Orders what instructions still want. */
+  [PB_LBM.BATCH_ORDER]({ params, session }, { exchange }) {
+    const rows = list(params.OrderByInsStk_list).map((row) => {
+      const [instrsno, qty, price] = [row.instrsno, row.orderqty, row.orderprice].map(numberOf) as [
+        number,
+        number,
+        number,
+      ];
+      const instr = exchange.findInstr(instrsno, letter(row.market), textOf(row.stkcode));
+      const isOwn = !instr || trades(session, instr.projectid);
+      return { instrsno, ...(isOwn ? exchange.order(instr, qty, price, traderOf(session)) : { errmsg: NO_RIGHT }) };
+    });
+    return outcome(rows);
+  },
+
+  [PB_LBM.BATCH_INSTR_CANCEL]({ params, session }, { exchange }) {
+    const rows = list(params.instrcancelstk_list).map(({ instrsno, stkid, projectid }) => {
+      const isOwn = trades(session, numberOf(projectid));
+      const done = isOwn ? exchange.cancelInstr(numberOf(instrsno), textOf(stkid)) : { errmsg: NO_RIGHT };
+      return { instrsno, stkid, ...done };
+    });
+    return outcome(rows);
+  },
+
+  [PB_LBM.ORDER_CANCEL]({ params, session }, { exchange }) {
+    const rows = list(params.order_list).map(({ ordersno }) => {
+      const order = exchange.orders.get(numberOf(ordersno));
+      const isOwn = !order || trades(session, order.projectid);
+      return { ordersno, ...(isOwn ? exchange.cancelOrder(numberOf(ordersno)) : { errmsg: NO_RIGHT }) };
+    });
+    return outcome(rows);
+  },
+};
+
+/** Pushes: who hears them, from where on, and what was missed. */
+export const subscriptionHandlers: Handlers = {
+  [PB_LBM.CHECK_CONNECTOR_SUB_STATUS]: ({ session }, { pushes }) => ({
+    afterwards: () => pushes.sendJson(session, 'connector.sub.status', [{ status: '1' }]),
+  }),
+
+  /** All records of the user's projects, or of those that are named. */
+  [PB_LBM.LOAD_INFO_SUB]({ params, session }, { exchange, pushes }) {
+    const named = rowsToObjects(params.reportsno).map(({ projectid }) => numberOf(projectid));
+    const own = projectIds(session.user.projects);
+    const projects = new Set(named.length ? own.filter((projectid) => named.includes(projectid)) : own);
+    return {
+      sets: [[], [{ pidCounts: String(projects.size), fixuserfilter: 0 }]],
+      afterwards: () => pushes.subscribe(session, projects, exchange.records(projects)),
+    };
+  },
+
+  [PB_LBM.FIXED_MSG_LOAD]: ({ params, session }, { pushes }) => ({
+    afterwards() {
+      for (const { recvid, lastsno } of rowsToObjects(params.reportsno)) {
+        pushes.repeat(session, numberOf(recvid), numberOf(lastsno));
+      }
+    },
+  }),
+};
+
+const NO_RIGHT = '没有该资产单元的交易权限';
+
+function placeInstructions({ params, session }: UserCall, { exchange }: Firm): Reply {
+  const lines = linesOf(params, session);
+  const placed = exchange.place(
+    lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line),
+    traderOf(session),
+    commonFields(params, lines.length),
+  );
+  const rows = lines.map(({ line, errmsg }) => {
+    const { projectid, market, stkcode } = line;
+    return { projectid, market, stkcode, ...(errmsg ? { errmsg } : placed.shift()!) };
+  });
+  return outcome(rows);
+}
+
+/** One line each; the call fails when none of them went well. */
+function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
+  if (!rows.length) return refuse(-1, '没有指令或委托');
+  const failed = rows.every(({ errmsg }) => errmsg);
+  return { ...(failed && refuse(-1, rows[0]!.errmsg)), sets: [rows] };
+}
+
+function linesOf(params: TradeRow, session: Session): { line: InstrLine; errmsg: string }[] {
+  return [...list(params.instrstkpack_list), ...list(params.ft_instrstkpack_list)].map((row) => {
+    const projectid = numberOf(row.projectid) || numberOf(params.projectid);
+    const line = {
+      ...{ projectid, market: letter(row.market), stkcode: textOf(row.stkcode), bsflag: textOf(row.bsflag) },
+      ...{ pricemode: letter(row.pricemode), price: numberOf(row.price), amount: numberOf(row.instramt) },
+      qty: numberOf(row.instrqty) || numberOf(row.targetqty),
+      more: {
+        pricetype: letter(row.realpricetype),
+        ori_param_value_instr_stk: textOf(row.ori_paramvalue),
+        paramvaluestk: textOf(row.paramvalue),
+        ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
+        ...{ limitqty: row.limitqty, local_report_no: row.local_report_no, order_id: row.order_id, secuid: row.secuid },
+      },
+    };
+    return { line, errmsg: trades(session, projectid) ? '' : NO_RIGHT };
+  });
+}
+
+function commonFields(params: TradeRow, lines: number): TradeRow {
+  const { Single, Combine } = PB_GSDT_InstrType;
+  return {
+    instrtype: letter(params.instrtype) || (lines > 1 ? Combine : Single),
+    instrsubtype: letter(params.instrsubtype) || instr_sub_type_const.instr,
+    instrsource: letter(params.instrsource),
+    ishedgestategy: letter(params.ishedgestategy),
+    ori_param_value_instr: textOf(params.ori_paramvalue),
+    paramvalue: textOf(params.paramvalue),
+    ...{ investstrategy: params.investstrategy, hedgeuuid: params.hedgeuuid, hedgeparams: params.hedgeparams },
+    ...{ local_group_no: params.local_group_no, schemename: params.schemename },
+  };
+}
+
+/** A code as it is in records. Messages carry it as a number, texts as it is. */
+function letter(code: unknown): string {
+  if (typeof code === 'number') return code ? String.fromCharCode(code) : '';
+  return textOf(code);
+}
+
+function list(value: unknown): TradeRow[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}
+
+function trades({ user }: Session, projectid: number): boolean {
+  return projectIds(user.projects).includes(projectid);
+}
+
+function traderOf({ user }: Session) {
+  return { uid: user.uid, name: user.name };
+}

@@ -1,0 +1,107 @@
+import type { Clock } from '../../base/core/common/clock';
+import { formatDate } from '../../base/core/common/date';
+import type { TradeRow } from '../../base/core/common/trade/row';
+import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
+import { encodeNotice, encodePush, type Outgoing } from '../../base/schema/node/firm';
+import type { Notice } from '../common/exchange/notices';
+import type { Change } from '../common/exchange/rows';
+import type { Faults } from '../common/faults';
+import type { Logins, Session } from './logins';
+
+type Numbered = Outgoing & { recvid: string; sno: number };
+
+/** In one frame, when much is sent at once. */
+const ROWS = 500;
+
+/**
+ * Each project is a numbered stream. A number is used once, whether anybody hears it or not, and what was sent under it
+ * stays here, so that it can be sent again.
+ */
+export class Pushes {
+  private readonly streams = new Map<number, Numbered[]>();
+  private readonly listeners = new Map<Session, Set<number>>();
+  private lastMid = 0;
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly logins: Logins,
+    private readonly faults: Faults,
+  ) {}
+
+  publish(changes: readonly Change[]): void {
+    const messages = changes.map(({ topic, projectid, row }) => this.number(projectid, this.message(topic, [row])));
+    const heard = messages.filter(({ topic }) => !this.faults.take('losePush', { topic }));
+    for (const [session, projects] of this.sessions()) {
+      const own = heard.filter(({ recvid }) => projects.has(Number(recvid)));
+      if (own.length) session.line?.send(encodePush(own));
+    }
+  }
+
+  /** From now on the session hears of these projects, beginning with all their records. */
+  subscribe(session: Session, projects: ReadonlySet<number>, records: readonly Change[]): void {
+    const known = this.listeners.get(session);
+    this.listeners.set(session, new Set([...(known ?? []), ...projects]));
+    const numbers = [...projects].map((projectid) => [String(projectid), this.stream(projectid).length]);
+    const keys = ['msg_recvid', 'msg_pid_maxsno'];
+    const table = { keys, rows: numbers, colnum: keys.length, rownum: numbers.length };
+    this.sendJson(session, 'manage.cache_reload', table);
+
+    for (const topic of new Set(records.map((record) => record.topic))) {
+      const rows = records.filter((record) => record.topic === topic).map(({ row }) => row);
+      for (let at = 0; at < rows.length; at += ROWS) {
+        session.line?.send(encodePush([{ ...this.message(topic, rows.slice(at, at + ROWS)), mpoint: '1' }]));
+      }
+    }
+    const all = [...projects];
+    for (const [index, projectid] of all.entries()) {
+      const remark = ((index + 1) / all.length).toFixed(2);
+      this.sendJson(session, 'loading.finished', [{ projectid, remark }]);
+    }
+    this.sendJson(session, 'loading.finished', [{ remark: 'loading.finished' }]);
+  }
+
+  /** What followed a number, as it was sent then. */
+  repeat(session: Session, projectid: number, lastsno: number): void {
+    if (!this.listeners.get(session)?.has(projectid)) return;
+    const missing = this.stream(projectid).slice(Math.max(0, lastsno));
+    for (let at = 0; at < missing.length; at += ROWS) session.line?.send(encodePush(missing.slice(at, at + ROWS)));
+  }
+
+  /** A line in the notice centre of everyone who trades the project. */
+  notify({ topic, msubtype, projectid, row }: Notice): void {
+    const message = { ...this.message(topic, [{ ...row, projectid, topic, msubtype }]), msubtype };
+    const notice = encodeNotice([{ ...message, mid: String(message.mid) }]);
+    for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(notice);
+  }
+
+  sendJson(session: Session, topic: string, data: unknown): void {
+    const message = { ...this.message(topic, []), data };
+    session.line?.send(JSON.stringify({ topic: PB_TOPIC.MSG_PUB, data: message }));
+  }
+
+  private message(topic: string, data: TradeRow[]): Outgoing {
+    const mtime = formatDate('yyyyMMddhhmmss', new Date(this.clock.now()));
+    return { topic, mid: ++this.lastMid, mtime, mtype: '1', subid: 1, mpoint: '0', data };
+  }
+
+  private number(projectid: number, message: Outgoing): Numbered {
+    const stream = this.stream(projectid);
+    const numbered = { ...message, recvid: String(projectid), sno: stream.length + 1 };
+    stream.push(numbered);
+    return numbered;
+  }
+
+  private stream(projectid: number): Numbered[] {
+    const stream = this.streams.get(projectid) ?? [];
+    this.streams.set(projectid, stream);
+    return stream;
+  }
+
+  /** Sessions that are still there. */
+  private sessions() {
+    for (const session of this.listeners.keys()) {
+      if (this.logins.session(session.id) !== session) this.listeners.delete(session);
+    }
+    return this.listeners;
+  }
+}
