@@ -1,19 +1,24 @@
 import { fork } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
+import { processLog } from '../../base/core/common/process-log';
 import { appPaths, childEnvironment } from '../../base/core/node/env';
 import { runGatewayService, type ServiceProcess } from '../common/gateway-service';
 import { startHiddenProcess } from './runtime';
 
 const { ipc, loaded } = startHiddenProcess('localGateway');
-runGatewayService({ ipc, clock: systemClock, dbDirPath: join(appPaths.logToday, 'sqlite'), fork: forkService });
+const program = join(appPaths.appPath, 'node', 'file-interface-service.js');
+const dbDirPath = join(appPaths.logToday, 'sqlite');
+if (existsSync(program)) runGatewayService({ ipc, clock: systemClock, dbDirPath, fork: forkService });
+else processLog.warn('[本地网关] other programs get no trade data: there is no', program);
 loaded();
 
 function forkService(): ServiceProcess {
   const [messages, errors, closes] = [new Emitter<unknown>(), new Emitter<Error>(), new Emitter<number | null>()];
   const execArgv = process.env['NOVRA_SHOW_PROCESS_WINDOW'] === '1' ? ['--inspect'] : [];
-  const child = fork(join(appPaths.appPath, 'node', 'file-interface-service.js'), {
+  const child = fork(program, {
     execArgv,
     env: childEnvironment(),
   });

@@ -1,6 +1,5 @@
 import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
-import { processLog } from '../../../core/common/process-log';
 import type { FromPushSide } from '../envelope';
 
 // Messages travel to the window in batches: a page that is told of every row by itself does nothing else.
@@ -14,8 +13,8 @@ export type Urgency = 'front' | 'first' | 'second';
 interface BatchOptions {
   /** Shortest time between two batches. */
   every: number;
-  /** Before urgent items go. */
-  prepare?: (items: PushItem[]) => PushItem[];
+  /** What is left of the urgent items of that time. */
+  reduce?: (items: PushItem[]) => PushItem[];
   /** Whether the others go with the urgent ones instead of waiting. */
   isFair?: () => boolean;
 }
@@ -23,15 +22,19 @@ interface BatchOptions {
 const SECOND_MS = 50;
 const SECOND_COUNT = 5;
 const SECOND_LATEST_MS = 150;
-/** A whole day's records in one message would stop both sides for seconds. */
-const ROWS_A_POST = 5000;
+/**
+ * A message of about this many rows is full and goes at once. Texts of more than 64 K letters cost V8 several times as
+ * much on both sides, and so do rows that are kept for long.
+ */
+const FULL = 25;
 
 /**
- * What is urgent goes at once, then at most one batch in a while. The rest follows 50 ms after the last batch when there
- * is enough of it, and never waits longer than 150 ms, however many urgent batches come between.
+ * What is urgent goes at once, then in one batch at a time, with a pause between. The rest follows 50 ms after the last
+ * batch when there is enough of it, and never waits longer than 150 ms, however many urgent batches come between.
  */
 export class Batches {
   private first: PushItem[] = [];
+  private rows = 0;
   private second: PushItem[] = [];
   private next = Number.NEGATIVE_INFINITY;
   private planned: Disposable | undefined;
@@ -45,8 +48,13 @@ export class Batches {
   ) {}
 
   add(item: PushItem, urgency: Urgency): void {
-    if (urgency === 'front') this.first.unshift(item);
-    else this[urgency].push(item);
+    if (urgency === 'second') this.second.push(item);
+    else {
+      if (urgency === 'front') this.first.unshift(item);
+      else this.first.push(item);
+      this.rows += rowsOf(item);
+      if (this.rows >= FULL && !this.options.reduce) this.sendFirst();
+    }
     this.request();
   }
 
@@ -60,39 +68,47 @@ export class Batches {
   private flush(): void {
     this.planned = undefined;
     this.next = this.clock.now() + this.options.every;
-    const items = this.first;
-    this.first = [];
-    if (items.length) this.send(this.options.prepare?.(items) ?? items);
-    if (this.options.isFair?.()) return this.flushSecond();
+    this.sendFirst();
+    if (this.options.isFair?.()) return this.sendSecond();
     if (!this.second.length) return;
-    this.latest ??= this.clock.after(SECOND_LATEST_MS, () => this.flushSecond());
+    this.latest ??= this.clock.after(SECOND_LATEST_MS, () => this.sendSecond());
     this.wait?.dispose();
     this.wait = this.clock.after(SECOND_MS, () => {
-      if (this.second.length >= SECOND_COUNT) this.flushSecond();
+      if (this.second.length >= SECOND_COUNT) this.sendSecond();
     });
   }
 
-  private flushSecond(): void {
+  private sendFirst(): void {
+    const items = this.first;
+    this.first = [];
+    this.rows = 0;
+    this.send(this.options.reduce?.(items) ?? items);
+  }
+
+  private sendSecond(): void {
     this.wait?.dispose();
     this.latest?.dispose();
     this.latest = undefined;
     const items = this.second;
     this.second = [];
-    if (items.length) this.send(items);
+    this.send(items);
   }
 
-  private send(items: PushItem[]): void {
+  private send(items: readonly PushItem[]): void {
     let buffer: PushItem[] = [];
     let rows = 0;
     for (const item of items) {
       buffer.push(item);
-      rows += Array.isArray(item.payload.data) ? item.payload.data.length : 1;
-      if (rows < ROWS_A_POST) continue;
+      rows += rowsOf(item);
+      if (rows < FULL) continue;
       this.post({ buffer });
       buffer = [];
       rows = 0;
     }
     if (buffer.length) this.post({ buffer });
-    processLog.debug('[dataHandler] post buffer, l:', items.length);
   }
+}
+
+function rowsOf({ payload }: PushItem): number {
+  return Array.isArray(payload.data) ? payload.data.length : 1;
 }

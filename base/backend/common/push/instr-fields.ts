@@ -1,6 +1,6 @@
 import { filterInstrSource } from '../../../core/common/trade/instr-source';
 import { getCurrentInstrOperType, getInstrStatus } from '../../../core/common/trade/instr-status';
-import { getOriParam, OriParamModule } from '../../../core/common/trade/ori-param-value';
+import { OriParamValue } from '../../../core/common/trade/ori-param-value';
 import type { TradeRow } from '../../../core/common/trade/row';
 import { PBDicts } from '../../../core/common/vocabulary/pbdicts';
 import type { Securities } from './securities';
@@ -47,7 +47,7 @@ function fillFileTrade(row: TradeRow): void {
 
 function fileTradeOf(params: unknown): TradeRow | undefined {
   // most instructions have none, and reading their parameters costs more than everything else here
-  if (typeof params !== 'string' || !params.includes(OriParamModule.FileTrade)) return undefined;
-  const group = getOriParam(params, OriParamModule.FileTrade);
+  if (typeof params !== 'string' || !params.includes(OriParamValue.Module.FileTrade)) return undefined;
+  const group = OriParamValue.getVal(params, OriParamValue.Module.FileTrade);
   return Object.keys(group).length ? group : undefined;
 }

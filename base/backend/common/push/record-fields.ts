@@ -2,7 +2,7 @@ import { div, mul, sub } from '../../../core/common/decimal';
 import * as flags from '../../../core/common/trade/flags';
 import { getCurrentProcessor, getFlowPoint, getFlowPointPost } from '../../../core/common/trade/flow-point';
 import { filterCombineFunc, filterSingleFunc } from '../../../core/common/trade/instr-source';
-import { getOriParam, OriParamModule } from '../../../core/common/trade/ori-param-value';
+import { OriParamValue } from '../../../core/common/trade/ori-param-value';
 import { numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { filterOper } from '../../../core/common/trade/workflow-users';
 import { Dict } from '../../../core/common/vocabulary/captions';
@@ -79,6 +79,6 @@ function holdingCost(row: TradeRow): unknown {
 }
 
 function etfCode(params: unknown): unknown {
-  if (typeof params !== 'string' || !params.includes(OriParamModule.ETFArbitrage)) return null;
-  return getOriParam(params, OriParamModule.ETFArbitrage)['etfcode'] ?? null;
+  if (typeof params !== 'string' || !params.includes(OriParamValue.Module.ETFArbitrage)) return null;
+  return OriParamValue.getVal(params, OriParamValue.Module.ETFArbitrage)['etfcode'] ?? null;
 }

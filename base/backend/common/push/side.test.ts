@@ -152,6 +152,22 @@ it('sends the first batch at once and then one in 15 ms; what is not urgent neve
   expect(batches.slice(3).indexOf('asset')).toBe(9);
 });
 
+it('sends of securities on their first trading day what is left after 50 ms, to users who trade fast', async () => {
+  const side = testSide();
+  await settle();
+  await side.tell('READY', { ...ready, isT0User: true, CACHE: { inFirstDayList: ['1:688001'] } });
+  const push = (mid: number, kid: string, stkcode: string) =>
+    side.push({ topic: 'order', mid, data: [{ kid, market: '1', stkcode, mid }] });
+  push(1, 'a', '688001');
+  push(2, 'a', '688001');
+  push(3, 'b', '688001');
+  push(4, 'a', '688001');
+  push(5, 'c', '600000');
+  side.clock.advance(100);
+  const mids = side.items().map(({ payload }) => (payload.data as { mid: number }[]).map(({ mid }) => mid));
+  expect(mids).toEqual([[1], [5], [3], [4]]);
+});
+
 it('answers reach their callers, refused ones too; the load and the system state overtake', async () => {
   const side = await running();
   const answer = (reqmsgid: string, more: object) =>

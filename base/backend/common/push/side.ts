@@ -42,7 +42,6 @@ export function createPushSide(host: PushSideHost) {
   const handler = new TradeDataHandler({
     clock,
     rows,
-    mergesRows: isProcess,
     post: (batch) => host.post(batch),
     onCompactRows: (topic, compactRows) => host.onCompactRows?.(topic, compactRows),
   });

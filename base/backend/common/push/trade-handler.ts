@@ -14,8 +14,6 @@ import type { TopicMessage, TopicRows } from './topic-rows';
 export interface TradeHandlerHost {
   readonly clock: Clock;
   readonly rows: TopicRows;
-  /** Of several rows of one record in a batch, send the last. */
-  readonly mergesRows?: boolean;
   /** To the trading window and the task workers. */
   post(batch: { buffer: PushItem[] }): void;
   /** New rows of the compact topics, which are for other programs rather than for the trading window. */
@@ -50,9 +48,8 @@ export class TradeDataHandler implements PushHandler {
 
   constructor(private readonly host: TradeHandlerHost) {
     const post = (batch: { buffer: PushItem[] }) => host.post(batch);
-    const prepare = host.mergesRows ? latestRows : undefined;
-    this.batches = new Batches(host.clock, post, { every: 15, prepare, isFair: () => this.isFair });
-    this.firstDayBatches = new Batches(host.clock, post, { every: 50, prepare: latestRows });
+    this.batches = new Batches(host.clock, post, { every: 15, isFair: () => this.isFair });
+    this.firstDayBatches = new Batches(host.clock, post, { every: 50, reduce: latestRows });
   }
 
   answer(message: AnswerMessage): void {

@@ -1,0 +1,223 @@
+// Pushed orders on their way: from the firm's socket through the back-end worker to the window's handler, which is this
+// program, and into the local tables. Firm, worker, tables and window each have a thread, as in the terminal.
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { Worker } from 'node:worker_threads';
+import { build } from 'esbuild';
+import protobuf from 'protobufjs';
+import WebSocket from 'ws';
+import { root } from '../setup.mjs';
+
+const ROWS = 100_000;
+const ROWS_A_FRAME = 50;
+const SECONDS = 5;
+
+export async function* figures() {
+  mkdirSync(join(root, '.run'), { recursive: true });
+  const folder = mkdtempSync(join(root, '.run', 'pushes-'));
+  const ends = [() => rmSync(folder, { recursive: true, force: true })];
+  try {
+    const tools = await buildPrograms(folder);
+    const frame = frames(tools);
+    const firm = await openFirm();
+    ends.push(firm.close);
+    const window = openWindow(tools, folder);
+    ends.push(window.close);
+    await window.connect(firm.address);
+
+    // a thousand rows a second, and the same bytes on a bare socket
+    const steady = Array.from({ length: 20 * SECONDS }, (_, index) => frame(index));
+    const ours = await firm.delays(steady, (heard) => window.onFrame(heard));
+    const bare = new WebSocket(firm.address, 'msg-novra');
+    await new Promise((resolve) => bare.once('open', resolve));
+    const plain = await firm.delays(steady, (heard) => bare.on('message', heard));
+    bare.close();
+    for (const [name, { median, worst }] of Object.entries({ '': ours, ', on a bare socket': plain })) {
+      yield [`pushes: median delay at 1000 rows/s${name}`, median, 'ms'];
+      yield [`pushes: worst delay at 1000 rows/s${name}`, worst, 'ms'];
+    }
+
+    // as many as there are
+    const burst = Array.from({ length: ROWS / ROWS_A_FRAME }, (_, index) => frame(steady.length + index));
+    const decoded = decodeAlone(tools, burst);
+    const begin = performance.now();
+    const passed = new Promise((resolve) => {
+      let left = ROWS;
+      window.onRows((rows) => {
+        left -= rows.length;
+        if (left <= 0) resolve((performance.now() - begin) / 1000);
+      });
+    });
+    firm.send(burst);
+    const seconds = await passed;
+    yield ['pushes: from socket to window', ROWS / seconds, 'rows/s'];
+    yield ['pushes: against decoding alone (aim: 0.5)', decoded / seconds, 'x'];
+  } finally {
+    for (const end of ends.reverse()) await end();
+  }
+}
+
+async function buildPrograms(folder) {
+  const common = { bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'error' };
+  const programs = ['backend', 'record-writer'].map((name) => [name, join(root, `base/workers/node/${name}.entry.ts`)]);
+  await build({
+    ...common,
+    entryPoints: Object.fromEntries(programs),
+    outdir: join(folder, 'node'),
+    loader: { '.proto': 'text' },
+  });
+  const outfile = join(folder, 'tools.mjs');
+  const modules = [
+    'shell/common/hub',
+    'shell/common/endpoint',
+    'base/schema/node/firm',
+    'base/schema/node/terminal',
+    'base/schema/common/push',
+  ];
+  const contents = modules.map((path) => `export * from './${path}';`).join('\n');
+  await build({ ...common, stdin: { contents, resolveDir: root }, outfile, loader: { '.proto': 'text' } });
+  return import(pathToFileURL(outfile).href);
+}
+
+/** Frames of orders as full as a busy day's, every order a new one. */
+function frames({ encodePush }) {
+  const schema = readFileSync(join(root, 'base/schema/node/messages/PushEnvelope.proto'), 'utf8');
+  const fields = protobuf.parse(schema, { keepCase: true }).root.lookupType('OrderPushRecord').fieldsArray;
+  const row = (index) => {
+    const texts = ['', '1', '600000', (index * 1.37).toFixed(4), `20240105_${index}`];
+    const value = ({ type, id }) => (type === 'string' ? texts[id % texts.length] : (id * 7919 + index) % 100_000);
+    const record = Object.fromEntries(fields.map((field) => [field.name, value(field)]));
+    const orderlocalid = index % ROWS_A_FRAME ? 'other' : 'first';
+    return { ...record, orderlocalid, kid: `o${index}`, stkname: '浦发银行', ori_paramvalue: '{"Base":{"msgid":"1"}}' };
+  };
+  return (index) => {
+    const numbers = Array.from({ length: ROWS_A_FRAME }, (_, at) => index * ROWS_A_FRAME + at);
+    return encodePush(numbers.map((n) => ({ topic: 'order', mid: n + 1, recvid: '1', sno: n + 1, data: [row(n)] })));
+  };
+}
+
+function decodeAlone({ decodeInbound, pushedMessages }, burst) {
+  const run = () => {
+    const begin = performance.now();
+    for (const frame of burst) pushedMessages(decodeInbound(frame).record);
+    return (performance.now() - begin) / 1000;
+  };
+  return Math.min(run(), run(), run());
+}
+
+/** The trading window's place on the bus, and the real worker. */
+function openWindow({ Hub, Endpoint }, folder) {
+  const hub = new Hub();
+  const page = { id: 1, send: (frame) => endpoint.receive(frame) };
+  const endpoint = new Endpoint({
+    id: 1,
+    send: (frame) => queueMicrotask(() => hub.receive(page, frame)),
+    random: randomBytes,
+    openSocket: openPageSocket,
+  });
+  hub.join(page);
+  const [port, theirs] = endpoint.createPorts();
+  const paths = { appPath: folder, logToday: folder, userData: folder };
+  const boot = { id: 2, name: 'backend', origin: 'http://127.0.0.1' };
+  const worker = new Worker(join(folder, 'node', 'backend.js'), {
+    workerData: { boot, port: endpoint.release(theirs) },
+    env: { ...process.env, OB_APP_PATHS: JSON.stringify(paths), OB_GENERAL_DEBUG: 'warn', APP_START_SN: 'bench' },
+  });
+  const place = { id: 2, send: (frame) => worker.postMessage(frame) };
+  hub.join(place);
+  worker.on('message', (frame) => hub.receive(place, frame));
+  const agent = endpoint.channel('sw-messages:agent');
+  let hear = () => {};
+  port.onMessage((message) => hear(message));
+  port.postMessage({ type: 'READY', payload: { userDataPath: folder } });
+
+  const onRows = (heard) => {
+    hear = ({ buffer = [] }) => {
+      for (const { payload } of buffer) if (payload.topic === 'order') heard(payload.data);
+    };
+  };
+  return {
+    close: () => worker.terminate(),
+    onRows,
+    onFrame: (heard) =>
+      onRows((rows) => {
+        for (const { orderlocalid } of rows) if (orderlocalid === 'first') heard();
+      }),
+    async connect(server) {
+      const ready = new Promise((resolve) => {
+        hear = ({ type }) => type === 'READY' && resolve();
+      });
+      port.postMessage({ type: 'REQUEST', payload: { type: 'SET_CONNECTION', payload: { server } } });
+      await ready;
+      agent.postMessage({ type: 'READY', payload: { pbIsLoadingFinished: true } });
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    },
+  };
+}
+
+/** A browser reads texts many times faster than Node does. Taking bytes for letters is as fast, and spoils names only. */
+function openPageSocket(url) {
+  const ws = new WebSocket(url, { perMessageDeflate: false });
+  const on = (event, listener) => {
+    ws.on(event, listener);
+    return { dispose: () => ws.off(event, listener) };
+  };
+  return {
+    url,
+    get isOpen() {
+      return ws.readyState === WebSocket.OPEN;
+    },
+    send: (data) => ws.send(data),
+    close: () => ws.close(),
+    onOpen: (listener) => on('open', listener),
+    onMessage: (listener) => on('message', (data) => listener(data.latin1Slice())),
+    onClose: (listener) => on('close', listener),
+  };
+}
+
+/** A socket in a thread of its own that says what it is told to. */
+async function openFirm() {
+  const ws = pathToFileURL(join(root, 'node_modules/ws/wrapper.mjs')).href;
+  const thread = new Worker(new URL(`data:text/javascript,${encodeURIComponent(`(${serve})(${JSON.stringify(ws)})`)}`));
+  const next = () => new Promise((resolve) => thread.once('message', resolve));
+  const address = await next();
+  return {
+    address,
+    close: () => thread.terminate(),
+    send: (frames) => thread.postMessage({ frames }),
+    /** One frame in 50 ms: how long each took until it was heard. */
+    async delays(frames, listen) {
+      const heard = [];
+      const all = new Promise((resolve) => {
+        listen(() => heard.push(performance.timeOrigin + performance.now()) === frames.length && resolve());
+      });
+      thread.postMessage({ frames, every: 50 });
+      const sent = await next();
+      await all;
+      const times = heard.map((time, index) => time - sent[index]).sort((a, b) => a - b);
+      return { median: times[times.length >> 1], worst: times.at(-1) };
+    },
+  };
+}
+
+/** Runs in the firm's thread. */
+async function serve(ws) {
+  const { parentPort } = await import('node:worker_threads');
+  const { WebSocketServer } = await import(ws);
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1', handleProtocols: () => 'msg-novra' });
+  server.on('listening', () => parentPort.postMessage(`ws://127.0.0.1:${server.address().port}`));
+  const say = (frame) => {
+    for (const client of server.clients) client.send(frame);
+  };
+  parentPort.on('message', async ({ frames, every }) => {
+    const sent = [];
+    for (const frame of frames) {
+      if (every) await new Promise((resolve) => setTimeout(resolve, every));
+      sent.push(performance.timeOrigin + performance.now());
+      say(frame);
+    }
+    if (every) parentPort.postMessage(sent);
+  });
+}
