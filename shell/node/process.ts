@@ -30,6 +30,8 @@ export const processPort = 'shell:process-port';
 export const processQuit = 'shell:process-quit';
 export const contentsLoaded = 'shell:loaded';
 
+const longestSave = 1500;
+
 let host: ProcessHost | undefined;
 
 /** One a process. */
@@ -55,6 +57,8 @@ function createHost(): ProcessHost {
   const quit = async () => {
     if (isQuitting) return;
     isQuitting = true;
+    // a save that hangs must not keep a process that nobody speaks to any more
+    setTimeout(() => process.exit(1), longestSave).unref();
     await Promise.allSettled([...saves].map(async (save) => save()));
     process.exit(0);
   };

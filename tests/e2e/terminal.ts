@@ -1,5 +1,5 @@
 // Starts the built terminal as a user would have it, without a display, and gives its windows to a test.
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -34,7 +34,12 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     env: { ...process.env, NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0', ...options.env },
     stdio: process.env['NOVRA_TEST_OUTPUT'] ? 'inherit' : 'ignore',
   });
-  const port = await debugPort(userData, child);
+  const endAll = () => void child.kill('SIGKILL');
+  process.once('exit', endAll);
+  const port = await debugPort(userData, child).catch((error) => {
+    endAll();
+    throw error;
+  });
   let browser = await chromium.connectOverCDP(port);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   return {
@@ -54,6 +59,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     },
     async stop(signal = 'SIGTERM') {
       const exited = new Promise((resolve) => child.once('exit', resolve));
+      process.off('exit', endAll);
       if (child.exitCode === null && child.signalCode === null) {
         child.kill(signal);
         await Promise.race([exited, new Promise((resolve) => setTimeout(resolve, 3000))]);
@@ -104,8 +110,20 @@ function readLogs(userData: string): string {
     .join('\n');
 }
 
-/** What still runs of a terminal with this user data. */
+/** What still runs of a terminal with this user data: its processes have it in their environment or arguments. */
 function processesOf(userData: string): string[] {
-  const list = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
-  return list.filter((line) => line.includes(userData));
+  const all = readdirSync('/proc').filter((name) => /^\d+$/.test(name) && name !== String(process.pid));
+  return all.flatMap((pid) => {
+    const [args, env] = ['cmdline', 'environ'].map((name) => read(`/proc/${pid}/${name}`));
+    return args && `${args}${env}`.includes(userData) ? [`${pid} ${args.replaceAll('\0', ' ')}`] : [];
+  });
+}
+
+function read(path: string): string {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    // it ended meanwhile
+    return '';
+  }
 }
