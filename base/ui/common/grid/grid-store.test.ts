@@ -1,0 +1,274 @@
+import { observable } from 'mobx';
+import { describe, expect, test } from 'vitest';
+import { ManualClock } from '../../../core/common/clock';
+import { NamedEvents } from './events';
+import type { GridProps, SharedConfig } from './grid-config';
+import { GridControl } from './grid-control';
+import { GridStore } from './grid-store';
+import { GridData } from './row-store';
+import type { GridRow } from './types';
+
+const FRAME = 16;
+let names = 0;
+
+function shown(props: Partial<GridProps>, config: SharedConfig = {}) {
+  const clock = new ManualClock(1000);
+  const frames = { next: (run: () => void) => clock.after(FRAME, run) };
+  const headers = [
+    { title: 'qty', label: '数量', dataType: 'number' as const },
+    { title: 'name', label: '名称' },
+  ];
+  const all = { name: `grid ${++names}`, headers, ...props };
+  const grid = new GridStore(config, all, { clock, frames });
+  grid.start();
+  clock.advance(200);
+  const control = new GridControl(grid);
+  const update = (next: Partial<GridProps>) => {
+    const before = grid.props;
+    grid.props = { ...before, ...next };
+    grid.update(before);
+    clock.advance(200);
+  };
+  return { clock, grid, control, update, keys: () => grid.index.index };
+}
+
+const rows = (...quantities: number[]): GridRow[] => quantities.map((qty, at) => ({ kid: `r${at}`, qty }));
+
+describe('what a grid shows', () => {
+  test('rows of a store as they came, and what happens to them', () => {
+    const data = new GridData(rows(3, 1, 2), { noRenderLazy: true });
+    const { clock, keys } = shown({ data, flatten: true });
+    expect(keys()).toEqual(['r0', 'r1', 'r2']);
+    data.unshift([{ kid: 'top' }, { kid: 'next' }]);
+    data.remove('r1');
+    data.push([{ kid: 'last' }, { kid: 'r0', qty: 9 }]);
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['top', 'next', 'r0', 'r2', 'last']);
+    data.replace([{ kid: 'only' }]);
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['only']);
+  });
+
+  test('thousands of changes keep the order of a full sort, whatever was merged but not told yet', () => {
+    const clock = new ManualClock();
+    const data = new GridData(null, { clock });
+    let seed = 7;
+    const random = (most: number) => {
+      seed = (seed * 48271) % 2147483647;
+      return seed % most;
+    };
+    const sort = { sortKey: 'qty', asc: false };
+    // an order of one's own can't be kept per row
+    const sortHandler = () => ({ leafSortFunc: (a: GridRow, b: GridRow) => Number(b['qty']) - Number(a['qty']) });
+    for (const config of [{}, { sortHandler }]) {
+      const grid = shown({ data, flatten: true, sort }, config);
+      for (let round = 0; round < 60; round++) {
+        for (let i = 0; i < 30; i++) data.push([{ kid: `r${random(300)}`, qty: random(50) }]);
+        if (round % 5 === 0) data.remove(`r${random(300)}`);
+        clock.advance(10);
+        for (let i = 0; i < 30; i++) data.push([{ kid: `r${random(300)}`, qty: random(50) }]);
+        grid.clock.advance(FRAME);
+      }
+      clock.advance(10);
+      grid.clock.advance(2 * FRAME);
+      const expected = data.toArray().sort((a, b) => Number(b['qty']) - Number(a['qty']));
+      expect(grid.grid.item.all.map((row) => row['qty'])).toEqual(expected.map((row) => row['qty']));
+      expect(new Set(grid.keys())).toEqual(new Set(data.keys));
+      grid.grid.dispose();
+    }
+  });
+
+  test('7000 grouped rows come in over three frames, and what comes meanwhile right after', () => {
+    const data = new GridData(null, { noRenderLazy: true });
+    const { clock, grid } = shown({ data });
+    data.push(Array.from({ length: 7000 }, (_, at) => ({ kid: `r${at}`, projectid: `p${at % 7}` })));
+    clock.advance(FRAME * 2);
+    data.push([{ kid: 'late', projectid: 'p0' }]);
+    expect(grid.itemsCount).toBe(0);
+    clock.advance(FRAME);
+    expect(grid.itemsCount).toBe(7007);
+    clock.advance(FRAME);
+    expect(grid.itemsCount).toBe(7008);
+  });
+
+  test('groups open and close, keep their rows, and go with the last one', () => {
+    const data = new GridData(
+      [
+        { kid: 'a', projectid: 'p', qty: 1 },
+        { kid: 'b', projectid: 'q', qty: 5 },
+        { kid: 'c', projectid: 'p', qty: 3 },
+        { kid: 'alone', projectid: '', qty: 4 },
+      ],
+      { noRenderLazy: true },
+    );
+    const dataForGroup = ({ childs }: { childs: GridRow[] }) => ({
+      qty: childs.reduce((sum, row) => sum + Number(row['qty']), 0),
+    });
+    const { clock, grid, control, keys } = shown({ data, sort: { sortKey: 'qty', asc: false } }, { dataForGroup });
+    expect(keys()).toEqual(['q', 'b', 'alone', 'p', 'c', 'a']);
+    control.toggleExpand('p');
+    data.push([{ kid: 'a', projectid: 'q', qty: 9 }]);
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['p', 'q', 'b', 'alone']);
+    control.toggleAllExpand();
+    clock.advance(FRAME);
+    control.toggleAllExpand();
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['p', 'a', 'c', 'q', 'b', 'alone']);
+    expect(grid.item.group.map(({ children }) => children.length)).toEqual([2, 1]);
+    data.remove('b');
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['p', 'a', 'c', 'alone']);
+  });
+
+  test('a filter hides rows, the groups that it empties, and their ticks', () => {
+    let least = 0;
+    const event = new NamedEvents<{ update: undefined }>();
+    const search = { event, onFilter: (row: GridRow) => 'children' in row || Number(row['qty']) >= least };
+    const reports: (readonly string[])[] = [];
+    const data = new GridData(
+      [
+        { kid: 'a', projectid: 'p', qty: 1 },
+        { kid: 'b', projectid: 'q', qty: 5 },
+      ],
+      { noRenderLazy: true },
+    );
+    const getAfterFilterIndex = (keys: readonly string[]) => void reports.push(keys);
+    const { clock, grid, keys } = shown({ data, search, autoChecked: true, checkable: true, getAfterFilterIndex });
+    expect(grid.selected.keys).toEqual(['a', 'b']);
+    least = 3;
+    event.emit('update', undefined);
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['q', 'b']);
+    expect(reports.at(-1)).toEqual(['p', 'q', 'b']);
+    expect(grid.selected.keys).toEqual(['b']);
+    grid.selected.set('a', false);
+    data.push([{ kid: 'a', qty: 4 }]);
+    clock.advance(FRAME);
+    expect(grid.selected.keys).toEqual(['a', 'b']);
+  });
+
+  test('plain rows are read again with every render, and an observable list when it changes', () => {
+    const { clock, update, keys } = shown({ data: rows(1, 2, 3), flatten: true });
+    update({ data: rows(1) });
+    expect(keys()).toEqual(['r0']);
+    update({ data: rows(4, 5), mode: 'increment' });
+    update({ data: [{ kid: 'r9' }] });
+    expect(keys()).toEqual(['r0', 'r1', 'r9']);
+
+    const list = observable.array(rows(1, 2), { deep: false });
+    const grid = shown({ data: list, flatten: true });
+    list.push({ kid: 'r1', name: 'new' }, { kid: 'r10' }, { kid: 'r2' });
+    clock.advance(0);
+    grid.clock.advance(50 + FRAME);
+    expect(grid.keys()).toEqual(['r0', 'r1', 'r2', 'r10']);
+    expect(grid.grid.getItemByKey('r1')).toEqual({ kid: 'r1', qty: 2, name: 'new' });
+  });
+});
+
+describe('ticks and focus', () => {
+  test('rows keep their ticks, new ones come ticked when told to, and gone ones lose them', () => {
+    const data = new GridData(rows(1, 2), { noRenderLazy: true });
+    const { clock, grid } = shown({ data, flatten: true, autoChecked: true });
+    grid.selected.set('r0', false);
+    data.push([{ kid: 'r0', qty: 5 }, { kid: 'new' }]);
+    data.remove('r1');
+    clock.advance(FRAME);
+    expect(grid.selected.keys).toEqual(['new']);
+    expect(grid.selected.values).toEqual([false, true]);
+  });
+
+  test('the header box clears a partial state, disabled rows too, and then ticks what may be ticked', () => {
+    const isDisabledCheck = (row: GridRow) => row['qty'] === 2;
+    const { grid, control } = shown({ data: rows(1, 2, 3), flatten: true, checkable: true }, { isDisabledCheck });
+    grid.selected.set('r1', true);
+    expect(grid.checks.isPartOfAll).toBe(true);
+    control.toggleCheckAll();
+    expect(grid.selected.keys).toEqual([]);
+    control.toggleCheckAll();
+    expect(grid.selected.keys).toEqual(['r0', 'r2']);
+    control.toggleCheck(grid.recordAt(1)!);
+    expect(grid.selected.get('r1')).toBe(false);
+  });
+
+  test('a partly ticked group is cleared as a whole', () => {
+    const data = [
+      { kid: 'a', projectid: 'p' },
+      { kid: 'b', projectid: 'p' },
+    ];
+    const { grid, control } = shown({ data, checkable: true });
+    grid.selected.set('a', true);
+    control.toggleCheck(grid.recordAt(0)!);
+    expect(grid.selected.keys).toEqual([]);
+    control.toggleCheck(grid.recordAt(0)!);
+    expect(grid.selected.keys).toEqual(['a', 'b']);
+    expect(grid.item.group[0]!.selected).toBe(true);
+  });
+
+  test('the focused row keeps the focus where it goes, until it is gone', () => {
+    const data = new GridData(rows(1, 2, 3), { noRenderLazy: true });
+    const { clock, grid, control } = shown({ data, flatten: true, sort: { sortKey: 'qty', asc: true } });
+    control.setSelection('r0');
+    data.push([{ kid: 'r0', qty: 9 }]);
+    clock.advance(FRAME);
+    expect([grid.selected.focus, grid.selected.foucsIndex]).toEqual(['r0', 2]);
+    data.remove('r0');
+    clock.advance(FRAME);
+    expect([grid.selected.focus, grid.selected.foucsIndex]).toEqual([null, -1]);
+  });
+
+  test('a grid that comes back finds ticks, focus, sort and scroll position', () => {
+    const data = new GridData(rows(...Array.from({ length: 100 }, (_, at) => at)));
+    const first = shown({ name: 'orders', data, flatten: true });
+    first.grid.table.measure(100, 270);
+    first.grid.selected.set('r3', true);
+    first.control.setSelection('r50', undefined, true);
+    first.grid.sortBy(first.grid.headers[0]!);
+    first.grid.dispose();
+    data.remove('r3');
+    const again = shown({ name: 'orders', data, flatten: true });
+    expect(again.grid.sortMap[0]!.sortKey).toBe('qty');
+    expect(again.grid.selected.focus).toBe('r50');
+    expect(again.grid.table.offset).toBe(45);
+  });
+});
+
+describe('the view', () => {
+  test.each([
+    ['locating row 50 of a view of 20 rows puts row 40 first', 20, 50, 40],
+    ['locating row 3 puts row 0 first', 20, 3, 0],
+    ['the end stays the end', 20, 99, 80],
+  ])('%s', (_, fits, position, first) => {
+    const { grid, control } = shown({ data: rows(...Array(100).keys()), flatten: true, isUseKidSort: false });
+    grid.table.measure(grid.itemsCount, fits * 27);
+    control.locateItem(`r${position}`);
+    expect(grid.table.offset).toBe(first);
+    expect(grid.selected.foucsIndex).toBe(position);
+  });
+
+  test('scrolled by 100 px it begins with row 3, 19 px above the edge', () => {
+    const { grid, control } = shown({ data: rows(...Array(100).keys()), flatten: true });
+    grid.table.measure(grid.itemsCount, 270);
+    control.scrollTo(100);
+    expect([grid.table.offset, grid.table.shift]).toEqual([3, 19]);
+  });
+
+  test('keys move the focus and keep it in sight; a page leaves one row to hold on to', () => {
+    const { grid, control } = shown({ data: rows(...Array(25).keys()), flatten: true });
+    grid.table.measure(grid.itemsCount, 270);
+    const focus = () => [grid.selected.foucsIndex, grid.table.scroll / 27];
+    control.setSelection(null, 9);
+    control.selectNext();
+    expect(focus()).toEqual([10, 1]);
+    control.pageDown();
+    expect(focus()).toEqual([19, 10]);
+    control.pageDown();
+    expect(focus()).toEqual([24, 15]);
+    control.selectNext();
+    expect(focus()).toEqual([24, 15]);
+    control.pageUp();
+    expect(focus()).toEqual([15, 6]);
+    control.setSelection({}, -1);
+    expect(grid.selected.focus).toBeNull();
+  });
+});

@@ -1,0 +1,247 @@
+import { Reaction } from 'mobx';
+import { flushSync } from 'react-dom';
+import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
+import type { GridControl } from '../../common/grid/grid-control';
+import type { GridStore } from '../../common/grid/grid-store';
+import type { Entry } from '../../common/grid/row-tree';
+import { element } from './dom';
+import { pageFrames } from './frames';
+import { ReactCells } from './react-cells';
+import { RowPointer } from './row-pointer';
+import { RowView } from './row-view';
+import { Scrollbar } from './scrollbar';
+
+/** Where the grid is drawn. */
+export interface BodyParts {
+  root: HTMLElement;
+  /** Cuts off what doesn't fit. */
+  viewport: HTMLElement;
+  /** Moves sideways with the rows. */
+  head: HTMLElement;
+  position: { readonly current: HTMLElement | null };
+  ticked: { readonly current: HTMLElement | null };
+}
+
+/** Pixels from the end at which the user has reached it. */
+const NEAR_END = 2;
+
+/**
+ * Draws the rows in sight, outside React: one pass a frame, with elements that are used again. A row keeps its element
+ * for as long as it is in sight, so that what is being typed in it stays where it is.
+ */
+export class GridBody implements Disposable {
+  readonly reactCells = new ReactCells();
+  private readonly pane = element('TbodyInner');
+  private readonly owned = new DisposableStore();
+  private readonly reactChanges = this.owned.add(new Emitter<void>());
+  /** The header or cells that React draws are out of date. */
+  readonly onReact = this.reactChanges.event;
+  private readonly vertical: Scrollbar;
+  private readonly horizontal: Scrollbar | undefined;
+  private views = new Map<string, RowView>();
+  private readonly spare: RowView[] = [];
+  private frame: Disposable | undefined;
+  private columns = '';
+  private headers: GridStore['headers'] | undefined;
+  private isResized = true;
+  private reacted = '';
+
+  constructor(
+    readonly store: GridStore,
+    private readonly control: GridControl,
+    private readonly parts: BodyParts,
+  ) {
+    const { owned, pane } = this;
+    const { viewport } = parts;
+    viewport.append(pane);
+    owned.add({ dispose: () => pane.remove() });
+    this.vertical = owned.add(new Scrollbar(viewport));
+    this.horizontal =
+      store.props.isShowScrollHorizontal === false
+        ? undefined
+        : owned.add(new Scrollbar(viewport, { horizontal: true, position: store.table.hscroll }));
+    owned.add(this.vertical.on('scroll', (y) => this.scrolled(y)));
+    owned.add(this.vertical.on('vert-scroll', () => store.props.onScrollTo?.('vert-scroll')));
+    if (this.horizontal) {
+      owned.add(this.horizontal.on('scroll', (x) => this.scrolledSideways(x)));
+      owned.add(this.horizontal.on('hori-scroll', () => store.props.onScrollTo?.('hori-scroll')));
+    }
+    owned.add(new RowPointer(store, control, pane, (host) => this.viewOf(host)));
+    owned.add(store.onDraw((when) => (when === 'now' ? this.draw() : this.schedule())));
+    owned.add(store.onColumns(() => this.relayout()));
+    this.followState();
+    const sizes = new ResizeObserver(() => this.measure());
+    sizes.observe(viewport);
+    owned.add({ dispose: () => sizes.disconnect() });
+    this.measure();
+  }
+
+  /** The owner rendered: whatever its functions read may have changed. */
+  refresh(): void {
+    for (const view of this.views.values()) view.refresh();
+    this.schedule();
+  }
+
+  /** Columns changed, or their widths. */
+  relayout(): void {
+    this.isResized = true;
+    this.schedule();
+  }
+
+  schedule(): void {
+    this.frame ??= pageFrames.next(() => this.draw());
+  }
+
+  dispose(): void {
+    this.frame?.dispose();
+    for (const view of [...this.views.values(), ...this.spare]) view.dispose();
+    this.owned.dispose();
+  }
+
+  private viewOf(host: Element): RowView | undefined {
+    for (const view of this.views.values()) if (view.host === host) return view;
+    return undefined;
+  }
+
+  private measure(): void {
+    const { viewport } = this.parts;
+    const { table, index } = this.store;
+    if (!viewport.clientWidth && !viewport.clientHeight) return;
+    table.viewportWidth = viewport.clientWidth;
+    table.measure(index.count, viewport.clientHeight);
+    this.relayout();
+  }
+
+  private scrolled(y: number): void {
+    this.control.scrollTo(y);
+    if (this.vertical.getBottom() <= NEAR_END) this.store.props.onScrollToBottom?.();
+  }
+
+  private scrolledSideways(x: number): void {
+    this.store.table.hscroll = x;
+    this.schedule();
+  }
+
+  /** Focus, ticks, sort and edit states may be changed by anybody. */
+  private followState(): void {
+    const { store } = this;
+    const reaction = new Reaction('Grid.body', () => {
+      follow();
+      this.schedule();
+    });
+    const follow = () =>
+      reaction.track(() => {
+        const { selected, props } = store;
+        return [selected.focus, selected.sortMap, selected.get(''), props.edit?.current()];
+      });
+    follow();
+    this.owned.add({ dispose: () => reaction.dispose() });
+  }
+
+  private draw(): void {
+    this.frame?.dispose();
+    this.frame = undefined;
+    this.locate();
+    this.layout();
+    const { store, parts, pane } = this;
+    const { table } = store;
+    pane.style.transform = `translate3d(${-table.hscroll}px, ${-table.shift}px, 0)`;
+    parts.head.style.transform = `translateX(${-table.hscroll}px)`;
+    parts.root.classList.toggle('isScroll', table.scroll > 0);
+    parts.root.classList.toggle('isHscroll', table.hscroll > 0);
+    this.vertical.setDimension(table.viewportHeight, table.scrollHeight);
+    this.vertical.setScroll(table.scroll);
+    this.drawRows();
+    this.drawFooter();
+    this.haveReactDraw();
+  }
+
+  private drawRows(): void {
+    const { store, pane } = this;
+    const { index, table, look } = store;
+    const { offset, limit, itemHeight } = table;
+    const { isPositional } = look;
+    const end = Math.min(offset + limit + 1, index.count);
+    const kept = new Map<string, RowView>();
+    const coming: [string, Entry, number][] = [];
+    for (let position = offset; position < end; position++) {
+      const entry = index.at(position)!;
+      const key = entry.isGroup ? `group ${entry.id}` : entry.id;
+      const view = this.views.get(key);
+      if (!view) {
+        coming.push([key, entry, position]);
+        continue;
+      }
+      this.views.delete(key);
+      kept.set(key, view);
+      view.show(entry, position, (position - offset) * itemHeight, isPositional);
+    }
+    this.spare.push(...this.views.values());
+    for (const [key, entry, position] of coming) {
+      const view = this.spare.pop() ?? new RowView(store, this.reactCells);
+      kept.set(key, view);
+      view.show(entry, position, (position - offset) * itemHeight, isPositional);
+      if (!view.host.isConnected) pane.append(view.host);
+    }
+    for (const view of this.spare) if (view.entry) view.hide();
+    this.views = kept;
+  }
+
+  /** A row that was asked for while it wasn't there yet. */
+  private locate(): void {
+    const { selected, index } = this.store;
+    if (!selected.isManualFocus || selected.focus === null || !index.get(selected.focus)) return;
+    selected.located();
+    this.control.locateItem();
+  }
+
+  private layout(): void {
+    const { store } = this;
+    const { table, look, headers, props } = store;
+    const columns = `${look.leadWidth} ${props.checkable}`;
+    const isNew = headers !== this.headers || columns !== this.columns;
+    if (!isNew && !this.isResized) return;
+    this.isResized = false;
+    this.headers = headers;
+    this.columns = columns;
+    this.reacted = '';
+    store.placeColumns(table.viewportWidth - look.leadWidth);
+    const width = store.columnsWidth + look.leadWidth;
+    this.pane.style.width = `${width}px`;
+    table.maxHscroll = Math.max(0, width - table.viewportWidth);
+    table.hscroll = Math.min(table.hscroll, table.maxHscroll);
+    this.horizontal?.setDimension(table.viewportWidth, width);
+    this.horizontal?.setScroll(table.hscroll);
+    for (const view of [...this.views.values(), ...this.spare]) {
+      if (isNew) view.build();
+      else view.layout();
+    }
+  }
+
+  private drawFooter(): void {
+    const { position, ticked } = this.parts;
+    const { selected, itemsCount, checks, props } = this.store;
+    const now = itemsCount ? selected.foucsIndex + 1 : 0;
+    if (position.current) write(position.current, `${now} / ${itemsCount}`);
+    if (ticked.current) write(ticked.current, props.checkable ? `已选 ${checks.ticked}` : '');
+  }
+
+  private haveReactDraw(): void {
+    const { store } = this;
+    const { checks, props, headers, look, index } = store;
+    const boxes = props.checkable ? `${checks.isAll} ${checks.isPartOfAll}` : '';
+    const groups = index.groups.size ? store.isAllCollapse : '';
+    const sort = store.sortMap.map(({ sortKey, asc }) => `${sortKey} ${asc}`).join();
+    const sides = headers.map((column) => (look.isRight(column) ? 'r' : 'l')).join('');
+    const isEmpty = index.count === 0;
+    const now = [boxes, groups, sort, sides, isEmpty, this.reactCells.version].join('|');
+    if (now === this.reacted) return;
+    this.reacted = now;
+    // in this frame, or cells would flash
+    flushSync(() => this.reactChanges.fire());
+  }
+}
+
+function write(host: HTMLElement, text: string): void {
+  if (host.textContent !== text) host.textContent = text;
+}

@@ -1,0 +1,140 @@
+import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
+import type { RowRecord } from '../../common/grid/grid-config';
+import type { GridControl } from '../../common/grid/grid-control';
+import type { GridStore } from '../../common/grid/grid-store';
+import type { Entry } from '../../common/grid/row-tree';
+import { listen } from './dom';
+import { hideCollapseButton, showCollapseButton } from './expand-cell';
+import type { RowView } from './row-view';
+
+/** Time in which a click on a group may still become a double click. */
+const DOUBLE_CLICK = 200;
+
+interface Hit {
+  target: Element;
+  view: RowView;
+  entry: Entry;
+  row: RowRecord;
+}
+
+/** What the mouse does on the rows. */
+export class RowPointer implements Disposable {
+  private readonly owned = new DisposableStore();
+  private toggling: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly store: GridStore,
+    private readonly control: GridControl,
+    pane: HTMLElement,
+    private readonly viewOf: (host: Element) => RowView | undefined,
+  ) {
+    const { owned } = this;
+    owned.add(listen(pane, 'click', (event) => this.click(event)));
+    owned.add(listen(pane, 'dblclick', (event) => this.doubleClick(event)));
+    owned.add(listen(pane, 'contextmenu', (event) => this.contextMenu(event)));
+    owned.add(listen(pane, 'mousemove', (event) => this.move(event)));
+    owned.add(listen(pane, 'mouseover', (event) => this.over(event)));
+    owned.add(listen(pane, 'mouseout', (event) => this.out(event)));
+    owned.add(listen(pane, 'mouseleave', () => this.hover(null)));
+    owned.add({ dispose: () => clearTimeout(this.toggling) });
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+
+  private hit(event: MouseEvent): Hit | undefined {
+    const target = event.target as Element;
+    const host = target.closest('.GridRow');
+    const view = host ? this.viewOf(host) : undefined;
+    const entry = view?.entry;
+    if (!view || !entry) return undefined;
+    return { target, view, entry, row: { id: entry.id, index: view.position, raw: entry.data, view: view.view } };
+  }
+
+  private click(event: MouseEvent): void {
+    const hit = this.hit(event);
+    if (!hit) return;
+    const { store, control } = this;
+    const { target, entry, row } = hit;
+    const { props } = store;
+    if (target.closest('.check_box')) return control.toggleCheck(row);
+    if (target.closest('.table-row-expand-icon')) return control.toggleExpand(entry.id);
+    if (target.closest('.collapse-button')) return control.toggleExpand(entry.parent!.id);
+
+    props.onClick?.(row.view, row.raw, event, row);
+    if (event.defaultPrevented) return;
+    if (props.checkable && event.shiftKey) return this.tickUpTo(row);
+    if (props.checkable && (event.ctrlKey || event.metaKey)) control.toggleCheck(row);
+    control.setSelection(entry.id, row.index);
+    if (entry.isGroup && props.enableClickOnParentToggleExpand) {
+      clearTimeout(this.toggling);
+      this.toggling = setTimeout(() => control.toggleExpand(entry.id), DOUBLE_CLICK);
+    }
+    if (props.autoSelectTdText) this.selectText(target);
+  }
+
+  private doubleClick(event: MouseEvent): void {
+    const hit = this.hit(event);
+    if (!hit || hit.target.closest('.check_box, .expandtd') || this.store.isEdit(hit.entry.id)) return;
+    clearTimeout(this.toggling);
+    this.control.open(hit.row, event);
+  }
+
+  private contextMenu(event: MouseEvent): void {
+    const hit = this.hit(event);
+    if (hit) this.store.props.onContextMenu?.(hit.row.view, hit.row.raw, event, hit.row);
+  }
+
+  /** Ticks all rows from the focused one to this. */
+  private tickUpTo(row: RowRecord): void {
+    const { store, control } = this;
+    const focused = store.selected.foucsIndex;
+    const from = focused < 0 ? row.index : focused;
+    for (let position = Math.min(from, row.index); position <= Math.max(from, row.index); position++) {
+      const record = store.recordAt(position);
+      if (record && !store.index.get(record.id)?.isGroup && !store.checks.get(record.id)) control.toggleCheck(record);
+    }
+    getSelection()?.removeAllRanges();
+  }
+
+  private selectText(target: Element): void {
+    const cell = target.closest('.GridCell');
+    const selection = getSelection();
+    if (!cell || !selection) return;
+    for (const other of cell.ownerDocument.querySelectorAll('.user-select-text')) {
+      other.classList.remove('user-select-text');
+    }
+    cell.classList.add('user-select-text');
+    selection.selectAllChildren(cell);
+    const text = cell.textContent ?? '';
+    if (this.store.props.autoSelectToClipboard && text) void navigator.clipboard.writeText(text);
+  }
+
+  private over(event: MouseEvent): void {
+    const hit = this.hit(event);
+    if (!hit) return;
+    const cell = hit.target.closest<HTMLElement>('.GridCell');
+    // a text that is cut off can be read in full
+    if (cell) cell.title = cell.scrollWidth > cell.clientWidth ? (cell.textContent ?? '') : '';
+    if (hit.entry.id === this.store.selected.hover) return;
+    this.hover(hit.entry.id);
+    this.store.props.onHover?.(hit.row.view, hit.row.raw, event, hit.row);
+  }
+
+  private hover(key: string | null): void {
+    if (this.store.selected.hover === key) return;
+    this.store.selected.hover = key;
+    this.store.draw();
+  }
+
+  private move(event: MouseEvent): void {
+    const branch = (event.target as Element).closest<HTMLElement>('.isLast, .isNormalSub');
+    if (branch) showCollapseButton(branch, event);
+  }
+
+  private out(event: MouseEvent): void {
+    const branch = (event.target as Element).closest('.isLast, .isNormalSub');
+    if (branch && !branch.contains(event.relatedTarget as Node | null)) hideCollapseButton(branch);
+  }
+}

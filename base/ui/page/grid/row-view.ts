@@ -1,0 +1,159 @@
+import { Reaction } from 'mobx';
+import type { ReactNode } from 'react';
+import type { GridStore } from '../../common/grid/grid-store';
+import type { Entry } from '../../common/grid/row-tree';
+import type { GridColumn, GridRow } from '../../common/grid/types';
+import { element } from './dom';
+import { drawExpandCell } from './expand-cell';
+import type { ReactCells } from './react-cells';
+
+interface Cell {
+  host: HTMLElement;
+  text: Text;
+}
+
+/**
+ * One row on screen. Its elements are used again for other rows, and only what differs is written. What the row's
+ * functions read of observable state is followed: a change draws the row again.
+ */
+export class RowView {
+  readonly host = element('GridRow');
+  entry: Entry | undefined;
+  position = -1;
+  /** The display values. */
+  view: GridRow = {};
+  private version = -1;
+  private isStale = true;
+  private top = -1;
+  private rowClass = '';
+  private marks = '';
+  private cells: Cell[] = [];
+  private check: HTMLElement | undefined;
+  private expand: HTMLElement | undefined;
+  private readonly reaction: Reaction;
+
+  constructor(
+    private readonly store: GridStore,
+    private readonly reactCells: ReactCells,
+  ) {
+    this.host.role = 'row';
+    this.reaction = new Reaction('Grid.row', () => {
+      this.refresh();
+      store.draw();
+    });
+    this.build();
+  }
+
+  /** Everything is to be worked out anew. */
+  refresh(): void {
+    this.isStale = true;
+    if (this.entry) this.entry.shownRow = undefined;
+  }
+
+  /** Makes the cells of the columns that there are now. */
+  build(): void {
+    const { placed, props, look } = this.store;
+    this.forgetReact();
+    this.check = props.checkable ? element('GridCell check_box', element('label-ui')) : undefined;
+    this.expand = look.hasExpandCell ? element('GridCell expandtd') : undefined;
+    this.cells = placed.map(() => {
+      const text = document.createTextNode('');
+      const host = element('GridCell', text);
+      host.role = 'gridcell';
+      return { host, text };
+    });
+    const lead = [this.check, this.expand].filter((cell) => cell !== undefined);
+    this.host.replaceChildren(...lead, ...this.cells.map(({ host }) => host));
+    lead.at(1)?.style.setProperty('left', `${look.leadWidth / 2}px`);
+    this.marks = '';
+    this.isStale = true;
+    this.layout();
+  }
+
+  layout(): void {
+    const { placed, look } = this.store;
+    for (const [index, { left, width }] of placed.entries()) {
+      const { style } = this.cells[index]!.host;
+      style.left = `${look.leadWidth + left}px`;
+      style.width = `${width}px`;
+    }
+  }
+
+  show(entry: Entry, position: number, top: number, isPositional: boolean): void {
+    if (top !== this.top) this.host.style.transform = `translateY(${top}px)`;
+    this.top = top;
+    const isMoved = isPositional && position !== this.position;
+    this.position = position;
+    if (this.isStale || isMoved || entry !== this.entry || entry.version !== this.version) {
+      this.entry = entry;
+      this.version = entry.version;
+      this.isStale = false;
+      this.reaction.track(() => this.draw(entry, position));
+    }
+    this.mark(entry);
+  }
+
+  hide(): void {
+    this.entry = undefined;
+    this.isStale = true;
+    this.forgetReact();
+    this.host.remove();
+  }
+
+  dispose(): void {
+    this.hide();
+    this.reaction.dispose();
+  }
+
+  columnOf(target: Element): GridColumn | undefined {
+    return this.store.placed[this.cells.findIndex(({ host }) => host.contains(target))]?.column;
+  }
+
+  private forgetReact(): void {
+    for (const { host } of this.cells) this.reactCells.delete(host);
+  }
+
+  private draw(entry: Entry, position: number): void {
+    const { store } = this;
+    this.view = store.viewOf(entry, position);
+    this.rowClass = store.config.cssClassForRow?.({ row: this.view }, store) ?? '';
+    for (const [index, { column }] of store.placed.entries()) {
+      const { host, text } = this.cells[index]!;
+      const className = `GridCell ${store.look.cellClass(column, this.view, entry.data)}`;
+      if (host.className !== className) host.className = className;
+      const value = this.view[column.title];
+      const isNode = typeof value === 'object' && value !== null;
+      if (isNode) this.reactCells.set(host, `${entry.id} ${column.title}`, value as ReactNode);
+      else this.reactCells.delete(host);
+      const shown = isNode ? '' : store.textOf(column, value, this.view, position);
+      if (text.data !== shown) text.data = shown;
+    }
+  }
+
+  /** What changes without the row: focus, tick, and whether its group is open. */
+  private mark(entry: Entry): void {
+    const { selected, checks, look } = this.store;
+    const isFocused = selected.focus === entry.id;
+    const isTicked = this.check !== undefined && checks.get(entry.id);
+    const isPart = this.check !== undefined && checks.isPart(entry.id);
+    const isDisabled = this.check !== undefined && checks.isDisabled(entry.id);
+    const expand = this.expand && look.expandMark(entry);
+    let names = 'GridRow';
+    if (entry.isGroup) names += ' isGroup';
+    if (isFocused) names += ' selected';
+    else if (selected.hover === entry.id) names += ' hovered';
+    if (isTicked) names += ' checked';
+    if (isDisabled) names += ' disabled';
+    if (this.rowClass) names += ` ${this.rowClass}`;
+    const marks = `${names}|${isPart}|${expand}`;
+    if (marks === this.marks) return;
+    this.marks = marks;
+    this.host.className = names;
+    this.host.ariaSelected = String(isFocused);
+    if (this.check) {
+      this.check.firstElementChild!.className =
+        `label-ui ${isPart ? 'checked-part' : isTicked ? 'checked' : 'uncheck'}`;
+    }
+    if (this.expand && expand) drawExpandCell(this.expand, expand);
+  }
+}

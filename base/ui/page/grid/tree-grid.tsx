@@ -1,0 +1,154 @@
+import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
+import { createPortal } from 'react-dom';
+import { systemClock } from '../../../core/common/clock';
+import type { GridProps, SharedConfig } from '../../common/grid/grid-config';
+import { GridControl } from '../../common/grid/grid-control';
+import { GridStore } from '../../common/grid/grid-store';
+import { classes } from '../kit/classes';
+import { TableEmptyState } from './empty-state';
+import { pageFrames } from './frames';
+import { GridBody } from './grid-body';
+import { GridHeader, type MultiHeader } from './grid-header';
+import { pressGridKey } from './grid-keys';
+
+export interface TreeGridProps extends GridProps {
+  className?: string;
+  /** Shown instead of the rows: what is loading, missing or wrong. */
+  body?: ReactNode;
+  error?: ReactNode;
+  keySupport?: boolean;
+  /** The line with the position and the number of rows. */
+  paginationVisible?: boolean;
+  changeColumnWidth?: boolean;
+  multiHeaders?: readonly MultiHeader[];
+}
+
+/** Grids on the page by their element. */
+export const gridsOnPage = new WeakMap<Element, TreeGrid>();
+
+/**
+ * The frame around a grid's rows. React draws the header, the footer and what stands in cells that are no texts; the
+ * rows themselves are `GridBody`'s. A reference to the component gives its owner everything below.
+ */
+export class TreeGrid extends Component<TreeGridProps> {
+  readonly store: GridStore;
+  /** Moves the focus and the view. */
+  readonly grid: GridControl;
+  private body: GridBody | undefined;
+  private readonly host = createRef<HTMLDivElement>();
+  private readonly root = createRef<HTMLDivElement>();
+  private readonly viewport = createRef<HTMLDivElement>();
+  private readonly head = createRef<HTMLTableElement>();
+  private readonly position = createRef<HTMLSpanElement>();
+  private readonly ticked = createRef<HTMLSpanElement>();
+
+  constructor(props: TreeGridProps, config: SharedConfig = {}) {
+    super(props);
+    this.store = new GridStore(config, props, { clock: systemClock, frames: pageFrames });
+    this.grid = new GridControl(this.store);
+  }
+
+  /** The rows as the owner works with them. */
+  get item(): GridStore['item'] {
+    return this.store.item;
+  }
+  get map(): Pick<GridStore, 'selected' | 'group' | 'table'> {
+    return this.store;
+  }
+  reSort(): void {
+    this.store.reSort();
+  }
+  setSelected(key: string, state: boolean): void {
+    this.store.checks.set(key, state);
+  }
+
+  override componentDidMount(): void {
+    const { store } = this;
+    this.body = new GridBody(store, this.grid, {
+      root: this.root.current!,
+      viewport: this.viewport.current!,
+      head: this.head.current!,
+      position: this.position,
+      ticked: this.ticked,
+    });
+    this.body.onReact(() => this.forceUpdate());
+    store.start();
+    this.locate(undefined);
+    gridsOnPage.set(this.host.current!, this);
+  }
+
+  override componentDidUpdate(before: TreeGridProps): void {
+    if (before === this.props) return;
+    this.store.props = this.props;
+    this.store.update(before);
+    this.body?.refresh();
+    this.locate(before.selectKid);
+  }
+
+  override componentWillUnmount(): void {
+    this.body?.dispose();
+    this.body = undefined;
+    this.store.dispose();
+  }
+
+  override render(): ReactNode {
+    const { store } = this;
+    const {
+      className,
+      body,
+      error,
+      multiHeaders,
+      changeColumnWidth = true,
+      data,
+      paginationVisible = true,
+    } = this.props;
+    const placeholder = body ?? this.emptyState();
+    return (
+      <div ref={this.host} className={classes('component-namespace-grid', className)} data-name={store.name}>
+        <div
+          ref={this.root}
+          className="RollTreeGrid ScrollbarOuter"
+          role="grid"
+          aria-rowcount={store.itemsCount}
+          tabIndex={0}
+          onKeyDown={this.press}
+        >
+          <GridHeader {...{ store, control: this.grid, table: this.head, multiHeaders, changeColumnWidth }} />
+          <div ref={this.viewport} className={classes('TbodyWrap', Boolean(placeholder) && 'isCovered')}>
+            {placeholder && <div className="GridCover">{placeholder}</div>}
+          </div>
+          {data !== undefined && paginationVisible && (
+            <div className="Pagination">
+              <span ref={this.position} />
+              <span ref={this.ticked} />
+              {error && <span className="error">{error}</span>}
+            </div>
+          )}
+        </div>
+        {this.body?.reactCells.all.map(({ host, key, node }) => createPortal(node, host, key))}
+      </div>
+    );
+  }
+
+  private readonly press = (event: KeyboardEvent): void => {
+    if (this.props.keySupport) pressGridKey(event.nativeEvent, this.store, this.grid);
+  };
+
+  private emptyState(): ReactNode {
+    const { index, props } = this.store;
+    if (index.count || !index.version || index.isBusy) return undefined;
+    return (
+      <TableEmptyState isNoData>
+        {index.leaves.size && props.search ? '没有找到匹配的结果' : '暂无数据'}
+      </TableEmptyState>
+    );
+  }
+
+  /** The row that the owner names gets the focus as soon as it is there. */
+  private locate(before: string | undefined): void {
+    const { selectKid } = this.props;
+    if (selectKid && selectKid !== before && selectKid !== this.store.selected.focus) {
+      this.store.selected.setFocus(selectKid);
+    }
+  }
+}
