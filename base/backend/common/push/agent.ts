@@ -82,6 +82,11 @@ export class PBAgent {
     if (host.isSecond) channel.postMessage({ type: SIDE.ask });
   }
 
+  /** Whether the firm's pushes come this way, and not to the other side. */
+  get isReceiver(): boolean {
+    return this.gaps.isReceiver;
+  }
+
   /** A message under the topic of answers. */
   receiveAnswer(message: AnswerMessage): void {
     const whole = isPart(message) ? (this.parts.add(message) as AnswerMessage | undefined) : message;
@@ -263,7 +268,7 @@ export class PBAgent {
         return this.hear({ type: 'READY', payload: values['ready'] });
       case 'SEND_NOTICE':
         // both sides hear it
-        if (!this.gaps.isReceiver) return;
+        if (!this.isReceiver) return;
         return this.sendNotice(textOf(values['topic']), values['msubtype'], values['datas'], values['mid']);
     }
   }

@@ -60,7 +60,9 @@ export function createPushSide(host: PushSideHost) {
     side: isProcess ? '进程' : '线程',
     onPush: (data) => recorder.receive({ type: 'push', data }),
   });
-  host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => connection.forwarded(message));
+  host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => {
+    if (agent.isReceiver) connection.forwarded(message);
+  });
   return { connection, handler, recorder };
 }
 
