@@ -13,11 +13,16 @@ export interface HiddenWindowHost {
   clock: Clock;
   guard: ContentsGuard;
   tradeWindow(): ShellWindow | undefined;
+  /** Opens a window that shows what the process logs, for who looks for a fault. */
+  showLog?(name: string, width: number, height: number): void;
 }
 
 interface HiddenWindowKind {
   title: string;
   program: string;
+  /** What the process calls itself in its log, and how large the window on it is. */
+  runEnvId: string;
+  size: [width: number, height: number];
   log: string;
   /** Where its contents id can be asked for. */
   idChannel: string;
@@ -46,6 +51,7 @@ class HiddenWindow implements Disposable {
         processLog.info(`${kind.log} [重载] [__sys__.Reload Success] isAll:${isAll}`);
       }),
     );
+    host.showLog?.(kind.runEnvId, ...kind.size);
     this.make();
   }
 
@@ -107,6 +113,8 @@ export function createReceiveWindow(host: HiddenWindowHost): HiddenWindow {
   const window = new HiddenWindow(host, {
     title: 'receieWindow',
     program: 'receive-process',
+    runEnvId: 'receiveProcess',
+    size: [1400, 1000],
     log: '[接收进程]',
     idChannel: IPC_EVENTS.invoke.getReceiveWinId,
     onLoaded: (again) => again && tell('reconnect'),
@@ -124,6 +132,8 @@ export function createGatewayWindow(host: HiddenWindowHost): HiddenWindow {
   return new HiddenWindow(host, {
     title: 'localGatewayWindow',
     program: 'local-gateway',
+    runEnvId: 'localGateway',
+    size: [600, 800],
     log: '[本地网关]',
     idChannel: IPC_EVENTS.invoke.getGatewayWinId,
     onLoaded: (again) => again && host.tradeWindow()?.contents.send(IPC_EVENTS.pb.sendGatewayWinReload),

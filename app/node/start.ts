@@ -17,6 +17,7 @@ import { DialogBridge } from './dialogs';
 import { type PracticeFirm, startPracticeFirm } from './practice-firm';
 import { Terminal } from './terminal';
 import { createUtilityProcess } from './utility-process';
+import { followZoom } from './window-zoom';
 
 export interface StartOptions {
   clock: Clock;
@@ -82,6 +83,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   const utility = createUtilityProcess(shell, clock, { url: 'utility', name: 'utility', logger });
   const exit = () => process.exit(0);
   const terminal: Terminal = new Terminal({ shell, clock, context, guard, utility, practice, argv, exit });
+  followZoom(config, terminal.main.viewManager);
   context.started.open();
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void terminal.quit());

@@ -65,7 +65,15 @@ export class Terminal {
     });
     this.main.win.onClosed(() => void this.quit());
 
-    const hidden = { shell, clock, guard, tradeWindow: () => this.main.win };
+    const showLog = (name: string, width: number, height: number) =>
+      void shell.createWindow({ url: formatAppUrl('process-log', { name }), title: name, width, height });
+    const hidden = {
+      shell,
+      clock,
+      guard,
+      tradeWindow: () => this.main.win,
+      showLog: process.env['NOVRA_SHOW_PROCESS_WINDOW'] === '1' ? showLog : undefined,
+    };
     this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
     this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => this.main.win.contents.id);
 

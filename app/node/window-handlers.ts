@@ -87,6 +87,7 @@ export function handleWindowRequests(context: AppContext): void {
   ipc.handle(IPC_EVENTS.invoke.getPrimaryDisplay, ({ senderId }) => display(senderId));
   ipc.handle(IPC_EVENTS.invoke.getFocusDisplay, ({ senderId }) => display(senderId));
   ipc.on(IPC_EVENTS.request.openFileFolder, (_event, path) => void context.shell.openPath(dirname(String(path))));
+  ipc.on('shell:html-fullscreen', ({ senderId }, on) => own(senderId)?.send('html-fullscreen', on === true));
   ipc.on('shell:open-url', async (_event, url) => {
     const opened = await context.shell.openExternal(String(url)).catch(() => undefined);
     if (opened === undefined) processLog.warn('[onNewWindow]未知的协议', url);

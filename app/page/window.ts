@@ -1,5 +1,7 @@
 import type { Ipc } from '../../shell/common/types';
 
+const mark = '● ';
+
 /** What the main process asks a window's page about itself. Answers how to register what is saved when all closes. */
 export function answerWindow(ipc: Ipc): (save: () => void | Promise<void>) => void {
   const saves: (() => void | Promise<void>)[] = [];
@@ -17,6 +19,15 @@ export function answerWindow(ipc: Ipc): (save: () => void | Promise<void>) => vo
   });
   ipc.on('shell:title', (_event, title) => {
     document.title = String(title);
+  });
+  // the window wants to be looked at, and says so until it is
+  ipc.on('shell:flash', () => {
+    if (document.hasFocus() || document.title.startsWith(mark)) return;
+    document.title = mark + document.title;
+    addEventListener('focus', () => (document.title = document.title.replace(mark, '')), { once: true });
+  });
+  document.addEventListener('fullscreenchange', () => {
+    ipc.send('shell:html-fullscreen', Boolean(document.fullscreenElement));
   });
   ipc.handle('app:quit', async () => {
     await Promise.allSettled(saves.map(async (save) => save()));

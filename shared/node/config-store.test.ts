@@ -87,3 +87,11 @@ test('each user has settings of their own', () => {
   expect(store.getForPrivate('theme')).toBe(null);
   expect(readdirSync(folder)).not.toContain('main.config-5.1-7');
 });
+
+test('two terminals of one user keep what the other has saved', () => {
+  open().set('mine', 1);
+  store.set('both', 1);
+  write('main.config-5.1', { theirs: 2, both: 2 });
+  store.dump();
+  expect(file('main.config-5.1')).toEqual({ theirs: 2, both: 1, mine: 1 });
+});

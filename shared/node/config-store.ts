@@ -33,7 +33,7 @@ export interface ConfigStoreOptions {
 
 /**
  * The settings of the terminal and of each user, in memory and on disk. Changes are written together soon after they
- * were made; `dump` writes at once and throws when it can't. One a process, and only one process may write.
+ * were made; `dump` writes at once and throws when it can't. One a process, and one process a terminal.
  */
 export class ConfigStore {
   private static instance: ConfigStore | undefined;
@@ -187,7 +187,7 @@ class LayeredFile {
   readonly data: Map<string, unknown>;
   private readonly base: Map<string, unknown>;
   private readonly path: string;
-  private changed = false;
+  private readonly changed = new Set<string>();
 
   constructor(
     folder: string,
@@ -201,7 +201,7 @@ class LayeredFile {
   }
 
   write(key: string, value: unknown): void {
-    this.changed = true;
+    this.changed.add(key);
     if (value !== undefined) this.data.set(key, value);
     // null reads as "not there"; it keeps the base file's value from coming back at the next start
     else if (this.base.has(key)) this.data.set(key, null);
@@ -212,11 +212,17 @@ class LayeredFile {
     for (const key of [...this.data.keys()]) this.write(key, undefined);
   }
 
+  /** Another terminal of the same user may have saved since: only what was changed here is changed in the file. */
   save(): void {
     // before the login there is no user, and nothing to keep for one
-    if (!this.changed || this.owner === nobody) return;
-    writeWhole(this.path, JSON.stringify(Object.fromEntries(this.data)));
-    this.changed = false;
+    if (!this.changed.size || this.owner === nobody) return;
+    const saved = readMap(this.path);
+    for (const key of this.changed) {
+      if (this.data.has(key)) saved.set(key, this.data.get(key));
+      else saved.delete(key);
+    }
+    writeWhole(this.path, JSON.stringify(Object.fromEntries(saved)));
+    this.changed.clear();
   }
 }
 
