@@ -45,15 +45,15 @@ describe('times', () => {
   const moment = new Date(2024, 0, 5, 9, 3, 7, 45);
 
   test.each([
-    [format.formatMillisecondToTime(5), '00:00:00.005'],
-    [format.formatMillisecondToTime(93015123, false), '09:30:15'],
-    [format.formatMillisecondToTime('20240105093015'), '20240105093015'],
+    [format.formatMilliisecondToTime(5), '00:00:00.005'],
+    [format.formatMilliisecondToTime(93015123, false), '09:30:15'],
+    [format.formatMilliisecondToTime('20240105093015'), '20240105093015'],
     [format.formatSecondToTime(93015), '09:30:15'],
     [format.formatTimeToStr('yyyyMMddhhmmss', moment), '20240105090307'],
     [format.formatTimeToStr('yyyy-MM-dd hh:mm:ss.S', moment), '2024-01-05 09:03:07.0045'],
-    [format.formatCompactDate(20240105), '2024-01-05'],
-    [format.formatCompactDate('20240105', ''), '20240105'],
-    [format.formatCompactDate(''), '-'],
+    [format.formartDate(20240105), '2024-01-05'],
+    [format.formartDate('20240105', ''), '20240105'],
+    [format.formartDate(''), '-'],
   ])('%s is %s', (text, expected) => expect(text).toBe(expected));
 
   test.each([

@@ -70,7 +70,7 @@ export function formatTimeLength(width: number, value: string | number): string 
 }
 
 /** 93015123 as 09:30:15.123. A longer text comes back as it is. */
-export function formatMillisecondToTime(value: string | number, withMilliseconds = true): string {
+export function formatMilliisecondToTime(value: string | number, withMilliseconds = true): string {
   const digits = formatTimeLength(9, value);
   if (digits.length > 9) return digits;
   const time = clockText(digits);
@@ -98,7 +98,7 @@ export function isMsgTimeValid(date: unknown, hhmmss: unknown, seconds = 60, now
 }
 
 /** 20240105 as 2024-01-05; "-" when there is none. */
-export function formatCompactDate(value: string | number | null | undefined, separator = '-'): string {
+export function formartDate(value: string | number | null | undefined, separator = '-'): string {
   if (value === '' || value === null || value === undefined) return '-';
   const digits = String(value);
   return digits.slice(0, 4) + separator + digits.slice(4, 6) + separator + digits.slice(6, 8);
@@ -118,11 +118,17 @@ export function formatMem(bytes: number, largest: 'G' | 'M' = 'G'): string {
   return bytes > KB ? `${toFixed(bytes / KB, 2)}KB` : `${bytes}B`;
 }
 
-export function formatMemForObject<K extends string>(
-  sizes: Readonly<Record<K, number>>,
-  factor = 1,
-  largest: 'G' | 'M' = 'G',
-): Record<K, string> {
+type Sizes<K extends string> = Readonly<Record<K, number>>;
+
+export function formatMemForObject<K extends string>(sizes: Sizes<K>, factor = 1): Record<K, string> {
+  return memTexts(sizes, factor, 'G');
+}
+
+export function formatMemForObjectToM<K extends string>(sizes: Sizes<K>, factor = 1): Record<K, string> {
+  return memTexts(sizes, factor, 'M');
+}
+
+function memTexts<K extends string>(sizes: Sizes<K>, factor: number, largest: 'G' | 'M'): Record<K, string> {
   const texts = Object.entries<number>(sizes).map(([name, size]) => [name, formatMem(size * factor, largest)]);
   return Object.fromEntries(texts) as Record<K, string>;
 }

@@ -1,4 +1,4 @@
-import { formatMemForObject } from '../common/format';
+import { formatMemForObjectToM } from '../common/format';
 import { processLog } from '../common/process-log';
 
 /** Logs what this process uses, next to what it was working on. */
@@ -12,7 +12,7 @@ export class ResourceMonitor {
   /** The callback gets the memory in whole units of 1048576 bytes. */
   logResourceDetail(data: unknown = {}, callback?: (memory: Record<keyof NodeJS.MemoryUsage, string>) => void): void {
     const memory = process.memoryUsage();
-    const memoryUsage = formatMemForObject(memory, 1, 'M');
+    const memoryUsage = formatMemForObjectToM(memory);
     processLog.info('[Benchmark]', { CPUUsage: `${this.cpuPercent()}%`, memoryUsage, data });
     callback?.(inMegabytes(memory));
   }

@@ -1,7 +1,7 @@
 import { Constants } from '../vocabulary/constants';
 import { PBDicts } from '../vocabulary/pbdicts';
 import { isAlgoInstr } from './instr-source';
-import { getOriParam } from './ori-param-value';
+import { OriParamValue } from './ori-param-value';
 import { detailsOf, isRecord, type TradeRow, textOf } from './row';
 
 // The one status that an algorithmic instruction, or a group of them, shows.
@@ -41,7 +41,7 @@ export function getAlgoStatus(row: TradeRow): string | false {
 /** The status of an automatic chase. Its parameters know better than the row, and hold it as a character's number. */
 export function storedAlgoStatus(row: TradeRow): string {
   const params = textOf(row[FN_PARAMVALUESTK]);
-  const chase = params.includes('StkAutoAfterSingle') ? getOriParam(params)['StkAutoAfterSingle'] : undefined;
+  const chase = params.includes('StkAutoAfterSingle') ? OriParamValue.getVal(params)['StkAutoAfterSingle'] : undefined;
   const code = isRecord(chase) ? Number(chase['algostatus']) : 0;
   return code > 0 ? String.fromCharCode(code) : textOf(row[FN_ALGOSTATUS]);
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { type BasketServices, calcExportBasketRightOrQty, exportBasket } from './basket';
-import { calcExportBasketData, filterMakeToTargetHold, filterSaleStkHold } from './holding-selection';
+import { calcExportBasketData, filterSaleStkHold, fitlerMakeToTargetHold } from './holding-selection';
 import { schemeParams } from './scheme-request';
 
 const stock: BasketServices['stock'] = async () => ({ buyunit: 100, minbuyqty: 100 });
@@ -54,10 +54,10 @@ describe('exportBasket', () => {
   };
 
   function services(answer: Record<string, unknown>) {
-    return { call: vi.fn(async () => answer), sendNotice: vi.fn(), stock, newId: () => 'n1' };
+    return { call: vi.fn(async () => answer), sendMsgToNotice: vi.fn(), stock };
   }
 
-  test('sends the lines as a table and says that it worked', async () => {
+  test('sends the lines as a table and has the user told', async () => {
     const using = services({ errno: 0 });
     await expect(exportBasket(request, using)).resolves.toEqual({ errno: 0 });
     const indexstk = {
@@ -66,8 +66,7 @@ describe('exportBasket', () => {
     };
     const params = { indexname: '我的篮子', righttype: '1', remark: '', indexstk, utf2gbk: 'indexname' };
     expect(using.call).toHaveBeenCalledWith(980119, params);
-    const notice = { kid: 'n1', bsflag: '0B', title: '消息提醒', remark: '导成篮子成功!' };
-    expect(using.sendNotice).toHaveBeenCalledWith('tips', 'ii', expect.objectContaining(notice));
+    expect(using.sendMsgToNotice).toHaveBeenCalledWith(request, { errno: 0 });
   });
 
   test.each([
@@ -76,7 +75,7 @@ describe('exportBasket', () => {
   ])('a failure is never told as a success: %o', async (answer) => {
     const using = services(answer);
     await expect(exportBasket(request, using)).rejects.toBe(answer);
-    expect(using.sendNotice).toHaveBeenCalledWith('tips', 'ii', expect.objectContaining({ remark: answer.errmsg }));
+    expect(using.sendMsgToNotice).toHaveBeenCalledWith(request, answer);
   });
 });
 
@@ -102,7 +101,7 @@ test('only holdings without an instruction under way are brought to their target
   const instrs = new Map([['i1', { ...rows[1], instrqty: 100, matchqty: 0 }]]);
   const security = { market: '1', stkcode: '', stktype: '0', buyunit: 100, saleunit: 1, minbuyqty: 100 };
   const cache = { stock: () => ({ ...security, isSTI: () => false, isCDR: () => false }) };
-  expect(filterMakeToTargetHold(rows, instrs.values(), cache)).toEqual([rows[0]]);
+  expect(fitlerMakeToTargetHold(rows, instrs.values(), cache)).toEqual([rows[0]]);
 });
 
 test('a scheme is sent with what it lacks filled in', () => {

@@ -1,10 +1,7 @@
 import { type Answer, errorOf, toDataset } from '../dataset';
-import { formatDate } from '../date';
 import { add, div, sub, toFixed } from '../decimal';
-import { PB_GSDT_InstrType } from '../vocabulary/codes';
-import { PB_LBM, PB_MSG } from '../vocabulary/function-ids';
+import { PB_LBM } from '../vocabulary/function-ids';
 import { PBDicts } from '../vocabulary/pbdicts';
-import { bsFlagConst } from '../vocabulary/trade-types';
 import type { Security } from './cache';
 import { calcMinUtil } from './quantities';
 import { numberOf, type TradeRow, textOf } from './row';
@@ -30,17 +27,16 @@ export interface BasketRequest {
 
 export interface BasketServices {
   call(funcid: number, params: Record<string, unknown>): Promise<Answer>;
-  sendNotice(kind: string, subType: string, notice: TradeRow): void;
+  /** The notice centre, which tells the user what came of a request. */
+  sendMsgToNotice(request: BasketRequest, answer: Answer): void;
   stock(market: string, stkcode: string): Promise<Pick<Security, 'buyunit' | 'minbuyqty'> | undefined>;
-  newId(): string;
 }
 
 /** Gives the back end's answer. A failed one rejects the promise, as it stands. */
 export async function exportBasket(request: BasketRequest, services: BasketServices): Promise<Answer> {
   const lines = await calcExportBasketRightOrQty(request.datas, request.righttype, services.stock);
   const answer = await services.call(PB_LBM.BATCH_CREATE_INDEX_INFO, createIndexInfoParams(lines, request));
-  const notice = { [PBDicts.FN_KID]: services.newId(), ...createIndexInfoMsg(request, answer) };
-  services.sendNotice('tips', PB_MSG.NOTICE_SUB_TYPE.IPO_PAY_AMOUNT, notice);
+  services.sendMsgToNotice(request, answer);
   if (errorOf(answer)) throw answer;
   return answer;
 }
@@ -101,21 +97,4 @@ export function createIndexInfoParams(lines: readonly TradeRow[], request: Baske
   const indexstk = toDataset(['stkcode', 'market', 'reptype', 'rightrate', 'qty', 'remark'], rows);
   // the back end keeps names in GBK
   return { indexname, righttype, remark: '', indexstk, ...(indexname ? { utf2gbk: 'indexname' } : {}) };
-}
-
-/** The notice that tells how it went, still without its id. */
-export function createIndexInfoMsg(
-  request: Pick<BasketRequest, 'instrType'>,
-  answer: Answer,
-  now = new Date(),
-): TradeRow {
-  const error = errorOf(answer);
-  return {
-    [PBDicts.FN_INSTRTYPE]: request.instrType ?? PB_GSDT_InstrType.Combine,
-    [PBDicts.FN_BSFLAG]: bsFlagConst.ZQMR,
-    [PBDicts.FN_NOTICE_DATE]: formatDate('yyyyMMddhhmmss', now),
-    [PBDicts.FN_NOTICE_SUB_TYPE]: PB_MSG.NOTICE_SUB_TYPE.IPO_PAY_AMOUNT,
-    [PBDicts.FN_TITLE]: '消息提醒',
-    [PBDicts.FN_REMARK]: error ? error.errmsg : '导成篮子成功!',
-  };
 }

@@ -92,6 +92,8 @@ test.each<[string, TradeRow, Partial<Security>, boolean]>([
   ['above it', { targetqty: 500 }, {}, true],
   ['above it by less than the STAR market takes', { targetqty: 900 }, { minbuyqty: 200, isSTI: () => true }, false],
   ['without a scheme', { targetqty: 500, schemeid: 0 }, {}, false],
+  ['a sum of holdings', { targetqty: 500, level: 0 }, {}, false],
+  ['on a screen without sums', { targetqty: 500, level: undefined }, {}, true],
 ])('a holding can be brought to its target: %s', (_name, over, stock, expected) => {
   const holding = { level: 1, schemeid: 5, projectid: 1, stkholdqty: 1000, t0stkavl: 1000, market: '1', ...over };
   expect(filterMakeToTarget(cacheOf(stock), holding, [])).toBe(expected);

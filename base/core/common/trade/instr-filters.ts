@@ -131,6 +131,11 @@ export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRo
   );
 }
 
+/** Rows that sum up holdings stand at level 0. Screens without such rows give no level at all. */
+export function isGroupRow(holding: TradeRow): boolean {
+  return textOf(holding[FN_EX_LEVEL]) === '0';
+}
+
 /** A holding can be brought to its target: nothing is under way for it, and the difference can be traded. */
 export function filterMakeToTarget(
   cache: Pick<TradeCache, 'stock'>,
@@ -139,7 +144,7 @@ export function filterMakeToTarget(
 ): boolean {
   const stock = cache.stock(textOf(holding[FN_MARKET]), textOf(holding[FN_STKCODE]));
   const [target, held] = [numberOf(holding[FN_TARGETQTY]), numberOf(holding[FN_STKHOLDQTY])];
-  if (!stock || !numberOf(holding[FN_EX_LEVEL]) || !numberOf(holding[FN_SCHEMEID])) return false;
+  if (!stock || isGroupRow(holding) || !numberOf(holding[FN_SCHEMEID])) return false;
   if (target < 0 || held === target || !isAllInstrFinalStateOfSchemeid(instrs, holding)) return false;
   if (held < target) return calcMinUtil(target - held, stock.buyunit, stock.minbuyqty) > 0;
   if (stock.isSTI() || stock.isCDR()) return held - target >= stock.minbuyqty;

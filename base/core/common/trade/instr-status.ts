@@ -4,7 +4,7 @@ import { Constants } from '../vocabulary/constants';
 import { PBDicts } from '../vocabulary/pbdicts';
 import { bsFlagConst } from '../vocabulary/trade-types';
 import { isFtMarket } from './markets';
-import { getOriParam, OriParamModule } from './ori-param-value';
+import { OriParamValue } from './ori-param-value';
 import { isRecord, numberOf, type TradeRow, textOf } from './row';
 
 // How far an instruction has come. Every screen, table and file shows what these functions say. Codes are compared as
@@ -126,7 +126,7 @@ const algoOperations = new Map<number, string>([
 export function getCurrentInstrOperType(confirmStatus: unknown, stockParams: unknown): string {
   const confirm = textOf(confirmStatus);
   if (confirm !== confirmed.CommonNotApprove) return operations.get(confirm) ?? operation.Order;
-  const algo = getOriParam(stockParams, OriParamModule.StkAlgoParam);
+  const algo = OriParamValue.getVal(stockParams, OriParamValue.Module.StkAlgoParam);
   const asked = Number(algo['action']) === AlgoActionType.twoSend;
   return (asked && algoOperations.get(Number(algo['opertype']))) || operation.Order;
 }
@@ -175,7 +175,7 @@ export function calcInstrHedgeStatus(row: TradeRow | null | undefined): number |
 function hedgeParamsOf(row: TradeRow | null | undefined): TradeRow | undefined {
   const params = row?.[FN_HEDGEPARAMS];
   if (isRecord(params)) return params;
-  return params ? getOriParam(params) : undefined;
+  return params ? OriParamValue.getVal(params) : undefined;
 }
 
 const moneyMovements = new Set<unknown>([bsFlagConst.XJHK, bsFlagConst.XQHQ, bsFlagConst.YZZC, bsFlagConst.YZZR]);

@@ -7,7 +7,7 @@ import { getAlgoStatus, storedAlgoStatus } from './algo-status';
 import * as flags from './flags';
 import { filterCombineFunc, filterConditionFunc, filterInstrSource, isAlgoInstr } from './instr-source';
 import { calcInstrHedgeStatus } from './instr-status';
-import { getOriParam, OriParamModule } from './ori-param-value';
+import { OriParamValue } from './ori-param-value';
 import { detailsOf, type TradeRow, textOf } from './row';
 
 // What an instruction reads as in the columns that no single field fills.
@@ -96,7 +96,7 @@ function priceTypeOf(row: TradeRow): string {
 
 /** What the order panel called the price type when the instruction was placed. */
 function storedPriceType(row: TradeRow): string {
-  const panel = getOriParam(row[FN_ORI_PARAM_VALUE_INSTR_STK], OriParamModule.TradePanel);
+  const panel = OriParamValue.getVal(row[FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
   return textOf((Object.keys(panel).length ? panel : row)[FN_EX_PRICETYPE_S]);
 }
 
@@ -157,7 +157,7 @@ export function instrNumber(row: TradeRow, level: RowLevel): { sno: unknown; rei
 /** The back end marks an instruction whose rest was placed again in its parameters. */
 export function isReissued(row: TradeRow): boolean {
   const params = textOf(row[FN_PARAMVALUESTK]);
-  return params.includes('"chased"') && textOf(getOriParam(params)['chased']) === '1';
+  return params.includes('"chased"') && textOf(OriParamValue.getVal(params)['chased']) === '1';
 }
 
 // Algorithm status

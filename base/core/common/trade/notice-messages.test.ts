@@ -83,7 +83,9 @@ test('reminds of schemes, baskets, payments and funds', () => {
     '消息提醒: {旧}组合重命名为{新}成功',
     '消息提醒: ',
   ]);
-  expect(told(noticesOf(context, {}, { funcid: PB_LBM.BATCH_CREATE_INDEX_INFO }))).toEqual(['消息提醒: 导成篮子成功!']);
+  const basket = (answer = {}) => told(noticesOf(context, {}, { funcid: PB_LBM.BATCH_CREATE_INDEX_INFO, ...answer }));
+  expect(basket()).toEqual(['消息提醒: 导成篮子成功!']);
+  expect(basket({ errcode: -1, errmsg: '名称重复' })).toEqual(['消息提醒: 名称重复']);
   expect(told([ipoPaymentNotice(context, { remark: '1000元' })])).toEqual(['新股申购预缴款提醒: 1000元']);
   const fund = fundNotice(context, toDataset(['msg', 'msgId', 'code'], [['分红', 'm1', '000001']]));
   expect(fund).toMatchObject({ subType: 'fd', message: { code: '000001', kid: 'm1', topic: 'InvestFundMsg' } });

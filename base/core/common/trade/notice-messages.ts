@@ -58,7 +58,7 @@ const builders = new Map<number, Builder>([
     PB_LBM.AUTO_ADD_ORDER_STOP,
   ].map((id): [number, Builder] => [id, errorNotice]),
   [PB_LBM.RISK_CHECK, riskNotices],
-  [PB_LBM.BATCH_CREATE_INDEX_INFO, basketNotice],
+  [PB_LBM.BATCH_CREATE_INDEX_INFO, createIndexInfoMsg],
   [PB_LBM.SCHEME_MANAGER_FUNC, schemeNotice],
 ]);
 
@@ -239,7 +239,7 @@ function riskNotices(
 
 // Reminders
 
-function basketNotice(context: NoticeContext, request: TradeRow, answer: TradeRow): Notice[] {
+function createIndexInfoMsg(context: NoticeContext, request: TradeRow, answer: TradeRow): Notice[] {
   return [reminder(context, request['instrType'], errorOf(answer)?.errmsg ?? '导成篮子成功!')];
 }
 

@@ -1,24 +1,26 @@
 import { expect, test } from 'vitest';
-import { getOriParam, getPassthroughParameFromInstr, OriParamModule, setOriParam } from './ori-param-value';
+import { getPassthroughParameFromInstr, OriParamValue } from './ori-param-value';
+
+const { getVal, Module, setVal } = OriParamValue;
 
 test('writes one group and keeps the others', () => {
   const stored = '{"Base":{"msgid":"7"},"ETF":{"etfcode":"510050","profit_sno":"1"}}';
-  const text = setOriParam(stored, OriParamModule.ETFArbitrage, { etfcode: '159919' });
+  const text = setVal(stored, Module.ETFArbitrage, { etfcode: '159919' });
   expect(JSON.parse(text)).toEqual({ Base: { msgid: '7' }, ETF: { etfcode: '159919' } });
-  expect(getOriParam(text, OriParamModule.Base)).toEqual({ msgid: '7' });
+  expect(getVal(text, Module.Base)).toEqual({ msgid: '7' });
 });
 
 test.each([
-  ['a module without a scheme', OriParamModule.FastTrade, {}],
+  ['a module without a scheme', Module.FastTrade, {}],
   ['an unknown name', 'constructor', {}],
-  ['a value that is no object', OriParamModule.Base, 'x'],
+  ['a value that is no object', Module.Base, 'x'],
 ])('refuses %s', (_name, module, value) => {
-  expect(setOriParam('{"Base":{}}', module, value)).toBe('{"Base":{}}');
+  expect(setVal('{"Base":{}}', module, value)).toBe('{"Base":{}}');
 });
 
 test.each(['', '{', 'null', '[1]', '5', undefined, 5])('reads %j as no parameters', (text) => {
-  expect(getOriParam(text)).toEqual({});
-  expect(getOriParam(text, OriParamModule.Trade)).toEqual({});
+  expect(getVal(text)).toEqual({});
+  expect(getVal(text, Module.Trade)).toEqual({});
 });
 
 test('gathers the repurchase terms from both places', () => {

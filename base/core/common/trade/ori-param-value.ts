@@ -5,7 +5,7 @@ import { isRecord, type TradeRow } from './row';
 // An instruction carries one JSON text of parameter groups, one group a module. The back end stores it and gives it back
 // unchanged, so whoever writes a group must leave all others as they are.
 
-export const OriParamModule = {
+const Module = {
   Base: 'Base',
   TradePanel: 'TradePanel',
   StkAlgoParam: 'StkAlgoParam',
@@ -23,7 +23,10 @@ export const OriParamModule = {
   FixedIncome: 'FixedIncome',
   T0Trade: 'T0Trade',
 } as const;
-export type OriParamModule = (typeof OriParamModule)[keyof typeof OriParamModule];
+type Module = (typeof Module)[keyof typeof Module];
+
+/** `OriParamValue.getVal(instr.ori_param_value_instr_stk, OriParamValue.Module.TradePanel)` */
+export const OriParamValue = { Module, getVal, setVal, parse };
 
 /** The modules that may write, and the fields that the others expect to find there. */
 export const oriParamScheme = {
@@ -79,26 +82,26 @@ export const oriParamScheme = {
   ],
   FixedIncome: ['trdrivalinvestorType'],
   T0Trade: ['local_report_no'],
-} as const satisfies Partial<Record<OriParamModule, readonly string[]>>;
+} as const satisfies Partial<Record<Module, readonly string[]>>;
 
 /** A module's group, or all groups when no module is named. What isn't there or can't be read is an empty object. */
-export function getOriParam(text: unknown, module?: OriParamModule): TradeRow {
-  const groups = parseOriParams(text);
+function getVal(text: unknown, module?: Module): TradeRow {
+  const groups = parse(text);
   if (!module) return groups;
   const group = groups[module];
   return isRecord(group) ? group : {};
 }
 
 /** The text with a module's group replaced. A module that may not write changes nothing. */
-export function setOriParam(text: string, module: string, value: unknown): string {
+function setVal(text: string, module: string, value: unknown): string {
   if (Object.hasOwn(oriParamScheme, module) && isRecord(value)) {
-    return JSON.stringify({ ...parseOriParams(text), [module]: value });
+    return JSON.stringify({ ...parse(text), [module]: value });
   }
   processLog.warn(`[OriParamValuse] setVal error, moduleName:${module} not exits in scheme`);
   return text;
 }
 
-function parseOriParams(text: unknown): TradeRow {
+function parse(text: unknown): TradeRow {
   if (typeof text !== 'string' || !text) return {};
   try {
     const groups: unknown = JSON.parse(text);
@@ -135,7 +138,7 @@ const ownRepurchaseFields = [
 
 /** The repurchase terms of an instruction: some stand in its stored parameters, some are fields of its own. */
 export function getPassthroughParameFromInstr(instr: TradeRow): TradeRow {
-  const stored = getOriParam(instr[PBDicts.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamModule.Repurchase);
+  const stored = getVal(instr[PBDicts.FN_ORI_PARAM_VALUE_INSTR_STK], Module.Repurchase);
   return Object.fromEntries([
     ...storedRepurchaseFields.map((field) => [field, stored[field] ?? '']),
     ...ownRepurchaseFields.map((field) => [field, instr[field] ?? '']),

@@ -79,6 +79,7 @@ export const SORT_TYPE = [
 ] as const;
 
 /** Futures exchanges whose quotes can be subscribed to as a whole. */
+export const FuturesMarket = ['F', 'D', 'H', 'Z'] as const;
 export const FuturesQuoteSubTopic = Constants.FuturesQuoteSubTopic;
 export const FuturesBasisSubTopic = {
   F: 'quote.basis.mkt.F',

@@ -732,6 +732,16 @@ export const PB_TOPIC = {
   MERGESTATUS: 'MERGESTATUS',
 } as const;
 
+/** Records of the trade in short form. */
+const miniTopics: readonly string[] = [
+  'mini.asset',
+  'mini.order',
+  'mini.match',
+  'mini.stkhold',
+  'mini.credit.contract',
+  'mini.algo',
+];
+
 export const PB_MSG = {
   MAX_MSG_POOL_SIZE: 500000,
   TOPIC: {
@@ -805,30 +815,13 @@ export const PB_MSG = {
     'bbcontract',
     'strategy.info',
     'advice',
-    'mini.asset',
-    'mini.order',
-    'mini.match',
-    'mini.stkhold',
-    'mini.credit.contract',
-    'mini.algo',
+    ...miniTopics,
   ] as readonly string[],
   /** Kept and written, but not passed on to the trading window. */
-  TOPICS_NO_SEND: [
-    'mini.asset',
-    'mini.order',
-    'mini.match',
-    'mini.stkhold',
-    'mini.credit.contract',
-    'mini.algo',
-  ] as readonly string[],
+  TOPICS_NO_SEND: miniTopics,
   /** Written to the database of trade records. */
   TOPICS_WRITE_DB: [
-    'mini.asset',
-    'mini.order',
-    'mini.match',
-    'mini.stkhold',
-    'mini.credit.contract',
-    'mini.algo',
+    ...miniTopics,
     'order',
     'match',
     'asset',

@@ -15,6 +15,7 @@ export * from './names';
 export * from './pbdicts';
 export * from './popup-config';
 export * from './preference-setting';
+export * from './quote-sub-keys';
 export * from './sys-params';
 export * from './trade-sites';
 export * from './trade-types';

@@ -13,6 +13,7 @@ import {
 import { ActionTypes, storeEvent } from './events';
 import { BINARY_CALLS, PB_LBM, PB_MSG } from './function-ids';
 import { PBDicts } from './pbdicts';
+import { fixMarket, genCodeKey, genL2MsgId } from './quote-sub-keys';
 import { BusinessType, TradeBSFlag } from './trade-types';
 
 describe('the tables', () => {
@@ -59,6 +60,23 @@ describe('the tables', () => {
   ])('keep their spelling: %s', (_name, value, expected) => {
     expect(value).toBe(expected);
   });
+});
+
+it.each([
+  [1, 'sh'],
+  ['0', 'sz'],
+  ['G', 'szgt'],
+  ['105', 'sz'],
+  ['sz', 'sz'],
+  ['I', 'I'],
+])('quote engines know market %s as %s', (market, name) => {
+  expect(fixMarket(market)).toBe(name);
+});
+
+it('tells quote engines the security, and numbers what it tells them', () => {
+  expect(genCodeKey('600000', 101)).toBe('600000.sh');
+  expect(genL2MsgId()).toBe('1');
+  expect(genL2MsgId({ stkcode: '000001', market: '0' }, 'sub-')).toBe('sub-000001:0_2');
 });
 
 describe('the dispatcher', () => {

@@ -74,6 +74,7 @@ export const numTypeConst = {
   ADJUST_TO_TARGETQTY: 'w',
   ADJUST_TO_MINSTR: 'K',
 } as const;
+export const InstrNumType = numTypeConst;
 
 export const direct_const = { add: 'P', reduce: 'M', equally: 'F' } as const;
 export const cash_ctrl_type_const = { current: '0', T1: '1', no: 'N' } as const;

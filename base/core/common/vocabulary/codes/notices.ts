@@ -1,33 +1,9 @@
 import { byCode } from '../by-code';
+import { PB_MSG } from '../function-ids';
 
 // Notices, and what risk control says.
 
-export const notice_sub_type_desc = {
-  FUND_PARAM_SETTING: '1',
-  USER_POWER_CHANGE: '2',
-  INSTR: '3',
-  INSTR_APPROVAL: '4',
-  INSTR_DSTR: '5',
-  INSTR_EXEC: '6',
-  TRADE_RISK: '7',
-  STATIC_RISK: '8',
-  ORDER: '9',
-  CANC_ORDER: 'a',
-  MATCH: 'b',
-  NOTICE_ORDER_FAILED: 'c',
-  NOTICE_GRIDTRADING_TASK_START: 'e',
-  NOTICE_EXCEPTION: 'E',
-  MARKET_COND: 'cc',
-  LIMIT_MOVE: 'dd',
-  STOP: 'ee',
-  CHECK_RISK: 'ff',
-  INSTR_WAIT_APPROVAL: 'gg',
-  INSTR_WAIT_EXEC: 'hh',
-  IPO_PAY_AMOUNT: 'ii',
-  ERROR: 'jj',
-  FILE_EXPORT_FAIL: 'kk',
-  LOGIN_INFO: 'll',
-} as const;
+export const notice_sub_type_desc = PB_MSG.NOTICE_SUB_TYPE;
 
 export const notice_sub_type_to_type = byCode({
   1: 0,
