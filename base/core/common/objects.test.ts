@@ -28,7 +28,9 @@ it('assigns deeply, with copied lists, an end to cycles, and no missing values w
   expect(assignExceptNil({ zero: 1 }, { zero: 0 }, false)).toEqual({ zero: 1 });
 });
 
-it.each<(target: object, source: object) => unknown>([mixin, assign])('never writes into the prototype of all objects', (merge) => {
+const merges: ((target: object, source: object) => unknown)[] = [mixin, assign];
+
+it.each(merges)('never writes into the prototype of all objects', (merge) => {
   merge({}, JSON.parse('{"__proto__":{"polluted":1},"constructor":{"prototype":{"polluted":1}}}'));
   expect(({} as { polluted?: number }).polluted).toBeUndefined();
 });
