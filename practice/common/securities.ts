@@ -27,6 +27,8 @@ export interface Security extends Name {
   margin: number;
   /** May not be traded today. */
   isSuspended: boolean;
+  /** Of futures and options; `expires` is a day as YYYYMMDD. */
+  contract?: { expires: string; strike?: number; isCall?: boolean };
 }
 
 interface Series extends Partial<Omit<Security, 'name' | 'spell' | 'code' | 'close'>> {
@@ -174,8 +176,25 @@ function listed(one: Series, random: Random): Security[] {
     const { name, spell } = one.name(index);
     const code = String(first + index).padStart(from.length, '0');
     const close = toTick(price * Math.exp(spread * (random() - 0.5)), tick);
-    const all = { market, code, name, spell, stktype, block, tick, unit, minimum, close, limit, sameDay };
-    securities.push({ ...all, multiplier: 1, margin: 1, isSuspended: code.endsWith('77') });
+    const isSuspended = code.endsWith('77');
+    // one literal: 30,000 copies would take longer than all the rest
+    securities.push({
+      market,
+      code,
+      name,
+      spell,
+      stktype,
+      block,
+      tick,
+      unit,
+      minimum,
+      close,
+      limit,
+      sameDay,
+      multiplier: 1,
+      margin: 1,
+      isSuspended,
+    });
   }
   return securities;
 }
@@ -190,6 +209,7 @@ function futuresOf(now: number): Security[] {
       name: name + month,
       spell: spell + month,
       close: toTick(price * (1 + index * 0.002), tick),
+      contract: { expires: `20${month}15` },
     })),
   );
 }
@@ -215,6 +235,7 @@ function optionsOf(now: number): Security[] {
           name: name + what,
           spell: `${spell}G${Number(month.slice(2))}Y${Math.round(strike * 1000)}`,
           close: toTick(inner + 0.03 * (at + 1), 0.0001),
+          contract: { expires: `20${month}22`, strike, isCall },
         };
       }),
     ),

@@ -2,8 +2,7 @@ import { LoginErrno } from '../../base/backend/common/login-answer';
 import type { Dataset } from '../../base/core/common/dataset';
 import { isRecord, textOf } from '../../base/core/common/trade/row';
 import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
-import { rowsToObjects } from '../../base/schema/common/convert';
-import type { Row } from '../../base/schema/common/records';
+import type { ResultSet, Row } from '../../base/schema/common/records';
 import { decodeRequest, encodeAnswer } from '../../base/schema/node/firm';
 import type { Answered, Call, Line, Reply } from './calls';
 import type { Firm } from './firm';
@@ -39,7 +38,7 @@ export function readFrame(bytes: Uint8Array): Received {
     params,
     gparams: { g_userid: header.user_id, g_sessionid: header.session_id, g_reqmsgid: header.msg_no },
     encode: (reply) =>
-      encodeAnswer(request, { errcode: reply.errno, errmsg: reply.errmsg, results: binarySets(reply) }),
+      encodeAnswer(request, { errcode: reply.errno, errmsg: reply.errmsg, results: resultSets(reply) }),
   };
 }
 
@@ -69,11 +68,28 @@ function json(funcid: number, reqmsgid: string, { errno = 0, errmsg = '', sets =
   return JSON.stringify({ topic: PB_TOPIC.JSON_CALL, data: { data: { reqmsgid, funcid, errno, errmsg, data } } });
 }
 
+/** The rows of a set need not have the same fields. */
 function dataset(set: readonly object[] | Dataset): Dataset {
   if (isTable(set)) return set;
-  const keys = Object.keys(set[0] ?? {});
+  const keys = [...new Set(set.flatMap(Object.keys))];
   const rows = set.map((row) => keys.map((key) => (row as Row)[key]));
   return { keys, rows, colnum: keys.length, rownum: rows.length };
+}
+
+function isTable(set: readonly object[] | Dataset): set is Dataset {
+  return !Array.isArray(set);
+}
+
+/** Binary answers hold texts only. */
+function resultSets({ sets = [] }: Reply): ResultSet[] {
+  return sets.map((set) => {
+    const { keys, rows } = dataset(set);
+    return { columns: keys, rows: (rows as unknown[][]).map((row) => ({ items: row.map(cell) })) };
+  });
+}
+
+function cell(value: unknown): string {
+  return isRecord(value) || Array.isArray(value) ? JSON.stringify(value) : textOf(value);
 }
 
 /** The terminal may hold the answer already: then its digest is all that has to travel. */
@@ -83,13 +99,5 @@ function isZipped(gparams: Row, funcid: number, reply: Reply): boolean {
 
 function zipped(funcid: number, gparams: Row, reply: Reply): Uint8Array {
   const zip = { g_zipkey: textOf(gparams.g_zipkey), g_zipmd5: textOf(gparams.g_zipmd5) };
-  return encodeAnswer({ funcid, reqmsgid: textOf(gparams.g_reqmsgid) }, { results: binarySets(reply), zip });
-}
-
-function binarySets({ sets = [] }: Reply): Row[][] {
-  return sets.map((set) => (isTable(set) ? rowsToObjects(set) : ([...set] as Row[])));
-}
-
-function isTable(set: readonly object[] | Dataset): set is Dataset {
-  return !Array.isArray(set);
+  return encodeAnswer({ funcid, reqmsgid: textOf(gparams.g_reqmsgid) }, { results: resultSets(reply), zip });
 }

@@ -7,27 +7,28 @@ import { randomOf } from '../common/random';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
 import { DEALER } from '../common/seed-users';
+import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
-import { Logins } from './logins';
+import type { ContentServer } from './content-server';
+import { createLoginKeys, Logins } from './logins';
 import { Pushes } from './pushes';
 
 /** What all sites of the practice firm share. */
-export type Firm = ReturnType<typeof createFirm>;
+export type Firm = Awaited<ReturnType<typeof createFirm>>;
 
-export function createFirm({
-  clock,
-  folder,
-  seed,
-  faults,
-}: {
+export interface FirmOptions {
   clock: Clock;
   folder: string;
   seed: number;
   faults: Faults;
-}) {
-  const logins = new Logins();
-  const pushes = new Pushes(clock, logins, faults);
+  content: ContentServer;
+}
+
+export async function createFirm({ clock, folder, seed, faults, content }: FirmOptions) {
+  const keys = createLoginKeys();
   const securities = new Securities(clock.now(), seed);
+  const logins = new Logins(await keys);
+  const pushes = new Pushes(clock, logins, faults);
   const prices = new Prices(clock);
   const projects = seedProjects();
   const exchange = new Exchange({
@@ -37,5 +38,7 @@ export function createFirm({
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
-  return { clock, logins, settings: new ClientSettings(folder), pushes, securities, prices, projects, exchange };
+  const files = baseInfoFiles(content, securities);
+  const settings = new ClientSettings(folder);
+  return { clock, logins, settings, pushes, securities, prices, projects, exchange, files };
 }

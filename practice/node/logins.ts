@@ -1,4 +1,5 @@
-import { constants, generateKeyPairSync, privateDecrypt, randomBytes } from 'node:crypto';
+import { constants, generateKeyPair, type KeyPairKeyObjectResult, privateDecrypt, randomBytes } from 'node:crypto';
+import { promisify } from 'node:util';
 import { LoginErrno } from '../../base/backend/common/login-answer';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
 import { PRACTICE_PASSWORD, SEED_USERS, type SeedUser } from '../common/seed-users';
@@ -11,15 +12,23 @@ export interface Session {
   line: Line | undefined;
 }
 
+/** For what a login must not show. New ones at every start. */
+export function createLoginKeys(): Promise<KeyPairKeyObjectResult> {
+  return promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
+}
+
 /** Who is logged in, and with which password. Lasts as long as the servers run. */
 export class Logins {
-  private readonly keys = generateKeyPairSync('rsa', { modulusLength: 2048 });
   private readonly sessions = new Map<string, Session>();
   private readonly passwords = new Map<SeedUser, string>();
   private readonly unregistered = new Set(SEED_USERS.filter((user) => user.unregistered));
   private readonly elsewhere = new Set(SEED_USERS.filter((user) => user.loggedInElsewhere));
 
-  readonly publicKey = this.keys.publicKey.export({ type: 'spki', format: 'pem' }).toString();
+  readonly publicKey: string;
+
+  constructor(private readonly keys: KeyPairKeyObjectResult) {
+    this.publicKey = keys.publicKey.export({ type: 'spki', format: 'pem' }).toString();
+  }
 
   /** The clear text, or nothing when it was not encrypted for these servers. */
   decrypt(secret: string): string | undefined {

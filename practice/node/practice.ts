@@ -52,9 +52,9 @@ export async function startPractice({
   seed = 1,
 }: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
-  const firm = createFirm({ clock, folder, seed, faults });
   const controlKey = randomBytes(16).toString('hex');
   const content = await openContentServer(ports[0] ?? 0, faults, controlKey);
+  const firm = await createFirm({ clock, folder, seed, faults, content });
   const opened = await Promise.all(
     sites.map(async (site, index) => {
       const server = await openTradeSite({ ...site, port: ports[index + 1] ?? 0 }, firm, faults);

@@ -1,8 +1,15 @@
 import type { Handlers, OpenHandlers } from '../calls';
+import { baseInfoHandlers } from './base-info';
 import { clientHandlers } from './client';
 import { loginHandlers, openLoginHandlers } from './login';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
 export const openHandlers: OpenHandlers = openLoginHandlers;
 
-export const handlers: Handlers = { ...loginHandlers, ...clientHandlers, ...subscriptionHandlers, ...tradeHandlers };
+export const handlers: Handlers = {
+  ...loginHandlers,
+  ...clientHandlers,
+  ...baseInfoHandlers,
+  ...subscriptionHandlers,
+  ...tradeHandlers,
+};

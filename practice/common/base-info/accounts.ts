@@ -1,0 +1,66 @@
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import {
+  asset_fundacctstatus,
+  flowType_const,
+  fund_info_fundswitch,
+  marketType,
+  QXAlgoType,
+  shareHolderCardType,
+} from '../../../base/core/common/vocabulary/codes';
+import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
+import type { Project } from '../seed-projects';
+import { DEALER, type SeedUser } from '../seed-users';
+
+// Products, their accounts, shareholder cards and workflows as terminals load them.
+
+const algorithms = Object.values(QXAlgoType).join();
+
+export function assetRow(project: Project): TradeRow {
+  const { projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype } = project;
+  const account = `88${projectid}0001`;
+  return {
+    ...{ projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype, combid: 0, orgid: '1001' },
+    ...{ custid: `20${Math.floor(projectid / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },
+    fundacctstatus: project.isActive ? asset_fundacctstatus.yes : asset_fundacctstatus.no,
+    isFreeze: project.isFrozen ? '1' : '0',
+    prof_flag: project.isProfessional ? '1' : '0',
+    ...{ mm_status: '0', mm_flag: '1', is_multi_partitions: '0', fundtype: '1', algoright: algorithms },
+    ...{ version: pathtype === 'a' ? '40' : '', operflag: '1', qryflag: '1', creditflag: busiflag === '3' ? '1' : '0' },
+  };
+}
+
+export function fundRows(projects: readonly Project[]): TradeRow[] {
+  const funds = new Map(projects.map(({ fundid, fundname }) => [fundid, fundname]));
+  return [...funds].map(([fundid, fundname]) => ({
+    ...{ fundid, fundname, fullname: `${fundname}私募证券投资基金`, fundcode: `P${fundid}`, fundtype: '1' },
+    ...{ fundswitch: Object.values(fund_info_fundswitch).join(), fundproperty: '1', status: '1', traderight: '@' },
+    ...{ orgid: '1001', toporgid: '1001', opendate: '20200102', enddate: '20991231', qryflag: '1', operflag: '1' },
+  }));
+}
+
+/** One card for each exchange. Every twelfth account, the second of its kind, has two. */
+export function shareholderRows(projects: readonly Project[]): TradeRow[] {
+  return projects.flatMap(({ projectid, fundid }) =>
+    [marketType.sh, marketType.sz].flatMap((market) =>
+      (projectid % 12 === 6 ? [0, 1] : [0]).map((card) => ({
+        ...{ projectid, fundid, market, secuid: `${market === marketType.sh ? 'B88' : '089'}${projectid}00${card}` },
+        accounttype: card ? shareHolderCardType.fund : shareHolderCardType.stock,
+        mainflag: card ? StkHolderMainFlag.other : StkHolderMainFlag.main,
+      })),
+    ),
+  );
+}
+
+/** The users of each project's workflow, and where in it the user stands who asks. */
+export function workflowRows(projects: readonly Project[], user: SeedUser): [TradeRow[], TradeRow[]] {
+  const common = { sno: 0, flowname: '默认流程', bsflags: '@', markets: '@', firstuser: user.uid };
+  const person = { status: '0', actstatus: '1' };
+  const nodes = projects.map(({ projectid, flowtype }) => {
+    const isDirect = flowtype === flowType_const.FLOWTYPE_DIRECTOR;
+    const { userid, username } = isDirect
+      ? { userid: user.uid, username: user.name }
+      : { userid: DEALER.uid, username: DEALER.name };
+    return { ...common, ...person, projectid, flowtype, userid, username };
+  });
+  return [nodes, projects.map(({ projectid }) => ({ ...common, projectid, location: 0 }))];
+}

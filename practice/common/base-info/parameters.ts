@@ -1,0 +1,108 @@
+import { formatDate } from '../../../base/core/common/date';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { Dict } from '../../../base/core/common/vocabulary/captions';
+import { QXAlgoType } from '../../../base/core/common/vocabulary/codes';
+import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
+
+// The firm's settings, dictionaries and calendar.
+
+const parameters: Readonly<Record<number, string>> = {
+  [P.CHECK_SPEED_PING_DUTATION]: '30',
+  [P.BUSINESS_HEARTBEAT_DURATION]: '5000',
+  [P.MAX_CHECK_MSG_RECVTIME]: '5',
+  [P.CHECK_MSG_INTERVAL]: '1',
+  [P.QUERY_BASE_INFO_FROM_CDN_TIMEOUT_DURATION]: '5000',
+  [P.QUERY_DICT_FROM_BACKEND]: '0',
+  [P.LOGIN_QUERY_BOND_INFO]: '1',
+  [P.LOGIN_QUERY_CW_STOCK_INFO]: '1',
+  [P.LOGIN_QUERY_FUTURES_INFO]: '1',
+  [P.LOGIN_QUERY_STOCK_OPTION]: '1',
+  [P.SQLITE_DB_IS_NEED_ENCRYPT]: '0',
+  [P.HOMEPAGE_VISIBLE]: '1',
+  [P.AUTO_ORDER_ENABLE]: '1',
+  [P.AUTO_ORDER_INTERVAL_MIN_VALUE]: '30',
+  [P.AUTO_ORDER_INTERVAL_MAX_VALUE]: '400',
+  [P.AUTO_ORDER_INTERVAL_DEFAULT_VALUE]: '60',
+  [P.AUTO_ORDER_NUM_MIN_VALUE]: '1',
+  [P.AUTO_ORDER_NUM_MAX_VALUE]: '20',
+  [P.AUTO_ORDER_NUM]: '5',
+  [P.AUTO_ORDER_NO_PERMIT]: '',
+  [P.FILE_ORDER_PAGE_ENABLE]: '1',
+  [P.FILE_ORDER_AUTO_SCAN_ENABLE]: '1',
+  [P.FILE_ORDER_AUTO_EXEC_ENABLE]: '1',
+  [P.DATA_AUTO_EXPORT_ENABLE]: '1',
+  [P.FILE_ORDER_SCAN_INTERVAL_LOWER_LIMIT]: '1',
+  [P.FILE_ORDER_SCAN_INTERVAL_DEFAULT_VALUE]: '3',
+  [P.DATA_AUTO_EXPORT_LOWER_LIMIT]: '3',
+  [P.DATA_AUTO_EXPORT_DEFAULT_VALUE]: '10',
+  [P.FILE_ORDER_MAX_SEND_FILE_COUNTS]: '100',
+  [P.FILE_ORDER_SEND_TIME]: '100',
+  [P.FILE_ORDER_MAX_EXEC_FILE_COUNTS]: '10',
+  [P.FILE_ORDER_EXEC_TIME]: '100',
+  [P.CONDITION_ORDER_PAGE_ENABLE]: '1',
+  [P.INVESTMENTCALENDAR_IS_ENABLED]: '1',
+  [P.RISKENABLE]: '1',
+  [P.GG_QQ_MA]: '125',
+  [P.HK_QUOTE_TIMEOUT]: '30',
+  [P.QUOTE_UNSUB_DELAY_TIME]: '3000',
+  [P.QUERY_ALLOWED_ACCOUNTS_NUM]: '100',
+  [P.ACCOUNT_BTN_REFRESH_COUNTDOWN]: '60',
+  [P.STRATEGY_FORBIDEN_TIME]: '160000',
+  [P.PLEDGEOUT_TIME]: '150',
+  [P.JUMP_WEB_PAGE]: '0',
+  [P.ATP_SYNC]: '',
+  [P.SZBOND_THIRD_RULE]: '1',
+  [P.SH_SZ_BOND_NEW_RULE]: '1',
+  [P.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE]: '0',
+  [P.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION]: '3000',
+};
+
+export const parameterRows: readonly TradeRow[] = Object.entries(parameters).map(([paramid, paramvalue]) => ({
+  paramid: Number(paramid),
+  paramvalue,
+}));
+
+const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> = {
+  markets: Dict.outMarketToCn,
+  bsflags: Dict.TradeBSFlag,
+  price_type: Dict.price_type,
+  order_status: Dict.order_status,
+  match_status: Dict.match_type,
+  exchange_type: Dict.exchange_type,
+  flowtype: Dict.flowTypeCn,
+  instropertype: Dict.current_instr_oper_type,
+  QXAlgo_type: Object.fromEntries(Object.entries(QXAlgoType).map(([name, type]) => [type, name.replaceAll('_', ' ')])),
+};
+
+export const dictionaryRows: readonly TradeRow[] = Object.entries(dictionaries).flatMap(([dictitem, captions]) =>
+  Object.entries(captions).map(([subitem, caption]) => ({ dictitem, subitem, subitemname: textIn(caption) })),
+);
+
+/** Some captions come with a colour. */
+function textIn(caption: unknown): string {
+  return typeof caption === 'string' ? caption : String((caption as { text?: string } | undefined)?.text ?? '');
+}
+
+/** Every day of last, this and next year, with the markets that are open on it. */
+export function calendarRows(now: number): TradeRow[] {
+  const rows: TradeRow[] = [];
+  const year = new Date(now).getFullYear();
+  for (const day = new Date(year - 1, 0, 1); day.getFullYear() <= year + 1; day.setDate(day.getDate() + 1)) {
+    const isWeekend = day.getDay() % 6 === 0;
+    rows.push({ phydate: formatDate('yyyyMMdd', day), markets: isWeekend ? '' : '0,1,8,9,G,D,F,H,Z,W' });
+  }
+  return rows;
+}
+
+const shown = new Set<string>([QXAlgoType.QX_VWAP, QXAlgoType.QX_TWAP, QXAlgoType.KF_VWAP, QXAlgoType.KF_TWAP]);
+
+export const algorithmRows: readonly TradeRow[] = Object.values(QXAlgoType).map((strategy_id, index) => ({
+  ...{ strategy_id, show_flag: shown.has(strategy_id) ? '1' : '0', right_open_flag: '1', strategy_type: '1' },
+  ...{ charge_flag: '0', show_order: index + 1 },
+}));
+
+/** Of continuous trading, morning and afternoon. */
+export const auctionRows: readonly TradeRow[] = ['0', '1', '9'].flatMap((market) => [
+  { market, timeseg: '2', begintime: 93000, endtime: 113000 },
+  { market, timeseg: '4', begintime: 130000, endtime: market === '0' ? 145700 : 150000 },
+]);

@@ -1,0 +1,131 @@
+import type { Dataset } from '../../../base/core/common/dataset';
+import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
+import { isBondStkType, isHKMarket, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
+import {
+  HK_STKTYPE,
+  limitPriceFlag,
+  marketType,
+  StockOptionDirection,
+  stock_info_stopFlag,
+} from '../../../base/core/common/vocabulary/codes';
+import type { Security } from '../securities';
+
+// Securities as terminals load them. Values are texts, as the firm's data base gives them.
+
+type Columns = Readonly<Record<string, (security: Security) => unknown>>;
+
+const stocks: Columns = {
+  market: ({ market }) => market,
+  stkcode: ({ code }) => code,
+  stkname: ({ name }) => name,
+  spellid: ({ spell }) => spell,
+  stktype: ({ stktype }) => stktype,
+  stkblock: ({ block }) => block,
+  trdid: () => '0',
+  stopflag: ({ isSuspended }) => (isSuspended ? stock_info_stopFlag.stop : stock_info_stopFlag.normal),
+  stkstatus: () => '0',
+  buyunit: ({ unit }) => String(unit),
+  saleunit: () => '1',
+  minbuyqty: ({ minimum }) => String(minimum),
+  maxqty: () => '1000000',
+  mktpricemaxqty: () => '500000',
+  priceunit: ({ tick }) => String(tick),
+  ticketprice: ({ stktype }) => (isBondStkType(stktype) ? '100' : '1'),
+  closeprice: ({ close }) => String(close),
+  limitpriceflag: ({ limit }) => (limit ? limitPriceFlag.ZDFD : limitPriceFlag.WXZ),
+  money_type: ({ market }) => (isHKMarket(market) ? '2' : '0'),
+  substktype: () => '',
+  hs_stktype: ({ stktype }) => stktype,
+  hk_stktype: ({ market }) => (isHKMarket(market) ? HK_STKTYPE.EQTY : ''),
+  chaneltype: () => '',
+  tradeunit: ({ multiplier }) => String(multiplier),
+  linkstkid: () => '',
+  fixprice: () => '',
+};
+
+export const isStock = ({ market, stktype }: Security) => !isFtMarket(market) && !isStockOptionStkType(stktype);
+export const isOtcFund = ({ market }: Security) => market === marketType.CW;
+
+export function stockTable(securities: readonly Security[]): Dataset {
+  return table(securities, stocks);
+}
+
+const futures: Columns = {
+  market: ({ market }) => market,
+  stkcode: ({ code }) => code,
+  stkid: ({ code }) => code,
+  stkname: ({ name }) => name,
+  spellid: ({ spell }) => spell,
+  stktype: ({ stktype }) => stktype,
+  productid: ({ code }) => code.replace(/\d+$/, ''),
+  convertunit: ({ multiplier }) => String(multiplier),
+  priceunit: ({ tick }) => String(tick),
+  expiredate: ({ contract }) => contract?.expires,
+  buyunit: () => '1',
+  saleunit: () => '1',
+  minbuyqty: () => '1',
+  trdid: () => '0',
+  stopflag: () => stock_info_stopFlag.normal,
+};
+
+export function futuresTable(securities: readonly Security[]): Dataset {
+  return table(securities, futures);
+}
+
+export const isBond = ({ stktype, code }: Security) => isBondStkType(stktype, code);
+
+const bonds: Columns = {
+  market: ({ market }) => market,
+  stkcode: ({ code }) => code,
+  stkname: ({ name }) => name,
+  stkid: ({ market, code }) => buildStkid(market, code),
+  stktype: ({ stktype }) => stktype,
+  bondtype: ({ stktype }) => stktype,
+  netpriceflag: ({ stktype }) => (stktype === 'C' ? '1' : '0'),
+  nextbondintr: ({ code }) => (Number(code.slice(-3)) / 400).toFixed(4),
+  yearrate: ({ code }) => (2 + (Number(code.slice(-2)) % 20) / 10).toFixed(2),
+  basicrate: () => '2.00',
+  payinteval: () => '12',
+  leftterm: ({ code }) => String(200 + (Number(code.slice(-3)) % 30) * 100),
+  settletype: () => '1',
+  operationprice: () => '',
+  appraise: () => 'AAA',
+  appraiseorg: ({ name }) => `${name.slice(2, 4)}评级`,
+  existlimit: () => '',
+  marketdate: () => '20220115',
+  exchrate: () => '0.90',
+};
+
+export function bondTable(securities: readonly Security[]): Dataset {
+  return table(securities, bonds);
+}
+
+export const isOption = ({ stktype }: Security) => isStockOptionStkType(stktype);
+
+const options: Columns = {
+  market: ({ market }) => market,
+  stkcode: ({ code }) => code,
+  stkname: ({ name }) => name,
+  stktype: ({ stktype }) => stktype,
+  callorput: ({ contract }) => (contract?.isCall ? StockOptionDirection.call : StockOptionDirection.put),
+  exerciseprice: ({ contract }) => String(contract?.strike),
+  exercisedate: ({ contract }) => contract?.expires,
+  multiplierunit: ({ multiplier }) => String(multiplier),
+  marginunit: ({ close, multiplier }) => (close * multiplier * 1.2 + 3000).toFixed(2),
+  securityid: ({ market }) => buildStkid(market, market === marketType.sh ? '510010' : '159001'),
+  minqty: () => '1',
+  maxqty: () => '50',
+  mktpriceminqty: () => '1',
+  mktpricemaxqty: () => '10',
+};
+
+export function optionTable(securities: readonly Security[]): Dataset {
+  return table(securities, options);
+}
+
+function table(securities: readonly Security[], columns: Columns): Dataset {
+  const keys = Object.keys(columns);
+  const values = Object.values(columns);
+  const rows = securities.map((security) => values.map((value) => value(security)));
+  return { keys, rows, colnum: keys.length, rownum: rows.length };
+}

@@ -1,0 +1,112 @@
+import type { BaseInfoFilesAnswer } from '../../../base/backend/common/base-info/files';
+import { formatDate } from '../../../base/core/common/date';
+import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { rowsToObjects } from '../../../base/schema/common/convert';
+import { assetRow, fundRows, shareholderRows, workflowRows } from '../../common/base-info/accounts';
+import {
+  algorithmRows,
+  auctionRows,
+  calendarRows,
+  dictionaryRows,
+  parameterRows,
+} from '../../common/base-info/parameters';
+import {
+  bondTable,
+  futuresTable,
+  isBond,
+  isOption,
+  isStock,
+  optionTable,
+  stockTable,
+} from '../../common/base-info/securities';
+import type { Security } from '../../common/securities';
+import { type Project, projectIds } from '../../common/seed-projects';
+import type { Handlers } from '../calls';
+import type { Firm } from '../firm';
+import type { Session } from '../logins';
+
+/** What a terminal loads after the login. Large sets lie on the content server too. */
+export const baseInfoHandlers: Handlers = {
+  [PB_LBM.BASE_INFO_CDN_CONFIG](_call, { files }) {
+    const body: BaseInfoFilesAnswer = { errorCode: '0', errorMsg: '', data: { enabled: true, files: files() } };
+    return { body };
+  },
+
+  [PB_LBM.QUERY_STOCK_INFO]: ({ params }, { securities }) => ({
+    sets: [stockTable(securities.of((security) => isStock(security) && fits(security, params)))],
+  }),
+  [PB_LBM.QUERY_BOND_INFO]: ({ params }, { securities }) => ({
+    sets: [bondTable(securities.of((security) => isBond(security) && fits(security, params)))],
+  }),
+  [PB_LBM.QUERY_BONDINFO]({ params }, { securities }) {
+    const wanted = rowsToObjects(params.batchstk).map(({ market, stkcode }) =>
+      securities.get(textOf(market), textOf(stkcode)),
+    );
+    return { sets: [bondTable(wanted.filter((security) => security !== undefined && isBond(security)) as Security[])] };
+  },
+  [PB_LBM.QUERY_FUTURES_INFO]: ({ params }, { securities }) => ({
+    sets: [futuresTable(securities.of((security) => security.stktype === 'f' && fits(security, params)))],
+  }),
+  [PB_LBM.QUERY_STOCKOPTION_INFO]: (_call, { securities }) => ({ sets: [optionTable(securities.of(isOption))] }),
+  [PB_LBM.QUERY_STOCK_INFO_STOP_FLAG](_call, { securities }) {
+    const suspended = securities.of(({ isSuspended }) => isSuspended);
+    return { sets: [suspended.map(({ market, code }) => ({ market, stkcode: code, stopflag: 'T' }))] };
+  },
+  [PB_LBM.QUERY_STOCK_INFO_TYPE](_call, { securities }) {
+    const kinds = new Set(securities.all.map(({ market, stktype }) => `${market}${stktype}`));
+    return { sets: [[...kinds].map(([market, stktype]) => ({ market, stktype, trdid: '0', trdname: '正常交易' }))] };
+  },
+
+  [PB_LBM.CACHE_ASSET]: ({ params, session }, firm) => ({
+    sets: [projectsOf(session, firm, params.projectid).map(assetRow)],
+  }),
+  [PB_LBM.CACHE_FUND]: ({ session }, firm) => ({ sets: [fundRows(projectsOf(session, firm))] }),
+  [PB_LBM.CACHE_STKHOLDER]: ({ session }, firm) => ({ sets: [shareholderRows(projectsOf(session, firm))] }),
+  [PB_LBM.QUERY_WORK_FLOW_ONLINE]: ({ session }, firm) => ({
+    sets: workflowRows(projectsOf(session, firm), session.user),
+  }),
+
+  [PB_LBM.SYS_PARAM]: () => ({ sets: [parameterRows] }),
+  [PB_LBM.QUERY_DICT]: () => ({ sets: [dictionaryRows] }),
+  [PB_LBM.QUERY_EXPIREDATE]: (_call, { clock }) => ({ sets: [calendarRows(clock.now())] }),
+  [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => ({ sets: [auctionRows] }),
+  [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: () => ({ sets: [algorithmRows] }),
+  [PB_LBM.QUERY_UNIVERSAL_CONFIG]: ({ params }) => ({
+    sets: [params.config_type ? [{ config_type: params.config_type, config_info: '{}' }] : []],
+  }),
+  [PB_LBM.QUERY_HK_EXCHANGE_RATE]: () => ({
+    sets: [['8', 'G'].map((market) => ({ market, money_type: '2', buyrate: '0.9120', salerate: '0.9280' }))],
+  }),
+  [PB_LBM.SYS_STATUS](_call, { clock }) {
+    const now = new Date(clock.now());
+    const [phydate, systime] = [formatDate('yyyyMMdd', now), formatDate('hhmmss', now)];
+    return { sets: [[{ phydate, busidate: phydate, systime, status: '1' }]] };
+  },
+
+  ...nothingYet([
+    PB_LBM.QUERY_STATIC_FILE_INFO,
+    PB_LBM.QUERY_RISKREITS,
+    PB_LBM.MONITOR_STOCK_QUERY,
+    PB_LBM.ORDER_MONITOR_STOCK_QUERY,
+    PB_LBM.PELLMAR_RISK_QUERY,
+    PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY,
+    PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY,
+    PB_LBM.ORDER_SPLIT_PARAMS_QUERY,
+  ]),
+};
+
+/** The firm knows these lists, and there is nothing in them. */
+function nothingYet(functions: readonly number[]): Handlers {
+  return Object.fromEntries(functions.map((funcid) => [funcid, () => ({ sets: [[]] })]));
+}
+
+/** A query may name a market, and codes in it separated by commas. */
+function fits({ market, code }: Security, { market: wanted, stkcode }: TradeRow): boolean {
+  return (!wanted || market === textOf(wanted)) && (!stkcode || textOf(stkcode).split(',').includes(code));
+}
+
+function projectsOf({ user }: Session, { projects }: Firm, one?: unknown): Project[] {
+  const own = new Set(projectIds(user.projects));
+  return projects.filter(({ projectid }) => own.has(projectid) && (!one || projectid === Number(one)));
+}
