@@ -205,6 +205,8 @@ export class PBAgent {
     const notice = lastLoginNotice(this.host.clock, this.lastReady?.['LOGIN_INFO']);
     if (notice) this.pass(notice);
     this.host.handler.send(message);
+    // what was lost during the load; and the other side learns where this one stands
+    this.gaps.report();
   }
 
   private pass(message: TopicMessage): void {

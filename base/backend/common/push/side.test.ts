@@ -88,7 +88,8 @@ it('only the side that carried the login reports and makes notices', async () =>
   await settle();
   expect(thread.rows('notice')).toEqual([]);
   expect(process.rows('notice')).toMatchObject([{ title: '提醒' }]);
-  expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED')).toHaveLength(1);
+  // the process at the end of the load and at its one check since, the thread never
+  expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED')).toHaveLength(2);
 });
 
 it('a process that is made again learns from the other side where the last one stood', async () => {
