@@ -36,7 +36,8 @@ export function hostFrames(ipc: Ipc): void {
           top: `${y / zoom}px`,
           width: `${width / zoom}px`,
           height: `${height / zoom}px`,
-          zoom: String(zoom),
+          // the page itself may be drawn larger, and the frame with it
+          zoom: String(zoom / document.documentElement.currentCSSZoom),
         });
         break;
       }

@@ -2,9 +2,20 @@
 // is an interface: nothing may be taken away.
 
 export { api, MsgManager, User } from '../../backend/page/backend';
+export {
+  getBsflagColor,
+  getBsflagDirection,
+  getBsflagName,
+  getStkName,
+  type RecordKind,
+} from '../../core/common/trade/record-display';
+export type { TradeRow } from '../../core/common/trade/row';
 export { AppConstants, Events } from '../../core/common/vocabulary/app-constants';
+export { captionOf, Dict } from '../../core/common/vocabulary/captions';
+export { Constants } from '../../core/common/vocabulary/constants';
 export { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 export { MenuConfig, PB_MENU } from '../../core/common/vocabulary/menus';
+export { PBDicts } from '../../core/common/vocabulary/pbdicts';
 export { BASE_LAYER, shortcutUtil } from '../../core/page/shortcuts';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
@@ -20,6 +31,7 @@ export { WatcherBase } from '../../host/common/watcher';
 export { type Host, host } from '../../host/page/host';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
+export { openViewPage, type ViewPage } from '../../host/page/view-page';
 export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';

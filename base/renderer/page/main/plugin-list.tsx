@@ -15,6 +15,7 @@ import {
 } from '../../common/main/plugin-bar';
 import { removeExtraLayer } from './extra-layers';
 import { EntryIcon, Icon } from './icons';
+import { MenuSearch } from './menu-search';
 import { useServices } from './services';
 import { isHidden, usePluginBar } from './use-plugin-bar';
 
@@ -24,10 +25,10 @@ interface Measured extends BarSizes {
 const unmeasured: Measured = { bar: 0, visible: 0, list: 0, heights: new Map() };
 
 /** The plugins as a column at the window's left edge, which can be dragged into another order. */
-export function PluginList({ children }: { children?: React.ReactNode }) {
+export function PluginList() {
   const { host, now } = useServices();
-  const { items, current, click, open } = usePluginBar();
-  const bar = useRef<HTMLElement>(null);
+  const { hasLogin, items, current, click, open } = usePluginBar();
+  const bar = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const [sizes, setSizes] = useState(unmeasured);
   const [scrollTop, setScrollTop] = useState(0);
@@ -90,46 +91,48 @@ export function PluginList({ children }: { children?: React.ReactNode }) {
   }
 
   return (
-    <nav className="plugin-bar" ref={bar} aria-label="插件">
-      {children}
-      <Arrow name="up" height={scroll.arrows} shown={scroll.up} onClick={() => setScrollTop(0)} />
-      <div
-        className="bar-items"
-        ref={list}
-        onWheel={(event) => setScrollTop(scrollBy(scrollTop, event.deltaY, layout.height, sizes.visible))}
-      >
-        <div style={{ height: layout.height, translate: `0 ${-scroll.offset}px` }}>
-          {items.map((item, index) => {
-            const tag = tagOf(item, now().getTime());
-            const isDragged = item.id === drag.dragged?.id;
-            return (
-              <button
-                key={item.id}
-                type="button"
-                data-id={item.id}
-                data-index={index}
-                hidden={isHidden(item)}
-                aria-current={item.id === current ? 'page' : undefined}
-                className={`bare bar-item AppBar-${item.id}${item.id === current ? ' active' : ''}${isDragged ? ' dragging' : ''}`}
-                style={{ top: layout.tops[index] }}
-                onPointerDown={(event) => press(event, item, index)}
-                onPointerMove={move}
-                onPointerUp={release}
-                onPointerCancel={() => {
-                  drag.cancel();
-                  draw();
-                }}
-                onClick={() => pick(item.id)}
-              >
-                <EntryIcon id={item.id} />
-                {item.title}
-                {tag && <i className="tag">{tag}</i>}
-              </button>
-            );
-          })}
+    <nav className="plugin-bar" aria-label="插件">
+      {hasLogin && <MenuSearch />}
+      <div className="bar-list" ref={bar}>
+        <Arrow name="up" height={scroll.arrows} shown={scroll.up} onClick={() => setScrollTop(0)} />
+        <div
+          className="bar-items"
+          ref={list}
+          onWheel={(event) => setScrollTop(scrollBy(scrollTop, event.deltaY, layout.height, sizes.visible))}
+        >
+          <div style={{ height: layout.height, translate: `0 ${-scroll.offset}px` }}>
+            {items.map((item, index) => {
+              const tag = tagOf(item, now().getTime());
+              const isDragged = item.id === drag.dragged?.id;
+              return (
+                <button
+                  key={item.id}
+                  type="button"
+                  data-id={item.id}
+                  data-index={index}
+                  hidden={isHidden(item)}
+                  aria-current={item.id === current ? 'page' : undefined}
+                  className={`bare bar-item AppBar-${item.id}${item.id === current ? ' active' : ''}${isDragged ? ' dragging' : ''}`}
+                  style={{ top: layout.tops[index] }}
+                  onPointerDown={(event) => press(event, item, index)}
+                  onPointerMove={move}
+                  onPointerUp={release}
+                  onPointerCancel={() => {
+                    drag.cancel();
+                    draw();
+                  }}
+                  onClick={() => pick(item.id)}
+                >
+                  <EntryIcon id={item.id} />
+                  {item.title}
+                  {tag && <i className="tag">{tag}</i>}
+                </button>
+              );
+            })}
+          </div>
         </div>
+        <Arrow name="down" height={scroll.arrows} shown={scroll.down} onClick={() => setScrollTop(end)} />
       </div>
-      <Arrow name="down" height={scroll.arrows} shown={scroll.down} onClick={() => setScrollTop(end)} />
     </nav>
   );
 }

@@ -4,8 +4,8 @@ import { Icon } from './icons';
 import { useEvents, useServices } from './services';
 
 export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(): void }) {
-  const { user, centreName, onCentreChange } = useServices();
-  useEvents(onCentreChange);
+  const { host, user, centreName, onCentreChange } = useServices();
+  useEvents(onCentreChange, host.loginInfo.onTradeLoginChange);
   const centre = centreName();
   return (
     <footer className="status-line">

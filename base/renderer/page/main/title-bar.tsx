@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { Icon } from './icons';
-import { useServices } from './services';
+import { useEvents, useServices } from './services';
 
 /** The window's top strip. Plugins put their own tools into the slots. */
 export function TitleBar() {
-  const { window: own, user, quit } = useServices();
+  const { host, window: own, user, quit } = useServices();
+  useEvents(host.loginInfo.onTradeLoginChange);
   const [isMaximised, setMaximised] = useState(false);
   useEffect(() => {
     const ask = async () => setMaximised(Boolean(await own.getWindowIsMaximized()));

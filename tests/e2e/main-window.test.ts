@@ -1,0 +1,106 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, root, startTerminal, until } from './terminal';
+
+let userData: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  userData = mkdtempSync(join(tmpdir(), 'main-window-'));
+  practice = await startPractice({ folder: userData });
+  await buildPlugin(join(userData, 'ob-plugins', 'orders'));
+  await start();
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+/** The plugin knows the terminal by its packages alone, as one that was built elsewhere. */
+async function buildPlugin(outdir: string): Promise<void> {
+  mkdirSync(outdir, { recursive: true });
+  await build({
+    entryPoints: [join(root, 'tests/e2e/plugin-orders/page/index.tsx')],
+    ...{ outdir, bundle: true, format: 'esm', jsx: 'automatic', tsconfigRaw: {} },
+    external: ['@ob/*', 'react', 'react/*'],
+  });
+}
+
+async function start(): Promise<void> {
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  await main.locator('.main-window').waitFor();
+  await main.evaluate("plugins.PBTrade = { js: '/ob/orders/index.js', css: '/ob/orders/index.css' }");
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await main.locator('.bar-item.active').waitFor();
+}
+
+/** As the worker that holds the line to the firm hands them over. */
+const push = (rows: object[]) =>
+  main.evaluate(
+    `import('@ob/renderer').then(({ MsgManager }) =>
+      MsgManager.receive({ type: 'FINAL', payload: { topic: 'order', data: ${JSON.stringify(rows)} } }))`,
+  );
+
+it('shows a plugin after the login, whose grid follows the pushed orders', async () => {
+  await main.getByRole('button', { name: '交易', exact: true }).click();
+  await main.getByRole('tab', { name: '单券指令' }).waitFor();
+  const order = { kid: '1', ordersno: 208417, stkcode: '600519', stkname: '瑞兰酒业', bsflag: '0B', orderstatus: '2' };
+  await push([{ ...order, ordertime: 93005, orderprice: 1482.6, orderqty: 1200, matchqty: 0 }]);
+  const row = main.locator('.GridRow', { hasText: '600519' });
+  await row.getByText('1,200').waitFor();
+  await push([{ kid: '1', matchqty: 700 }]);
+  await row.getByText('700').waitFor();
+  expect(await main.locator('.GridRow').count()).toBe(1);
+});
+
+it('keeps the order of the plugin bar over a restart', async () => {
+  const titles = () => main.locator('.bar-item:visible').allTextContents();
+  const before = await titles();
+  expect(before.length).toBeGreaterThan(1);
+  const first = (await main.locator('.bar-item:visible').first().boundingBox())!;
+  await main.mouse.move(first.x + 20, first.y + 20);
+  await main.mouse.down();
+  await main.mouse.move(first.x + 20, first.y + 20 + first.height, { steps: 4 });
+  await main.mouse.up();
+  const after = [before[1], before[0], ...before.slice(2)];
+  await until('the new order', async () => (await titles()).join() === after.join());
+  await terminal.stop();
+  await start();
+  expect(await titles()).toEqual(after);
+});
+
+it('a view knows the user of its window, and is known by its own line', async () => {
+  const opened = main.evaluate(
+    `import('@ob/renderer').then(async ({ host }) => {
+      host.views.answer('who', (_payload, view) => view.options.bizId);
+      return host.menuViews.createView({ url: 'placeholder', bizId: 'test', menuId: 5 });
+    })`,
+  );
+  const { viewId } = (await opened) as { viewId: number };
+  expect(viewId).toBeGreaterThan(0);
+  const frame = await until('the view', () => main.frames().find((one) => one !== main.mainFrame()));
+  const told = await frame.evaluate(
+    `import('@ob/renderer').then(async ({ openViewPage }) => {
+      const { viewApi, user } = openViewPage();
+      const error = await viewApi.ready();
+      return [error, user.PB_USERINFO.uid, (await viewApi.request('who')).payload];
+    })`,
+  );
+  expect(told).toEqual([undefined, 100001, 'test']);
+  const box = await main.locator('iframe.shell-view').boundingBox();
+  expect(box).toEqual({ x: 53, y: 62, width: 1440 - 53, height: 900 - 62 - 28 });
+});
