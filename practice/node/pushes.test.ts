@@ -81,7 +81,7 @@ test('an instruction is followed by its orders, matches, holdings and money; a l
     notice_push_list: [{ topic: 'notice.match', msubtype: 'b' }],
   });
   const missing = pushed.map(({ sno }) => sno);
-  expect(missing).not.toContain(1);
+  expect(missing).not.toContain(2);
 
   const all = practice.exchange.records(new Set([1001]));
   expect(pushed.find(({ topic }) => topic === 'match')?.data[0]).toMatchObject({ matchqty: 1000, stkname: '东岭银行' });
@@ -99,6 +99,25 @@ test('an instruction is followed by its orders, matches, holdings and money; a l
   for (const { sno, mid, topic } of pushed) if (heard.has(sno)) expect(heard.get(sno)).toMatchObject({ mid, topic });
   expect(pushed.find(({ topic }) => topic === 'order')?.data[0]).toMatchObject({ orderqty: 1000 });
   expect(all.filter(({ topic }) => topic === 'order')).toHaveLength(1);
+});
+
+test('a terminal that lost its line goes on with another one, and misses nothing', async () => {
+  const loaded = finished();
+  await terminal.call(920003);
+  await loaded;
+  practice.faults.add({ kind: 'drop', site: '仿真南方站点' });
+  await terminal.closed;
+  const line = { projectid: 1002, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '1', price: 0, qty: 100 };
+  practice.exchange.place([{ ...line, amount: 0, more: {} }], { uid: 1, name: '别人' });
+
+  const heard: PushedMessage[] = [];
+  terminal = await connect(`ws://127.0.0.1:${practice.sites.southCentre[0]!.PORT}/msg`, terminal.session);
+  terminal.onMessage((message) => heard.push(...messagesOf(message)));
+  const matched = terminal.next((message) => messagesOf(message).some(({ topic }) => topic === 'match'));
+  await terminal.call(920002, { reportsno: toDataset(['recvid', 'lastsno'], [['1002', 0]]) });
+  await matched;
+  expect(heard.map(({ sno }) => sno)).toEqual(heard.map((_, index) => index + 1));
+  expect(heard.map(({ topic }) => topic).slice(0, 2)).toEqual(['instr', 'order']);
 });
 
 test('nobody trades or hears of projects that are not his', async () => {

@@ -11,11 +11,12 @@ import { decodeInbound, encodeRequest, type Inbound } from '../../base/schema/no
 export type TestTerminal = Awaited<ReturnType<typeof connect>>;
 export type Heard = { topic?: string; data?: unknown; inbound?: Inbound };
 
-export async function connect(url: string) {
+/** With the common parameters of another line the new one goes on with its session. */
+export async function connect(url: string, session: Row = {}) {
   const socket = openSocket(url, 'msg-novra');
   const closed = new Promise<void>((resolve) => socket.onClose(() => resolve()));
   const waiting = new Set<(message: Heard) => void>();
-  let gparams: Row = {};
+  let gparams = session;
   let calls = 0;
 
   socket.onMessage((data) => {
@@ -64,7 +65,19 @@ export async function connect(url: string) {
     new Promise<void>((resolve) => socket.onOpen(resolve)),
     closed.then(() => Promise.reject(new Error(`no connection to ${url}`))),
   ]);
-  return { call, callBinary, login, next, onMessage, closed, send: socket.send, close: socket.close };
+  return {
+    get session() {
+      return gparams;
+    },
+    call,
+    callBinary,
+    login,
+    next,
+    onMessage,
+    closed,
+    send: socket.send,
+    close: socket.close,
+  };
 }
 
 function answerOf({ data, inbound }: Heard): Answer | undefined {

@@ -8,8 +8,8 @@ import { randomOf } from '../random';
 import { Securities } from '../securities';
 import { seedProjects } from '../seed-projects';
 import { bustle } from './bustle';
-import { Exchange, type InstrLine } from './exchange';
-import type { Change } from './rows';
+import { Exchange } from './exchange';
+import type { Change, InstrLine } from './rows';
 
 const START = new Date(2024, 0, 5, 10, 0, 0).getTime();
 const securities = new Securities(START);

@@ -23,36 +23,9 @@ import { type Project, seedHoldings } from '../seed-projects';
 import { Account } from './account';
 import { type Deal, dealOf } from './deals';
 import { isBlacklisted } from './risk';
-import type { Change, InstrRow, OrderRow, Topic } from './rows';
+import type { Change, InstrLine, InstrRow, OrderRow, Outcome, Topic, Trader } from './rows';
 
 // Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
-
-/** One security of an instruction, as the terminal asked for it. */
-export interface InstrLine {
-  projectid: number;
-  market: string;
-  stkcode: string;
-  bsflag: string;
-  pricemode: string;
-  price: number;
-  qty: number;
-  /** Instead of a quantity. */
-  amount: number;
-  /** Goes into the record as it stands. */
-  more: TradeRow;
-}
-
-export interface Trader {
-  uid: number;
-  name: string;
-}
-
-/** What became of one line: its number, or why there is none. */
-export interface Outcome {
-  instrsno?: number;
-  ordersno?: number;
-  errmsg: string;
-}
 
 export interface ExchangeHost {
   clock: Clock;
@@ -67,6 +40,8 @@ export interface ExchangeHost {
 }
 
 const STEP_MS = 500;
+/** An instruction is told before its orders, and these before their matches. */
+const topics: readonly Topic[] = ['instr', 'order', 'match', 'stkhold', 'asset'];
 
 export class Exchange implements Disposable {
   readonly accounts: ReadonlyMap<number, Account>;
@@ -396,9 +371,7 @@ export class Exchange implements Disposable {
   }
 
   private changed(topic: Topic, projectid: number, row: TradeRow): void {
-    const key = `${topic}:${row.kid}`;
-    this.changes.delete(key);
-    this.changes.set(key, { topic, projectid, row: { ...row } });
+    this.changes.set(`${topic}:${row.kid}`, { topic, projectid, row: { ...row } });
   }
 
   private publish(): void {
@@ -409,7 +382,7 @@ export class Exchange implements Disposable {
     }
     this.touched.clear();
     if (!this.changes.size) return;
-    const changes = [...this.changes.values()];
+    const changes = [...this.changes.values()].sort((a, b) => topics.indexOf(a.topic) - topics.indexOf(b.topic));
     this.changes.clear();
     this.host.publish(changes);
   }

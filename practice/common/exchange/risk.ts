@@ -2,7 +2,7 @@ import { div, mul } from '../../../base/core/common/decimal';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { riskDetailAction, riskLevel } from '../../../base/core/common/vocabulary/codes';
 import type { Account } from './account';
-import type { InstrLine } from './exchange';
+import type { InstrLine } from './rows';
 
 // The firm's two risk rules. A trial tells what they say; an instruction that one of them bans is refused.
 

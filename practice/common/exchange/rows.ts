@@ -69,3 +69,30 @@ export interface Change {
   projectid: number;
   row: TradeRow;
 }
+
+/** One security of an instruction, as the terminal asked for it. */
+export interface InstrLine {
+  projectid: number;
+  market: string;
+  stkcode: string;
+  bsflag: string;
+  pricemode: string;
+  price: number;
+  qty: number;
+  /** Instead of a quantity. */
+  amount: number;
+  /** Goes into the record as it stands. */
+  more: TradeRow;
+}
+
+export interface Trader {
+  uid: number;
+  name: string;
+}
+
+/** What became of one line: its number, or why there is none. */
+export interface Outcome {
+  instrsno?: number;
+  ordersno?: number;
+  errmsg: string;
+}

@@ -2,8 +2,8 @@ import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/co
 import { instr_sub_type_const, PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
-import type { InstrLine } from '../../common/exchange/exchange';
 import { checkRisk } from '../../common/exchange/risk';
+import type { InstrLine } from '../../common/exchange/rows';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
