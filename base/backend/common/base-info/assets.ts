@@ -50,14 +50,18 @@ export class Asset implements Account {
   }
 }
 
-/** What each account may use of the algorithms that the user may use. */
+/**
+ * The algorithms that the user may use in each account. The user's privilege is a list of them, or "1" for all that the
+ * account has.
+ */
 export function algorithmRights(
   assets: readonly Asset[],
   privilege: string,
 ): { projectid: unknown; algoright: string }[] {
-  const granted = new Set(privilege.split(',').filter(Boolean));
+  const granted = new Set(privilege.split(','));
   return assets.map(({ projectid, algoright }) => {
-    const rights = textOf(algoright).split(',');
-    return { projectid, algoright: rights.filter((right) => granted.has(right)).join() };
+    const rights = textOf(algoright).split(',').filter(Boolean);
+    const allowed = privilege === '1' ? rights : rights.filter((right) => granted.has(right));
+    return { projectid, algoright: allowed.join() };
   });
 }

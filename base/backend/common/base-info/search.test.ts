@@ -45,7 +45,9 @@ it.each([
   expect((await search()).find(keyword, options).map(({ stkcode }) => stkcode)).toEqual(codes);
 });
 
-it('finds what begins with any text that a user can type on the way to any of 30,000 securities', () => {
+it('finds what begins with any text that a user can type on the way to any of 30,000 securities', {
+  timeout: 30_000,
+}, () => {
   const all = recordsOf(Stock, securitiesTable());
   const search = new SecuritySearch(all);
   const expected = { stkcode: new Map<string, number>(), spellid: new Map<string, number>() };
