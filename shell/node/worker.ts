@@ -17,6 +17,7 @@ export interface WorkerHost {
   channel(name: string): Channel;
 }
 
+const lastMoment = 200;
 let host: WorkerHost | undefined;
 
 /** One a worker thread. */
@@ -35,11 +36,14 @@ function createHost(): WorkerHost {
     directAddress: listenForPorts(boot.origin, () => endpoint),
   });
   parentPort?.on('message', (frame: Frame) => endpoint.receive(frame));
+  const own = endpoint.adopt(port);
+  // the page is gone, has started anew or wants no more of this; what must still be written gets a moment
+  own.onClose(() => setTimeout(() => process.exit(), lastMoment));
   return {
     name: boot.name,
     data: boot.data,
     ipc: endpoint,
-    port: endpoint.adopt(port),
+    port: own,
     channel: (name) => endpoint.channel(name),
   };
 }

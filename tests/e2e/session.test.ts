@@ -1,0 +1,148 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SEED_USERS } from '../../practice/common/seed-users';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// From the login button to the main window, with every account of the practice firm. One terminal serves them all: the
+// main window's page is loaded again for each user.
+
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let login: Page;
+let main: Page;
+/** What the login window asked for, to be asked again for other accounts. */
+let request: string;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'practice-'));
+  practice = await startPractice({ folder });
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  [login, main] = await Promise.all([terminal.page('login'), terminal.page('main')]);
+  await login.getByLabel('已阅读并同意').check();
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** For people who want to see what users see: NOVRA_SCREENSHOTS names a folder. */
+async function show(name: string): Promise<void> {
+  const shots = process.env['NOVRA_SCREENSHOTS'];
+  if (shots) await login.screenshot({ path: join(shots, `${name}.png`) });
+}
+
+async function logIn(account: string, password = 'practice'): Promise<void> {
+  await login.getByLabel('账户').fill(account);
+  await login.getByLabel('密码', { exact: true }).fill(password);
+  await login.getByRole('button', { name: '登录', exact: true }).click();
+}
+
+async function shown(locator: Locator, name: string): Promise<void> {
+  await locator.waitFor();
+  await show(name);
+}
+
+it('tells why a login does not go on, and lets the next user try', async () => {
+  await logIn('100001', 'wrong');
+  await shown(login.getByRole('alert').getByText('账户或密码错误'), 'wrong-password');
+
+  await logIn('100003');
+  const elsewhere = login.getByRole('dialog', { name: '提示' });
+  await shown(elsewhere.getByText('该账户已在其他终端登录'), 'logged-in-elsewhere');
+  await elsewhere.getByRole('button', { name: '取消' }).click();
+
+  await logIn('100002');
+  const change = login.getByRole('dialog', { name: '修改密码' });
+  await change.waitFor();
+  for (const field of ['新密码', '确认密码']) await change.getByLabel(field).fill('practice');
+  await change.getByRole('button', { name: '确认' }).click();
+  await shown(change.getByText('新密码不能与原密码相同'), 'new-password');
+  await change.getByRole('button', { name: '取消' }).click();
+});
+
+it('registers an unknown account and shows it the main window', async () => {
+  request = '';
+  const asked = main.evaluate<string>(`new Promise((resolve) => {
+    OB.ipc.channel('unityLoginChannel').onMessage((message) => {
+      if (message.action === 'DoLogin') resolve(JSON.stringify(message.param));
+    });
+  })`);
+  practice.faults.add({ kind: 'late', funcid: 922001, ms: 1000 });
+  await logIn('100007');
+  await shown(login.getByText('注册完成'), 'registered');
+  request = await asked;
+  await until('the end of the login window', () => login.isClosed());
+  expect(await user()).toMatchObject({ uid: 100007, projects: 12 });
+  expect(request).not.toContain('practice');
+  expect(terminal.log()).not.toMatch(/"practice"|:practice\b/);
+});
+
+interface Seen {
+  uid: number;
+  projects: number;
+  isT0: boolean;
+  isManager: boolean;
+  centre: string;
+}
+
+function user(): Promise<Seen> {
+  return main.evaluate(`import('@ob/renderer').then(({ User }) => ({
+    uid: User.PB_USERINFO.uid,
+    projects: User.PB_CANTRADEPID.length,
+    isT0: User.isT0User(),
+    isManager: User.isSystemManager(),
+    centre: document.body.innerText.match(/(上海|深圳)节点/)?.[1],
+  }))`);
+}
+
+/** The last thing that the main window said about the login, and who is there then. */
+async function logInAgain(param: object): Promise<{ said: string } & Seen> {
+  await main.reload();
+  const message = JSON.stringify({ action: 'DoLogin', param: { ...JSON.parse(request), ...param } });
+  const said = await main.evaluate<string>(`new Promise((resolve) => {
+    const channel = OB.ipc.channel('unityLoginChannel');
+    channel.onMessage(({ action, param }) => {
+      if (action === 'LoginReady') channel.postMessage(${message});
+      if (['LoadingFinished', 'LoginError', 'MultiLogin', 'ChangePasswd'].includes(action)) resolve(action);
+    });
+    channel.postMessage({ action: 'StationConnectionCheck' });
+  })`);
+  return { said, ...(await user()) };
+}
+
+const others = SEED_USERS.filter(({ account }) => !['100002', '100007'].includes(account));
+
+it.each(others)('$account logs in and is who the firm says', async ({ account, uid, projects, centres, ...seed }) => {
+  const requestCenterName = centres.at(-1);
+  const seen = await logInAgain({ userId: account, requestCenterName, forceLogin: seed.loggedInElsewhere });
+  expect(seen).toEqual({
+    ...{ said: 'LoadingFinished', uid, projects },
+    isT0: Boolean(seed.extraMenus),
+    isManager: uid === 8888,
+    centre: requestCenterName === 'southCentre' && uid !== 8888 ? '深圳' : '上海',
+  });
+});
+
+it('comes back after its site failed during a call, which is not sent again', async () => {
+  // nothing of the page that this user had before is left at the firm
+  expect(await logInAgain({ userId: '100001' })).toMatchObject({ said: 'LoadingFinished' });
+  const call = (timeout: number) =>
+    main.evaluate<number>(`import('@ob/renderer').then(async ({ api }) => {
+      const { errcode } = await api.callLBMAsync(922021, {}, { timeout: ${timeout} });
+      return errcode;
+    })`);
+  expect(await call(5000)).toBe(0);
+  practice.faults.add({ kind: 'drop', funcid: 922021, times: 2 });
+  expect(await call(3000)).toBe(-109999);
+  // the site would have dropped two such calls, and has seen one
+  expect(practice.faults.list()).toHaveLength(1);
+  practice.faults.clear();
+  expect(await call(10_000)).toBe(0);
+});
