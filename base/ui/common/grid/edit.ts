@@ -1,4 +1,4 @@
-import { observable } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import { type Clock, systemClock } from '../../../core/common/clock';
 import { type GridRow, TEMPORARY_ROW } from './types';
 
@@ -39,15 +39,15 @@ export class GridEdit {
   }
 
   set(key: string): void {
-    this.editing.set(key, true);
+    runInAction(() => this.editing.set(key, true));
   }
 
   unset(key: string): void {
-    this.editing.delete(key);
+    runInAction(() => this.editing.delete(key));
   }
 
   clear(): void {
-    this.editing.clear();
+    runInAction(() => this.editing.clear());
     this.values.clear();
   }
 

@@ -92,8 +92,7 @@ export class GridChecks {
     const { keys } = selected;
     const of = `${selected.version} ${index.membership}`;
     if (this.counted?.of !== of) {
-      const ticked = keys.reduce((sum, key) => sum + (index.leaves.has(key) ? 1 : 0), 0);
-      this.counted = { ticked, shown: index.passingLeaves, of };
+      this.counted = { ticked: keys.length, shown: index.passingLeaves, of };
     }
     return this.counted;
   }

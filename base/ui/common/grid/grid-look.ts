@@ -28,7 +28,10 @@ export class GridLook {
   /** A row looks different in another place. */
   get isPositional(): boolean {
     const { config, headers } = this.grid;
-    return (config.dataForRow?.length ?? 0) > 1 || headers.some((column) => this.grid.typeOf(column) === DataType.sno);
+    return (
+      (config.dataForRow?.length ?? 0) > 1 ||
+      headers.some((column) => this.grid.columns.typeOf(column) === DataType.sno)
+    );
   }
 
   /** The class words of a cell. */
@@ -47,7 +50,7 @@ export class GridLook {
 
   /** A header stands where its cells stand. */
   isRight(column: GridColumn): boolean {
-    return this.right.get(column) ?? isNumberType(this.grid.typeOf(column));
+    return this.right.get(column) ?? isNumberType(this.grid.columns.typeOf(column));
   }
 
   expandMark(entry: Entry): ExpandMark {
@@ -57,6 +60,6 @@ export class GridLook {
   }
 
   private standardClass(column: GridColumn): string {
-    return isNumberType(this.grid.typeOf(column)) ? 'data' : 'text-left';
+    return isNumberType(this.grid.columns.typeOf(column)) ? 'data' : 'text-left';
   }
 }

@@ -1,6 +1,7 @@
 import { observable } from 'mobx';
 import { describe, expect, test } from 'vitest';
 import { ManualClock } from '../../../core/common/clock';
+import { GridEdit } from './edit';
 import { NamedEvents } from './events';
 import type { GridProps, SharedConfig } from './grid-config';
 import { GridControl } from './grid-control';
@@ -164,6 +165,25 @@ describe('what a grid shows', () => {
     expect(grid.keys()).toEqual(['r0', 'r1', 'r2', 'r10']);
     expect(grid.grid.getItemByKey('r1')).toEqual({ kid: 'r1', qty: 2, name: 'new' });
   });
+});
+
+test('new rows to type in stay on top, whatever happens to the others, until they are dropped', async () => {
+  const data = new GridData(rows(1, 2), { noRenderLazy: true });
+  const clock = new ManualClock(5000);
+  const edit = new GridEdit(clock);
+  const grid = shown({ data, edit, flatten: true, sort: { sortKey: 'qty', asc: true } });
+  const adding = edit.unshift([{ qty: 9 }, { qty: 8 }]);
+  grid.clock.advance(FRAME);
+  const [first, second] = (await adding).map(({ kid }) => kid as string);
+  expect(first).not.toBe(second);
+  expect(edit.value(first!)).toEqual({ data: { kid: first, qty: 9 }, isNew: true });
+  data.replace(rows(3));
+  grid.clock.advance(FRAME);
+  expect(new Set(grid.keys().slice(0, 2))).toEqual(new Set([first, second]));
+  edit.delete(first!);
+  grid.clock.advance(FRAME);
+  expect(grid.keys()).toEqual([second, 'r0']);
+  expect(edit.current().map(({ id }) => id)).toEqual([second]);
 });
 
 describe('ticks and focus', () => {

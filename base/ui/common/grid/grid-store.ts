@@ -1,23 +1,22 @@
-import { observe } from 'mobx';
+import { isObservableMap, observe, runInAction } from 'mobx';
 import type { Clock } from '../../../core/common/clock';
 import { type Disposable, DisposableStore, Emitter, toDisposable } from '../../../core/common/lifecycle';
-import { type PlacedColumn, placeColumns, totalWidth } from './column-layout';
-import type { ColumnSettings } from './column-settings';
 import { DataSource } from './data-source';
+import type { EditedGrid } from './edit';
 import { NamedEvents } from './events';
 import { formatWithDatatype } from './format-value';
 import { GridChecks } from './grid-checks';
-import type { GridProps, RowRecord, SharedConfig } from './grid-config';
+import { GridColumns } from './grid-columns';
+import type { GridProps, GroupData, RowRecord, SharedConfig } from './grid-config';
 import { GridItems } from './grid-items';
 import { GridLook } from './grid-look';
-import { columnSettings, columnStyles } from './grid-settings';
 import { forgetGrid, type GridState, gridState, isTemporary, temporaryName } from './registry';
 import { type IndexHost, RowIndex } from './row-index';
 import type { Change } from './row-store';
 import type { Entry, RowTree } from './row-tree';
 import type { GridSelected, SortState } from './selected';
 import { firstSort, sortRules } from './sort-rules';
-import { type ColumnStyles, DataType, defaultGroupID, type Frames, type GridColumn, type GridRow } from './types';
+import { DataType, defaultGroupID, type Frames, type GridColumn, type GridRow } from './types';
 
 export interface GridStoreEvents {
   /** The number of rows on show, or the columns, changed. */
@@ -34,17 +33,13 @@ export interface GridHost {
 const noChanges: readonly Change[] = [];
 
 /** One grid: its columns, its rows in order, and what is known about each. It draws nothing. */
-export class GridStore implements IndexHost, Disposable {
+export class GridStore implements IndexHost, EditedGrid, Disposable {
   readonly index: RowIndex;
+  readonly columns = new GridColumns(this);
   readonly checks = new GridChecks(this);
   readonly item = new GridItems(this);
   readonly look = new GridLook(this);
   name = '';
-  settings!: ColumnSettings;
-  /** The columns on show. */
-  headers: readonly GridColumn[] = [];
-  headersMap: ReadonlyMap<string, GridColumn> = new Map();
-  placed: readonly PlacedColumn[] = [];
 
   private state!: GridState;
   private readonly source: DataSource;
@@ -53,14 +48,12 @@ export class GridStore implements IndexHost, Disposable {
   private readonly draws = new Emitter<'now' | 'soon'>();
   /** What is on screen may be out of date. "now" comes within a frame and is to be drawn in it. */
   readonly onDraw = this.draws.event;
-  private readonly columnChanges = new Emitter<void>();
-  readonly onColumns = this.columnChanges.event;
-
   private readonly named = new DisposableStore();
   private readonly searched = new DisposableStore();
-  private styles: ColumnStyles = {};
   private searchTime: number | undefined;
   private hasRows = false;
+  private passing: readonly string[] = [];
+  private readonly waiting: (() => void)[] = [];
 
   constructor(
     readonly config: SharedConfig,
@@ -88,6 +81,7 @@ export class GridStore implements IndexHost, Disposable {
 
   /** From here on the grid follows its data; `dispose` ends that, and it may start again. */
   start(): void {
+    this.props.edit?.init(this);
     this.followName();
     this.followSearch();
     this.source.use(this.props.data, this.props);
@@ -97,6 +91,11 @@ export class GridStore implements IndexHost, Disposable {
   update(before: GridProps): void {
     const { props } = this;
     const isRenamed = props.name !== before.name;
+    if (props.edit !== before.edit) props.edit?.init(this);
+    if (props.map?.selected !== before.map?.selected) {
+      this.selected.attach(this.index);
+      this.rowsAdded([...this.index.leaves.keys()]);
+    }
     if (isRenamed) {
       this.leaveName();
       props.edit?.clear();
@@ -106,7 +105,10 @@ export class GridStore implements IndexHost, Disposable {
       this.takeColumns();
     }
     if (props.search !== before.search || props.search?.lastUpdateTime !== this.searchTime) this.followSearch();
-    if (isRenamed || props.flatten !== before.flatten) this.source.clear();
+    if (isRenamed || props.flatten !== before.flatten) {
+      this.source.clear();
+      this.index.load([], { reset: true });
+    }
     this.source.use(props.data, props);
     this.draw();
   }
@@ -130,40 +132,12 @@ export class GridStore implements IndexHost, Disposable {
 
   // Columns
 
-  /** The columns side by side over the given width. */
-  placeColumns(room: number): void {
-    this.placed = placeColumns(this.headers, this.styles, room);
+  get headers(): readonly GridColumn[] {
+    return this.columns.shown;
   }
-
-  get columnsWidth(): number {
-    return totalWidth(this.placed);
-  }
-
-  /** A width that the user chose stays, whatever room there is. */
-  setColumnWidth(title: string, width: number): void {
-    this.styles = { ...this.styles, [title]: { width, minWidth: width, maxWidth: width } };
-    this.columnChanges.fire();
-  }
-
-  saveColumnWidths(): void {
-    const own = this.config.initColsStyles?.(this) ?? {};
-    const chosen = Object.entries(this.styles).filter(([title, style]) => style !== own[title]);
-    columnStyles(this.name).set(Object.fromEntries(chosen));
-  }
-
-  /** Puts a column before another, or last. */
-  moveColumn(title: string, before: string | undefined): void {
-    const settings = this.settings.getColumnSettings();
-    const moved = settings.find((setting) => setting.title === title);
-    if (!moved || title === before) return;
-    const others = settings.filter((setting) => setting !== moved);
-    const place = before === undefined ? -1 : others.findIndex((setting) => setting.title === before);
-    others.splice(place < 0 ? others.length : place, 0, moved);
-    this.settings.saveSettings(this.settings.getFilterSettings(), others);
-  }
-
-  typeOf(column: GridColumn): DataType | undefined {
-    return column.dataType ?? this.config.getDataType?.(column.title);
+  /** The columns on show by their field. */
+  get headersMap(): ReadonlyMap<string, GridColumn> {
+    return new Map(this.headers.map((column) => [column.title, column]));
   }
 
   // Rows
@@ -193,7 +167,7 @@ export class GridStore implements IndexHost, Disposable {
 
   /** A group's display values, until one of its members changes. */
   groupRow(group: Entry): GridRow {
-    group.shownRow ??= this.config.dataForGroup?.(group.data as never, group.id, this) ?? group.data;
+    group.shownRow ??= this.config.dataForGroup?.(group.data as GroupData, group.id, this) ?? group.data;
     return group.shownRow;
   }
 
@@ -209,10 +183,25 @@ export class GridStore implements IndexHost, Disposable {
   /** A display value as text. */
   textOf(column: GridColumn, value: unknown, view: GridRow, position: number): string {
     if (this.config.useRaw) return value === null || value === undefined ? '' : String(value);
-    const dataType = this.typeOf(column);
+    const dataType = this.columns.typeOf(column);
     if (dataType === DataType.sno && (value === undefined || value === '')) return String(position + 1);
     const { dataTypeParam } = column;
     return formatWithDatatype({ dataType, dataTypeParam }, value, undefined, view);
+  }
+
+  // Rows that are typed in and belong to no data yet
+
+  addRows(rows: readonly GridRow[]): Promise<void> {
+    this.index.load(rows.map((data) => ({ action: 'add', id: String(data['kid']), data, reverse: true })));
+    return new Promise((resolve) => {
+      this.waiting.push(resolve);
+    });
+  }
+  removeRow(id: string): void {
+    this.index.load([{ action: 'remove', id, data: undefined, reverse: false }]);
+  }
+  focus(key: string): void {
+    this.selected.setFocus(key);
   }
 
   // Groups
@@ -225,12 +214,10 @@ export class GridStore implements IndexHost, Disposable {
     return keys.length > 0 && keys.every((key) => this.isCollapse(key));
   }
   setCollapse(key: string, state: boolean): void {
-    this.group.set(key, state);
-    this.index.schedule();
+    this.collapse([key], state);
   }
   setCollapseAll(state: boolean): void {
-    for (const key of this.index.groups.keys()) this.group.set(key, state);
-    this.index.schedule();
+    this.collapse(this.index.groups.keys(), state);
   }
 
   // Sorting
@@ -281,7 +268,7 @@ export class GridStore implements IndexHost, Disposable {
     const { sortMap } = this;
     const isAsItCame = this.flatten && this.source.store !== undefined && !sort;
     if (!sortMap.length && (isAsItCame || onSortClick || !isUseKidSort)) return undefined;
-    const rules = sortRules(sortMap, this.allColumns, this.config, onSortClick);
+    const rules = sortRules(sortMap, this.columns.all, this.config, onSortClick);
     return { rules, isByKey: isUseKidSort && !onSortClick };
   }
 
@@ -298,12 +285,14 @@ export class GridStore implements IndexHost, Disposable {
   }
 
   published(removed: readonly string[]): void {
-    const { selected, index, table, props } = this;
+    const { selected, index, table } = this;
     // a grid that finds its state again doesn't know what went meanwhile
     if (!this.hasRows && index.leaves.size) selected.keepRows(index.leaves);
     else if (removed.length) selected.removeRows(removed);
     this.hasRows ||= index.leaves.size > 0;
-    for (const key of removed) this.group.delete(key);
+    runInAction(() => {
+      for (const key of removed) this.group.delete(key);
+    });
 
     const { focus } = selected;
     const isGone = focus !== null && !index.get(focus) && !selected.isManualFocus;
@@ -314,13 +303,29 @@ export class GridStore implements IndexHost, Disposable {
     table.measure(index.count);
     if (rows !== index.count) this.events.emit('change:resize', undefined);
     if (this.events.isHeard('tableUpdateFinish')) this.events.emit('tableUpdateFinish', index.index);
-    props.getAfterFilterIndex?.(index.passing);
+    this.reportPassing();
+    for (const resolve of this.waiting.splice(0)) resolve();
     this.draw('now');
   }
 
-  // Name, columns and search
+  /** Plain rows are loaded with every render, and the report may be what makes their owner render. */
+  private reportPassing(): void {
+    const { getAfterFilterIndex } = this.props;
+    if (!getAfterFilterIndex) return;
+    const { passing } = this.index;
+    const isSame = passing.length === this.passing.length && passing.every((key, at) => key === this.passing[at]);
+    this.passing = passing;
+    if (this.source.store || !isSame) getAfterFilterIndex(passing);
+  }
 
-  private allColumns: ReadonlyMap<string, GridColumn> = new Map();
+  private collapse(groups: Iterable<string>, state: boolean): void {
+    runInAction(() => {
+      for (const key of groups) this.group.set(key, state);
+    });
+    this.index.schedule();
+  }
+
+  // Name, columns and search
 
   private takeName(): void {
     this.name = this.props.name || temporaryName(this.host.clock.now());
@@ -331,8 +336,9 @@ export class GridStore implements IndexHost, Disposable {
   private followName(): void {
     this.state = gridState(this.name);
     this.selected.attach(this.index);
-    this.named.add(toDisposable(observe(this.group as never, () => this.index.schedule())));
-    this.named.add(this.settings.onChange(() => this.takeColumns()));
+    const { group } = this;
+    if (isObservableMap(group)) this.named.add(toDisposable(observe(group, () => this.index.schedule())));
+    this.named.add(this.columns.settings.onChange(() => this.takeColumns()));
   }
 
   private leaveName(): void {
@@ -342,14 +348,7 @@ export class GridStore implements IndexHost, Disposable {
   }
 
   private takeColumns(): void {
-    const { headers, settingsStore } = this.props;
-    this.settings = (settingsStore ?? columnSettings(this.name)).setColumns(headers);
-    this.headers = this.settings.getColumns();
-    this.headersMap = new Map(this.headers.map((column) => [column.title, column]));
-    this.allColumns = new Map(headers.map((column) => [column.title, column]));
-    const stored = columnStyles(this.name).get();
-    this.styles = { ...this.config.initColsStyles?.(this), ...stored };
-    this.columnChanges.fire();
+    this.columns.take();
     this.events.emit('change:resize', undefined);
   }
 

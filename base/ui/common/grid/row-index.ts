@@ -151,7 +151,7 @@ export class RowIndex implements Disposable {
 
   /** All rows, without the groups. */
   get allIndex(): readonly string[] {
-    this.lists.allIndex ??= this.leafSlots().map((slot) => this.tree.at(slot).id);
+    this.lists.allIndex ??= this.ids(this.leafSlots());
     return this.lists.allIndex;
   }
 
@@ -363,23 +363,25 @@ export class RowIndex implements Disposable {
     return this.shown.resize(length);
   }
 
-  private leafSlots(): number[] {
+  private leafSlots(): ArrayLike<number> {
     const { tree } = this;
-    if (!tree.groups.size) return [...tree.top.slots];
-    return [...tree.top.slots].flatMap((slot) => {
-      const { members } = tree.at(slot);
-      return members ? [...members.slots] : [slot];
-    });
+    if (!tree.groups.size) return tree.top.slots;
+    return [...tree.top.slots].flatMap((slot) => [...(tree.at(slot).members?.slots ?? [slot])]);
   }
 
-  private passingSlots(): number[] {
+  private passingSlots(): ArrayLike<number> {
     const { tree, failing } = this;
-    const all = [...tree.top.slots].flatMap((slot) => [slot, ...(tree.at(slot).members?.slots ?? none)]);
-    return all.filter((slot) => !failing[slot]);
+    const { slots } = tree.top;
+    const passes = (slot: number) => !failing[slot];
+    if (!tree.groups.size) return failing.length ? slots.filter(passes) : slots;
+    return [...slots].flatMap((slot) => [slot, ...(tree.at(slot).members?.slots ?? none)]).filter(passes);
   }
 
-  private ids(slots: Iterable<number>): string[] {
-    return Array.from(slots, (slot) => this.tree.at(slot).id);
+  private ids(slots: ArrayLike<number>): string[] {
+    const { ids } = this.tree;
+    const list = new Array<string>(slots.length);
+    for (let i = 0; i < slots.length; i++) list[i] = ids[slots[i]!]!;
+    return list;
   }
 }
 

@@ -49,11 +49,11 @@ export class RowSort implements SlotSort {
       const order = rule(this.rowOf(a), this.rowOf(b));
       if (order) return order;
     }
-    return this.isByKey ? compareKeys(this.tree.at(a).id, this.tree.at(b).id) : 0;
+    return this.isByKey ? compareKeys(this.tree.ids[a]!, this.tree.ids[b]!) : 0;
   };
 
   /** What is being typed in stays on top. */
   private rank(slot: number): number {
-    return this.tree.at(slot).id.startsWith(TEMPORARY_ROW) ? 0 : 1;
+    return this.tree.ids[slot]!.startsWith(TEMPORARY_ROW) ? 0 : 1;
   }
 }

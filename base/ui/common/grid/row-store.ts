@@ -33,7 +33,8 @@ export interface GridDataOptions {
   clock?: Clock;
 }
 
-type Rows<Row> = Iterable<Row> | Record<string, Row> | null | undefined;
+/** A row of a known key may bring only what changed. */
+type Rows<Row> = Iterable<Partial<Row>> | Record<string, Partial<Row>> | null | undefined;
 type Accept<Row> = (row: Row) => boolean;
 
 const quiet = { wait: 10, longest: 100 };
@@ -114,10 +115,10 @@ export class GridData<Row extends GridRow = GridRow> {
     this.schedule();
   }
 
-  update(row: Row): void;
-  update(key: string, row: Row): void;
-  update(key: string | Row, row?: Row): void {
-    this.push([row ?? (key as Row)]);
+  update(row: Partial<Row>): void;
+  update(key: string, row: Partial<Row>): void;
+  update(key: string | Partial<Row>, row?: Partial<Row>): void {
+    this.push([row ?? (key as Partial<Row>)]);
   }
 
   /** The row goes with the next update. */
@@ -235,5 +236,5 @@ export class GridData<Row extends GridRow = GridRow> {
 function listOf<Row>(rows: Rows<Row>): Row[] {
   if (!rows) return [];
   if (Array.isArray(rows)) return rows;
-  return Symbol.iterator in rows ? [...(rows as Iterable<Row>)] : Object.values(rows);
+  return (Symbol.iterator in rows ? [...(rows as Iterable<unknown>)] : Object.values(rows)) as Row[];
 }

@@ -33,6 +33,8 @@ export class RowTree {
   /** How many rows exist on the screen only. */
   temporary = 0;
   private readonly entries: (Entry | undefined)[] = [];
+  /** By slot: lists of keys are made from these without touching the rows. */
+  readonly ids: string[] = [];
   private marks = new Uint8Array(64);
   private readonly dirty = new Set<Entry>();
   private readonly gone: number[] = [];
@@ -118,6 +120,7 @@ export class RowTree {
     const slot = this.free.pop() ?? this.entries.length;
     const entry = new Entry(id, slot, row, parent);
     this.entries[slot] = entry;
+    this.ids[slot] = id;
     if (slot >= this.marks.length) {
       const longer = new Uint8Array(this.marks.length * 2);
       longer.set(this.marks);

@@ -11,16 +11,16 @@ const DRAG_START = 5;
 
 /** Drags the edge of a column. */
 export function dragWidth(press: Press, store: GridStore, column: GridColumn): void {
-  const start = store.placed.find((placed) => placed.column === column)?.width ?? 0;
+  const start = store.columns.placed.find((placed) => placed.column === column)?.width ?? 0;
   const root = press.currentTarget.closest('.RollTreeGrid');
   follow(press, {
     move(distance) {
-      store.setColumnWidth(column.title, Math.max(LEAST_WIDTH, Math.round(start + distance)));
+      store.columns.setWidth(column.title, Math.max(LEAST_WIDTH, Math.round(start + distance)));
     },
     end(distance) {
       if (!distance) return;
       root?.classList.add('resize');
-      store.saveColumnWidths();
+      store.columns.saveWidths();
     },
   });
 }
@@ -54,7 +54,7 @@ export function dragColumn(press: Press, store: GridStore, column: GridColumn, d
     end() {
       mark.remove();
       header.classList.remove('dragged');
-      if (isDragging) store.moveColumn(column.title, before);
+      if (isDragging) store.columns.move(column.title, before);
     },
   });
 }

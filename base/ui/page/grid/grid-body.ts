@@ -22,6 +22,8 @@ export interface BodyParts {
   ticked: { readonly current: HTMLElement | null };
 }
 
+/** Room for a scrollbar. */
+const BAR = 10;
 /** Pixels from the end at which the user has reached it. */
 const NEAR_END = 2;
 
@@ -43,7 +45,12 @@ export class GridBody implements Disposable {
   private frame: Disposable | undefined;
   private columns = '';
   private headers: GridStore['headers'] | undefined;
+  private readonly state = new Reaction('Grid.body', () => {
+    this.followState();
+    this.schedule();
+  });
   private isResized = true;
+  private height = 0;
   private reacted = '';
 
   constructor(
@@ -68,8 +75,9 @@ export class GridBody implements Disposable {
     }
     owned.add(new RowPointer(store, control, pane, (host) => this.viewOf(host)));
     owned.add(store.onDraw((when) => (when === 'now' ? this.draw() : this.schedule())));
-    owned.add(store.onColumns(() => this.relayout()));
+    owned.add(store.columns.onChange(() => this.relayout()));
     this.followState();
+    owned.add({ dispose: () => this.state.dispose() });
     const sizes = new ResizeObserver(() => this.measure());
     sizes.observe(viewport);
     owned.add({ dispose: () => sizes.disconnect() });
@@ -78,6 +86,7 @@ export class GridBody implements Disposable {
 
   /** The owner rendered: whatever its functions read may have changed. */
   refresh(): void {
+    this.followState();
     for (const view of this.views.values()) view.refresh();
     this.schedule();
   }
@@ -104,11 +113,11 @@ export class GridBody implements Disposable {
   }
 
   private measure(): void {
-    const { viewport } = this.parts;
-    const { table, index } = this.store;
-    if (!viewport.clientWidth && !viewport.clientHeight) return;
-    table.viewportWidth = viewport.clientWidth;
-    table.measure(index.count, viewport.clientHeight);
+    const { clientWidth, clientHeight } = this.parts.viewport;
+    // a hidden grid keeps its place
+    if (!clientWidth && !clientHeight) return;
+    this.height = clientHeight;
+    this.store.table.viewportWidth = clientWidth;
     this.relayout();
   }
 
@@ -124,18 +133,10 @@ export class GridBody implements Disposable {
 
   /** Focus, ticks, sort and edit states may be changed by anybody. */
   private followState(): void {
-    const { store } = this;
-    const reaction = new Reaction('Grid.body', () => {
-      follow();
-      this.schedule();
+    this.state.track(() => {
+      const { selected, props } = this.store;
+      return [selected.focus, selected.sortMap, selected.get(''), props.edit?.current()];
     });
-    const follow = () =>
-      reaction.track(() => {
-        const { selected, props } = store;
-        return [selected.focus, selected.sortMap, selected.get(''), props.edit?.current()];
-      });
-    follow();
-    this.owned.add({ dispose: () => reaction.dispose() });
   }
 
   private draw(): void {
@@ -176,6 +177,7 @@ export class GridBody implements Disposable {
       kept.set(key, view);
       view.show(entry, position, (position - offset) * itemHeight, isPositional);
     }
+    this.keepTypedIn(kept);
     this.spare.push(...this.views.values());
     for (const [key, entry, position] of coming) {
       const view = this.spare.pop() ?? new RowView(store, this.reactCells);
@@ -185,6 +187,21 @@ export class GridBody implements Disposable {
     }
     for (const view of this.spare) if (view.entry) view.hide();
     this.views = kept;
+  }
+
+  /** A row that moves out of sight while somebody types in it must not take the text with it. */
+  private keepTypedIn(kept: Map<string, RowView>): void {
+    const { index, table } = this.store;
+    const typed = document.activeElement;
+    if (!typed || !this.pane.contains(typed)) return;
+    for (const [key, view] of this.views) {
+      const entry = view.entry && index.get(view.entry.id);
+      if (!entry || !view.host.contains(typed)) continue;
+      const position = index.positionOf(entry.id);
+      this.views.delete(key);
+      kept.set(key, view);
+      view.show(entry, position, (position - table.offset) * table.itemHeight, false);
+    }
   }
 
   /** A row that was asked for while it wasn't there yet. */
@@ -197,7 +214,7 @@ export class GridBody implements Disposable {
 
   private layout(): void {
     const { store } = this;
-    const { table, look, headers, props } = store;
+    const { table, look, headers, props, index } = store;
     const columns = `${look.leadWidth} ${props.checkable}`;
     const isNew = headers !== this.headers || columns !== this.columns;
     if (!isNew && !this.isResized) return;
@@ -205,11 +222,12 @@ export class GridBody implements Disposable {
     this.headers = headers;
     this.columns = columns;
     this.reacted = '';
-    store.placeColumns(table.viewportWidth - look.leadWidth);
-    const width = store.columnsWidth + look.leadWidth;
-    this.pane.style.width = `${width}px`;
+    store.columns.place(table.viewportWidth - look.leadWidth - BAR);
+    const width = store.columns.width + look.leadWidth + BAR;
+    this.pane.style.width = `${Math.max(width, table.viewportWidth)}px`;
     table.maxHscroll = Math.max(0, width - table.viewportWidth);
     table.hscroll = Math.min(table.hscroll, table.maxHscroll);
+    table.measure(index.count, this.height - (table.maxHscroll && this.horizontal ? BAR : 0));
     this.horizontal?.setDimension(table.viewportWidth, width);
     this.horizontal?.setScroll(table.hscroll);
     for (const view of [...this.views.values(), ...this.spare]) {

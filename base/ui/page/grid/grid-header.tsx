@@ -22,7 +22,8 @@ export interface GridHeaderProps {
 }
 
 export function GridHeader({ store, control, table, multiHeaders = [], changeColumnWidth }: GridHeaderProps) {
-  const { placed, props, look, checks } = store;
+  const { columns, props, look, checks } = store;
+  const { placed } = columns;
   const spans = captionsOver(
     placed.map(({ column }) => column),
     multiHeaders,
@@ -39,7 +40,7 @@ export function GridHeader({ store, control, table, multiHeaders = [], changeCol
           <tr />
         </thead>
       </table>
-      <table className="detail" ref={table} style={{ width: store.columnsWidth + look.leadWidth }}>
+      <table className="detail" ref={table} style={{ width: store.columns.width + look.leadWidth }}>
         <colgroup>
           {props.checkable && <col width={30} />}
           {look.hasExpandCell && <col width={30} />}
@@ -96,6 +97,9 @@ function ColumnHeader({ store, column, changeColumnWidth, rowSpan }: ColumnHeade
   const isSortable = (store.props.sortable ?? false) && column.sortable !== false;
   const direction = sort?.sortKey === column.title ? (sort.asc ? 'ascending' : 'descending') : undefined;
   const tip = column.tooltipProps?.title;
+  const isRight = store.look.isRight(column);
+  // on the side where no cell begins, so that the caption stays above its values
+  const mark = direction && <i className={`sort-mark ${direction}`} />;
 
   function press(event: PointerEvent<HTMLElement>): void {
     isDragged.current = false;
@@ -114,13 +118,14 @@ function ColumnHeader({ store, column, changeColumnWidth, rowSpan }: ColumnHeade
 
   return (
     <th
-      className={classes(store.look.fieldClass(column), store.look.isRight(column) && 'data', isSortable && 'sortable')}
+      className={classes(store.look.fieldClass(column), isRight && 'data', isSortable && 'sortable')}
       data-title={column.title}
       rowSpan={rowSpan}
       aria-sort={direction}
       onPointerDown={press}
       onClick={click}
     >
+      {isRight && mark}
       <span className="caption" title={column.label}>
         {column.label}
       </span>
@@ -129,7 +134,7 @@ function ColumnHeader({ store, column, changeColumnWidth, rowSpan }: ColumnHeade
           <i className="header-tip-icon">i</i>
         </Tooltip>
       )}
-      {direction && <i className={`sort-mark ${direction}`} />}
+      {!isRight && mark}
       {changeColumnWidth && <i className="column-edge" onPointerDown={resize} />}
     </th>
   );

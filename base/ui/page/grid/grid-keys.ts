@@ -30,11 +30,12 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
   run();
 }
 
-/** The ticked rows or the focused one, as a spreadsheet takes them. Text that the user marked goes first. */
+/** The focused row, with all others that are ticked if it is, as a spreadsheet takes them. Marked text goes first. */
 function copyRows(event: KeyboardEvent, store: GridStore): void {
   if (String(getSelection())) return;
   const { selected, item, headers } = store;
-  const rows = store.props.checkable && selected.keys.length ? item.selected : [focusedRow(store)];
+  const isTicked = store.props.checkable && selected.focus !== null && store.checks.get(selected.focus);
+  const rows = isTicked ? item.selected : [focusedRow(store)];
   const lines = rows.map((row, position) =>
     headers.map(({ title, sortMapping = '', ...column }) => {
       // a drawing stands for the value that it is sorted by

@@ -52,11 +52,11 @@ export class RowView {
 
   /** Makes the cells of the columns that there are now. */
   build(): void {
-    const { placed, props, look } = this.store;
+    const { columns, props, look } = this.store;
     this.forgetReact();
     this.check = props.checkable ? element('GridCell check_box', element('label-ui')) : undefined;
     this.expand = look.hasExpandCell ? element('GridCell expandtd') : undefined;
-    this.cells = placed.map(() => {
+    this.cells = columns.placed.map(() => {
       const text = document.createTextNode('');
       const host = element('GridCell', text);
       host.role = 'gridcell';
@@ -71,8 +71,8 @@ export class RowView {
   }
 
   layout(): void {
-    const { placed, look } = this.store;
-    for (const [index, { left, width }] of placed.entries()) {
+    const { columns, look } = this.store;
+    for (const [index, { left, width }] of columns.placed.entries()) {
       const { style } = this.cells[index]!.host;
       style.left = `${look.leadWidth + left}px`;
       style.width = `${width}px`;
@@ -106,7 +106,7 @@ export class RowView {
   }
 
   columnOf(target: Element): GridColumn | undefined {
-    return this.store.placed[this.cells.findIndex(({ host }) => host.contains(target))]?.column;
+    return this.store.columns.placed[this.cells.findIndex(({ host }) => host.contains(target))]?.column;
   }
 
   private forgetReact(): void {
@@ -117,7 +117,7 @@ export class RowView {
     const { store } = this;
     this.view = store.viewOf(entry, position);
     this.rowClass = store.config.cssClassForRow?.({ row: this.view }, store) ?? '';
-    for (const [index, { column }] of store.placed.entries()) {
+    for (const [index, { column }] of store.columns.placed.entries()) {
       const { host, text } = this.cells[index]!;
       const className = `GridCell ${store.look.cellClass(column, this.view, entry.data)}`;
       if (host.className !== className) host.className = className;

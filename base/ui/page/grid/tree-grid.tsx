@@ -1,6 +1,8 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../../core/common/clock';
+import { isLight } from '../../../host/common/colors';
+import { realBackgroundColor } from '../../../host/page/skin';
 import type { GridProps, SharedConfig } from '../../common/grid/grid-config';
 import { GridControl } from '../../common/grid/grid-control';
 import { GridStore } from '../../common/grid/grid-store';
@@ -23,14 +25,15 @@ export interface TreeGridProps extends GridProps {
   multiHeaders?: readonly MultiHeader[];
 }
 
-/** Grids on the page by their element. */
+/** Grids on the page by the element around them. */
 export const gridsOnPage = new WeakMap<Element, TreeGrid>();
 
 /**
  * The frame around a grid's rows. React draws the header, the footer and what stands in cells that are no texts; the
  * rows themselves are `GridBody`'s. A reference to the component gives its owner everything below.
  */
-export class TreeGrid extends Component<TreeGridProps> {
+export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light' }> {
+  override readonly state = { theme: 'dark' as 'dark' | 'light' };
   readonly store: GridStore;
   /** Moves the focus and the view. */
   readonly grid: GridControl;
@@ -75,6 +78,7 @@ export class TreeGrid extends Component<TreeGridProps> {
     store.start();
     this.locate(undefined);
     gridsOnPage.set(this.host.current!, this);
+    if (isLight(realBackgroundColor(this.host.current!.parentElement))) this.setState({ theme: 'light' });
   }
 
   override componentDidUpdate(before: TreeGridProps): void {
@@ -104,7 +108,11 @@ export class TreeGrid extends Component<TreeGridProps> {
     } = this.props;
     const placeholder = body ?? this.emptyState();
     return (
-      <div ref={this.host} className={classes('component-namespace-grid', className)} data-name={store.name}>
+      <div
+        ref={this.host}
+        className={classes('component-namespace-grid', this.state.theme, className)}
+        data-name={store.name}
+      >
         <div
           ref={this.root}
           className="RollTreeGrid ScrollbarOuter"

@@ -1,0 +1,39 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { DisposableStore, toDisposable } from '../../../core/common/lifecycle';
+import { type KeyPress, shortcutUtil } from '../../../core/page/shortcuts';
+
+export interface LayerPress {
+  event: KeyPress;
+  /** The name of the field that the key was pressed in; null outside the component. */
+  name: string | null;
+}
+
+/**
+ * Binds a component's keys on the active shortcut layer, or on one of its own, for as long as it is shown. A key that
+ * somebody types into a field elsewhere isn't the component's.
+ */
+export function useKeyboardLayer(
+  element: RefObject<Element | null>,
+  handlers: Readonly<Record<string, (press: LayerPress) => void>>,
+  { createLayer = false } = {},
+): void {
+  const press = useEffectEvent((key: string, event: KeyPress) => {
+    const target = (event as KeyboardEvent).target;
+    const pressed = target instanceof Element ? target : null;
+    const isInside = pressed !== null && element.current?.contains(pressed) === true;
+    if (!isInside && pressed?.matches('input, textarea, [tabindex]')) return;
+    const name = isInside ? (pressed.getAttribute('data-name') ?? pressed.getAttribute('name')) : null;
+    handlers[key]?.({ event, name });
+  });
+  const keys = Object.keys(handlers).join('\n');
+  useEffect(() => {
+    const owned = new DisposableStore();
+    const layer = createLayer ? shortcutUtil.createLayer() : shortcutUtil.getActiveLayerId();
+    if (createLayer) owned.add(toDisposable(() => shortcutUtil.removeLayer(layer)));
+    for (const key of keys ? keys.split('\n') : []) {
+      const binding = shortcutUtil.bind({ key, layer, disBubble: true }, (event) => press(key, event));
+      if (binding) owned.add(binding);
+    }
+    return () => owned.dispose();
+  }, [keys, createLayer]);
+}

@@ -1,0 +1,73 @@
+// 100,000 rows, sorted by a price that changes 5,000 times a second; then a ride through all of them. Our grid and AG
+// Grid Community take turns in one page, so that the machine weighs on both alike.
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { chromium } from 'playwright-core';
+import { root } from '../setup.mjs';
+
+const SECONDS = 10;
+
+export async function* figures() {
+  const folder = join(root, '.run', 'grid-bench');
+  await build({
+    entryPoints: [join(root, 'scripts', 'bench', 'page', 'grid.tsx')],
+    outfile: join(folder, 'page.js'),
+    bundle: true,
+    minify: true,
+    format: 'iife',
+    jsx: 'automatic',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    logLevel: 'warning',
+  });
+  const half = 'position:absolute;top:0;bottom:0;width:50%;display:flex';
+  writeFileSync(
+    join(folder, 'index.html'),
+    `<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="page.css"><div id="ours" style="${half}"></div>
+<div id="theirs" style="${half};left:50%"></div><script src="page.js"></script>`,
+  );
+  const executablePath = process.env.NOVRA_CHROMIUM ?? '/usr/bin/chromium';
+  const browser = await chromium.launch({ executablePath, args: ['--no-sandbox'] });
+  try {
+    const page = await browser.newPage({ viewport: { width: 1800, height: 800 } });
+    const session = await page.context().newCDPSession(page);
+    await session.send('Performance.enable');
+    const metrics = async () => {
+      const { metrics: list } = await session.send('Performance.getMetrics');
+      return Object.fromEntries(list.map(({ name, value }) => [name, value]));
+    };
+    const run = async (task, side, seconds) => {
+      const before = await metrics();
+      const result = await page.evaluate(([name, ...args]) => window[name](...args), [task, side, seconds]);
+      const after = await metrics();
+      return { ...result, script: ((after.ScriptDuration - before.ScriptDuration) * 1000) / seconds };
+    };
+    const memory = async () => {
+      await session.send('HeapProfiler.collectGarbage');
+      return (await metrics()).JSHeapUsedSize / 2 ** 20;
+    };
+
+    await page.goto(`file://${join(folder, 'index.html')}`);
+    const bare = await memory();
+    await run('show', 'ours', 1);
+    const withOurs = await memory();
+    await run('show', 'theirs', 1);
+    const withBoth = await memory();
+    for (const side of ['ours', 'theirs']) await run('change', side, 2);
+
+    const ours = await run('change', 'ours', SECONDS);
+    const theirs = await run('change', 'theirs', SECONDS);
+    yield ['grid: script time of 5,000 changes a second', ours.script, 'ms/s'];
+    yield ['grid: against AG Grid Community (aim: 0.5)', ours.script / theirs.script, 'x'];
+    yield ['grid: longest frame (aim: 50)', ours.longest, 'ms'];
+    yield ['grid: longest frame against AG Grid', ours.longest / theirs.longest, 'x'];
+    yield ['grid: memory against AG Grid, rows included', (withOurs - bare) / (withBoth - withOurs), 'x'];
+
+    const ride = await run('scroll', 'ours', SECONDS);
+    const theirRide = await run('scroll', 'theirs', SECONDS);
+    yield ['grid: through all rows in 10 s (aim: 60)', ride.rate, 'frames/s'];
+    yield ['grid: script time of that against AG Grid', ride.script / theirRide.script, 'x'];
+  } finally {
+    await browser.close();
+  }
+}

@@ -1,0 +1,93 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { GridData } from '../../base/ui/common/grid/row-store';
+import type { TreeGrid } from '../../base/ui/page/grid/tree-grid';
+import { findChromium } from '../../shell/node/chromium';
+
+/** What the page of the test hands out. */
+declare const orders: { data: GridData; grid: { current: TreeGrid | null }; typed: string[]; opened: unknown[] };
+
+let folder: string;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'grid-'));
+  await build({
+    entryPoints: [join(import.meta.dirname, 'grid/page/orders.tsx')],
+    outfile: join(folder, 'page.js'),
+    bundle: true,
+    jsx: 'automatic',
+    logLevel: 'warning',
+  });
+  const html = '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="page.css"><div id="root"></div>';
+  writeFileSync(join(folder, 'index.html'), `${html}<script src="page.js"></script>`);
+  browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+  page = await browser.newPage();
+});
+afterAll(async () => {
+  await browser?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+beforeEach(async () => {
+  await page.goto(`file://${join(folder, 'index.html')}`);
+  await page.locator('.GridRow').first().waitFor();
+});
+
+/** The rows in sight from top to bottom, and how far the first stands above the edge. */
+const inSight = () =>
+  page.evaluate(() => {
+    const edge = document.querySelector('.TbodyWrap')!.getBoundingClientRect();
+    const rows = [...document.querySelectorAll('.GridRow')].map((row) => ({
+      top: row.getBoundingClientRect().top - edge.top,
+      no: row.querySelector('.no')!.textContent,
+    }));
+    rows.sort((a, b) => a.top - b.top);
+    return { first: rows[0]!.no, above: -rows[0]!.top, count: rows.length };
+  });
+const focus = () => page.evaluate(() => orders.grid.current!.map.selected.focus);
+const columns = () => page.locator('th[data-title]').allTextContents();
+
+it('scrolled by 100 px it begins 19 px into row 3 and draws only what is in sight', async () => {
+  await page.mouse.move(300, 100);
+  await page.mouse.wheel(0, 100);
+  await expect.poll(inSight).toEqual({ first: '1003', above: 19, count: 11 });
+  await page.mouse.wheel(0, 1e6);
+  await expect.poll(async () => (await inSight()).first).toBe('1090');
+});
+
+it('what is typed into a row stays while the row moves, even out of sight', async () => {
+  await page.locator('.GridEditTextInputText').nth(1).click();
+  await page.keyboard.type('ab');
+  for (const price of [5.5, 80.5]) {
+    await page.evaluate((to) => orders.data.push([{ kid: 'o1', price: to }]), price);
+    await expect.poll(() => page.evaluate(() => orders.grid.current!.store.getIdxByKey('o1'))).toBe(Math.floor(price));
+    await page.keyboard.type('c');
+  }
+  expect(await page.evaluate(() => orders.typed.at(-1))).toBe('abcc');
+});
+
+it('keys move the focus, tick and open rows; headers sort, move and keep the width they are given', async () => {
+  await page.getByText('1002').click();
+  for (const key of ['ArrowDown', 'ArrowDown', ' ', 'Enter', 'End', 'Home']) await page.keyboard.press(key);
+  expect(await focus()).toBe('o0');
+  expect(await page.evaluate(() => [orders.grid.current!.item.selected.length, orders.opened])).toEqual([1, ['o4']]);
+
+  await page.getByText('价格').click();
+  await expect.poll(async () => (await inSight()).first).toBe('1099');
+
+  await page.getByText('备注').dragTo(page.getByText('委托号'), { targetPosition: { x: 1, y: 5 } });
+  await expect.poll(columns).toEqual(['备注', '委托号', '价格']);
+
+  const header = page.locator('th[data-title=no]');
+  const box = (await header.boundingBox())!;
+  await page.mouse.move(box.x + box.width - 2, box.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(box.x + box.width - 52, box.y + 10, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(async () => (await header.boundingBox())!.width).toBeCloseTo(box.width - 50, -1);
+});
