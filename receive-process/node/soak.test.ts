@@ -104,6 +104,7 @@ function openWindow(server: string) {
     hub.join(member);
     child.on('message', (frame) => hub.receive(member, frame as Frame));
     child.on('exit', () => hub.leave(member));
+    child.on('error', quiet);
     process = child;
     const [port, theirs] = page.createPorts();
     port.onMessage(receive);
