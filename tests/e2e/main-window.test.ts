@@ -48,23 +48,24 @@ async function start(): Promise<void> {
   await main.locator('.bar-item.active').waitFor();
 }
 
-/** As the worker that holds the line to the firm hands them over. */
-const push = (rows: object[]) =>
-  main.evaluate(
-    `import('@ob/renderer').then(({ MsgManager }) =>
-      MsgManager.receive({ type: 'FINAL', payload: { topic: 'order', data: ${JSON.stringify(rows)} } }))`,
-  );
-
-it('shows a plugin after the login, whose grid follows the pushed orders', async () => {
+it('shows a plugin after the login, whose grid follows the orders of the firm', async () => {
   await main.getByRole('button', { name: '交易', exact: true }).click();
   await main.getByRole('tab', { name: '单券指令' }).waitFor();
-  const order = { kid: '1', ordersno: 208417, stkcode: '600519', stkname: '瑞兰酒业', bsflag: '0B', orderstatus: '2' };
-  await push([{ ...order, ordertime: 93005, orderprice: 1482.6, orderqty: 1200, matchqty: 0 }]);
-  const row = main.locator('.GridRow', { hasText: '600519' });
-  await row.getByText('1,200').waitFor();
-  await push([{ kid: '1', matchqty: 700 }]);
-  await row.getByText('700').waitFor();
-  expect(await main.locator('.GridRow').count()).toBe(1);
+  const { exchange } = practice;
+  const line = { projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', pricemode: '1', price: 0 };
+  const buy = (more: object) =>
+    exchange.place([{ ...line, qty: 100, amount: 0, more: {}, ...more }], { uid: 1, name: '别人' });
+  buy({});
+  const rows = main.locator('.GridRow', { hasText: '600001' });
+  await rows.getByText('已成').waitFor();
+  const [match] = exchange.matches.values();
+  // too little for anyone to sell
+  buy({ pricemode: '2', price: Math.round(Number(match?.['matchprice']) * 95) / 100, qty: 1200 });
+  const waiting = rows.filter({ hasText: '1,200' });
+  await waiting.getByText('已报').waitFor();
+  exchange.cancelOrder([...exchange.orders.keys()].at(-1)!);
+  await waiting.getByText('已撤').waitFor();
+  expect(await main.locator('.GridRow').count()).toBe(exchange.orders.size);
 });
 
 it('keeps the order of the plugin bar over a restart', async () => {
@@ -101,6 +102,9 @@ it('a view knows the user of its window, and is known by its own line', async ()
     })`,
   );
   expect(told).toEqual([undefined, 100001, 'test']);
-  const box = await main.locator('iframe.shell-view').boundingBox();
-  expect(box).toEqual({ x: 53, y: 62, width: 1440 - 53, height: 900 - 62 - 28 });
+  await until('the view in its place', async () => {
+    const box = await main.locator('iframe.shell-view').boundingBox();
+    const [width, height] = await main.evaluate<[number, number]>('[innerWidth, innerHeight]');
+    return `${Object.values(box ?? {})}` === `${[53, 62, width - 53, height - 62 - 28]}`;
+  });
 });

@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { SessionRecord } from '../../../backend/common/session-record';
 import { ManualClock } from '../../../core/common/clock';
 import { ActionDispatcher } from '../../../core/common/vocabulary/dispatcher';
+import type { PluginId } from '../../../core/common/vocabulary/menus';
 import { AppSettingsStore } from './app-settings-store';
 import { ConfigHelperStores } from './config-helper-store';
+import { MarketStore } from './market-store';
 import { MsgCenter } from './msg-center';
 import { PrefStore } from './pref-store';
 import { SettingsStorage } from './storage';
@@ -102,6 +105,28 @@ test('tabs keep their order, and new ones appear where they belong', () => {
     'light',
     '1.2',
     '1.5',
+  ]);
+});
+
+test('tabs go with their menu or plugin, unless one that stays needs them', () => {
+  const user = new SessionRecord();
+  user.PB_USERMENU = { 1: { menuid: 1 } };
+  const entry = (id: string, pluginId: PluginId, menuId?: number) => {
+    return { id, pluginId, title: id, preview: 'money', order: 0, ...(menuId && { menuId }) } as const;
+  };
+  const entries = [
+    entry('PBTrade', 'PBTrade', 2),
+    entry('A', 'PBTrade', 1),
+    entry('B', 'Query'),
+    entry('C', 'PBTrade', 3),
+  ];
+  const market = new MarketStore({ user: () => user, entries, isPlugin: (id) => id === 'PBTrade' });
+  expect(market.getRemovePluginList().map(({ id }) => id)).toEqual(['B', 'C']);
+  expect(market.getAddPluginList().map(({ id }) => id)).toEqual(['PBTrade', 'A']);
+  expect([market.isPBTradeTab('T0Trade'), market.isPBTradeTab('SmartInfo'), market.isPBTradeTab('Query')]).toEqual([
+    true,
+    true,
+    false,
   ]);
 });
 

@@ -16,7 +16,14 @@ export interface BarTag {
   tagName?: string;
   endDate?: string | number;
 }
-export type BarItem = Pick<SysMenuEntry, 'id' | 'title'> & Partial<SysMenuEntry> & { url?: string; showTag?: BarTag };
+export interface BarItem
+  extends Pick<SysMenuEntry, 'id' | 'title'>,
+    Partial<Pick<SysMenuEntry, 'pluginId' | 'menuId'>> {
+  url?: string;
+  /** "open": the web page is for the system's browser. */
+  external?: string;
+  showTag?: BarTag;
+}
 
 export function orderTabs(ids: readonly string[]): string[] {
   const last: readonly string[] = lastTabs;

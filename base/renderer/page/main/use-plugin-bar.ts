@@ -41,7 +41,7 @@ export function usePluginBar() {
   async function open(id: string): Promise<void> {
     const [moduleId = ''] = id.split('/');
     const entry = items.find((item) => item.id === moduleId);
-    if (entry?.url && entry.external) return openExternal(entry.url);
+    if (entry?.url && entry.external === 'open') return openExternal(entry.url);
     processLog.info('[PluginList]showTab', entry?.menuId);
     setPending(moduleId);
     const result = await router.navigate({ moduleId, menuid: entry?.menuId, pathname: id.slice(moduleId.length + 1) });

@@ -15,7 +15,7 @@ import {
 } from '@ob/renderer';
 import { extendConfig, type GridColumn, GridData } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import { onOrders } from './order-feed';
+import { onOrders, startFeed } from './order-feed';
 import './orders.css';
 
 const columns: GridColumn[] = [
@@ -50,6 +50,7 @@ const statusOf = (row: TradeRow) => captionOf(Dict.order_status, row[PBDicts.FN_
 
 const orders = new GridData();
 onOrders((rows) => orders.unshift(rows));
+startFeed();
 
 const Orders: PluginPage = ({ route }) => {
   const menus = pagesBelow(host.menus.findParentMenu(PB_MENU.PBTrade));
