@@ -13,6 +13,6 @@ runReceiveProcess({
   clock: systemClock,
   openSocket,
   wire: new FirmWire(join(appPaths.userData, 'log', 'cache'), systemClock),
-  openRecorder: (onWritten) => startRecordThread(join(appPaths.logToday, 'sqlite'), onWritten),
+  openRecorder: (events) => startRecordThread(join(appPaths.logToday, 'sqlite'), events),
 });
 loaded();

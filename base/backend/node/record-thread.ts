@@ -2,16 +2,17 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Log, processLog } from '../../core/common/process-log';
 import { appPaths } from '../../core/node/env';
-import type { Recorder } from '../common/push/recorder';
+import type { Recorder, RecorderHost } from '../common/push/recorder';
 
-/** What the thread says: a topic has new records, or a line for the log. */
-export type FromRecordThread = { written: string } | { log: keyof Log; text: string };
+/** What the thread says: a topic has new records, pushes up to these numbers are stored, or a line for the log. */
+export type FromRecordThread = { written: string } | { stored: unknown } | { log: keyof Log; text: string };
 
 /** The keeper of the local tables in `folder`, in a thread of its own. */
-export function startRecordThread(folder: string, onWritten: (topic: string) => void): Recorder {
+export function startRecordThread(folder: string, events: Pick<RecorderHost, 'onWritten' | 'onStored'>): Recorder {
   const thread = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
   thread.on('message', (message: FromRecordThread) => {
-    if ('written' in message) onWritten(message.written);
+    if ('written' in message) events.onWritten(message.written);
+    else if ('stored' in message) events.onStored(message.stored);
     else processLog[message.log](message.text);
   });
   thread.on('error', (error) => processLog.error('[record-writer] ended, pushed records are not stored:', error));

@@ -13,6 +13,6 @@ runBackendWorker({
   openSocket,
   open: ({ userDataPath }) => ({
     wire: new FirmWire(join(userDataPath, 'log', 'cache'), systemClock),
-    openRecorder: (onWritten) => startRecordThread(join(appPaths.logToday, 'sqlite'), onWritten),
+    openRecorder: (events) => startRecordThread(join(appPaths.logToday, 'sqlite'), events),
   }),
 });

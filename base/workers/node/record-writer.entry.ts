@@ -28,5 +28,6 @@ const recorder = createRecorder({
   store: new DbWriteTradeRecord(folder),
   readFrame: new FirmWire(folder, systemClock).readFrame,
   onWritten: (written) => tell({ written }),
+  onStored: (stored) => tell({ stored }),
 });
 parentPort?.on('message', (message: RecorderMessage) => recorder.receive(message));

@@ -48,8 +48,16 @@ export interface AgentHost {
 }
 
 const LOADING_FINISHED = 'loading.finished';
-/** Between the push sides, which both hear what the window says: each remembers it for the other. */
-const SIDE = { loggedIn: 'PUSH_SIDE:LOGGED_IN', ask: 'PUSH_SIDE:ASK', known: 'PUSH_SIDE:KNOWN' } as const;
+/**
+ * Between the push sides, which both hear what the window says: each remembers it for the other, and up to which numbers
+ * the other has stored all pushes.
+ */
+export const SIDE = {
+  loggedIn: 'PUSH_SIDE:LOGGED_IN',
+  stored: 'PUSH_SIDE:STORED',
+  ask: 'PUSH_SIDE:ASK',
+  known: 'PUSH_SIDE:KNOWN',
+} as const;
 const LOADED_POLL_MS = 50;
 const STATISTICS_MS = 60_000;
 
@@ -205,7 +213,7 @@ export class PBAgent {
     const notice = lastLoginNotice(this.host.clock, this.lastReady?.['LOGIN_INFO']);
     if (notice) this.pass(notice);
     this.host.handler.send(message);
-    // what was lost during the load; and the other side learns where this one stands
+    // what was lost during the load
     this.gaps.report();
   }
 
@@ -254,7 +262,7 @@ export class PBAgent {
       case SIDE.loggedIn:
         this.gaps.isReceiver = false;
         return;
-      case 'PBMSG_FIXED':
+      case SIDE.stored:
         this.lastNumbers = values;
         return;
       case SIDE.ask: {

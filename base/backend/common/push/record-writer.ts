@@ -33,6 +33,20 @@ const RETRY_MS = 1000;
 /** Writing blocks the thread that also holds the connection, so a long list is written bit by bit. */
 const ROWS_A_WRITE = 500;
 
+/** A row that waits, and the place in the order of arrival from which its record has been waiting. */
+interface Entry {
+  row: TradeRow;
+  place: number;
+  hasFailed?: boolean;
+}
+
+/** Rows of one topic in the order of their places. */
+interface Queue {
+  waiting: Map<unknown, Entry>;
+  writing: readonly Entry[];
+  isBusy: boolean;
+}
+
 /**
  * Stores pushed records: what comes in 50 ms is written together, each topic by itself, and of several rows of one
  * record the last. A write that fails is tried once more and never keeps later rows from being stored.
@@ -40,11 +54,11 @@ const ROWS_A_WRITE = 500;
 export class RecordWriter {
   /** The user whose share in instructions is stored. */
   uid: unknown = 0;
-  private readonly waiting = new Map<string, Map<unknown, TradeRow>>();
-  private readonly writing = new Set<string>();
+  private readonly queues = new Map<string, Queue>();
   private readonly tables = new Set<string>();
-  private readonly failedOnce = new WeakSet<TradeRow>();
   private isPlanned = false;
+  private lastPlace = 0;
+  private marks: { place: number; reached: () => void }[] = [];
 
   constructor(
     private readonly clock: Clock,
@@ -56,9 +70,19 @@ export class RecordWriter {
 
   add(topic: string, rows: readonly TradeRow[]): void {
     if (!rows.length || !recordKinds[topic]) return;
-    const waiting = this.waitingOf(topic);
-    for (const row of rows) waiting.set(row['kid'], row);
+    const { waiting } = this.queueOf(topic);
+    for (const row of rows) {
+      const entry = waiting.get(row['kid']);
+      if (entry) entry.row = row;
+      else waiting.set(row['kid'], { row, place: ++this.lastPlace });
+    }
     this.plan();
+  }
+
+  /** Calls back when all that has been added until now is in the tables, or given up. */
+  whenStored(reached: () => void): void {
+    this.marks.push({ place: this.lastPlace, reached });
+    this.checkMarks();
   }
 
   private plan(): void {
@@ -66,42 +90,60 @@ export class RecordWriter {
     this.isPlanned = true;
     this.clock.after(COLLECT_MS, () => {
       this.isPlanned = false;
-      for (const [topic, rows] of this.waiting) if (rows.size && !this.writing.has(topic)) void this.write(topic);
+      for (const [topic, { waiting, isBusy }] of this.queues) if (waiting.size && !isBusy) void this.write(topic);
     });
   }
 
   /** Until nothing waits any more, also of what comes meanwhile. */
   private async write(topic: string): Promise<void> {
-    this.writing.add(topic);
-    const waiting = this.waitingOf(topic);
+    const queue = this.queueOf(topic);
+    queue.isBusy = true;
     let written = 0;
-    while (waiting.size) {
-      const rows = take(waiting, ROWS_A_WRITE);
-      const isWritten = await this.tryToWrite(topic, rows);
-      if (isWritten) written += rows.length;
-      if (waiting.size) await sleep(this.clock, isWritten ? 0 : RETRY_MS);
+    while (queue.waiting.size) {
+      queue.writing = take(queue.waiting, ROWS_A_WRITE);
+      const isWritten = await this.tryToWrite(topic, queue);
+      if (isWritten) written += queue.writing.length;
+      queue.writing = [];
+      this.checkMarks();
+      if (queue.waiting.size) await sleep(this.clock, isWritten ? 0 : RETRY_MS);
     }
-    this.writing.delete(topic);
+    queue.isBusy = false;
     if (written && !PB_MSG.TOPICS_NO_SEND.includes(topic)) this.onWritten(topic);
   }
 
-  private async tryToWrite(topic: string, rows: readonly TradeRow[]): Promise<boolean> {
+  private async tryToWrite(topic: string, queue: Queue): Promise<boolean> {
+    const { writing, waiting } = queue;
     try {
       await this.prepare(topic);
-      const records = rows.map((row) => storedRecord(topic, row, this.uid));
+      const records = writing.map(({ row }) => storedRecord(topic, row, this.uid));
       await this.store.upsert(recordKinds[topic]!, records);
       return true;
     } catch (error) {
-      const again = rows.filter((row) => !this.failedOnce.has(row));
-      const lost = rows.length - again.length;
+      const again = writing.filter((entry) => !entry.hasFailed);
+      const lost = writing.length - again.length;
       processLog.error('[数据插入err]', topic, `${again.length} rows are tried again, ${lost} are not stored:`, error);
-      const waiting = this.waitingOf(topic);
-      for (const row of again) {
-        this.failedOnce.add(row);
-        if (!waiting.has(row['kid'])) waiting.set(row['kid'], row);
+      // back to their places, with what is newer by now
+      const back = new Map<unknown, Entry>();
+      for (const { row, place } of again) {
+        const newer = waiting.get(row['kid']);
+        back.set(row['kid'], { row: newer?.row ?? row, place, hasFailed: !newer });
       }
+      for (const [kid, entry] of waiting) if (!back.has(kid)) back.set(kid, entry);
+      queue.waiting = back;
       return false;
     }
+  }
+
+  private checkMarks(): void {
+    if (!this.marks.length) return;
+    let oldest = Number.POSITIVE_INFINITY;
+    for (const { waiting, writing } of this.queues.values()) {
+      const [first] = waiting.values();
+      oldest = Math.min(oldest, first?.place ?? oldest, writing[0]?.place ?? oldest);
+    }
+    const reached = this.marks.filter(({ place }) => place < oldest);
+    this.marks = this.marks.filter(({ place }) => place >= oldest);
+    for (const mark of reached) mark.reached();
   }
 
   private async prepare(topic: string): Promise<void> {
@@ -110,21 +152,19 @@ export class RecordWriter {
     this.tables.add(topic);
   }
 
-  private waitingOf(topic: string): Map<unknown, TradeRow> {
-    const known = this.waiting.get(topic);
-    if (known) return known;
-    const rows = new Map<unknown, TradeRow>();
-    this.waiting.set(topic, rows);
-    return rows;
+  private queueOf(topic: string): Queue {
+    const queue = this.queues.get(topic) ?? { waiting: new Map(), writing: [], isBusy: false };
+    this.queues.set(topic, queue);
+    return queue;
   }
 }
 
-function take(rows: Map<unknown, TradeRow>, count: number): TradeRow[] {
-  const taken: TradeRow[] = [];
-  for (const [kid, row] of rows) {
+function take(waiting: Map<unknown, Entry>, count: number): Entry[] {
+  const taken: Entry[] = [];
+  for (const [kid, entry] of waiting) {
     if (taken.length === count) break;
-    taken.push(row);
-    rows.delete(kid);
+    taken.push(entry);
+    waiting.delete(kid);
   }
   return taken;
 }

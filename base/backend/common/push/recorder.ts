@@ -1,6 +1,7 @@
 import type { Channel } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import { getKeyValue } from '../../../core/common/dataset';
+import type { AgentMessage } from '../envelope';
 import type { TransportHost } from '../transport';
 import { type AnswerMessage, PBAgent, type PushHandler } from './agent';
 import { completeRows } from './instr-fields';
@@ -27,13 +28,15 @@ export interface RecorderHost {
   readonly store: RecordStore;
   readonly readFrame: TransportHost['readFrame'];
   onWritten(topic: string): void;
+  /** All pushes up to these numbers, by receiver, are in the tables. */
+  onStored(numbers: unknown): void;
 }
 
 /**
  * Keeps the local tables of trade records. Storing a record costs many times what passing it on does, so this runs in a
  * thread of its own and gets the firm's messages themselves, which are smaller than anything made of them.
  */
-export function createRecorder({ clock, store, readFrame, onWritten }: RecorderHost): Recorder {
+export function createRecorder({ clock, store, readFrame, onWritten, onStored }: RecorderHost): Recorder {
   const rows = new TopicRows();
   const securities = new Securities();
   const records = new RecordWriter(clock, store, onWritten);
@@ -51,7 +54,11 @@ export function createRecorder({ clock, store, readFrame, onWritten }: RecorderH
   let hear: (message: unknown) => void = nothing;
   const channel: Channel = {
     name: '',
-    postMessage: nothing,
+    // the numbers that the other agent tells the window are those of pushes that came, these of pushes that stay
+    postMessage(message) {
+      const { type, payload } = message as AgentMessage;
+      if (type === 'PBMSG_FIXED') records.whenStored(() => onStored(payload));
+    },
     close: nothing,
     onMessage(listener) {
       hear = listener;

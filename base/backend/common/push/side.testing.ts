@@ -84,7 +84,7 @@ export function testSide(options: { isProcess?: boolean; wire?: Wire; bus?: Retu
     clock,
     openSocket: sockets.open,
     wire,
-    openRecorder: (onWritten) => createRecorder({ clock, store, readFrame: wire.readFrame, onWritten }),
+    openRecorder: (events) => createRecorder({ clock, store, readFrame: wire.readFrame, ...events }),
     isProcess,
     channel: (name) => ipc.channel(name),
     report: (report) => reports.push(report),

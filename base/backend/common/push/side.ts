@@ -5,10 +5,10 @@ import type { TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
 import { type FromPushSide, PUSH_CHANNELS, type TransportReport } from '../envelope';
 import { AdminDataHandler } from './admin-handler';
-import { PBAgent } from './agent';
+import { PBAgent, SIDE } from './agent';
 import type { PushItem } from './batches';
 import { PushConnection, type Wire } from './connection';
-import type { Recorder } from './recorder';
+import type { Recorder, RecorderHost } from './recorder';
 import { TopicRows } from './topic-rows';
 import { TradeDataHandler } from './trade-handler';
 
@@ -18,8 +18,8 @@ export interface PushSideHost {
   readonly clock: Clock;
   readonly openSocket: OpenSocket;
   readonly wire: Wire;
-  /** Keeps the local tables. `onWritten` hears which topics have new records there. */
-  openRecorder(onWritten: (topic: string) => void): Recorder;
+  /** Keeps the local tables. */
+  openRecorder(events: Pick<RecorderHost, 'onWritten' | 'onStored'>): Recorder;
   /** The receive process, rather than the back-end worker. */
   readonly isProcess: boolean;
   channel(name: string): Channel;
@@ -35,8 +35,12 @@ export interface PushSideHost {
 export function createPushSide(host: PushSideHost) {
   const { clock, isProcess } = host;
   const written = host.channel(channelName);
-  const recorder = host.openRecorder((topic) => written.postMessage({ topic, type: type.dbUpdate }));
   const channel = host.channel(PUSH_CHANNELS.agent);
+  const recorder = host.openRecorder({
+    onWritten: (topic) => written.postMessage({ topic, type: type.dbUpdate }),
+    // only the process may have to go on from there one day
+    onStored: (payload) => isProcess && channel.postMessage({ type: SIDE.stored, payload }),
+  });
   channel.onMessage((data) => recorder.receive({ type: 'agent', data }));
   const rows = new TopicRows();
   const handler = new TradeDataHandler({
