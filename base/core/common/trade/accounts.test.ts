@@ -47,5 +47,5 @@ test('gives the trader of the market', () => {
 test('reads posts by code and by name', () => {
   expect(userPostsOf('1,4')).toMatchObject({ postList: ['ia', 'assessor'], isFirstPoint: true, isInstrManager: true });
   expect(userPostsOf('im')).toMatchObject({ isIM: true, isFirstPoint: true, isInstrManager: false });
-  expect(userPostsOf('0')).toMatchObject({ isFirstPoint: false, isInstrManager: false, isOA: false });
+  expect(userPostsOf('0')).toMatchObject({ post: 'nil', isFirstPoint: false, isInstrManager: false, isOA: false });
 });

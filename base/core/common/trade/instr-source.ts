@@ -61,8 +61,8 @@ export const filterFtFunc: RowTest = (row) =>
   checkInstrSource(row) && isFtMarket(textOf(row[FN_MARKET])) && !isHedge(row);
 
 export const filterHedgeFunc: RowTest = (row) => {
-  const from = textOf(row?.[FN_INSTRSOURCE]);
-  return !!row && isHedge(row) && (from === '' || from === source.ob || from === source.schemestock);
+  const code = textOf(row?.[FN_INSTRSOURCE]);
+  return !!row && isHedge(row) && (code === '' || code === source.ob || code === source.schemestock);
 };
 
 export const filterMultiInstrFunc: RowTest = from(source.multiInstr);

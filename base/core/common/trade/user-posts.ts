@@ -3,6 +3,8 @@ import { post_val_to_const } from '../vocabulary/codes';
 export interface UserPosts {
   /** ia, im, assessor, dealer, oa */
   readonly postList: readonly string[];
+  /** The first of them. */
+  readonly post: string;
   readonly isIA: boolean;
   readonly isIM: boolean;
   readonly isAssessor: boolean;
@@ -20,6 +22,7 @@ export function userPostsOf(utype: string): UserPosts {
   const has = (post: string) => postList.includes(post);
   return {
     postList,
+    post: postList[0] || 'nil',
     isIA: has('ia'),
     isIM: has('im'),
     isAssessor: has('assessor'),
