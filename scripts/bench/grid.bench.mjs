@@ -57,9 +57,11 @@ export async function* figures() {
 
     const ours = await run('change', 'ours', SECONDS);
     const theirs = await run('change', 'theirs', SECONDS);
+    const rest = await run('rest', 'ours', SECONDS / 2);
     yield ['grid: script time of 5,000 changes a second', ours.script, 'ms/s'];
     yield ['grid: against AG Grid Community (aim: 0.5)', ours.script / theirs.script, 'x'];
     yield ['grid: longest frame (aim: 50)', ours.longest, 'ms'];
+    yield ['grid: longest frame of the same page at rest', rest.longest, 'ms'];
     yield ['grid: longest frame against AG Grid', ours.longest / theirs.longest, 'x'];
     yield ['grid: memory against AG Grid, rows included', (withOurs - bare) / (withBoth - withOurs), 'x'];
 

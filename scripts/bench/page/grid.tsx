@@ -144,6 +144,7 @@ const sides = { ours, theirs };
 
 Object.assign(window, {
   show: (side: keyof typeof sides) => sides[side].show(),
+  rest: (_side: keyof typeof sides, seconds: number) => frames(seconds, () => {}),
   async change(side: keyof typeof sides, seconds: number) {
     const changes = (CHANGES_A_SECOND * STEP) / 1000;
     const timer = setInterval(() => sides[side].change(Array.from({ length: changes }, change)), STEP);

@@ -63,6 +63,12 @@ export class GridColumns {
     this.settings.saveSettings(this.settings.getFilterSettings(), others);
   }
 
+  /** Whether new groups begin closed. */
+  get startsCollapsed(): boolean {
+    const { autoCollapse } = this.grid.props;
+    return autoCollapse ?? this.shown.some(({ isAllExpand }) => isAllExpand === false || isAllExpand === 0);
+  }
+
   typeOf(column: GridColumn): DataType | undefined {
     return column.dataType ?? this.grid.config.getDataType?.(column.title);
   }

@@ -72,6 +72,7 @@ export interface GridProps {
   /** Plain rows replace the earlier ones, unless the mode is "increment". */
   mode?: 'full' | 'increment';
   group?(row: GridRow): GroupOfRow;
+  /** Groups begin closed. */
   autoCollapse?: boolean;
   sort?: SortEntry | readonly SortEntry[];
   isUseKidSort?: boolean;
@@ -86,6 +87,7 @@ export interface GridProps {
   /** A click selects the cell's text, and may copy it. */
   autoSelectTdText?: boolean;
   autoSelectToClipboard?: boolean;
+  /** Changes nothing: every row can have the focus. */
   selectable?: boolean;
   sortable?: boolean;
   /** Moves the focus to this row when it changes. */

@@ -149,6 +149,26 @@ describe('what a grid shows', () => {
     expect(grid.selected.keys).toEqual(['a', 'b']);
   });
 
+  test('a rule that fails loses no row', () => {
+    const data = new GridData(rows(1, 2), { noRenderLazy: true });
+    let fails = false;
+    const sortHandler = () => ({
+      leafSortFunc: (a: GridRow, b: GridRow) => {
+        if (fails) throw new Error('no such row');
+        return Number(a['qty']) - Number(b['qty']);
+      },
+    });
+    const { clock, keys } = shown({ data, flatten: true, sort: { sortKey: 'qty', asc: true } }, { sortHandler });
+    fails = true;
+    data.replace(rows(3, 2));
+    expect(() => clock.advance(FRAME)).toThrow('no such row');
+    expect(keys()).toEqual(['r0', 'r1']);
+    fails = false;
+    data.push([{ kid: 'new', qty: 1 }]);
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['new', 'r1', 'r0']);
+  });
+
   test('plain rows are read again with every render, and an observable list when it changes', () => {
     const { clock, update, keys } = shown({ data: rows(1, 2, 3), flatten: true });
     update({ data: rows(1) });

@@ -207,7 +207,7 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   // Groups
 
   isCollapse(key: string): boolean {
-    return this.group.get(key) ?? this.props.autoCollapse ?? false;
+    return this.group.get(key) ?? this.columns.startsCollapsed;
   }
   get isAllCollapse(): boolean {
     const keys = [...this.index.groups.keys()];
@@ -218,6 +218,27 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   }
   setCollapseAll(state: boolean): void {
     this.collapse(this.index.groups.keys(), state);
+  }
+
+  // Ticks
+
+  getCheckedState(key: string): boolean {
+    return this.checks.get(key);
+  }
+  setCheckedState(key: string, state: boolean): void {
+    this.checks.set(key, state);
+  }
+  getIsChildPartChecked(key: string): boolean {
+    return this.checks.isPart(key);
+  }
+  get isAllChecked(): boolean {
+    return this.checks.isAll;
+  }
+  get isHeaderPartChecked(): boolean {
+    return this.checks.isPartOfAll;
+  }
+  get selectedCount(): number {
+    return this.checks.ticked;
   }
 
   // Sorting

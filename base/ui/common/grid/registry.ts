@@ -38,7 +38,3 @@ export function isTemporary(name: string): boolean {
 export function forgetGrid(name: string): void {
   grids.delete(name);
 }
-
-export function knowsGrid(name: string): boolean {
-  return grids.has(name);
-}

@@ -204,9 +204,10 @@ export class RowIndex implements Disposable {
     try {
       if (this.pass.next().done) this.pass = undefined;
     } catch (error) {
-      // a rule of the grid failed: the next change starts a pass that tries these again
+      // a rule of the grid failed: the next change starts a pass that tries these again, the last of each row
       this.pass = undefined;
-      this.queue = [...this.taken.queue, ...this.queue];
+      const again = [...this.taken.queue, ...this.queue];
+      this.queue = [...new Map(again.map((change) => [change.id, change])).values()];
       this.wanted = { reset: this.taken.reset, sort: true, filter: true };
       throw error;
     }
@@ -239,8 +240,9 @@ export class RowIndex implements Disposable {
     this.lists = {};
     this.version++;
     this.removed = [];
+    this.taken = { queue: [], reset: false };
     tree.release();
-    this.host.published(removed);
+    this.host.published(removed.filter((id) => !tree.get(id)));
     this.atom.reportChanged();
   }
 

@@ -51,6 +51,7 @@ export interface GridColumn extends ColumnStyle {
   sortMapping?: string;
   /** The column that names the groups. */
   group?: boolean;
+  /** Whether groups begin open; they do when nothing says otherwise. */
   isAllExpand?: boolean | 0 | 1;
   /** A column that only keeps room. */
   isEmptyColumn?: boolean;

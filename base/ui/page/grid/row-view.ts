@@ -2,7 +2,7 @@ import { Reaction } from 'mobx';
 import type { ReactNode } from 'react';
 import type { GridStore } from '../../common/grid/grid-store';
 import type { Entry } from '../../common/grid/row-tree';
-import type { GridColumn, GridRow } from '../../common/grid/types';
+import type { GridRow } from '../../common/grid/types';
 import { element } from './dom';
 import { drawExpandCell } from './expand-cell';
 import type { ReactCells } from './react-cells';
@@ -103,10 +103,6 @@ export class RowView {
   dispose(): void {
     this.hide();
     this.reaction.dispose();
-  }
-
-  columnOf(target: Element): GridColumn | undefined {
-    return this.store.columns.placed[this.cells.findIndex(({ host }) => host.contains(target))]?.column;
   }
 
   private forgetReact(): void {
