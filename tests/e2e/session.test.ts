@@ -130,9 +130,13 @@ it.each(others)('$account logs in and is who the firm says', async ({ account, u
   });
 });
 
+it('the user of process mode was logged in by the process that receives their pushes', async () => {
+  await until('the login in its log', () => terminal.log().includes('[进程][登录响应] funcid:922001'));
+});
+
 it('comes back after its site failed during a call, which is not sent again', async () => {
   // nothing of the page that this user had before is left at the firm
-  expect(await logInAgain({ userId: '100001' })).toMatchObject({ said: 'LoadingFinished' });
+  expect(await logInAgain({ userId: '100004' })).toMatchObject({ said: 'LoadingFinished' });
   const call = (timeout: number) =>
     main.evaluate<number>(`import('@ob/renderer').then(async ({ api }) => {
       const { errcode } = await api.callLBMAsync(922021, {}, { timeout: ${timeout} });

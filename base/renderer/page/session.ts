@@ -2,6 +2,7 @@ import type { ConfigMirror } from '../../../shared/common/mirror';
 import type { Client } from '../../../shared/common/procedure-client';
 import type { UtilityProcedures } from '../../../shared/common/procedures';
 import { createSystemDict, type SystemDict } from '../../../shared/common/system-dict';
+import type { Ipc } from '../../../shell/common/types';
 import type { Backend } from '../../backend/common/backend';
 import type { BaseInfoHost } from '../../backend/common/base-info/host';
 import { createWindowInfo, type WindowInfo } from '../../backend/common/base-info/window-info';
@@ -13,7 +14,8 @@ import { subscribe } from '../../backend/common/login-subscription';
 import { MSG_EVENTS } from '../../backend/common/msg-events';
 import { type PageBridge, startBackend } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
-import { IPC_EVENTS } from '../../core/common/ipc-events';
+import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
+import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
 import { getMiniMode } from '../../core/common/user-modes';
 import { TradeSites } from '../../core/common/vocabulary/trade-sites';
@@ -74,7 +76,12 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
 
   // the login itself goes by way of the side that will get the pushes
   messages.on(MSG_EVENTS.receiveProcessMode, (mode) => {
-    pushSides.isProcessMode = isRecord(mode) && mode['isProcessMode'] === true;
+    const { isProcessMode, userId } = isRecord(mode) ? mode : {};
+    pushSides.isProcessMode = isProcessMode === true;
+    void tellReceiveProcess(ipc, { userId });
+  });
+  messages.on(MSG_EVENTS.enableFileInterfaceExport, (isEnableInterfaceExport) => {
+    void tellReceiveProcess(ipc, { isEnableInterfaceExport });
   });
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: () => pool.reset() });
   const heartbeat = new BusiHeartBreak(clock, api, (rows) =>
@@ -94,4 +101,11 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     quit: () => ipc.send(IPC_EVENTS.sys.closeSystem),
   }).start();
   return { backend, info, sites, dict, serverSwitch };
+}
+
+/** Whose records it receives, and whether other programs read them. */
+async function tellReceiveProcess(ipc: Ipc, data: { userId?: unknown; isEnableInterfaceExport?: unknown }) {
+  const id = await ipc.invoke(IPC_EVENTS.invoke.getReceiveWinId).catch(() => undefined);
+  if (typeof id === 'number') ipc.sendTo(id, RECEIVE_EVENTS.cacheData, data);
+  else processLog.error('[login] the receive process could not be told', Object.keys(data));
 }
