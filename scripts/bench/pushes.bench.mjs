@@ -42,16 +42,15 @@ export async function* figures() {
     // as many as there are
     const burst = Array.from({ length: ROWS / ROWS_A_FRAME }, (_, index) => frame(steady.length + index));
     const decoded = decodeAlone(tools, burst);
-    const begin = performance.now();
     const passed = new Promise((resolve) => {
       let left = ROWS;
       window.onRows((rows) => {
         left -= rows.length;
-        if (left <= 0) resolve((performance.now() - begin) / 1000);
+        if (left <= 0) resolve(performance.timeOrigin + performance.now());
       });
     });
-    firm.send(burst);
-    const seconds = await passed;
+    const begin = await firm.sendAll(burst);
+    const seconds = ((await passed) - begin) / 1000;
     yield ['pushes: from socket to window', ROWS / seconds, 'rows/s'];
     yield ['pushes: against decoding alone (aim: 0.5)', decoded / seconds, 'x'];
   } finally {
@@ -186,7 +185,11 @@ async function openFirm() {
   return {
     address,
     close: () => thread.terminate(),
-    send: (frames) => thread.postMessage({ frames }),
+    /** At once. Answers when it began. */
+    async sendAll(frames) {
+      thread.postMessage({ frames, every: 0 });
+      return (await next())[0];
+    },
     /** One frame in 50 ms: how long each took until it was heard. */
     async delays(frames, listen) {
       const heard = [];
@@ -218,6 +221,6 @@ async function serve(ws) {
       sent.push(performance.timeOrigin + performance.now());
       say(frame);
     }
-    if (every) parentPort.postMessage(sent);
+    parentPort.postMessage(sent);
   });
 }
