@@ -8,6 +8,7 @@ import { type ApiMessage, callOf, type ToPushSide } from './envelope';
 import { MsgManager } from './msg-manager';
 import { type PushSide, PushSides } from './push-sides';
 import { SessionRecord } from './session-record';
+import { TimeoutReport } from './timeout-report';
 
 const ORDER = 30002;
 const MULTI = 30035;
@@ -197,6 +198,22 @@ describe('the message manager', () => {
     expect(sent).toEqual([]);
     api.pbPreLoginCheck('100001', 'secret-cipher', 'm', 'h', '1', () => {});
     expect(sent).toHaveLength(1);
+  });
+
+  it('has slow calls reported, also when their caller had given up before the answer came', () => {
+    const slow: unknown[] = [];
+    const timeoutReport = new TimeoutReport(
+      clock,
+      () => 7,
+      (rows) => slow.push(...rows.map(({ id, diy2 }) => [id, diy2])),
+    );
+    timeoutReport.init(`[{"funcid":"${QUERY}","timeout":2000}]`);
+    messages = new MsgManager(user, { clock, env, road: pushSides, timeoutReport });
+    messages.callBiz(QUERY, {}, () => {}, { timeout: 3000, replyOnTimeout: true });
+    clock.advance(4000);
+    answer({ errcode: 0 });
+    clock.advance(10_000);
+    expect(slow).toEqual([[String(QUERY), 4000]]);
   });
 
   it('finds the answer at either depth, and survives callers that fail', () => {

@@ -11,6 +11,7 @@ import { PushSides } from './push-sides';
 import { SessionRecord } from './session-record';
 import type { SessionMirror } from './session-setters';
 import { relayedSockets } from './socket-relay';
+import { TimeoutReport } from './timeout-report';
 import { TradeConnectionPool } from './trade-connection-pool';
 import { type Channels, createChannels, type WorkerChannelHost } from './worker-channels';
 
@@ -36,6 +37,7 @@ export interface Backend extends Disposable {
   readonly pushSides: PushSides;
   readonly pool: TradeConnectionPool;
   readonly channels: Channels;
+  readonly timeoutReport: TimeoutReport;
 }
 
 const RESTART = 1000;
@@ -45,7 +47,8 @@ export function createBackend(host: BackendHost): Backend {
   const { clock, env, ipc } = host;
   const owned = new DisposableStore();
   const user = new SessionRecord();
-  const channels = createChannels({ ...host, uid: () => user.PB_USERINFO.uid });
+  const uid = () => user.PB_USERINFO.uid;
+  const channels = createChannels({ ...host, uid });
   const receiver = new ReceiveProcess(ipc, clock, (message) => messages.receive(message));
   const pushSides = new PushSides({
     clock,
@@ -54,7 +57,8 @@ export function createBackend(host: BackendHost): Backend {
   const agent = ipc.channel(PUSH_CHANNELS.agent);
   const forwarded = ipc.channel(PUSH_CHANNELS.forwarded);
   const login = owned.add(openMainWindowChannel(ipc));
-  const messages = new MsgManager(user, { clock, env, road: pushSides, agent, mirror: host.mirror });
+  const timeoutReport = owned.add(new TimeoutReport(clock, uid, (rows) => api.writeOBLog(rows)));
+  const messages = new MsgManager(user, { clock, env, road: pushSides, agent, mirror: host.mirror, timeoutReport });
   const pool = new TradeConnectionPool({
     ...host,
     pushSides,
@@ -93,7 +97,7 @@ export function createBackend(host: BackendHost): Backend {
 
   const api = new Api({ ...host, messages });
   return {
-    ...{ user, messages, api, pushSides, pool, channels },
+    ...{ user, messages, api, pushSides, pool, channels, timeoutReport },
     dispose() {
       pool.dispose();
       owned.dispose();

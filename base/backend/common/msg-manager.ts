@@ -12,6 +12,7 @@ import { type AgentMessage, type ApiMessage, callOf, type FromPushSide, newMessa
 import { MSG_EVENTS } from './msg-events';
 import { CALL_TYPE, type CommonParams, type SessionRecord } from './session-record';
 import { type SessionMirror, SessionSetters } from './session-setters';
+import type { TimeoutReport } from './timeout-report';
 
 /** The way to the back end. A call that it gives up is told in `onUnsent`, and is not sent later. */
 export interface CallRoad {
@@ -33,6 +34,7 @@ export interface MsgManagerHost {
   /** `PUSH_CHANNELS.agent` */
   readonly agent?: Pick<Channel, 'postMessage'>;
   readonly mirror?: SessionMirror;
+  readonly timeoutReport?: Pick<TimeoutReport, 'startTiming' | 'stopTiming'>;
 }
 
 export interface CallOptions {
@@ -111,6 +113,7 @@ export class MsgManager extends SessionSetters {
   addCallBack(msgID: string, request: ConnectorRequest, callback: AnswerCallback): void {
     const goesOn = multiRespFundId.has(Number(request.data.funcid));
     this.pending.set(msgID, { request, callback, goesOn, answered: false });
+    this.host.timeoutReport?.startTiming({ msgID, funcID: request.data.funcid });
   }
 
   removeCallBack(msgID: string): void {
@@ -134,7 +137,9 @@ export class MsgManager extends SessionSetters {
   /** {topic, data}: the answer is `data`, or lies one level deeper. */
   receiveAnswer(message: unknown): void {
     const answer = answerIn(message);
-    const entry = answer && this.pending.get(String(answer.reqmsgid));
+    const msgID = String(answer?.reqmsgid);
+    this.host.timeoutReport?.stopTiming({ msgID });
+    const entry = answer && this.pending.get(msgID);
     if (entry) this.deliver(entry, answer);
     else processLog.debug('[PBAgent] answer that nobody waits for', answer?.funcid, answer?.reqmsgid);
   }

@@ -16,7 +16,7 @@ function open(config: string) {
     const msgID = `m${funcID}`;
     report.startTiming({ msgID, funcID });
     clock.advance(takes);
-    report.stopTiming({ msgID, deltatime: takes });
+    report.stopTiming({ msgID });
   };
   return { clock, rows, report, call };
 }

@@ -24,7 +24,7 @@ const REPORT = 10_000;
 export class TimeoutReport implements Disposable {
   private readonly limits = new Map<string, number>();
   private readonly running = new Map<string, Disposable>();
-  private readonly late = new Map<string, LateCall>();
+  private readonly late = new Map<string, { call: LateCall; begun: number }>();
   private reporting: Disposable | undefined;
 
   constructor(
@@ -50,23 +50,24 @@ export class TimeoutReport implements Disposable {
   startTiming({ msgID, funcID }: { msgID: string; funcID: number | string }): void {
     const timeout = this.limits.get(String(funcID));
     if (timeout === undefined) return;
+    const begun = this.clock.now();
     const timer = this.clock.after(timeout, () => {
       this.running.delete(msgID);
       const time = formatDate('yyyyMMddhhmmssS', this.clock.now());
       const call: LateCall = { msgID, funcID: String(funcID), timeout, time };
-      this.late.set(msgID, call);
+      this.late.set(msgID, { call, begun });
       processLog.warn(TAG, 'API调用超时', JSON.stringify(call));
     });
     this.running.set(msgID, timer);
   }
 
-  /** `deltatime`: milliseconds from the call to its answer. */
-  stopTiming({ msgID, deltatime }: { msgID: string; deltatime: number }): void {
+  /** The call's answer has come, though its caller may have given up by then. */
+  stopTiming({ msgID }: { msgID: string }): void {
     this.running.get(msgID)?.dispose();
     this.running.delete(msgID);
-    const call = this.late.get(msgID);
-    if (!call) return;
-    call.deltatime = deltatime;
+    const { call, begun = 0 } = this.late.get(msgID) ?? {};
+    if (!call || call.deltatime !== undefined) return;
+    call.deltatime = this.clock.now() - begun;
     processLog.info(TAG, '记录deltatime', JSON.stringify(call));
     this.reporting ??= this.clock.every(REPORT, () => this.report());
   }
@@ -78,9 +79,9 @@ export class TimeoutReport implements Disposable {
   }
 
   private report(): void {
-    const answered = [...this.late.values()].filter(({ deltatime }) => deltatime !== undefined);
+    const answered = [...this.late.values()].filter(({ call }) => call.deltatime !== undefined);
     if (!answered.length) return;
-    const rows = answered.map(({ msgID, funcID, timeout, time, deltatime }): ClientLogRow => {
+    const rows = answered.map(({ call: { msgID, funcID, timeout, time, deltatime } }): ClientLogRow => {
       this.late.delete(msgID);
       const info = JSON.stringify({ timeout, time });
       return { type: API_CALL_TIMEOUT, id: funcID, sno: msgID, projectid: 0, info, diy1: this.uid(), diy2: deltatime };

@@ -21,7 +21,6 @@ import { CodeList } from '../quote/code-list';
 import { FuturesQuoteConnectionProxy } from '../quote/futures-quote-proxy';
 import { QuoteLine } from '../quote/quote-line';
 import { ResultNotices } from '../result-notices';
-import { TimeoutReport } from '../timeout-report';
 import type { StartedWorker } from '../worker-channels';
 import { CacheStore } from './cache-store';
 import { createFileClient } from './file-client';
@@ -45,17 +44,16 @@ export interface WindowInfoHost extends Pick<BaseInfoHost, 'readPrivate' | 'repo
 export interface WindowInfo extends Disposable {
   readonly cache: CacheStore;
   readonly notices: ResultNotices;
-  readonly timeoutReport: TimeoutReport;
   readonly quotes: QuoteLine;
   readonly futuresQuotes: FuturesQuoteConnectionProxy;
   readonly codeList: CodeList;
 }
 
 export function createWindowInfo(
-  backend: Pick<Backend, 'api' | 'messages' | 'user' | 'channels'>,
+  backend: Pick<Backend, 'api' | 'messages' | 'user' | 'channels' | 'timeoutReport'>,
   host: WindowInfoHost,
 ): WindowInfo {
-  const { api, messages, user, channels } = backend;
+  const { api, messages, user, channels, timeoutReport } = backend;
   const { clock, ipc, mirror, dict, proxy } = host;
   const owned = new DisposableStore();
   const login = owned.add(openMainWindowChannel(ipc));
@@ -88,8 +86,6 @@ export function createWindowInfo(
 
   if (mirror) owned.add(keepSecuritiesBase(cache, backend, mirror.db.sqliteDB, host));
 
-  const uid = () => user.PB_USERINFO.uid;
-  const timeoutReport = owned.add(new TimeoutReport(clock, uid, (rows) => api.writeOBLog(rows)));
   owned.add(
     messages.on(MSG_EVENTS.sysParamsLoaded, () => {
       timeoutReport.init(cache.sysParamValue(SYS_PARAMS.REPORT_TIMEOUT_FUNCID_CONFIG));
@@ -97,7 +93,7 @@ export function createWindowInfo(
   );
   const quotes = new QuoteLine(channels.quote, user);
   return {
-    ...{ cache, timeoutReport, quotes },
+    ...{ cache, quotes },
     notices: new ResultNotices(messages, cache),
     futuresQuotes: new FuturesQuoteConnectionProxy(channels.ftquote),
     codeList: new CodeList(quotes, clock),
