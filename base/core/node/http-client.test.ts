@@ -78,6 +78,22 @@ it('reads any complete answer', async () => {
   warn.mockRestore();
 });
 
+it('asks again when the server has closed the connection that it kept', async () => {
+  const used = new WeakSet<object>();
+  const impatient = createServer(({ socket }, response) => {
+    if (used.has(socket)) return void socket.destroy();
+    used.add(socket);
+    response.end('1');
+  });
+  await new Promise<void>((resolve) => impatient.listen(0, '127.0.0.1', resolve));
+  const url = `http://127.0.0.1:${(impatient.address() as AddressInfo).port}`;
+  const client = new HttpClient();
+  const ask = async () => (await client.get(url)).data;
+  expect([...(await Promise.all([ask(), ask()])), await ask()]).toEqual([1, 1, 1]);
+  await expect(client.post(url)).rejects.toThrow();
+  impatient.close();
+});
+
 describe('a download', () => {
   it('arrives whole under its name', async () => {
     const path = join(folder, 'new/large.bin');

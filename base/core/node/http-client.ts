@@ -130,9 +130,16 @@ export class HttpClient {
     if (text !== undefined) headers['content-length'] = Buffer.byteLength(text);
     const start = target.protocol === 'http:' ? httpRequest : httpsRequest;
     return new Promise((resolve, reject) => {
-      const request: ClientRequest = start(target, { method, headers }, resolve);
-      request.on('error', reject);
-      request.end(text);
+      const send = () => {
+        const request: ClientRequest = start(target, { method, headers }, resolve);
+        request.on('error', (error: NodeJS.ErrnoException) => {
+          // the server closed an idle connection just when it was used again; others may be as old
+          if (method === 'GET' && request.reusedSocket && error.code === 'ECONNRESET') send();
+          else reject(error);
+        });
+        request.end(text);
+      };
+      send();
     });
   }
 }
