@@ -33,7 +33,8 @@ export async function* figures() {
       times.empty.push(load(empty));
       times.full.push(load(full));
     }
-    const [loaded, nothing] = [median(times.full), median(times.empty)];
+    // the fastest: the others show what else the machine did
+    const [loaded, nothing] = [Math.min(...times.full), Math.min(...times.empty)];
     yield ['vocabulary.load', loaded - nothing, 'ms'];
     yield ['vocabulary.load against an empty module', loaded / nothing, 'times'];
   } finally {
@@ -43,8 +44,4 @@ export async function* figures() {
 
 function load(file) {
   return Number(execFileSync(process.execPath, ['--input-type=module', '-e', TIMED, pathToFileURL(file).href]));
-}
-
-function median(values) {
-  return values.toSorted((a, b) => a - b)[values.length >> 1];
 }
