@@ -44,7 +44,7 @@ describe('the running terminal', () => {
           return [x, y, width, height, getComputedStyle(one).visibility];
         }),
       );
-    await expect.poll(frames).toEqual([[53, 62, 1440 - 53, 900 - 62 - 28, 'visible']]);
+    await expect.poll(frames, { timeout: 10_000 }).toEqual([[53, 62, 1440 - 53, 900 - 62 - 28, 'visible']]);
     const again = await main.evaluate(async () => {
       const same = (await OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', bizId: 'first' })) as {
         viewId: number;

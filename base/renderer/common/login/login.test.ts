@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
 import type { StationEntry } from '../../../backend/common/content-files';
 import {
-  type FromLoginWindow,
+  type ToMainWindow,
   openLoginWindowChannel,
   openMainWindowChannel,
 } from '../../../backend/common/login-channel';
@@ -53,7 +53,7 @@ function openWindow(stored: Record<string, unknown> = { [storageKeys.consent]: '
   const channel = openLoginWindowChannel(bus.place(1).ipc);
   const login = new Login({ clock, config, channel, services, sites, settings: siteSettings, newId: () => 'id' });
   const main = openMainWindowChannel(bus.place(2).ipc);
-  const heard: FromLoginWindow[] = [];
+  const heard: ToMainWindow[] = [];
   main.onMessage((message) => {
     heard.push(message);
     if (message.action === 'StationConnectionCheck') main.post({ action: 'LoginReady' });
