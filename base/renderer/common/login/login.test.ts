@@ -2,9 +2,9 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
 import type { StationEntry } from '../../../backend/common/content-files';
 import {
-  type ToMainWindow,
   openLoginWindowChannel,
   openMainWindowChannel,
+  type ToMainWindow,
 } from '../../../backend/common/login-channel';
 import { ManualClock } from '../../../core/common/clock';
 import { TradeSites } from '../../../core/common/vocabulary/trade-sites';
