@@ -14,7 +14,7 @@ import { resolveAsset } from './app-urls';
 import { ContentsGuard } from './contents-guard';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
-import { type PracticeFirm, startPracticeFirm } from './practice-firm';
+import { startPracticeFirm } from './practice-firm';
 import { Terminal } from './terminal';
 import { createUtilityProcess } from './utility-process';
 import { followZoom } from './window-zoom';
@@ -43,7 +43,6 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   installProcessLog(logger);
 
   let config: ConfigMirror;
-  let practice: PracticeFirm | undefined;
   const headless =
     env['NOVRA_HEADLESS'] === '1' || (process.platform === 'linux' && !env['DISPLAY'] && !env['WAYLAND_DISPLAY']);
   const shell = await Shell.start({
@@ -51,14 +50,16 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     userData: paths.userData,
     headless,
     resolveAsset,
-    async pageData(id) {
-      await practice?.ready;
-      return { appPaths: paths, env: pageEnvironment(env), config: config.state(), place: context.placeOf(id) };
-    },
+    pageData: (id) => ({
+      appPaths: paths,
+      env: pageEnvironment(env),
+      config: config.state(),
+      place: context.placeOf(id),
+    }),
     log: (level, ...args) => logger[level](...args),
   });
   const folder = join(paths.userData, shell.instance === 1 ? 'practice' : `practice-${shell.instance}`);
-  practice = startPracticeFirm({ clock, env, folder, program: join(paths.appPath, 'node', 'practice.js') });
+  const practice = await startPracticeFirm({ env, folder, program: join(paths.appPath, 'node', 'practice.js') });
   config = new ConfigMirror(shell.ipc, { rev: 0, data: readConfig(paths.userData) });
   env['OB_IS_MUTIOPEN'] = shell.instance > 1 ? '1' : '0';
 

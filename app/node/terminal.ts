@@ -4,6 +4,7 @@ import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
+import type { Contents } from '../../shell/node/contents';
 import type { Shell } from '../../shell/node/shell';
 import type { AppContext, AppWindow } from './app-context';
 import { formatAppUrl } from './app-urls';
@@ -14,6 +15,7 @@ import type { UtilityProcess } from './utility-process';
 import { handleInvokeValue, handleWindowRequests } from './window-handlers';
 
 const quitPatience = 3000;
+const longestStart = 3000;
 
 export interface TerminalHost {
   shell: Shell;
@@ -31,7 +33,7 @@ export interface TerminalHost {
 export class Terminal {
   readonly main: AppWindow;
   private readonly addOrders: ReturnType<typeof serveAutoAddOrder>;
-  private readonly hidden: Disposable[];
+  private hidden: Disposable[] = [];
   private isQuitting = false;
   private isLoggedIn = false;
 
@@ -74,7 +76,10 @@ export class Terminal {
       tradeWindow: () => this.main.win,
       showLog: process.env['NOVRA_SHOW_PROCESS_WINDOW'] === '1' ? showLog : undefined,
     };
-    this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
+    // nothing may take the machine's time from the first thing that people see
+    void whenDrawn(login.contents, clock).then(() => {
+      if (!this.isQuitting) this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
+    });
     this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => this.main.win.contents.id);
 
     handleWindowRequests(context);
@@ -120,6 +125,13 @@ export class Terminal {
     then?.();
     this.host.exit();
   }
+}
+
+function whenDrawn(contents: Contents, clock: Clock): Promise<void> {
+  return new Promise((resolve) => {
+    contents.onLoaded(resolve);
+    clock.after(longestStart, resolve);
+  });
 }
 
 /** The main window's page says that a user is logged in and everything is loaded. */

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, ListenOptions } from 'node:net';
+import { Barrier } from '../../base/core/common/async';
 import { type Faults, readFault } from '../common/faults';
 import { readBody, sendJson } from './http';
 
@@ -9,19 +10,28 @@ export interface ContentFile {
 }
 
 export interface ContentServer {
+  readonly port: number;
   readonly origin: string;
+  /** Who asked before everything was published waits until this. */
+  open(): void;
   /** Puts a file under a path that begins with "/". */
   publish(path: string, file: ContentFile): void;
   stop(): Promise<void>;
 }
 
 /** Files for terminals, and the control address for whoever knows the key of this run. */
-export async function openContentServer(port: number, faults: Faults, controlKey: string): Promise<ContentServer> {
+export async function openContentServer(
+  place: ListenOptions,
+  faults: Faults,
+  controlKey: string,
+): Promise<ContentServer> {
   const files = new Map<string, ContentFile>();
+  const isPublished = new Barrier();
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = new URL(request.url ?? '/', 'http://localhost').pathname;
     if (path === '/control/faults') return control(request, response);
+    await isPublished.wait();
     const file = request.method === 'GET' ? files.get(path) : undefined;
     if (!file) return sendJson(response, 404, {});
     response.writeHead(200, { 'content-type': file.type, 'cache-control': 'no-store' }).end(file.body);
@@ -42,10 +52,13 @@ export async function openContentServer(port: number, faults: Faults, controlKey
 
   const server = createServer((request, response) => void serve(request, response));
   await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, '127.0.0.1', resolve);
+    server.once('error', reject).listen(place, resolve);
   });
+  const { port } = server.address() as AddressInfo;
   return {
-    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    port,
+    origin: `http://127.0.0.1:${port}`,
+    open: () => isPublished.open(),
     publish: (path, file) => void files.set(path, file),
     stop() {
       server.closeAllConnections();

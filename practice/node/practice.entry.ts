@@ -1,10 +1,11 @@
 import { startPractice } from './practice';
 
-// Started with the folder to keep things in. Tells its parent where it listens, and ends with it.
+// Started with the folder to keep things in and, if it was chosen, where to listen. Tells its parent where it listens,
+// and ends with it.
 
-const folder = process.argv[2];
+const [folder, places = '[]'] = process.argv.slice(2);
 if (!folder) throw new Error('the practice servers need a folder to keep things in');
-const practice = await startPractice({ folder });
+const practice = await startPractice({ folder, places: JSON.parse(places) });
 const { origin, sites } = practice;
 if (process.send) process.send({ origin, sites });
 else console.log(JSON.stringify({ origin, sites }, null, 1));

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { rmSync, writeFileSync } from 'node:fs';
+import type { ListenOptions } from 'node:net';
 import { join } from 'node:path';
 import {
   CONTENT_FILES,
@@ -8,7 +9,8 @@ import {
   type UpdatingNotice,
 } from '../../base/backend/common/content-files';
 import { type Clock, systemClock } from '../../base/core/common/clock';
-import type { CentreSites, TradeSite } from '../../base/core/common/vocabulary/trade-sites';
+import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
+import { type PracticeAddresses, practiceAddresses, practiceSites } from '../common/addresses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import { type ContentServer, openContentServer } from './content-server';
@@ -20,17 +22,14 @@ import { openTradeSite } from './trade-site';
 export interface PracticeOptions {
   /** What must outlast the servers, and the key to the control address. */
   folder: string;
-  /** Free ones unless given: the content server's, then the sites'. */
-  ports?: readonly number[];
+  /** Where to listen, unless any free ports will do: the content server's place, then the sites'. */
+  places?: readonly ListenOptions[];
   clock?: Clock;
   /** Another one makes other securities and other luck. */
   seed?: number;
 }
 
-export interface Practice {
-  /** Of the content server. */
-  origin: string;
-  sites: CentreSites;
+export interface Practice extends PracticeAddresses {
   faults: Faults;
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
@@ -39,50 +38,39 @@ export interface Practice {
   toJSON(): object;
 }
 
-const sites = [
-  { name: '仿真站点1', centre: 'northCentre' },
-  { name: '仿真站点2', centre: 'northCentre' },
-  { name: '仿真南方站点', centre: 'southCentre' },
-] as const;
+const anywhere: ListenOptions = { port: 0, host: '127.0.0.1' };
 
 export async function startPractice({
   folder,
-  ports = [],
+  places = [],
   clock = systemClock,
   seed = 1,
 }: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
   const controlKey = randomBytes(16).toString('hex');
-  const content = await openContentServer(ports[0] ?? 0, faults, controlKey);
+  const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
   const firm = await createFirm({ clock, folder, seed, faults, content });
   const opened = await Promise.all(
-    sites.map(async (site, index) => {
-      const server = await openTradeSite({ ...site, port: ports[index + 1] ?? 0 }, firm, faults);
-      return { ...site, server, entry: entryOf(site.name, server.port) };
-    }),
+    practiceSites.map((site, index) => openTradeSite({ ...site, place: places[index + 1] ?? anywhere }, firm, faults)),
   );
-  const inCentre = (centre: string) => opened.filter((site) => site.centre === centre).map(({ entry }) => entry);
-  const stations = { northCentre: inCentre('northCentre'), southCentre: inCentre('southCentre') };
-  publishLoginFiles(content, stations, firm.logins.publicKey);
+  const { origin, sites } = practiceAddresses([content.port, ...opened.map(({ port }) => port)]);
+  publishLoginFiles(content, sites, firm.logins.publicKey);
+  content.open();
   const control = join(folder, 'control');
   const header = `header = "Authorization: Bearer ${controlKey}"`;
   writeFileSync(control, `url = "${content.origin}/control/faults"\n${header}\n`, { mode: 0o600 });
   return {
-    origin: content.origin,
-    sites: stations,
+    origin,
+    sites,
     faults,
     exchange: firm.exchange,
-    toJSON: () => ({ origin: content.origin, sites: stations }),
+    toJSON: () => ({ origin, sites }),
     async stop() {
       firm.exchange.dispose();
       rmSync(control, { force: true });
-      await Promise.all([content.stop(), ...opened.map(({ server }) => server.stop())]);
+      await Promise.all([content.stop(), ...opened.map((site) => site.stop())]);
     },
   };
-}
-
-function entryOf(NAME: string, PORT: number): TradeSite {
-  return { NAME, HOST: 'ws://127.0.0.1', PORT, LOGIN_URL: `http://127.0.0.1:${PORT}` };
 }
 
 function publishLoginFiles(content: ContentServer, stations: CentreSites, login_public_key: string): void {

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, ListenOptions } from 'node:net';
 import { WebSocket, WebSocketServer } from 'ws';
 import {
   LOGIN_CENTRE_PATH,
@@ -23,7 +23,7 @@ export interface TradeSiteServer {
 
 /** One access point: lines to call and to hear pushes on, and the login centre. */
 export async function openTradeSite(
-  site: { name: string; centre: CenterName; port: number },
+  site: { name: string; centre: CenterName; place: ListenOptions },
   firm: Firm,
   faults: Faults,
 ): Promise<TradeSiteServer> {
@@ -97,7 +97,7 @@ export async function openTradeSite(
   });
 
   await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(site.port, '127.0.0.1', resolve);
+    server.once('error', reject).listen(site.place, resolve);
   });
   return {
     port: (server.address() as AddressInfo).port,
