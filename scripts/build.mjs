@@ -2,6 +2,7 @@
 //   */node/NAME.entry.ts   a program, process or worker thread   -> dist/node/NAME.js
 //   */page/NAME.html       a window's or view's page             -> dist/pages/…/NAME.html, listed in pages.json
 //   app/page/bridge.ts     the script that every page runs first -> dist/bridge.js
+//   shell/page/guard.ts    what every document in a window runs  -> dist/guard.js
 //   plugins/NAME/page/index.tsx   a plugin                       -> dist/pages/…, listed in plugins.json
 // Packages that plugins import by name are listed in packages.json.
 import { createHash } from 'node:crypto';
@@ -58,8 +59,9 @@ async function buildBridge() {
   const esbuild = await import('esbuild');
   await esbuild.build({
     absWorkingDir: root,
-    entryPoints: ['app/page/bridge.ts'],
-    outfile: join(dist, 'bridge.js'),
+    entryPoints: ['app/page/bridge.ts', 'shell/page/guard.ts'],
+    outdir: dist,
+    entryNames: '[name]',
     bundle: true,
     format: 'iife',
     target: 'chrome120',

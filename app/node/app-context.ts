@@ -3,7 +3,7 @@ import type { Clock } from '../../base/core/common/clock';
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Shell } from '../../shell/node/shell';
-import type { ShellWindow, WindowOptions } from '../../shell/node/windows';
+import type { ShellWindow, WindowOptions } from '../../shell/node/window';
 import { formatAppUrl } from './app-urls';
 import type { ContentsGuard, GuardOptions } from './contents-guard';
 import { BrowserViewManager, type ManagedView, type ViewRegistry } from './view-manager';

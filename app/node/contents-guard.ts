@@ -1,7 +1,7 @@
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { processLog } from '../../base/core/common/process-log';
 import type { Contents } from '../../shell/node/contents';
-import type { ShellWindow } from '../../shell/node/windows';
+import type { ShellWindow } from '../../shell/node/window';
 import type { CrashStats } from './crash-stats';
 import type { DialogBridge } from './dialogs';
 

@@ -11,7 +11,7 @@ import {
   folderChannel,
 } from '../../shell/common/dialog';
 import type { Shell } from '../../shell/node/shell';
-import type { ShellWindow } from '../../shell/node/windows';
+import type { ShellWindow } from '../../shell/node/window';
 import { formatAppUrl } from './app-urls';
 
 /** What a dialog answers when nobody could be asked. */

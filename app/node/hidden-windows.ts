@@ -4,7 +4,7 @@ import { type Disposable, DisposableStore } from '../../base/core/common/lifecyc
 import { processLog } from '../../base/core/common/process-log';
 import type { ProcessContents } from '../../shell/node/contents';
 import type { Shell } from '../../shell/node/shell';
-import type { ShellWindow } from '../../shell/node/windows';
+import type { ShellWindow } from '../../shell/node/window';
 import type { ContentsGuard } from './contents-guard';
 import { handleInvokeValue } from './window-handlers';
 

@@ -3,7 +3,7 @@ import { ManualClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import type { ViewCommand } from '../../shell/common/view';
 import type { Shell } from '../../shell/node/shell';
-import type { ShellWindow } from '../../shell/node/windows';
+import type { ShellWindow } from '../../shell/node/window';
 import { BrowserViewManager, type ViewRegistry } from './view-manager';
 
 const ipc = { handle: () => ({ dispose() {} }), on: () => ({ dispose() {} }) };

@@ -6,8 +6,9 @@ import { type Disposable, DisposableStore, Emitter } from '../../base/core/commo
 import { processLog } from '../../base/core/common/process-log';
 import type { ContentsId } from '../../shell/common/types';
 import { type ViewCommand, viewCommand } from '../../shell/common/view';
+import type { PageContents } from '../../shell/node/page-contents';
 import type { Shell } from '../../shell/node/shell';
-import type { PageContents, ShellWindow } from '../../shell/node/windows';
+import type { ShellWindow } from '../../shell/node/window';
 import { formatAppUrl } from './app-urls';
 
 export interface ViewOptions {

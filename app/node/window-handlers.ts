@@ -2,7 +2,7 @@ import { dirname } from 'node:path';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { processLog } from '../../base/core/common/process-log';
 import type { Ipc } from '../../shell/common/types';
-import type { ShellWindow } from '../../shell/node/windows';
+import type { ShellWindow } from '../../shell/node/window';
 import type { AppContext, AppWindow } from './app-context';
 
 export const WindowAction = {

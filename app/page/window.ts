@@ -48,7 +48,10 @@ export function leadLinksOut(ipc: Ipc): void {
     },
     true,
   );
-  window.open = (url) => {
+  const { open } = window;
+  window.open = (url = '', ...more) => {
+    // the terminal's own windows are opened this way
+    if (String(url).startsWith(`${location.origin}/window/`)) return open.call(window, url, ...more);
     if (url) ipc.send('shell:open-url', String(url));
     return null;
   };

@@ -8,6 +8,8 @@ import { Emitter } from '../../base/core/common/lifecycle';
 export interface BrowserEvent {
   method: string;
   params: Record<string, unknown>;
+  /** Of the page that it is about; the browser's own events have none. */
+  sessionId?: string;
 }
 
 const flags = [
@@ -17,7 +19,6 @@ const flags = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
-  '--disable-translate',
   '--disable-features=Translate,MediaRouter,GlobalMediaControls',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
@@ -66,6 +67,17 @@ export interface ChromiumOptions {
   app?: { url: string; width: number; height: number; x?: number; y?: number };
 }
 
+/** What every start of the program with this profile has in common. */
+const commonFlags = (profile: string) => [
+  `--user-data-dir=${profile}`,
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+];
+
+/** Hands a window to the Chromium that runs with this profile: a second one starts, passes it on and ends. */
+export function openInRunning(profile: string, app: NonNullable<ChromiumOptions['app']>): void {
+  spawn(findChromium(), [...commonFlags(profile), ...firstWindow(app)], { stdio: 'ignore' }).on('error', () => {});
+}
+
 /** Size and place hold for every window that it opens later too: those are put right when they are there. */
 function firstWindow({ url, width, height, x, y }: NonNullable<ChromiumOptions['app']>): string[] {
   const place = x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`];
@@ -84,10 +96,9 @@ export class Chromium {
 
   constructor(options: ChromiumOptions) {
     const args = [
-      `--user-data-dir=${options.profile}`,
+      ...commonFlags(options.profile),
       '--remote-debugging-pipe',
       ...flags,
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : []),
       ...(process.env.NOVRA_DEBUG_PORT ? [`--remote-debugging-port=${process.env.NOVRA_DEBUG_PORT}`] : []),
       ...(options.app ? firstWindow(options.app) : ['--no-startup-window']),

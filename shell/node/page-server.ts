@@ -16,7 +16,11 @@ export interface PageServerOptions {
   packages: Record<string, string>;
   /** The file that an "/ob/…" address means, if there is one. */
   resolveAsset(path: string): string | undefined;
-  /** What the page with this key is told before its scripts run, now or soon; nothing for a key that is not known. */
+  /** Where the page of the window with this number is. */
+  windowPage(id: number): string | undefined;
+  /** Gives our own browser its pass. */
+  letIn(): Promise<unknown>;
+  /** What the page with this key is told before its scripts run; nothing for a key that is not known. */
   boot(key: string): unknown;
   onPage(key: string, socket: Socket): void;
   onPort(name: string, socket: Socket): void;
@@ -104,7 +108,12 @@ export class PageServer {
     return this.port;
   }
 
-  /** An address that lets a browser in, once, and leads it to the page. */
+  /** What lets a browser in, as the browser's own control protocol takes it. */
+  get pass(): object {
+    return { name: this.cookie, value: this.secret, url: this.origin, httpOnly: true, sameSite: 'Strict' };
+  }
+
+  /** An address that lets any browser in, once, and leads it to the page. */
   admit(path: string): string {
     const ticket = randomBytes(24).toString('hex');
     this.tickets.set(ticket, path);
@@ -141,20 +150,31 @@ export class PageServer {
       const cookie = `${this.cookie}=${this.secret}; Path=/; HttpOnly; SameSite=Strict`;
       return void response.writeHead(302, { Location: path, 'Set-Cookie': cookie }).end();
     }
+    if (kind === 'window') return void this.leadToWindow(request, url, response);
     if (!this.isKnown(request)) return refuse(403);
     if (url.pathname === '/bridge.js') return this.sendFile(this.options.bridge, response, 'no-cache');
-    if (kind === 'pages') return void this.sendPage(url, response);
+    if (kind === 'pages') return this.sendPage(url, response);
     const asset = kind === 'ob' ? this.options.resolveAsset(url.pathname.slice(4)) : undefined;
     if (!asset) return refuse(404);
     this.sendFile(asset, response, 'no-cache');
   }
 
-  private async sendPage(url: URL, response: ServerResponse): Promise<void> {
+  /** A browser's first question may come before its pass: then it asks again. */
+  private async leadToWindow(request: IncomingMessage, url: URL, response: ServerResponse): Promise<void> {
+    const isKnown = this.isKnown(request);
+    if (!isKnown && !url.search) await this.options.letIn().catch(() => {});
+    const page = isKnown ? this.options.windowPage(Number(url.pathname.split('/')[2])) : undefined;
+    if (page) response.writeHead(302, { Location: page }).end();
+    else if (isKnown || url.search) response.writeHead(isKnown ? 404 : 403).end();
+    else response.writeHead(302, { Location: `${url.pathname}?again` }).end();
+  }
+
+  private sendPage(url: URL, response: ServerResponse): void {
     const path = resolve(this.options.pages, `.${decode(url.pathname.slice(6))}`);
     if (!path.startsWith(this.options.pages + sep)) return void response.writeHead(404).end();
     // the builder names these files by their contents
     if (extname(path) !== '.html') return this.sendFile(path, response, 'max-age=31536000, immutable');
-    const boot = await this.options.boot(url.searchParams.get('c') ?? '');
+    const boot = this.options.boot(url.searchParams.get('c') ?? '');
     if (boot === undefined) return void response.writeHead(403).end();
     let html: string;
     try {

@@ -10,18 +10,22 @@ import type { NodeBoot } from './boot';
 import { Bus } from './bus';
 import { type Contents, ProcessContents } from './contents';
 import { takeInstance } from './instance';
+import { PageContents } from './page-contents';
 import { builtFiles, PageServer } from './page-server';
 import { contentsLoaded, processMessage, processPort, processQuit } from './process';
-import { PageContents, type ShellWindow, type WindowOptions, Windows } from './windows';
+import type { ShellWindow, WindowOptions } from './window';
+import { Windows } from './windows';
 
 export interface ShellOptions {
   /** The built program: dist/node, dist/pages, dist/bridge.js. */
   dist: string;
   userData: string;
   headless: boolean;
+  /** Where there is no display: tells where a window can be seen. Any browser on this machine may open it, once. */
+  offer?(title: string, address: string): void;
   resolveAsset(path: string): string | undefined;
   /** What the bridge of a page finds when it starts, beside its own id. */
-  pageData(contents: ContentsId): Promise<Record<string, unknown>>;
+  pageData(contents: ContentsId): Record<string, unknown>;
   log(level: 'info' | 'error', ...args: unknown[]): void;
 }
 
@@ -74,9 +78,11 @@ export class Shell {
     this.server = new PageServer({
       ...builtFiles(options.dist),
       resolveAsset: options.resolveAsset,
-      boot: async (key) => {
+      windowPage: (id) => this.windows.all.find((window) => window.id === id)?.contents.address,
+      letIn: () => this.windows.letIn(),
+      boot: (key) => {
         const contents = this.pages.get(key);
-        return contents && { ...(await options.pageData(contents.id)), id: contents.id, key };
+        return contents && { ...options.pageData(contents.id), id: contents.id, key };
       },
       onPage: (key, socket) => (this.pages.get(key) ? this.pages.get(key)?.connect(socket) : socket.close()),
       onPort: (name, socket) => this.bus.ipc.acceptDirect(name, socket),
@@ -85,22 +91,28 @@ export class Shell {
     this.ipc = this.bus.ipc;
     const profile = join(options.userData, instance === 1 ? 'chromium' : `chromium-${instance}`);
     mkdirSync(profile, { recursive: true });
+    const { offer } = options;
     this.windows = new Windows({
       bus: this.bus,
-      admit: (path) => this.server.admit(path),
+      origin: () => this.server.origin,
+      pass: () => this.server.pass,
       profile,
       headless: options.headless,
+      offer: offer && (({ id, contents }) => offer(contents.title, this.server.admit(`/window/${id}`))),
+      guard: readGuard(options.dist),
       screen: () => this.memory.screen,
     });
     this.ipc.on(contentsLoaded, ({ senderId }) => this.contentsOf(senderId)?.setLoaded());
     this.ipc.on('shell:resized', ({ senderId }, width, height) => {
       void this.windowOf(senderId)?.setSize(Number(width), Number(height));
     });
-    this.ipc.on('shell:screen', (_event, width, height) => {
+    this.ipc.on('shell:screen', ({ senderId }, width, height) => {
       const { screen } = this.memory;
       if (screen?.width === width && screen?.height === height) return;
       this.memory.screen = { width: Number(width), height: Number(height) };
       this.remember();
+      // the first window of all did not know where the middle is
+      if (!screen && !options.headless) void this.windowOf(senderId)?.settle();
     });
     this.ipc.on(processMessage, ({ senderId }, message) => this.messages.fire({ from: senderId, message }));
     this.ipc.on('shell:start-worker', ({ senderId, ports }, request) => {
@@ -266,6 +278,11 @@ export class Shell {
       child.unref();
     });
   }
+}
+
+/** People who look for a fault in a page keep the browser's tools. */
+function readGuard(dist: string): string {
+  return process.env.NOVRA_DEV === '1' ? '' : readFileSync(join(dist, 'guard.js'), 'utf8');
 }
 
 function readMemory(path: string): { port?: number; screen?: { width: number; height: number } } {

@@ -1,284 +1,41 @@
-import { randomBytes } from 'node:crypto';
 import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
-import type { Socket } from '../../base/core/common/socket';
-import type { Frame } from '../common/frames';
 import type { Bus } from './bus';
-import { type BrowserEvent, Chromium, type ChromiumOptions } from './chromium';
-import { BusContents } from './contents';
-
-export interface Rect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-export interface WindowOptions {
-  /** A page of ours: "/pages/…", or another address, which then gets no bridge. */
-  url: string;
-  width: number;
-  height: number;
-  x?: number;
-  y?: number;
-  /** Unless false, the window is seen as soon as it exists. A hidden one is minimised. */
-  show?: boolean;
-  title?: string;
-}
+import { type BrowserEvent, Chromium, type ChromiumOptions, openInRunning } from './chromium';
+import type { PageContents } from './page-contents';
+import { prepareProfile } from './profile';
+import { ShellWindow, type WindowOptions } from './window';
 
 export interface PageHost {
   bus: Bus;
-  /** An address that lets a window in, once. */
-  admit(path: string): string;
+  origin(): string;
+  /** What makes a browser one of ours. It gets that over the control pipe: no command line lets anyone in. */
+  pass(): object;
   profile: string;
   headless: boolean;
+  /** Without a display: tells people where the window can be seen, instead of opening it. */
+  offer?(window: ShellWindow): void;
+  /** A script for every document that a window shows. */
+  guard: string;
   /** The room that windows have, as far as an earlier page has told it. */
   screen(): { width: number; height: number } | undefined;
 }
 
-/** A page of ours, in a window or in a frame: known by a key that only its address has. */
-export class PageContents extends BusContents {
-  readonly key = randomBytes(16).toString('hex');
-  private leave: (() => void) | undefined;
-  private readonly connected = new Emitter<void>();
-  /** The page's document has started, for the first time or again: what it showed before is gone. */
-  readonly onConnected = this.connected.event;
-
-  constructor(
-    bus: Bus,
-    public url: string,
-    private readonly control: { reload(): void; destroy(): void },
-  ) {
-    super(bus);
-  }
-
-  /** The address with the key; pages that are not ours get none. */
-  get address(): string {
-    if (!this.url.startsWith('/pages/')) return this.url;
-    const url = new URL(this.url, 'http://page');
-    url.searchParams.set('c', this.key);
-    return url.pathname + url.search + url.hash;
-  }
-
-  reload(): void {
-    if (this.isDestroyed) return;
-    this.setLoading();
-    this.control.reload();
-  }
-
-  destroy(): void {
-    if (!this.isDestroyed) this.control.destroy();
-    this.setDestroyed();
-  }
-
-  override setDestroyed(): void {
-    this.leave?.();
-    super.setDestroyed();
-  }
-
-  connect(socket: Socket): void {
-    if (this.isDestroyed) return socket.close();
-    const membership = this.bus.join(this.id, (frame) => void socket.send(JSON.stringify(frame)));
-    this.leave = membership.leave;
-    socket.onMessage((text) => membership.receive(JSON.parse(text as string) as Frame));
-    socket.onClose(() => {
-      if (this.leave !== membership.leave) return;
-      membership.leave();
-      this.setLoading();
-    });
-    this.connected.fire();
-    this.joined();
-  }
-
-  get isConnected(): boolean {
-    return this.bus.has(this.id);
-  }
-}
-
-export class ShellWindow {
-  readonly contents: PageContents;
-  targetId: string | undefined;
-  contentSize = { width: 0, height: 0 };
-  isVisible: boolean;
-  isFullScreen = false;
-  private readonly closed = new Emitter<void>();
-  private readonly resized = new Emitter<void>();
-  readonly onClosed = this.closed.event;
-  readonly onResized = this.resized.event;
-  private readonly found = new Emitter<void>();
-
-  constructor(
-    readonly id: number,
-    readonly options: WindowOptions,
-    private readonly windows: Windows,
-    bus: Bus,
-  ) {
-    this.isVisible = options.show !== false;
-    this.contentSize = { width: options.width, height: options.height };
-    this.contents = new PageContents(bus, options.url, {
-      reload: () => void this.call('Page.reload').catch(() => this.windows.reopen(this)),
-      destroy: () => this.close(),
-    });
-    this.contents.title = options.title ?? '';
-  }
-
-  get isDestroyed(): boolean {
-    return this.contents.isDestroyed;
-  }
-
-  load(url: string): void {
-    this.contents.url = url;
-    void this.navigate().catch(() => this.windows.reopen(this));
-  }
-
-  show(): void {
-    const isFirst = !this.isVisible;
-    this.isVisible = true;
-    void this.setState('normal')
-      .then(() => (isFirst ? this.settle() : undefined))
-      .then(() => this.focus());
-  }
-
-  hide(): void {
-    this.isVisible = false;
-    void this.setState('minimized');
-  }
-
-  minimize(): void {
-    void this.setState('minimized');
-  }
-
-  maximize(): void {
-    void this.setState('maximized');
-  }
-
-  restore(): void {
-    void this.setState('normal');
-  }
-
-  async setFullScreen(on: boolean): Promise<void> {
-    await this.setState(on ? 'fullscreen' : 'normal');
-  }
-
-  focus(): void {
-    void this.whenFound()
-      .then(() => this.windows.browser?.send('Target.activateTarget', { targetId: this.targetId }))
-      .catch(() => {});
-  }
-
-  close(): void {
-    if (this.targetId) this.windows.closeTarget(this.targetId);
-    else this.windows.unwanted.add(this.contents.key);
-    this.setClosed();
-  }
-
-  async getBounds(): Promise<Rect & { state: string }> {
-    const { bounds } = await this.placement();
-    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
-    return { x: left, y: top, width, height, state: windowState };
-  }
-
-  async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
-    if (width && height && this.windows.host.headless) await this.setPageSize(width, height);
-    await this.place({ ...bounds({ x, y }), width, height });
-  }
-
-  setClosed(): void {
-    if (this.isDestroyed) return;
-    this.contents.setDestroyed();
-    this.windows.forget(this);
-    this.closed.fire();
-    for (const emitter of [this.closed, this.resized, this.found]) emitter.dispose();
-  }
-
-  /** The page told its size; the state is the window system's to say. */
-  async setSize(width: number, height: number): Promise<void> {
-    this.contentSize = { width, height };
-    this.isFullScreen = (await this.getBounds().catch(() => undefined))?.state === 'fullscreen';
-    this.resized.fire();
-  }
-
-  setTarget(targetId: string): void {
-    if (this.targetId === targetId) return;
-    this.targetId = targetId;
-    if (this.windows.host.headless) void this.setPageSize(this.options.width, this.options.height).catch(() => {});
-    else void this.settle();
-    this.found.fire();
-  }
-
-  async call(method: string, params: object = {}): Promise<unknown> {
-    await this.whenFound();
-    return this.windows.call(this.targetId as string, method, params);
-  }
-
-  /** Chromium opens each window like its first one. */
-  private async settle(): Promise<void> {
-    const { width, height } = this.options;
-    if (this.isVisible) await this.place({ ...bounds(this.windows.placeOf(this.options)), width, height });
-    if (this.isVisible) return;
-    await this.place({ windowState: 'minimized' });
-    this.windows.all.find((window) => window.isVisible)?.focus();
-  }
-
-  private async navigate(): Promise<void> {
-    await this.call('Page.navigate', { url: this.windows.host.admit(this.contents.address) });
-  }
-
-  private whenFound(): Promise<void> {
-    if (this.targetId) return Promise.resolve();
-    return new Promise((resolve) => void this.found.event(() => resolve()));
-  }
-
-  private async setPageSize(width: number, height: number): Promise<void> {
-    await this.call('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
-  }
-
-  private async setState(windowState: string): Promise<void> {
-    // a minimised window can't become a maximised one at a stroke
-    if (windowState !== 'normal') await this.place({ windowState: 'normal' });
-    await this.place({ windowState });
-    this.isFullScreen = windowState === 'fullscreen';
-  }
-
-  private async place(bounds: object): Promise<void> {
-    try {
-      const { windowId } = await this.placement();
-      await this.windows.browser?.send('Browser.setWindowBounds', { windowId, bounds });
-    } catch {
-      // closed meanwhile, or a state that this window system doesn't have
-    }
-  }
-
-  private async placement() {
-    await this.whenFound();
-    type Placement = { windowId: number; bounds: Record<string, number> & { windowState?: string } };
-    const found = await this.windows.browser?.send<Placement>('Browser.getWindowForTarget', {
-      targetId: this.targetId,
-    });
-    if (!found) throw new Error('the window is gone');
-    return found;
-  }
-}
-
-function loaded(contents: PageContents): Promise<void> {
-  if (!contents.isLoading) return Promise.resolve();
-  return new Promise((resolve) => {
-    contents.onLoaded(resolve);
-    contents.onDestroyed(resolve);
-  });
-}
-
-function bounds({ x, y }: { x?: number; y?: number }): { left?: number; top?: number } {
-  return { left: x, top: y };
+interface TargetInfo {
+  targetId: string;
+  type: string;
+  url: string;
+  title: string;
 }
 
 /** All windows of this run. Chromium starts with the first one and again when it died under the others. */
 export class Windows {
   browser: Chromium | undefined;
-  /** Keys of windows that were closed before Chromium had opened them. */
-  readonly unwanted = new Set<string>();
   private readonly open = new Set<ShellWindow>();
   private readonly sessions = new Map<string, Promise<string>>();
+  private readonly strays = new Emitter<string>();
+  /** A page wanted to open a window of its own on a web address. It was closed again. */
+  readonly onStray = this.strays.event;
   private waiting: ShellWindow[] = [];
   private lastId = 0;
   private isClosing = false;
@@ -310,6 +67,7 @@ export class Windows {
   reopen(window: ShellWindow): void {
     if (window.isDestroyed || this.isClosing) return;
     window.targetId = undefined;
+    window.isOpened = false;
     this.enqueue(window);
   }
 
@@ -333,6 +91,16 @@ export class Windows {
     await this.browser?.close(patience);
   }
 
+  /** In the middle of the screen, unless it was told where. */
+  placeOf({ x, y, width, height }: WindowOptions): { x?: number; y?: number } {
+    const screen = this.host.screen();
+    if (!screen) return { x, y };
+    return {
+      x: x ?? Math.max(0, Math.round((screen.width - width) / 2)),
+      y: y ?? Math.max(0, Math.round((screen.height - height) / 2)),
+    };
+  }
+
   private enqueue(window: ShellWindow): void {
     this.waiting.push(window);
     if (this.waiting.length > 1) return;
@@ -353,45 +121,52 @@ export class Windows {
 
   private async openOne(window: ShellWindow): Promise<void> {
     if (window.isDestroyed || this.isClosing) return;
+    if (this.host.offer) return this.host.offer(window);
     const { width, height } = window.options;
     const { x, y } = this.placeOf(window.options);
-    const url = window.contents.url.startsWith('/') ? this.host.admit(window.contents.address) : window.contents.url;
+    const url = this.addressOf(window);
+    const app = { url, width, height, x, y };
+    window.isOpened = true;
     if (!this.browser?.isRunning) {
-      this.launch(this.host.headless ? undefined : { url, width, height, x, y });
+      this.launch(this.host.headless ? undefined : app);
       if (!this.host.headless) return;
     }
     if (this.host.headless) {
+      await this.letIn();
       await this.browser?.send('Target.createTarget', { url, newWindow: true, width, height }).catch(() => {});
       return;
     }
+    const opener = await this.openerFor(window);
+    if (!opener) return openInRunning(this.host.profile, app);
     const place = x === undefined || y === undefined ? '' : `,left=${x},top=${y}`;
     const features = `popup,noopener,width=${width},height=${height}${place}`;
-    const opener = await this.someTarget();
     await this.call(opener, 'Runtime.evaluate', {
       expression: `window.open(${JSON.stringify(url)}, '_blank', ${JSON.stringify(features)})`,
       userGesture: true,
     }).catch(() => this.reopen(window));
   }
 
-  /** In the middle of the screen, unless it was told where. */
-  placeOf({ x, y, width, height }: WindowOptions): { x?: number; y?: number } {
-    const screen = this.host.screen();
-    if (!screen) return { x, y };
-    return {
-      x: x ?? Math.max(0, Math.round((screen.width - width) / 2)),
-      y: y ?? Math.max(0, Math.round((screen.height - height) / 2)),
-    };
+  /** Makes the running browser one that the pages are shown to. */
+  async letIn(): Promise<void> {
+    await this.browser?.send('Storage.setCookies', { cookies: [this.host.pass()] });
   }
 
-  private async someTarget(): Promise<string> {
+  private addressOf(window: ShellWindow): string {
+    return `${this.host.origin()}/window/${window.id}`;
+  }
+
+  /** A page that can open the window; none when all have crashed. */
+  private async openerFor(window: ShellWindow): Promise<string | undefined> {
     for (;;) {
-      const live = this.all.find((window) => window.targetId && !window.contents.isCrashed);
-      if (live?.targetId) return live.targetId;
-      await new Promise((resolve) => setTimeout(resolve, 10));
+      const live = this.all.filter((one) => one !== window && one.isOpened && !one.contents.isCrashed);
+      const found = live.find(({ targetId }) => targetId);
+      if (found || !live.length) return found?.targetId;
+      await sleep(systemClock, 10);
     }
   }
 
   private launch(app: ChromiumOptions['app']): void {
+    prepareProfile(this.host.profile);
     const browser = new Chromium({ profile: this.host.profile, headless: this.host.headless, app });
     this.browser = browser;
     this.sessions.clear();
@@ -408,21 +183,70 @@ export class Windows {
     void browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
   }
 
-  private hear({ method, params }: BrowserEvent): void {
-    const info = params.targetInfo as { targetId: string; type: string; url: string; title: string } | undefined;
-    if (info?.type === 'page') {
-      const window = this.all.find(({ contents }) => info.url.includes(contents.key));
-      window?.setTarget(info.targetId);
-      // until it has a title, a page is called by its address, which is nobody's business
-      if (window && info.title && !info.title.includes(window.contents.key)) window.contents.title = info.title;
-      const key = window ? undefined : [...this.unwanted].find((unwanted) => info.url.includes(unwanted));
-      if (key && this.unwanted.delete(key)) this.closeTarget(info.targetId);
+  private hear({ method, params, sessionId }: BrowserEvent): void {
+    const info = params.targetInfo as TargetInfo | undefined;
+    if (method === 'Target.attachedToTarget') {
+      // a frame of another site, which waits for this
+      if (info?.type === 'iframe') this.guard(String(params.sessionId));
       return;
     }
+    if (info?.type === 'page') return this.hearOfPage(info);
     const window = this.all.find(({ targetId }) => targetId && targetId === params.targetId);
     if (method === 'Target.targetDestroyed') window?.setClosed();
     if (method === 'Target.targetCrashed') {
       window?.contents.setCrashed(String(params.status ?? 'crashed'), Number(params.errorCode));
     }
+    if (method === 'Page.javascriptDialogOpening') {
+      if (params.type === 'beforeunload') void this.windowOf(sessionId).then((one) => one?.hearBeforeUnload());
+      // nobody would ever answer it
+      else if (!params.hasBrowserHandler)
+        void this.browser?.send('Page.handleJavaScriptDialog', { accept: false }, sessionId);
+    }
   }
+
+  private hearOfPage({ targetId, url, title }: TargetInfo): void {
+    const window = this.all.find((one) => url.includes(one.contents.key) || url === this.addressOf(one));
+    if (window) {
+      if (window.targetId !== targetId) void this.watch(window, targetId);
+      // until it has a title, a page is called by its address, which is nobody's business
+      if (title && !title.includes(window.contents.key)) window.contents.title = title;
+      return;
+    }
+    if (this.all.some((one) => one.targetId === targetId)) return;
+    const isOurs = url.startsWith(this.host.origin());
+    const isWeb = /^https?:/.test(url) && !isOurs;
+    // closed before it had opened, or a browser's window: neither belongs to the terminal
+    if (isOurs || isWeb || url.startsWith('chrome://new')) this.closeTarget(targetId);
+    if (isWeb) this.strays.fire(url);
+  }
+
+  private async watch(window: ShellWindow, targetId: string): Promise<void> {
+    window.setTarget(targetId);
+    await this.call(targetId, 'Page.enable', {}).catch(() => {});
+    const session = await this.sessions.get(targetId)?.catch(() => undefined);
+    if (session) this.guard(session);
+  }
+
+  private guard(sessionId: string): void {
+    const send = (method: string, params: object) => void this.browser?.send(method, params, sessionId).catch(() => {});
+    send('Page.addScriptToEvaluateOnNewDocument', { source: this.host.guard, runImmediately: true });
+    const frames = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] };
+    send('Target.setAutoAttach', frames);
+    send('Runtime.runIfWaitingForDebugger', {});
+  }
+
+  private async windowOf(sessionId: string | undefined): Promise<ShellWindow | undefined> {
+    for (const [targetId, session] of this.sessions) {
+      if ((await session) === sessionId) return this.all.find((window) => window.targetId === targetId);
+    }
+    return undefined;
+  }
+}
+
+function loaded(contents: PageContents): Promise<void> {
+  if (!contents.isLoading) return Promise.resolve();
+  return new Promise((resolve) => {
+    contents.onLoaded(resolve);
+    contents.onDestroyed(resolve);
+  });
 }

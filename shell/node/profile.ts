@@ -1,0 +1,32 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** A browser's offers that a terminal has no use for. */
+const preferences = {
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  profile: { password_manager_enabled: false, password_manager_leak_detection: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  search: { suggest_enabled: false },
+};
+
+/** Before Chromium starts, which reads the file once and writes it back. */
+export function prepareProfile(folder: string): void {
+  const path = join(folder, 'Default', 'Preferences');
+  const stored = read(path);
+  const next = Object.entries(preferences).map(([name, value]) => {
+    return [name, typeof value === 'object' ? { ...Object(stored[name]), ...value } : value];
+  });
+  mkdirSync(join(folder, 'Default'), { recursive: true });
+  writeFileSync(path, JSON.stringify({ ...stored, ...Object.fromEntries(next) }));
+}
+
+function read(path: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(readFileSync(path, 'utf8')));
+  } catch {
+    // the first start, or a broken file, which Chromium would drop too
+    return {};
+  }
+}

@@ -1,0 +1,204 @@
+import { Emitter } from '../../base/core/common/lifecycle';
+import type { Bus } from './bus';
+import { PageContents } from './page-contents';
+import type { Windows } from './windows';
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowOptions {
+  /** A page of ours: "/pages/…". */
+  url: string;
+  width: number;
+  height: number;
+  x?: number;
+  y?: number;
+  /** Unless false, the window is seen as soon as it exists. A hidden one is minimised. */
+  show?: boolean;
+  title?: string;
+}
+
+/** Chromium asks before it closes a page only if the page wants that. A page may load itself anew without a question. */
+const holdOpen = `{
+  let isReload = false;
+  navigation.addEventListener('navigate', (event) => { isReload = event.navigationType === 'reload'; });
+  addEventListener('beforeunload', (event) => { if (!isReload) event.preventDefault(); });
+}`;
+
+export class ShellWindow {
+  readonly contents: PageContents;
+  targetId: string | undefined;
+  /** Chromium was told to open it. */
+  isOpened = false;
+  contentSize = { width: 0, height: 0 };
+  isVisible: boolean;
+  isFullScreen = false;
+  private closeAsked: (() => void) | undefined;
+  private readonly closed = new Emitter<void>();
+  private readonly resized = new Emitter<void>();
+  readonly onClosed = this.closed.event;
+  readonly onResized = this.resized.event;
+  private readonly found = new Emitter<void>();
+
+  constructor(
+    readonly id: number,
+    readonly options: WindowOptions,
+    private readonly windows: Windows,
+    bus: Bus,
+  ) {
+    this.isVisible = options.show !== false;
+    this.contentSize = { width: options.width, height: options.height };
+    this.contents = new PageContents(bus, options.url, {
+      reload: () => void this.call('Page.reload').catch(() => this.windows.reopen(this)),
+      destroy: () => this.close(),
+    });
+    this.contents.title = options.title ?? '';
+  }
+
+  get isDestroyed(): boolean {
+    return this.contents.isDestroyed;
+  }
+
+  show(): void {
+    const isFirst = !this.isVisible;
+    this.isVisible = true;
+    void this.setState('normal')
+      .then(() => (isFirst ? this.settle() : undefined))
+      .then(() => this.focus());
+  }
+
+  minimize(): void {
+    void this.setState('minimized');
+  }
+
+  maximize(): void {
+    void this.setState('maximized');
+  }
+
+  restore(): void {
+    void this.setState('normal');
+  }
+
+  async setFullScreen(on: boolean): Promise<void> {
+    await this.setState(on ? 'fullscreen' : 'normal');
+  }
+
+  focus(): void {
+    void this.whenFound()
+      .then(() => this.windows.browser?.send('Target.activateTarget', { targetId: this.targetId }))
+      .catch(() => {});
+  }
+
+  /** From now on the system's own ways to close the window ask instead. `close` closes it. */
+  askBeforeClose(asked: () => void): void {
+    this.closeAsked = asked;
+    // a page that nobody has touched would be closed without a question
+    const touched = { expression: holdOpen, userGesture: true };
+    this.contents.onLoaded(() => void this.call('Runtime.evaluate', touched).catch(() => {}));
+  }
+
+  /** Chromium asks whether the page may go. */
+  hearBeforeUnload(): void {
+    // it goes to start anew
+    const accept = this.contents.isLoading || !this.closeAsked;
+    void this.call('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    if (!accept) this.closeAsked?.();
+  }
+
+  close(): void {
+    if (this.targetId) this.windows.closeTarget(this.targetId);
+    this.setClosed();
+  }
+
+  async getBounds(): Promise<Rect & { state: string }> {
+    const { bounds } = await this.placement();
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
+    return { x: left, y: top, width, height, state: windowState };
+  }
+
+  async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
+    if (width && height && this.windows.host.headless) await this.setPageSize(width, height);
+    await this.place({ ...bounds({ x, y }), width, height });
+  }
+
+  setClosed(): void {
+    if (this.isDestroyed) return;
+    this.contents.setDestroyed();
+    this.windows.forget(this);
+    this.closed.fire();
+    for (const emitter of [this.closed, this.resized, this.found]) emitter.dispose();
+  }
+
+  /** The page told its size; the state is the window system's to say. */
+  async setSize(width: number, height: number): Promise<void> {
+    this.contentSize = { width, height };
+    this.isFullScreen = (await this.getBounds().catch(() => undefined))?.state === 'fullscreen';
+    this.resized.fire();
+  }
+
+  setTarget(targetId: string): void {
+    if (this.targetId === targetId) return;
+    this.targetId = targetId;
+    if (this.windows.host.headless) void this.setPageSize(this.options.width, this.options.height).catch(() => {});
+    else void this.settle();
+    this.found.fire();
+  }
+
+  /** Chromium opens each window like its first one. */
+  async settle(): Promise<void> {
+    const { width, height } = this.options;
+    if (this.isVisible) await this.place({ ...bounds(this.windows.placeOf(this.options)), width, height });
+    if (this.isVisible) return;
+    await this.place({ windowState: 'minimized' });
+    this.windows.all.find((window) => window.isVisible)?.focus();
+  }
+
+  async call(method: string, params: object = {}): Promise<unknown> {
+    await this.whenFound();
+    return this.windows.call(this.targetId as string, method, params);
+  }
+
+  private whenFound(): Promise<void> {
+    if (this.targetId) return Promise.resolve();
+    if (this.windows.host.offer) return Promise.reject(new Error('The window is in a browser of its own'));
+    return new Promise((resolve) => void this.found.event(() => resolve()));
+  }
+
+  private async setPageSize(width: number, height: number): Promise<void> {
+    await this.call('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
+  }
+
+  private async setState(windowState: string): Promise<void> {
+    // a minimised window can't become a maximised one at a stroke
+    if (windowState !== 'normal') await this.place({ windowState: 'normal' });
+    await this.place({ windowState });
+    this.isFullScreen = windowState === 'fullscreen';
+  }
+
+  private async place(bounds: object): Promise<void> {
+    try {
+      const { windowId } = await this.placement();
+      await this.windows.browser?.send('Browser.setWindowBounds', { windowId, bounds });
+    } catch {
+      // closed meanwhile, or a state that this window system doesn't have
+    }
+  }
+
+  private async placement() {
+    await this.whenFound();
+    type Placement = { windowId: number; bounds: Record<string, number> & { windowState?: string } };
+    const found = await this.windows.browser?.send<Placement>('Browser.getWindowForTarget', {
+      targetId: this.targetId,
+    });
+    if (!found) throw new Error('the window is gone');
+    return found;
+  }
+}
+
+function bounds({ x, y }: { x?: number; y?: number }): { left?: number; top?: number } {
+  return { left: x, top: y };
+}
