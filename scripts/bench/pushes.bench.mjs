@@ -13,6 +13,7 @@ import { root } from '../setup.mjs';
 const ROWS = 100_000;
 const ROWS_A_FRAME = 50;
 const SECONDS = 5;
+const WARM_UP = 20;
 
 export async function* figures() {
   mkdirSync(join(root, '.run'), { recursive: true });
@@ -28,7 +29,9 @@ export async function* figures() {
     await window.connect(firm.address);
 
     // a thousand rows a second, and the same bytes on a bare socket
-    const steady = Array.from({ length: 20 * SECONDS }, (_, index) => frame(index));
+    const warmUp = Array.from({ length: WARM_UP }, (_, index) => frame(index));
+    const steady = Array.from({ length: 20 * SECONDS }, (_, index) => frame(WARM_UP + index));
+    await firm.delays(warmUp, (heard) => window.onFrame(heard));
     const ours = await firm.delays(steady, (heard) => window.onFrame(heard));
     const bare = new WebSocket(firm.address, 'msg-novra');
     await new Promise((resolve) => bare.once('open', resolve));
@@ -40,7 +43,7 @@ export async function* figures() {
     }
 
     // as many as there are
-    const burst = Array.from({ length: ROWS / ROWS_A_FRAME }, (_, index) => frame(steady.length + index));
+    const burst = Array.from({ length: ROWS / ROWS_A_FRAME }, (_, index) => frame(WARM_UP + steady.length + index));
     const decoded = decodeAlone(tools, burst);
     const passed = new Promise((resolve) => {
       let left = ROWS;
