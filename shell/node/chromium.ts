@@ -63,8 +63,8 @@ export function findChromium(): string {
 export interface ChromiumOptions {
   profile: string;
   headless: boolean;
-  /** The first window; headless windows are all made through `send`. */
-  app?: { url: string; width: number; height: number; x?: number; y?: number };
+  /** The address of the first window; headless windows are all made through `send`. */
+  app?: string;
 }
 
 /** What every start of the program with this profile has in common. */
@@ -74,14 +74,8 @@ const commonFlags = (profile: string) => [
 ];
 
 /** Hands a window to the Chromium that runs with this profile: a second one starts, passes it on and ends. */
-export function openInRunning(profile: string, app: NonNullable<ChromiumOptions['app']>): void {
-  spawn(findChromium(), [...commonFlags(profile), ...firstWindow(app)], { stdio: 'ignore' }).on('error', () => {});
-}
-
-/** Size and place hold for every window that it opens later too: those are put right when they are there. */
-function firstWindow({ url, width, height, x, y }: NonNullable<ChromiumOptions['app']>): string[] {
-  const place = x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`];
-  return [`--app=${url}`, `--window-size=${width},${height}`, ...place];
+export function openInRunning(profile: string, url: string): void {
+  spawn(findChromium(), [...commonFlags(profile), `--app=${url}`], { stdio: 'ignore' }).on('error', () => {});
 }
 
 export class Chromium {
@@ -101,9 +95,13 @@ export class Chromium {
       ...flags,
       ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : []),
       ...(process.env.NOVRA_DEBUG_PORT ? [`--remote-debugging-port=${process.env.NOVRA_DEBUG_PORT}`] : []),
-      ...(options.app ? firstWindow(options.app) : ['--no-startup-window']),
+      options.app ? `--app=${options.app}` : '--no-startup-window',
     ];
-    this.child = spawn(findChromium(), args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+    this.child = spawn(findChromium(), args, {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // what a window is filled with before its page has drawn itself
+      env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
+    });
     this.pipe = this.child.stdio[3] as Writable;
     this.pipe.on('error', () => {});
     this.read(this.child.stdio[4] as Readable);

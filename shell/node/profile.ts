@@ -11,15 +11,28 @@ const preferences = {
   search: { suggest_enabled: false },
 };
 
-/** Before Chromium starts, which reads the file once and writes it back. */
-export function prepareProfile(folder: string): void {
+/**
+ * Before Chromium starts, which reads the file once and writes it back. The first window opens where Chromium remembers
+ * one of its address; flags for that would hold for all later windows too.
+ */
+export function prepareProfile(folder: string, url: string, { x = 10, y = 10, width, height }: Place): void {
   const path = join(folder, 'Default', 'Preferences');
   const stored = read(path);
-  const next = Object.entries(preferences).map(([name, value]) => {
-    return [name, typeof value === 'object' ? { ...Object(stored[name]), ...value } : value];
-  });
+  const { hostname, pathname } = new URL(url);
+  const window = { left: x, top: y, right: x + width, bottom: y + height, maximized: false };
+  const next = { ...preferences, browser: { app_window_placement: { [`${hostname}_${pathname}`]: window } } };
+  for (const [name, value] of Object.entries(next)) {
+    stored[name] = typeof value === 'object' ? { ...Object(stored[name]), ...value } : value;
+  }
   mkdirSync(join(folder, 'Default'), { recursive: true });
-  writeFileSync(path, JSON.stringify({ ...stored, ...Object.fromEntries(next) }));
+  writeFileSync(path, JSON.stringify(stored));
+}
+
+interface Place {
+  x?: number;
+  y?: number;
+  width: number;
+  height: number;
 }
 
 function read(path: string): Record<string, unknown> {

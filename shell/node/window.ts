@@ -151,10 +151,17 @@ export class ShellWindow {
   /** Chromium opens each window like its first one. */
   async settle(): Promise<void> {
     const { width, height } = this.options;
-    if (this.isVisible) await this.place({ ...bounds(this.windows.placeOf(this.options)), width, height });
+    await this.place({ ...bounds(this.windows.placeOf(this)), width, height });
     if (this.isVisible) return;
     await this.place({ windowState: 'minimized' });
     this.windows.all.find((window) => window.isVisible)?.focus();
+  }
+
+  /** What is seen before the page has drawn itself. */
+  paintDark(): void {
+    void this.call('Emulation.setDefaultBackgroundColorOverride', { color: { r: 13, g: 15, b: 20, a: 1 } }).catch(
+      () => {},
+    );
   }
 
   async call(method: string, params: object = {}): Promise<unknown> {

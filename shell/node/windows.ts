@@ -1,7 +1,7 @@
 import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import type { Bus } from './bus';
-import { type BrowserEvent, Chromium, type ChromiumOptions, openInRunning } from './chromium';
+import { type BrowserEvent, Chromium, openInRunning } from './chromium';
 import type { PageContents } from './page-contents';
 import { prepareProfile } from './profile';
 import { ShellWindow, type WindowOptions } from './window';
@@ -91,10 +91,11 @@ export class Windows {
     await this.browser?.close(patience);
   }
 
-  /** In the middle of the screen, unless it was told where. */
-  placeOf({ x, y, width, height }: WindowOptions): { x?: number; y?: number } {
+  /** In the middle of the screen, unless it was told where. One that is not shown yet stays out of people's way. */
+  placeOf({ options: { x, y, width, height }, isVisible }: ShellWindow): { x?: number; y?: number } {
     const screen = this.host.screen();
     if (!screen) return { x, y };
+    if (!isVisible) return { x: screen.width, y: screen.height };
     return {
       x: x ?? Math.max(0, Math.round((screen.width - width) / 2)),
       y: y ?? Math.max(0, Math.round((screen.height - height) / 2)),
@@ -122,13 +123,13 @@ export class Windows {
   private async openOne(window: ShellWindow): Promise<void> {
     if (window.isDestroyed || this.isClosing) return;
     if (this.host.offer) return this.host.offer(window);
-    const { width, height } = window.options;
-    const { x, y } = this.placeOf(window.options);
+    const { width, height } = window.isVisible ? window.options : { width: 1, height: 1 };
+    const { x, y } = this.placeOf(window);
     const url = this.addressOf(window);
-    const app = { url, width, height, x, y };
     window.isOpened = true;
     if (!this.browser?.isRunning) {
-      this.launch(this.host.headless ? undefined : app);
+      prepareProfile(this.host.profile, url, { x, y, width, height });
+      this.launch(this.host.headless ? undefined : url);
       if (!this.host.headless) return;
     }
     if (this.host.headless) {
@@ -137,7 +138,7 @@ export class Windows {
       return;
     }
     const opener = await this.openerFor(window);
-    if (!opener) return openInRunning(this.host.profile, app);
+    if (!opener) return openInRunning(this.host.profile, url);
     const place = x === undefined || y === undefined ? '' : `,left=${x},top=${y}`;
     const features = `popup,noopener,width=${width},height=${height}${place}`;
     await this.call(opener, 'Runtime.evaluate', {
@@ -165,8 +166,7 @@ export class Windows {
     }
   }
 
-  private launch(app: ChromiumOptions['app']): void {
-    prepareProfile(this.host.profile);
+  private launch(app: string | undefined): void {
     const browser = new Chromium({ profile: this.host.profile, headless: this.host.headless, app });
     this.browser = browser;
     this.sessions.clear();
@@ -222,6 +222,7 @@ export class Windows {
 
   private async watch(window: ShellWindow, targetId: string): Promise<void> {
     window.setTarget(targetId);
+    window.paintDark();
     await this.call(targetId, 'Page.enable', {}).catch(() => {});
     const session = await this.sessions.get(targetId)?.catch(() => undefined);
     if (session) this.guard(session);
