@@ -13,6 +13,7 @@ const stocks = recordsOf(Stock, {
     ['0', '000002', '万  科Ａ', '', '0'],
     ['0', '160000', '南方债券', 'NFZQ', '4'],
     ['1', '600132', '重庆啤酒', '', '0'],
+    ['0', '000003', '重庆啤酒转债', '', '1'],
     ['1', '000001', '上证指数', 'SZZS', 'x'],
   ],
 });
@@ -25,10 +26,11 @@ async function search() {
 
 it.each([
   ['a code, first where it begins, then where it is found', '600', {}, ['600000', '600132', '160000']],
-  ['no more than wanted', '600', { limit: 1 }, ['600000']],
+  ['no more than wanted', '重庆啤酒', { limit: 1 }, ['600132']],
   ['one code in two markets', '000001', {}, ['000001', '000001']],
   ['initials that the firm sent, in any case', 'pf', {}, ['600000']],
-  ['initials that it did not send', 'cqpj', {}, ['600132']],
+  ['initials that it did not send', 'cqpjz', {}, ['000003']],
+  ['a whole name before longer ones', '重庆啤酒', {}, ['600132', '000003']],
   ['a name written with spaces and wide letters', '万科a', {}, ['000002']],
   ['the middle of a name', '银行', {}, ['000001', '600000']],
   ['letters as a code when initials are off', 'PF', { isAutoPinyin: false }, []],

@@ -71,7 +71,9 @@ export class SecuritySearch<T extends Searchable> {
     this.records = [...records].sort(byCode);
   }
 
-  /** Those that begin with the keyword, then, when there are too few, others that hold it; each by their code. */
+  /**
+   * What is the keyword itself, what begins with it, then, when that is too little, what holds it; each by their code.
+   */
   find(given: string, options: SearchOptions<T> = {}): T[] {
     const { limit = 8, isAutoPinyin, isAllowEmptyKeyword = false } = options;
     const keyword = normalized(given.replace(/\s/g, ''));
@@ -79,15 +81,16 @@ export class SecuritySearch<T extends Searchable> {
     const isAdmitted = admits(options);
     const column = this.column(options.keyField ?? columnFor(keyword, isAutoPinyin));
     const found = new Set<T>();
-    const collect = (rows: Iterable<number>) => {
+    const sources: Iterable<number>[] = column.beginningWith(keyword);
+    if (limit) sources.push(column.holding(keyword));
+    for (const rows of sources) {
+      if (limit && found.size === limit) break;
       for (const row of rows) {
         const record = this.records[row]!;
         if (!found.has(record) && isAdmitted(record)) found.add(record);
-        if (found.size === limit) return;
+        if (found.size === limit) break;
       }
-    };
-    collect(column.beginningWith(keyword));
-    if (found.size < limit) collect(column.holding(keyword));
+    }
     return [...found];
   }
 
@@ -142,11 +145,13 @@ class Column {
     this.order.sort((a, b) => (values[a]! < values[b]! ? -1 : values[a] === values[b] ? a - b : 1));
   }
 
-  beginningWith(keyword: string): Uint32Array {
+  /** Those that are no more than the keyword, and the longer ones. */
+  beginningWith(keyword: string): [Uint32Array, Uint32Array] {
     const { values, order } = this;
     const first = lowest(order.length, (at) => values[order[at]!]! >= keyword);
+    const longer = lowest(order.length, (at) => values[order[at]!]! > keyword);
     const end = lowest(order.length, (at) => at >= first && !values[order[at]!]!.startsWith(keyword));
-    return order.slice(first, end).sort();
+    return [order.slice(first, longer).sort(), order.slice(longer, end).sort()];
   }
 
   *holding(keyword: string): IterableIterator<number> {
