@@ -105,6 +105,9 @@ export class ViewManager implements Disposable {
   private readonly answers = new Map<string, (payload: unknown, view: ManagedView) => unknown>();
   private readonly messages = this.owned.add(new Emitter<{ message: ViewMessage; viewId: ContentsId }>());
   readonly onMessage = this.messages.event;
+  private readonly left = this.owned.add(new Emitter<ContentsId>());
+  /** The page in a view is gone, or begins anew: nothing is left of what it had asked for. */
+  readonly onPageLeft = this.left.event;
   private readonly channels: ReturnType<typeof viewChannels>;
 
   constructor(private readonly host: ViewManagerHost) {
@@ -128,6 +131,7 @@ export class ViewManager implements Disposable {
       ipc.on(viewMsgRequest, ({ senderId, ports: [port] }) => {
         const view = this.views.get(senderId);
         if (!port) return;
+        this.left.fire(senderId);
         if (view) view.vmc.connect(port);
         else this.earlyPorts.set(senderId, port);
       }),
@@ -344,6 +348,7 @@ export class ViewManager implements Disposable {
   private forget(viewId: ContentsId): void {
     this.views.get(viewId)?.vmc.destroy();
     this.views.delete(viewId);
+    this.left.fire(viewId);
   }
 }
 

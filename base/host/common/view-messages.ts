@@ -1,4 +1,5 @@
 import type { Port } from '../../../shell/common/types';
+import { quietTopics } from '../../backend/common/quote/view-quotes';
 import type { Clock } from '../../core/common/clock';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
@@ -38,11 +39,12 @@ export const baseTopics = {
   backendDownload: 'base.download.backend',
   showSystemSettings: 'base.systemSetting.show',
   isMenuPreload: 'base.menu.isPreload',
-  /** What the window knows of some securities. */
-  securities: 'base.securities',
 } as const;
 
 export const requestTimeout = 120_000;
+
+/** Topics that would fill the log. */
+export const logTopicFilterSet = new Set<string>(quietTopics);
 
 export interface MessengerHost {
   readonly clock: Clock;
@@ -138,7 +140,7 @@ export class ViewMessenger implements Disposable {
   }
 
   private receive(message: ViewMessage): void {
-    processLog.debug('[vmc]收到接口请求', this.id, message.topic);
+    if (!logTopicFilterSet.has(message.topic)) processLog.debug('[vmc]收到接口请求', this.id, message.topic);
     if (message.type === 'res') this.answers.get(message.uid)?.(message);
     this.messages.fire(message);
   }

@@ -33,7 +33,7 @@ export interface ErrorInfo {
 
 /** A view's side of the line to the window that it is in. */
 export class ViewApi {
-  private readonly line: ViewMessenger;
+  readonly line: ViewMessenger;
   private readonly told = new Barrier();
   private readonly readyToBegin = new Barrier();
   private starting: Promise<ErrorInfo | undefined> | undefined;

@@ -1,7 +1,10 @@
 import { createSystemDict } from '../../../shared/common/system-dict';
-import { BaseCache } from '../../backend/common/base-info/cache';
+import { ViewCache } from '../../backend/common/base-info/view-cache';
+import { mayUseLevel2, openViewQuoteSub } from '../../backend/common/quote/open-quote-sub';
+import type { QuoteSub } from '../../backend/common/quote/quote-sub';
 import { SessionRecord } from '../../backend/common/session-record';
 import { systemClock } from '../../core/common/clock';
+import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import { mergeBaseCacheInfo } from '../common/base-cache-info';
 import { ViewManager } from '../common/view-manager';
 import type { HostBridge } from './host';
@@ -12,14 +15,17 @@ import { createWebFrames } from './web-frames';
 export interface ViewPage {
   readonly viewApi: ViewApi;
   readonly user: SessionRecord;
-  readonly cache: BaseCache;
+  readonly cache: ViewCache;
   readonly dict: ReturnType<typeof createSystemDict>;
+  /** Live quotes, by way of the window. For a view that is ready. */
+  getQuoteSub(): QuoteSub;
 }
 
 /** Once, by the first script of the view's page. All of it is filled when `viewApi.ready()` resolves. */
 export function openViewPage(): ViewPage {
   const { ipc, place } = (window as unknown as { OB: HostBridge }).OB;
-  const own = { user: new SessionRecord(), cache: new BaseCache(), dict: createSystemDict() };
+  const ask = async (topic: string, payload: unknown) => (await viewApi.request(topic, payload)).payload;
+  const own = { user: new SessionRecord(), cache: new ViewCache(ask), dict: createSystemDict() };
   const newId = () => crypto.randomUUID().replaceAll('-', '');
   const views = new ViewManager({
     ...{ clock: systemClock, ipc, newId, webFrames: createWebFrames() },
@@ -27,8 +33,20 @@ export function openViewPage(): ViewPage {
   });
   const viewApi = new ViewApi({
     ...{ ipc, place, clock: systemClock },
-    merge: (info) => mergeBaseCacheInfo(info, own),
+    merge(info) {
+      mergeBaseCacheInfo(info, own);
+      own.cache.isReady = Boolean(own.user.PB_USERINFO.uid);
+    },
     transfer: (request) => views.transfer(request),
   });
-  return { viewApi, ...own };
+  let quotes: QuoteSub | undefined;
+  return {
+    viewApi,
+    ...own,
+    getQuoteSub() {
+      const config = own.cache.sysParamValue(SYS_PARAMS.QUOTE_EXCHANGE_CONFIG);
+      quotes ??= openViewQuoteSub(viewApi, config, mayUseLevel2(own.user), systemClock);
+      return quotes;
+    },
+  };
 }

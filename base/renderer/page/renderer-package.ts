@@ -36,3 +36,4 @@ export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';
+export { CacheStore, CodeList, QuoteSub, StockRealtime, sendMsgToNotice } from './market';

@@ -10,8 +10,9 @@ import {
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { type LbmResult, TIMED_OUT } from '../calls';
 import { SessionRecord } from '../session-record';
-import { CacheStore, securitiesFor } from './cache-store';
+import { CacheStore } from './cache-store';
 import type { BaseInfoHost, FetchedFile } from './host';
+import { answersForViews, ViewCache } from './view-cache';
 
 type Answers = Record<number, ((params: TradeRow) => TradeRow[] | undefined) | TradeRow[]>;
 
@@ -25,11 +26,7 @@ const stock = (market: string, stkcode: string, more: TradeRow = {}) => ({
 });
 
 /** A window whose back end gives these rows; functions that aren't named give none. */
-function open(
-  answers: Answers = {},
-  files: Record<string, FetchedFile | Promise<FetchedFile>> = {},
-  more: Partial<BaseInfoHost> = {},
-) {
+function open(answers: Answers = {}, files: Record<string, FetchedFile | Promise<FetchedFile>> = {}) {
   const calls: { funcid: number; params: TradeRow }[] = [];
   const events: string[] = [];
   const clock = new ManualClock();
@@ -58,7 +55,6 @@ function open(
       if (!rows) return { ...result, errcode: TIMED_OUT, errmsg: 'late' };
       return { ...result, data: rows, jdata: { isHasConvert: true, results: [rows] } };
     },
-    ...more,
   };
   const cache = new CacheStore(host);
   const rights = [...'01WF'].map((market) => ({ market }));
@@ -96,20 +92,31 @@ it('knows securities, accounts and parameters when the login ends, and has shown
   await vi.waitFor(() => expect(cache.searchStocks('payh')).toHaveLength(3));
 });
 
-it('ends the login although a load failed, shows which, and loads it when it is asked for again', async () => {
+it('ends the login although loads failed, shows which, and loads them when the user tries again', async () => {
   let isDown = true;
-  const { cache, login, events, shown } = open({
-    [PB_LBM.QUERY_STOCK_INFO]: ({ market }) => (market === '1' && isDown ? undefined : [stock(String(market), '1')]),
-    [PB_LBM.QUERY_FUTURES_INFO]: () => undefined,
+  const unlessDown = (rows: TradeRow[]) => (isDown ? undefined : rows);
+  const { cache, login, events, shown, asked } = open({
+    [PB_LBM.QUERY_STOCK_INFO]: ({ market }) => {
+      const stocks = [stock(String(market), '1')];
+      return market === '1' ? unlessDown(stocks) : stocks;
+    },
+    [PB_LBM.QUERY_FUTURES_INFO]: () => unlessDown([stock('F', 'IF2601')]),
+    [PB_LBM.CACHE_ASSET]: () => unlessDown([{ projectid: 7 }]),
   });
   await login();
   expect(events).toContain('loginSuccess');
   expect(shown()).toEqual(expect.arrayContaining(['证券信息 上交所 加载失败', '证券信息 深交所 成功']));
-  expect(await cache.queryFuturesInfoAll(true)).toBe(false);
-  expect(shown()).toContain('期货基础信息 加载失败');
+  const failed = ['证券信息 上交所', '期货基础信息', '资产单元信息'];
+  expect(cache.loadingList.failed).toEqual(expect.arrayContaining(failed));
+  await cache.loadAgain();
+  expect(cache.loadingList.failed).toHaveLength(failed.length);
   isDown = false;
-  expect(await cache.queryStockInfoAllFromServer({ markets: ['0', '1'], isLogging: true })).toBe(true);
-  expect(shown()).toContain('证券信息 上交所 成功');
+  await cache.loadAgain();
+  expect(cache.loadingList.failed).toEqual([]);
+  expect([cache.stock('1', '1')?.name, cache.futures('F', 'IF2601')?.name, cache.asset(7)?.projectid]).toEqual([
+    ...['1', 'IF2601', 7],
+  ]);
+  expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market }) => market === 'W')).toHaveLength(1);
 });
 
 it.each([
@@ -152,12 +159,12 @@ it('asks for a security that it lacks once, for itself and for the views that it
   });
   await login({ igninfoload: '1' });
   const requests: number[] = [];
-  const askWindow: BaseInfoHost['askWindow'] = async (wanted) => {
-    requests.push(wanted.length);
-    return JSON.parse(JSON.stringify(await securitiesFor(cache, wanted)));
-  };
-  const view = open({}, {}, { askWindow }).cache;
-  await view.initOnReady();
+  const answers = answersForViews(cache);
+  const view = new ViewCache(async (topic, payload) => {
+    if (Array.isArray(payload)) requests.push(payload.length);
+    return JSON.parse(JSON.stringify(await answers[topic]!(payload)));
+  });
+  view.isReady = true;
   const arrived: string[] = [];
   view.stockInfo.onChange((stocks) => arrived.push(...stocks.map(({ name }) => name)));
   expect([view.getStockInfo('8', '600000'), view.getStockInfo('1', 'none')]).toEqual([undefined, undefined]);
@@ -167,6 +174,7 @@ it('asks for a security that it lacks once, for itself and for the views that it
   await view.getStockAsync('1', 'none');
   expect(requests).toEqual([2]);
   expect(asked(PB_LBM.QUERY_STOCK_INFO)).toHaveLength(2);
+  expect((await view.searchStocks('600')).map(({ stkcode }) => stkcode)).toEqual(['600000']);
 });
 
 it('finds single bonds by what they are, though one is missing from the answer', async () => {

@@ -13,29 +13,23 @@ import { MSG_EVENTS } from '../msg-events';
 import { OTC_FUNDS_FILE } from './files';
 import { Finder } from './finder';
 import type { BaseInfoHost } from './host';
-import { RecordLookup } from './lookup';
 import { BaseQueries } from './queries';
-import { recordsOf, Stock } from './records';
+import type { Stock } from './records';
 import type { SearchOptions } from './search';
 import type { Listed } from './security-map';
-import { type Table, tableOfRecords } from './table';
 
 const SERVER_DATE = 5 * 60_000;
 const LOOKUPS = 10;
 
 /** Everything that a window knows of the firm besides its trades, and how it comes to know it at the login. */
 export class CacheStore extends BaseQueries implements Disposable {
-  /** All is loaded that a logged-in user's screens need. */
-  isReady = false;
   readonly splitOrders = new SplitOrderStore(async (funcid, params) => (await this.query(funcid, params)).data);
   private readonly stocks: Finder<Stock>;
-  private readonly lookup: RecordLookup;
   private readonly owned = new DisposableStore();
 
   constructor(host: BaseInfoHost) {
     super(host);
     this.stocks = new Finder(this.stockInfo, host.clock);
-    this.lookup = new RecordLookup((wanted) => this.findStocks(wanted));
   }
 
   /** The user's modes, from the rows of the pre-login check. The user's private settings are loaded by then. */
@@ -77,13 +71,32 @@ export class CacheStore extends BaseQueries implements Disposable {
     void this.attempt(host.serverTime.query());
     this.owned.clear();
     this.owned.add(host.clock.every(SERVER_DATE, () => void this.attempt(host.serverTime.query())));
+    await this.load();
     if (data.isTyUser) {
-      await this.attempt(this.querySysParams({}, true));
       await this.initOnReady();
       host.emit(MSG_EVENTS.loginSuccess);
       return true;
     }
+    void this.initOnReady();
+    host.markLogin();
+    host.emit(MSG_EVENTS.loginSuccess);
+    void this.loadAfterLogin();
+    return true;
+  }
 
+  /**
+   * Tries again what the login could not load, and resolves when it is there or has failed again: then
+   * `loadingList.failed` names it.
+   */
+  async loadAgain(): Promise<void> {
+    await this.load();
+    if (!this.data.isTyUser) await this.loadAfterLogin();
+  }
+
+  /** What the screens can't do without. Large sets that came whole before are not loaded again. */
+  private async load(): Promise<void> {
+    const { data } = this;
+    if (data.isTyUser) return this.attempt(this.querySysParams({}, true));
     await Promise.all([this.attempt(this.querySysParams({}, true)), this.attempt(this.queryBaseInfoCDNConfig())]);
     void this.attempt(this.queryDefaultShowAlgo().then(() => this.queryAlgoComponentAllFromServer()));
     this.copy((mirror) => mirror.sysParam.setAllSysParam.mutate(Object.values(data.sysParam)));
@@ -94,7 +107,7 @@ export class CacheStore extends BaseQueries implements Disposable {
     ];
     if (this.needsBaseInfo()) {
       loads.push(...this.securityLoads());
-      if (this.isOn(SYS_PARAMS.LOGIN_QUERY_FUTURES_INFO)) loads.push(this.queryFuturesInfoAll());
+      if (this.isOn(SYS_PARAMS.LOGIN_QUERY_FUTURES_INFO)) loads.push(this.queryFuturesInfoAll(true));
     }
     const hasOptions = data.supportBusiFlag.includes(accountBusiFlag.derivative);
     if (hasOptions && this.isOn(SYS_PARAMS.LOGIN_QUERY_STOCK_OPTION)) {
@@ -102,11 +115,6 @@ export class CacheStore extends BaseQueries implements Disposable {
     }
     await Promise.all(loads.map((load) => this.attempt(load)));
     await Promise.all([this.attempt(this.queryFunds({}, true)), this.attempt(this.queryAsset({}, true))]);
-    void this.initOnReady();
-    host.markLogin();
-    host.emit(MSG_EVENTS.loginSuccess);
-    this.loadAfterLogin();
-    return true;
   }
 
   /** The loads of all securities that the user may trade. */
@@ -126,7 +134,7 @@ export class CacheStore extends BaseQueries implements Disposable {
   }
 
   /** The screens can do without these for a while. */
-  private loadAfterLogin(): void {
+  private async loadAfterLogin(): Promise<void> {
     const loads: (() => Promise<unknown>)[] = [
       () => this.qryTradeCalendar(),
       () => this.queryCalendarSubeventType(),
@@ -140,10 +148,10 @@ export class CacheStore extends BaseQueries implements Disposable {
       () => this.queryContinuousAuctionTime(true),
       () => this.splitOrders.initFormData(),
     ];
-    for (const load of loads) void this.attempt(load());
+    await Promise.all(loads.map((load) => this.attempt(load())));
   }
 
-  /** Ends the loading for a logged-in user. In an embedded view, which got its data from the host, it is all there is. */
+  /** Ends the loading for a logged-in user. */
   async initOnReady(): Promise<void> {
     if (!this.host.user.PB_USERINFO.uid) {
       processLog.info('[CacheStore][initOnReady] nobody is logged in');
@@ -158,22 +166,6 @@ export class CacheStore extends BaseQueries implements Disposable {
     return this.data.isLoadBaseInfo && Boolean(this.host.user.PB_USERINFO.uid);
   }
 
-  /** What is known of a security now. One that isn't is asked for, and `stockInfo.onChange` tells when it comes. */
-  getStockInfo(market: string, stkcode: string): Stock | undefined {
-    const stock = this.stock(market, stkcode);
-    if (!stock && this.isReady) void this.lookup.get(market, stkcode);
-    return stock;
-  }
-
-  async getStockAsync(market: string, stkcode: string): Promise<Stock | undefined> {
-    if (!this.stockInfo.has(market, stkcode)) await this.lookup.get(market, stkcode);
-    return this.stock(market, stkcode);
-  }
-
-  getStocksAsync(wanted: readonly Listed[]): Promise<(Stock | undefined)[]> {
-    return Promise.all(wanted.map(({ market, stkcode }) => this.getStockAsync(market, stkcode)));
-  }
-
   /** By code, name or initials, while the user types. */
   searchStocks(keyword: string, options?: SearchOptions<Stock>): Stock[] {
     return this.stocks.find(keyword, options);
@@ -183,12 +175,7 @@ export class CacheStore extends BaseQueries implements Disposable {
     this.owned.dispose();
   }
 
-  private async findStocks(wanted: readonly Listed[]): Promise<readonly Listed[]> {
-    if (this.host.askWindow) {
-      const stocks = recordsOf(Stock, await this.host.askWindow(wanted));
-      this.stockInfo.put(stocks);
-      return stocks;
-    }
+  protected override async findStocks(wanted: readonly Listed[]): Promise<readonly Listed[]> {
     const requests = new Limiter(LOOKUPS);
     const found = await Promise.all(
       wanted.map(({ market, stkcode }) => requests.queue(() => this.loadStocks({ market, stkcode }))),
@@ -209,10 +196,4 @@ export class CacheStore extends BaseQueries implements Disposable {
 /** A setting that was stored as a number, a text or a flag. */
 function isYes(value: unknown): boolean {
   return ['1', 'true'].includes(textOf(value));
-}
-
-/** A window's answer to the views that it holds; they ask for many at a time. */
-export async function securitiesFor(cache: CacheStore, wanted: readonly Listed[]): Promise<Table> {
-  const stocks = await cache.getStocksAsync(wanted);
-  return tableOfRecords(stocks.flatMap((stock) => (stock ? [stock.toJSON()] : [])));
 }

@@ -4,9 +4,10 @@ import { type TradeRow, textOf } from '../../../core/common/trade/row';
 import type { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { Asset, algorithmRights, Fund } from './assets';
 import type { BaseInfoFiles } from './files';
+import { RecordLookup } from './lookup';
 import { type BondInfo, changed, recordsOf, Stock, type StockOption } from './records';
 import { stockRows } from './rows';
-import { SecurityMap } from './security-map';
+import { type Listed, SecurityMap } from './security-map';
 import { tableOfRecords } from './table';
 
 type Rows = TradeRow[];
@@ -91,7 +92,10 @@ export class BaseCache implements Pick<TradeCache, 'asset' | 'stock' | 'futures'
   readonly simpleBondInfo = new SecurityMap<BondInfo>();
   readonly stockOption = new SecurityMap<StockOption>();
   readonly data = emptyData();
+  /** All is loaded that a logged-in user's screens need. */
+  isReady = false;
   private assets = new Map<string, Asset>();
+  private readonly lookup = new RecordLookup((wanted) => this.findStocks(wanted));
 
   /** All of the data, or the members named. */
   getCache(): BaseData;
@@ -124,6 +128,27 @@ export class BaseCache implements Pick<TradeCache, 'asset' | 'stock' | 'futures'
 
   stock(market: string, stkcode: string): Stock | undefined {
     return this.stockInfo.get(market, stkcode);
+  }
+
+  /** What is known of a security now. One that isn't is asked for, and `stockInfo.onChange` tells when it comes. */
+  getStockInfo(market: string, stkcode: string): Stock | undefined {
+    const stock = this.stock(market, stkcode);
+    if (!stock && this.isReady) void this.lookup.get(market, stkcode);
+    return stock;
+  }
+
+  async getStockAsync(market: string, stkcode: string): Promise<Stock | undefined> {
+    if (!this.stockInfo.has(market, stkcode)) await this.lookup.get(market, stkcode);
+    return this.stock(market, stkcode);
+  }
+
+  getStocksAsync(wanted: readonly Listed[]): Promise<(Stock | undefined)[]> {
+    return Promise.all(wanted.map(({ market, stkcode }) => this.getStockAsync(market, stkcode)));
+  }
+
+  /** Puts securities that this page lacks into `stockInfo`. Rejects when it can't tell of all whether they exist. */
+  protected async findStocks(_wanted: readonly Listed[]): Promise<readonly Listed[]> {
+    return [];
   }
 
   futures(market: string, stkcode: string): FuturesContractInfo | undefined {

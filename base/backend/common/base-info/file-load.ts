@@ -16,7 +16,7 @@ export async function loadFile(
   md5: string,
   limit: number,
 ): Promise<Table | undefined> {
-  const kind = /\/(\d+)\.gz$/.exec(new URL(url, 'http://localhost').pathname)?.[1] ?? '';
+  const kind = /\/(\d+)\.gz(?:[?#]|$)/.exec(url)?.[1] ?? '';
   const report = (event: string, property: string, value: string) =>
     host.report(event, { Ombrel_DOWNLOAD_FUNCID: kind, [property]: value });
   const begin = host.clock.now();

@@ -5,8 +5,6 @@ import type { Clock } from '../../../core/common/clock';
 import type { LoadReport } from '../../../core/common/vocabulary/base-cache';
 import type { LbmResult } from '../calls';
 import type { CommonParams, SessionRecord } from '../session-record';
-import type { Listed } from './security-map';
-import type { Table } from './table';
 
 // What the base information needs of the window that it lives in.
 
@@ -26,6 +24,7 @@ export interface ConnectorCall {
   interface_id: number;
   method?: 'GET' | 'POST';
   params?: object;
+  timeout?: number;
 }
 
 /** What came of a file of the content server. */
@@ -64,9 +63,4 @@ export interface BaseInfoHost {
   refreshMenu(): void;
   /** The login has succeeded: whether it was the first of the day is the message manager's to know. */
   markLogin(): void;
-  /**
-   * In an embedded view: what the window that holds it knows of these securities (`securitiesFor`). Rejects when the
-   * window doesn't answer.
-   */
-  askWindow?(wanted: readonly Listed[]): Promise<Table>;
 }

@@ -1,11 +1,22 @@
-import { type LoadReport, statusMapping } from '../../../core/common/vocabulary/base-cache';
+import { entryOf, type LoadReport, loadCaption, statusMapping } from '../../../core/common/vocabulary/base-cache';
 
-/** Tells the login window how far a load is. */
+/** Tells the login window how far a load is, and remembers what failed. */
 export class LoadingList {
+  private readonly failures = new Map<string, LoadReport>();
+
   constructor(private readonly show: (report: LoadReport) => void) {}
 
+  /** What could not be loaded, by the names that the user knows. */
+  get failed(): string[] {
+    return [...this.failures.values()].map((report) => loadCaption(entryOf(report)));
+  }
+
   send(funcid: number, status: statusMapping, market?: string): void {
-    this.show({ funcid, status, market });
+    const report = { funcid, status, market };
+    const key = `${funcid}:${market}`;
+    if (status === statusMapping.fail) this.failures.set(key, report);
+    else this.failures.delete(key);
+    this.show(report);
   }
 
   /** Items that have a name of their own. */

@@ -22,6 +22,8 @@ const algorithmTypes: readonly string[] = Object.values(QXAlgoType);
 const NOT_ACTIVATED = '1';
 const FEW_ACCOUNTS = 200;
 const LARGE = 120_000;
+/** The login waits for the list of files, which only saves time. */
+const FILES_LIMIT = 5000;
 
 /** The other kinds of base information. A query that fails leaves what was there, and can be made again. */
 export class BaseQueries extends SecurityLoads {
@@ -40,7 +42,8 @@ export class BaseQueries extends SecurityLoads {
   /** Which base information lies on the content server. */
   async queryBaseInfoCDNConfig(): Promise<void> {
     const { STATIC_RESOURCES_SYSTEM: system_id, BASE_INFO_CDN_CONFIG: interface_id } = PB_LBM;
-    const found = readBaseInfoFiles(await this.host.callConnector({ system_id, interface_id }));
+    const call = { system_id, interface_id, timeout: FILES_LIMIT };
+    const found = readBaseInfoFiles(await this.host.callConnector(call));
     if (!found) processLog.warn('[queryBaseInfoCDNConfig] 没有基础信息文件配置');
     this.data.isQueryBaseInfoFromCDN = found?.enabled ?? false;
     this.data.baseInfoCDNConfig = found?.files ?? {};

@@ -1,3 +1,4 @@
+import { processLog } from '../../../core/common/process-log';
 import type { TradeRow } from '../../../core/common/trade/row';
 
 // Live quotes come on two levels: the ordinary quotes, and those of the paid feed with its deeper book. The trading
@@ -30,14 +31,34 @@ export interface QuoteEngine {
   getLastStock?(stock: string): unknown;
 }
 
+/** An engine as the trading plugin registers it; nothing when it is none. */
+export function engineOf(impl: unknown): QuoteEngine | undefined {
+  const { getInstance } = Object(impl) as { getInstance?: () => PluginEngine };
+  if (typeof getInstance !== 'function') return undefined;
+  const engine = getInstance.call(impl);
+  return {
+    sub: (...args) => engine.sub(...args),
+    unsub: (subId) => engine.unsub(subId),
+    getLastStock(stock) {
+      const [code = '', market = ''] = stock.split(':');
+      return engine.getLastStock?.(market, code);
+    },
+  };
+}
+
+type PluginEngine = Pick<QuoteEngine, 'sub' | 'unsub'> & { getLastStock?(market: string, code: string): unknown };
+
 /** The engine that `load` gives, which is asked for with the first call. Without one, subscriptions fail. */
 export function lazyEngine(load: () => Promise<QuoteEngine | undefined>): QuoteEngine {
   let engine: Promise<QuoteEngine | undefined> | undefined;
   const get = async () => {
     engine ??= load();
     const loaded = await engine.catch(() => undefined);
-    // the plugin may come later
-    if (!loaded) engine = undefined;
+    if (!loaded) {
+      processLog.error('[QuoteSub][init]PBTrade 模块未有效加载');
+      // the plugin may come later
+      engine = undefined;
+    }
     return loaded;
   };
   return {

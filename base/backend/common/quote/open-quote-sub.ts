@@ -2,25 +2,23 @@ import type { Clock } from '../../../core/common/clock';
 import { type Disposable, DisposableStore, type Event } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isRecord } from '../../../core/common/trade/row';
-import type { Level, QuoteEngine } from './engine';
+import { PB_MENU } from '../../../core/common/vocabulary/menus';
+import type { SessionRecord } from '../session-record';
+import type { Level } from './engine';
 import { QuoteSub } from './quote-sub';
 import { choose, levelsIn, QuoteRace, readRaceConfig } from './race';
 import { LEVEL2_INFO, LEVEL2_LOGIN, type ViewLine, ViewQuoteEngine } from './view-quotes';
+
+/** Whether the user may log in to the second level. */
+export function mayUseLevel2(user: SessionRecord): boolean {
+  return user.isT0User() || user.hasMenu(PB_MENU.L2_COMMON_QUOTE, PB_MENU.L2_PLUS_QUOTE);
+}
 
 /** An embedded view, which may be hidden for a while. */
 export interface QuoteView {
   readonly line: ViewLine;
   readonly onHide: Event<void>;
   readonly onShow: Event<void>;
-}
-
-/** The quotes of a window that has the engines itself. `config` is the system parameter QUOTE_EXCHANGE_CONFIG. */
-export function openQuoteSub(
-  engines: Readonly<Record<Level, QuoteEngine>>,
-  config: string,
-  canUseLevel2: boolean,
-): QuoteSub {
-  return new QuoteSub(engines, levelsOf(config, canUseLevel2));
 }
 
 /** The quotes of a view. Where both levels are in use, it changes over to the one that serves it better. */
@@ -56,16 +54,18 @@ export function openViewQuoteSub(
     void quotes.setHidden(hidden).then(follow);
   };
 
+  const hearLogin = (payload: unknown) => {
+    const state = isRecord(payload) ? payload['data'] : undefined;
+    const isIn = state === 'lv2plusLogin';
+    if (isIn !== hasLevel2 && (isIn || state === 'lv2plusLogout')) void setLevel2(isIn);
+  };
   const owned = new DisposableStore();
   owned.add(probes);
   owned.add(onHide(() => setHidden(true)));
   owned.add(onShow(() => setHidden(false)));
-  owned.add(
-    line.onTopic(LEVEL2_LOGIN, ({ payload }) => {
-      const state = isRecord(payload) ? payload['data'] : undefined;
-      if ((state === 'lv2plusLogin') !== hasLevel2) void setLevel2(state === 'lv2plusLogin');
-    }),
-  );
+  owned.add(line.onTopic(LEVEL2_LOGIN, ({ payload }) => hearLogin(payload)));
+  // the login may have been before this view
+  void line.request({ topic: LEVEL2_LOGIN }).then(({ payload }) => hearLogin(payload));
   owned.add(
     line.onTopic(LEVEL2_INFO, async ({ payload }) => {
       const data = isRecord(payload) ? payload['data'] : undefined;
@@ -78,7 +78,8 @@ export function openViewQuoteSub(
   return Object.assign(quotes, { dispose: () => owned.dispose() });
 }
 
-function levelsOf(config: string, canUseLevel2: boolean): Level[] {
+/** The levels in use, the preferred one first. `config` is the system parameter QUOTE_EXCHANGE_CONFIG. */
+export function levelsOf(config: string, canUseLevel2: boolean): Level[] {
   const levels = levelsIn(readRaceConfig(config), canUseLevel2);
   if (!levels.length) processLog.error('[QuoteSub][init]没有可使用的行情等级配置');
   return levels;

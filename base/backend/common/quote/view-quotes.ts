@@ -1,3 +1,4 @@
+import type { ContentsId } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
@@ -84,16 +85,16 @@ const PAUSE = 200;
 /** The window's end: the subscriptions of all its views. */
 export class ViewQuotes {
   /** By view, and then by subscription: what ends it. */
-  private readonly views = new Map<unknown, Map<string, () => unknown>>();
+  private readonly views = new Map<ContentsId, Map<string, () => unknown>>();
 
   constructor(
     private readonly clock: Clock,
     private readonly engines: Readonly<Record<Level, QuoteEngine>>,
-    private readonly post: (message: ViewMessage, viewId: unknown) => void,
+    private readonly post: (message: ViewMessage, viewId: ContentsId) => void,
   ) {}
 
   /** The reply to a view's request; nothing for requests that are not of quotes. */
-  async answer({ topic, payload }: ViewMessage, viewId: unknown): Promise<unknown> {
+  async answer({ topic, payload }: ViewMessage, viewId: ContentsId): Promise<unknown> {
     if (topic === GET_LAST_STOCK) return this.engines.level1.getLastStock?.(textOf(payload));
     const subInfo = isRecord(payload) ? payload['subInfo'] : undefined;
     for (const level of ['level1', 'level2'] as const) {
@@ -105,12 +106,12 @@ export class ViewQuotes {
   }
 
   /** The view is gone, and can't end its subscriptions itself any more. */
-  drop(viewId: unknown): void {
+  drop(viewId: ContentsId): void {
     for (const end of this.views.get(viewId)?.values() ?? []) end();
     this.views.delete(viewId);
   }
 
-  private async sub(level: Level, subInfo: SubInfo, viewId: unknown): Promise<SubResult> {
+  private async sub(level: Level, subInfo: SubInfo, viewId: ContentsId): Promise<SubResult> {
     const engine = this.engines[level];
     const { onData, callback } = QUOTE_TOPICS[level];
     const subscriptions = this.views.get(viewId) ?? new Map<string, () => unknown>();
@@ -147,7 +148,7 @@ export class ViewQuotes {
     return result;
   }
 
-  private unsub(subId: string, viewId: unknown): unknown {
+  private unsub(subId: string, viewId: ContentsId): unknown {
     const subscriptions = this.views.get(viewId);
     const end = subscriptions?.get(subId);
     subscriptions?.delete(subId);

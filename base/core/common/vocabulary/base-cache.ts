@@ -10,6 +10,7 @@ export const PBSourceMapping: readonly { readonly funcid: number; readonly name:
   { funcid: PB_LBM.QUERY_DICT, name: '字典信息' },
   { funcid: PB_LBM.QUERY_STOCK_INFO_STOP_FLAG, name: '证券停牌信息' },
   { funcid: PB_LBM.QUERY_STOCK_INFO, name: '证券信息' },
+  { funcid: PB_LBM.QUERY_BOND_INFO, name: '债券信息' },
   { funcid: PB_LBM.QUERY_FUTURES_INFO, name: '期货基础信息' },
   { funcid: PB_LBM.QUERY_STOCKOPTION_INFO, name: '股票期权基础信息' },
   { funcid: PB_LBM.CACHE_FUND, name: '产品信息' },
@@ -109,12 +110,13 @@ export function applyLoadReport(progress: LoadProgress, report: LoadReport): Loa
     );
   }
   const { funcid, market } = report;
+  return put(progress, entryOf(report), (other) => other.funcid === funcid && other.market === market);
+}
+
+/** A query's report as the list shows it. */
+export function entryOf({ funcid, market, status }: LoadReport): LoadEntry {
   const name = PBSourceMapping.find((source) => source.funcid === funcid)?.name ?? String(funcid);
-  return put(
-    progress,
-    { funcid, name, status: knownStatus(report.status), market },
-    (other) => other.funcid === funcid && other.market === market,
-  );
+  return { funcid, name, status: knownStatus(status), market };
 }
 
 function put(progress: LoadProgress, entry: LoadEntry, isSame: (other: LoadEntry) => boolean): LoadProgress {

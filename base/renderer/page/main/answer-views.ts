@@ -1,5 +1,4 @@
-import { securitiesFor } from '../../../backend/common/base-info/cache-store';
-import type { Listed } from '../../../backend/common/base-info/security-map';
+import { answersForViews } from '../../../backend/common/base-info/view-cache';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { type BaseCacheOptions, buildBaseCacheInfo } from '../../../host/common/base-cache-info';
@@ -24,9 +23,7 @@ export function answerViews(
       Object(options) as BaseCacheOptions,
     ),
   );
-  views.answer(baseTopics.securities, (wanted) =>
-    securitiesFor(info.cache, Array.isArray(wanted) ? (wanted as Listed[]) : []),
-  );
+  for (const [topic, answer] of Object.entries(answersForViews(info.cache))) views.answer(topic, answer);
   views.answer(baseTopics.isMenuPreload, (_menu, view) => view.isPreload);
   views.answer(baseTopics.navigate, (place) => {
     const { menuid, ...options } = Object(place) as { menuid?: number; params?: Params };

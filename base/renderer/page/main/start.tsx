@@ -18,11 +18,14 @@ import { connectGridSettings } from '../../../ui/common/grid/grid-settings';
 import { ComponentID } from '../../../ui/common/grid/types';
 import { confirm } from '../../../ui/page/kit/confirm';
 import { toast } from '../../../ui/page/kit/toast';
+import { offerMarket } from '../market';
 import { startSession } from '../session';
 import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
+import { offerToLoadAgain } from './load-again';
 import { servePackages } from './page-packages';
 import { LoadingPage } from './plugin-pages';
+import { createQuoteSub } from './quotes';
 import { type MainServices, ServicesProvider } from './services';
 import { rememberSize } from './window-memory';
 
@@ -49,6 +52,8 @@ const host = installHost({
 });
 host.views.init();
 answerViews(host, session, now);
+offerMarket(session.info, createQuoteSub(host, session));
+offerToLoadAgain(session);
 servePackages(window as { require?: (name: string) => unknown });
 connectGridSettings(
   {
