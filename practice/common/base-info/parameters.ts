@@ -9,6 +9,7 @@ import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params
 const parameters: Readonly<Record<number, string>> = {
   [P.CHECK_SPEED_PING_DUTATION]: '30',
   [P.BUSINESS_HEARTBEAT_DURATION]: '5000',
+  [P.REPORT_TIMEOUT_FUNCID_CONFIG]: '[{"funcid":"30002,30004","timeout":"3000"}]',
   [P.MAX_CHECK_MSG_RECVTIME]: '5',
   [P.CHECK_MSG_INTERVAL]: '1',
   [P.QUERY_BASE_INFO_FROM_CDN_TIMEOUT_DURATION]: '5000',

@@ -5,6 +5,14 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { assetRow, fundRows, shareholderRows, workflowRows } from '../../common/base-info/accounts';
 import {
+  calendarMessageRows,
+  eventTypeRows,
+  monitoredRows,
+  orderSplitRows,
+  reitsRows,
+  secretaryRows,
+} from '../../common/base-info/lists';
+import {
   algorithmRows,
   auctionRows,
   calendarRows,
@@ -84,22 +92,16 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [[{ phydate, busidate: phydate, systime, status: '1' }]] };
   },
 
-  ...nothingYet([
-    PB_LBM.QUERY_STATIC_FILE_INFO,
-    PB_LBM.QUERY_RISKREITS,
-    PB_LBM.MONITOR_STOCK_QUERY,
-    PB_LBM.ORDER_MONITOR_STOCK_QUERY,
-    PB_LBM.PELLMAR_RISK_QUERY,
-    PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY,
-    PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY,
-    PB_LBM.ORDER_SPLIT_PARAMS_QUERY,
-  ]),
+  [PB_LBM.QUERY_RISKREITS]: (_call, { securities }) => ({ sets: [reitsRows(securities)] }),
+  [PB_LBM.MONITOR_STOCK_QUERY]: (_call, { securities }) => ({ sets: [monitoredRows(securities)] }),
+  [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: (_call, { securities }) => ({ sets: [monitoredRows(securities)] }),
+  [PB_LBM.PELLMAR_RISK_QUERY]: ({ session }, firm) => ({ sets: [secretaryRows(projectsOf(session, firm))] }),
+  [PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY]: () => ({ sets: [eventTypeRows] }),
+  [PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY]: (_call, { clock }) => ({ sets: [calendarMessageRows(clock.now())] }),
+  [PB_LBM.ORDER_SPLIT_PARAMS_QUERY]: () => ({ sets: [orderSplitRows] }),
+  // the firm has no files to hand out
+  [PB_LBM.QUERY_STATIC_FILE_INFO]: () => ({ sets: [[]] }),
 };
-
-/** The firm knows these lists, and there is nothing in them. */
-function nothingYet(functions: readonly number[]): Handlers {
-  return Object.fromEntries(functions.map((funcid) => [funcid, () => ({ sets: [[]] })]));
-}
 
 /** A query may name a market, and codes in it separated by commas. */
 function fits({ market, code }: Security, { market: wanted, stkcode }: TradeRow): boolean {

@@ -1,0 +1,64 @@
+import { formatDate } from '../../../base/core/common/date';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { marketType, marketTypeForHS, stkType_const } from '../../../base/core/common/vocabulary/codes';
+import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
+import type { Securities, Security } from '../securities';
+import type { Project } from '../seed-projects';
+
+// Short lists that a terminal loads beside the login: securities with a warning, the calendar, how orders are split.
+
+const exchanges = new Map(
+  Object.entries(marketTypeForHS).map(([name, code]) => [marketType[name as keyof typeof marketType] as string, code]),
+);
+
+/** As the risk lists name a security. */
+const risky = ({ market, code, name }: Security, kind = '1'): TradeRow => ({
+  ...{ stock_code: code, stock_name: name, market, exchange_type: exchanges.get(market) },
+  key_monitor_stock_type: kind,
+});
+
+export function reitsRows(securities: Securities): TradeRow[] {
+  return securities.of(({ stktype }) => stktype === stkType_const.reits).map((security) => risky(security));
+}
+
+/** Shares whose codes end in 66. */
+export function monitoredRows(securities: Securities): TradeRow[] {
+  const watched = securities.of(({ code, stktype }) => stktype === stkType_const.gp && code.endsWith('66'));
+  return watched.map((security, index) => risky(security, index % 2 ? '2' : '1'));
+}
+
+/** Their board secretary is a client of each tenth project. */
+export function secretaryRows(projects: readonly Project[]): TradeRow[] {
+  return projects
+    .filter(({ projectid }) => projectid % 10 === 0)
+    .map(({ projectid }) => ({ projectid, stkcode: '600000', market: marketType.sh }));
+}
+
+const events = [
+  ['1', '股票', '11', '新股', '1101', '新股申购', PB_MENU.INVESTMENT_CALENDAR],
+  ['1', '股票', '12', '权益', '1201', '分红派息', PB_MENU.INVESTMENT_CALENDAR],
+  ['2', '债券', '21', '转债', '2101', '转债申购', PB_MENU.INVESTMENT_CALENDAR],
+  ['9', '自定义', '91', '自定义', '9101', '自定义事件', PB_MENU.INVESTMENT_CALENDAR],
+] as const;
+
+export const eventTypeRows: readonly TradeRow[] = events.map(
+  ([category, top, subbusitype, middle, subeventtype, title, goto_menuid]) => ({
+    ...{ category, subbusitype, subeventtype, is_remind: '1', goto_menuid },
+    translate: { category: top, subbusitype: middle, subeventtype: title },
+  }),
+);
+
+export function calendarMessageRows(now: number): TradeRow[] {
+  const createdate = formatDate('yyyyMMdd', now);
+  return eventTypeRows.slice(0, 3).map(({ subeventtype, translate }, index) => ({
+    ...{ msgid: index + 1, createdate, createtime: '090000', subeventtype, projectids: '', status: '1' },
+    title: `今日有${(translate as { subeventtype: string }).subeventtype}`,
+  }));
+}
+
+/** What the user's organisation has set for two kinds of securities; the terminal knows the rest. */
+export const orderSplitRows: readonly TradeRow[] = ['StockZB', 'Fund'].flatMap((subfuncname, sno) =>
+  Object.entries({ isopen: '0', splitmode: '1', baseqty: '500000.0000', fixqty: '500000.0000' }).map(
+    ([paramname, paramvalue]) => ({ sno: sno + 1, subfuncname, paramname, paramvalue }),
+  ),
+);
