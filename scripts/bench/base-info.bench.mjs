@@ -1,5 +1,5 @@
 // Securities from the content server's socket until they can be searched, against JSON.parse of the same bytes, once
-// they are unpacked; what a keystroke costs then; and the memory that a page keeps for all of them.
+// they are unpacked; what a keystroke costs then; and the memory of the main window's page after a login.
 import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -13,14 +13,16 @@ import { root } from '../setup.mjs';
 
 const ROUNDS = 15;
 const modules = [
-  'common/base-info/files',
-  'common/base-info/finder',
-  'common/base-info/records',
-  'common/base-info/rows',
-  'common/base-info/securities.testing',
-  'common/base-info/security-map',
-  'node/base-info/file-thread',
-  '../core/common/clock',
+  'base/backend/common/base-info/files',
+  'base/backend/common/base-info/finder',
+  'base/backend/common/base-info/records',
+  'base/backend/common/base-info/rows',
+  'base/backend/common/base-info/securities.testing',
+  'base/backend/common/base-info/security-map',
+  'base/backend/node/base-info/file-thread',
+  'base/core/common/clock',
+  // looks for the terminal two folders above itself
+  'tests/e2e/terminal',
 ];
 
 export async function* figures() {
@@ -31,7 +33,7 @@ export async function* figures() {
     const outfile = join(folder, 'base-info.mjs');
     await build({
       stdin: {
-        contents: modules.map((path) => `export * from './base/backend/${path}';`).join('\n'),
+        contents: modules.map((path) => `export * from './${path}';`).join('\n'),
         resolveDir: root,
       },
       outfile,
@@ -102,9 +104,36 @@ export async function* figures() {
       strokes.sort((a, b) => a - b)[Math.floor(strokes.length * 0.99)],
       'ms',
     ];
+    yield* pageMemory(ours);
   } finally {
     server?.close();
     rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** With all securities and accounts of the practice firm. */
+async function* pageMemory({ startTerminal, until }) {
+  const terminal = await startTerminal();
+  try {
+    const [login, main] = await Promise.all(['login', 'main'].map((name) => terminal.page(name)));
+    const control = await main.context().newCDPSession(main);
+    const used = async () => {
+      await control.send('HeapProfiler.collectGarbage');
+      return (await control.send('Runtime.getHeapUsage')).usedSize / 2 ** 20;
+    };
+    const before = await used();
+    await login.getByLabel('账户').fill('100001');
+    await login.getByLabel('密码').fill('practice');
+    await login.getByLabel('已阅读并同意').check();
+    await login.getByLabel('密码').press('Enter');
+    await until('the end of the login', () => login.isClosed());
+    // what is loaded beside the login, and what it leaves behind
+    await main.waitForTimeout(3000);
+    const after = await used();
+    yield ['base info: memory of the main window’s page after a login', after, 'MB'];
+    yield ['base info: of this, what the login has added', after - before, 'MB'];
+  } finally {
+    await terminal.stop();
   }
 }
 
