@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { BASE_LAYER, type KeyPress, Shortcuts } from './shortcuts';
+import { BASE_LAYER, type KeyPress, type ShortcutOptions, Shortcuts, WINDOW_LAYER } from './shortcuts';
 
 const warn = vi.hoisted(() => vi.fn());
 vi.mock('../common/process-log', () => ({ processLog: { warn } }));
@@ -14,7 +14,7 @@ beforeEach(() => {
   shortcuts = new Shortcuts(() => ({ addEventListener: (_type, listen) => (listener = listen) }));
 });
 
-function bind(key: string, layer: number, name: string, more?: { disBubble?: boolean; code?: string }) {
+function bind(key: string, layer: number, name: string, more?: Partial<ShortcutOptions>) {
   return shortcuts.bind({ key, layer, ...more }, () => heard.push(name));
 }
 
@@ -45,6 +45,36 @@ test('a key that ends a word, or that a field used itself, is no shortcut', () =
   bind('Enter', BASE_LAYER, 'order');
   expect(press('Enter', { isComposing: true })).toEqual([false]);
   expect(press('Enter', { defaultPrevented: true })).toEqual([false]);
+});
+
+test('a key that edits a text stays with its field, unless a binding asks for it', () => {
+  const target = { matches: () => true } as unknown as EventTarget;
+  bind('del', BASE_LAYER, 'page');
+  bind('f5', BASE_LAYER, 'page');
+  expect([press('Delete'), press('Delete', { target }), press('F5', { target })]).toEqual([
+    ['page', true],
+    [false],
+    ['page', true],
+  ]);
+  const panel = shortcuts.createLayer();
+  bind('del', panel, 'panel', { accepts: ({ ctrlKey }) => !ctrlKey });
+  expect([press('Delete', { target }), press('Delete')]).toEqual([
+    ['panel', false],
+    ['panel', 'page', true],
+  ]);
+});
+
+test('a binding that declines a key leaves it to the layers below, the window’s own last', () => {
+  let isMine = false;
+  bind('f6', WINDOW_LAYER, 'window');
+  bind('f6', BASE_LAYER, 'page', { disBubble: true, accepts: () => isMine });
+  bind('f7', BASE_LAYER, 'page', { accepts: () => isMine });
+  expect([press('F6'), press('F7')]).toEqual([['window', true], [false]]);
+  isMine = true;
+  expect([press('F6'), press('F7')]).toEqual([
+    ['page', true],
+    ['page', true],
+  ]);
 });
 
 test('names of keys are read in any form', () => {

@@ -1,7 +1,7 @@
 import { type Disposable, toDisposable } from '../common/lifecycle';
 import { processLog } from '../common/process-log';
 
-// Keyboard shortcuts on layers. The page has one layer to begin with; a dialog puts its own on top and removes it when
+// Keyboard shortcuts on layers. The page has its own layer to begin with; a dialog puts another on top and removes it when
 // it closes. A key goes to the topmost layer first and then down, until a binding keeps it. A region is a part of a
 // layer that hears keys only while it is the current one, like the chart that was clicked last.
 //
@@ -19,13 +19,15 @@ export interface ShortcutOptions {
   disBubble?: boolean;
   /** Only this physical key: "NumpadEnter" and "Enter" are both "enter". */
   code?: string;
+  /** Asked at each press; false leaves the key to the others. Unasked, a binding gets no key that edits a text field. */
+  accepts?(press: KeyPress): boolean;
 }
 
 /** What a handler gets of the keyboard event. */
 export type KeyPress = Pick<
   KeyboardEvent,
   'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'isComposing' | 'defaultPrevented' | 'preventDefault'
->;
+> & { readonly target?: EventTarget | null };
 
 export type KeyHandler = (press: KeyPress) => void;
 
@@ -47,10 +49,12 @@ interface Layer {
 }
 
 export const BASE_LAYER: LayerId = 0;
+/** Below all others: keys of the window itself, in whatever layer they are pressed. */
+export const WINDOW_LAYER: LayerId = -1;
 
 export class Shortcuts {
   /** The topmost last. */
-  private layers: Layer[] = [{ id: BASE_LAYER, keys: new Map() }];
+  private layers: Layer[] = [WINDOW_LAYER, BASE_LAYER].map((id) => ({ id, keys: new Map() }));
   private readonly regions = new Map<LayerId, Layer>();
   private currentRegion: Layer | undefined;
   private lastId = BASE_LAYER;
@@ -71,7 +75,7 @@ export class Shortcuts {
 
   /** Drops a layer with its keys and regions, wherever it stands. The page's own layer stays. */
   removeLayer(layer: LayerId): void {
-    if (layer === BASE_LAYER) return;
+    if (layer <= BASE_LAYER) return;
     this.layers = this.layers.filter((other) => other.id !== layer);
     for (const region of this.regions.values()) {
       if (region.parent === layer) this.removeRegion(region.id);
@@ -136,11 +140,13 @@ export class Shortcuts {
     // the Enter that ends the input of a Chinese word must not send an order
     if (press.isComposing || press.defaultPrevented || press.metaKey) return;
     const name = nameOf(press);
+    const isTyped = editing.test(name) && isTextField(press.target);
     for (const layer of this.heard()) {
       const binding = layer.keys.get(name);
       if (!binding || (binding.code && binding.code !== press.code)) continue;
+      if (binding.accepts ? !binding.accepts(press) : isTyped) continue;
       // or F5 would load the page again
-      press.preventDefault();
+      if (!isTyped) press.preventDefault();
       binding.handler(press);
       if (binding.disBubble) return;
     }
@@ -171,6 +177,14 @@ const aliases: Record<string, string> = {
 /** Letters and digits only with Ctrl or Alt: by themselves they are typed into fields. */
 const supported =
   /^(?:(?:ctrl\+)?(?:alt\+)?(?:shift\+)?(?:f[1-9]|f1[0-2]|enter|esc|tab|space|up|down|left|right|home|end|pageup|pagedown|insert|del|backspace|tilde)|(?:ctrl\+|alt\+|ctrl\+alt\+)(?:shift\+)?[a-z\d])$/;
+
+/** Keys that write, delete or move in a text. */
+const editing = /^(?:ctrl\+)?(?:shift\+)?(?:backspace|del|left|right|home|end|space|tilde)$/;
+
+function isTextField(target: EventTarget | null | undefined): boolean {
+  const fields = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, [contenteditable]';
+  return (target as Partial<Element> | null | undefined)?.matches?.(fields) ?? false;
+}
 
 function nameOf(press: KeyPress): string {
   const modifiers = `${press.ctrlKey ? 'ctrl+' : ''}${press.altKey ? 'alt+' : ''}${press.shiftKey ? 'shift+' : ''}`;

@@ -18,22 +18,29 @@ export function useKeyboardLayer(
   { createLayer = false } = {},
 ): void {
   const press = useEffectEvent((key: string, event: KeyPress) => {
-    const target = (event as KeyboardEvent).target;
-    const pressed = target instanceof Element ? target : null;
-    const isInside = pressed !== null && element.current?.contains(pressed) === true;
-    if (!isInside && pressed?.matches('input, textarea, [tabindex]')) return;
-    const name = isInside ? (pressed.getAttribute('data-name') ?? pressed.getAttribute('name')) : null;
-    handlers[key]?.({ event, name });
+    const inside = targetIn(element.current, event);
+    handlers[key]?.({ event, name: inside && (inside.getAttribute('data-name') ?? inside.getAttribute('name')) });
   });
   const keys = Object.keys(handlers).join('\n');
   useEffect(() => {
     const owned = new DisposableStore();
+    const accepts = (event: KeyPress) =>
+      targetIn(element.current, event) !== null || !targetOf(event)?.matches('input, textarea, [tabindex]');
     const layer = createLayer ? shortcutUtil.createLayer() : shortcutUtil.getActiveLayerId();
     if (createLayer) owned.add(toDisposable(() => shortcutUtil.removeLayer(layer)));
     for (const key of keys ? keys.split('\n') : []) {
-      const binding = shortcutUtil.bind({ key, layer, disBubble: true }, (event) => press(key, event));
+      const binding = shortcutUtil.bind({ key, layer, disBubble: true, accepts }, (event) => press(key, event));
       if (binding) owned.add(binding);
     }
     return () => owned.dispose();
-  }, [keys, createLayer]);
+  }, [element, keys, createLayer]);
+}
+
+function targetOf({ target }: KeyPress): Element | null {
+  return target instanceof Element ? target : null;
+}
+
+function targetIn(element: Element | null, event: KeyPress): Element | null {
+  const target = targetOf(event);
+  return target && element?.contains(target) ? target : null;
 }
