@@ -60,13 +60,15 @@ test('a plugin runs once, however many ask for it, and then those that it needs'
   expect(styles).toEqual(['trade.css', 'trade.css', 'trade.css', 'more.css']);
 });
 
-test('a script that failed can be had the next time', async () => {
+test('a script that failed can be had the next time, and one that was cleared runs again', async () => {
   const store = start();
   fails = 'trade.js';
   await expect(store.loadPlugin('PBTrade')).rejects.toMatchObject({ result: { code: -1 } });
   fails = undefined;
   expect(await store.loadPlugin('PBTrade')).toBe('PBTrade');
-  expect(run).toEqual(['trade.js', 'trade.js?1']);
+  store.clearPlugin('PBTrade');
+  await store.loadPlugin('PBTrade');
+  expect(run).toEqual(['trade.js', 'trade.js?1', 'trade.js?2']);
 });
 
 test.each([

@@ -74,6 +74,8 @@ export class PluginStore {
   /** The plugin's script runs again when it is next asked for. */
   clearPlugin(given: PluginInfo | string): void {
     const id = typeof given === 'string' ? given : given.pluginId || given.id || '';
+    const url = filesOf(this.host.manifest, id)?.js;
+    if (url && this.loaded.has(id)) this.loadAnew(url);
     this.loading.delete(id);
     this.loaded.delete(id);
     this.host.registry.removeAll(id);
@@ -155,12 +157,16 @@ export class PluginStore {
       (): LoadResult => ({ code: 0 }),
       (error): LoadResult => {
         processLog.error(`[pluginStore] ${url} did not run`, error);
-        this.attempts.set(url, attempt + 1);
+        this.loadAnew(url);
         return { code: -1, errmsg: `[${id}] 插件加载失败` };
       },
     );
     this.scripts.set(url, script);
     void script.finally(() => this.scripts.delete(url));
     return script;
+  }
+
+  private loadAnew(url: string): void {
+    this.attempts.set(url, (this.attempts.get(url) ?? 0) + 1);
   }
 }

@@ -118,6 +118,22 @@ test('the place that was asked for last is shown, however long another plugin lo
   expect([changes, router.current.menuid]).toEqual([[`PBTrade/${SINGLE_INST} true`], SINGLE_INST]);
 });
 
+test('a plugin that is loaded again is shown where it was', async () => {
+  ready();
+  await router.set({ menuid: SINGLE_INST });
+  let finish = (_id: string) => {};
+  loads['PBTrade'] = new Promise((resolve) => {
+    finish = resolve;
+  });
+  router.reload('PBTrade');
+  expect([router.isReady('PBTrade'), router.current.menuid]).toEqual([false, 0]);
+  finish('PBTrade');
+  await clock.advanceAsync(0);
+  ready();
+  await clock.advanceAsync(100);
+  expect(changes).toEqual(Array(2).fill(`PBTrade/${SINGLE_INST} true`));
+});
+
 test('a page deep in a menu opens that menu and tells it which page', async () => {
   ready();
   const acts: unknown[] = [];

@@ -75,6 +75,9 @@ export class PluginRouter {
   readonly onChange = this.changed.event;
   private navigation = noNavigation;
   private turn = 0;
+  /** The frame for web pages says whether and which page it shows; there when that frame has set them. */
+  webIframeVisibilityChange?: (isVisible: boolean) => void;
+  webIframeSrcChange?: (url: string) => void;
   private readonly act: (config: RouteConfig) => void;
 
   constructor(private readonly host: RouterHost) {
@@ -240,6 +243,20 @@ export class PluginRouter {
 
   isReady(pluginId: string): boolean {
     return this.barriers.get(pluginId)?.isOpen() ?? false;
+  }
+
+  /** The plugin's script runs again before anything in it is shown, at once when it is on show. */
+  reload(pluginId: string): void {
+    this.barriers.set(pluginId, new Barrier());
+    if (this.current.pluginId === pluginId) void this.resume();
+  }
+
+  setIframeVisiblityChangeListener(listener: (isVisible: boolean) => void): void {
+    this.webIframeVisibilityChange = listener;
+  }
+
+  setIframeSrcChangeListener(listener: (url: string) => void): void {
+    this.webIframeSrcChange = listener;
   }
 
   /** Where somebody was just sent to; asking takes it away. */

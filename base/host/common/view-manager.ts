@@ -286,6 +286,13 @@ export class ViewManager implements Disposable {
       : { code: -1, errmsg: `[id: ${viewId}]指定的 viewId 不存在或不支持新窗口打开` };
   }
 
+  /** The room for views has changed. */
+  async place(): Promise<void> {
+    for (const [viewId, { options }] of this.findShowList()) {
+      if (options.mode !== 'new-window') await this.show(viewId, { focus: false });
+    }
+  }
+
   /** After the window's size on the screen has changed. */
   zoom(): void {
     const [shown] = this.findShowList();

@@ -59,6 +59,11 @@ export class ConfigHelperStore {
     return this.saved.event(listener);
   }
 
+  /** The stored settings are other ones now. */
+  forget(): void {
+    this.configs.clear();
+  }
+
   private get hasLegacy(): boolean {
     return this.host.isMainWindow && this.pluginId === mainNamespace;
   }
@@ -105,5 +110,10 @@ export class ConfigHelperStores {
     const store = this.stores.get(type) ?? new ConfigHelperStore(this.host, type, isPrivate, pluginId);
     this.stores.set(type, store);
     return store;
+  }
+
+  /** Another user's settings are the private ones now, or none. */
+  forgetPrivate(): void {
+    for (const store of this.stores.values()) if (store.isPrivate) store.forget();
   }
 }

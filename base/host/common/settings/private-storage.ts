@@ -1,5 +1,6 @@
 import { Barrier, raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
+import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import type { Mirror } from './storage';
 
@@ -9,6 +10,9 @@ const longestLoad = 10_000;
 export class PrivateStorage {
   private userId: string | number = 0;
   private readonly ready = new Barrier();
+  private readonly changed = new Emitter<void>();
+  /** What was read before was another user's. */
+  readonly onUserChange = this.changed.event;
 
   constructor(
     private readonly mirror: Mirror,
@@ -20,6 +24,7 @@ export class PrivateStorage {
     if (!force && String(userId) === String(this.userId)) return true;
     processLog.info('[PrivateStorage][loadCache] userId: ', userId);
     this.userId = userId;
+    this.changed.fire();
     const entries = await raceTimeout(this.mirror.loadPrivate(userId), longestLoad, undefined, this.clock);
     this.ready.open();
     if (!entries) processLog.warn('[PrivateStorage][loadCache] timeout!');

@@ -60,6 +60,17 @@ test('an empty text is not written, but listeners hear of the save', () => {
   expect([all.size, heard]).toEqual([3, 4]);
 });
 
+test('nobody reads what was another user’s', () => {
+  const stores = helpers();
+  const [receivers, shared] = [stores.getInstance('Receivers', true), stores.getInstance('PriceType')];
+  receivers.set('risk', ['70001'], true);
+  shared.set('A', 1, true);
+  own.clear();
+  all.clear();
+  stores.forgetPrivate();
+  expect([receivers.get('risk', 'nobody'), shared.get('A')]).toEqual(['nobody', 1]);
+});
+
 test('the main window takes its settings out of the namespace that they once landed in', () => {
   const old = 'Settings:ObPlugin:undefined:K:T';
   all.set(old, 5);
