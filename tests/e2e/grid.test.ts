@@ -83,11 +83,15 @@ it('keys move the focus, tick and open rows; headers sort, move and keep the wid
   await page.getByText('备注').dragTo(page.getByText('委托号'), { targetPosition: { x: 1, y: 5 } });
   await expect.poll(columns).toEqual(['备注', '委托号', '价格']);
 
+  // also where the user has made the whole terminal larger
   const header = page.locator('th[data-title=no]');
-  const box = (await header.boundingBox())!;
-  await page.mouse.move(box.x + box.width - 2, box.y + 10);
-  await page.mouse.down();
-  await page.mouse.move(box.x + box.width - 52, box.y + 10, { steps: 3 });
-  await page.mouse.up();
-  await expect.poll(async () => (await header.boundingBox())!.width).toBeCloseTo(box.width - 50, -1);
+  for (const zoom of ['1', '1.25']) {
+    await page.evaluate((size) => (document.documentElement.style.zoom = size), zoom);
+    const box = (await header.boundingBox())!;
+    await page.mouse.move(box.x + box.width - 2, box.y + 10);
+    await page.mouse.down();
+    await page.mouse.move(box.x + box.width - 52, box.y + 10, { steps: 3 });
+    await page.mouse.up();
+    await expect.poll(async () => (await header.boundingBox())!.width).toBeCloseTo(box.width - 50, -1);
+  }
 });

@@ -12,3 +12,11 @@ export function setZoomFactor(factor: unknown): void {
   const zoom = Number(factor);
   if (zoom > 0 && Number.isFinite(zoom)) document.documentElement.style.zoom = String(zoom);
 }
+
+/**
+ * What an element is drawn larger by. Pointers and the boxes of elements are told in the window's pixels, sizes and
+ * places are set in the element's own.
+ */
+export function zoomOf(element: Element): number {
+  return element.currentCSSZoom || 1;
+}

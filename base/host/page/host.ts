@@ -21,7 +21,7 @@ import { PrefStore } from '../common/settings/pref-store';
 import { PrivateStorage } from '../common/settings/private-storage';
 import { SettingsStorage } from '../common/settings/storage';
 import { type SysMenuEntry, SysMenuUtil } from '../common/sys-menu';
-import { ViewGroup } from '../common/view-group';
+import { pluginBounds, ViewGroup } from '../common/view-group';
 import { ViewManager } from '../common/view-manager';
 import { addressBar } from './address-bar';
 import { ExternalPage } from './external-page';
@@ -95,6 +95,10 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
     isView: place.viewId !== undefined,
   });
   const privateStorage = new PrivateStorage(config, clock);
+  const configs = new ConfigHelperStores({ storage, isMainWindow });
+  privateStorage.onUserChange(() => configs.forgetPrivate());
+  config.onClear(() => configs.forgetPrivate());
+  let barWidth = pluginBounds.x;
   const routeHost = {
     ...{ menus, router, privateStorage, now: clock.now },
     setCurrentMenuID: (menuid: number) => messages.bindPBGParams({ g_third_menuid: menuid }),
@@ -102,7 +106,7 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
   return {
     manifest,
     storage,
-    configs: new ConfigHelperStores({ storage, isMainWindow }),
+    configs,
     prefs: new PrefStore(storage),
     privateStorage,
     appSettings: new AppSettingsStore({
@@ -110,7 +114,10 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
       dispatcher: AppDispatcher,
       tabIds: () => entries.map(({ id }) => id),
       showTab: (id) => void router.navigate({ moduleId: id, menuid: entries.find((entry) => entry.id === id)?.menuId }),
-      forgetPlugin: (id) => pluginStore.clearPlugin(id),
+      forgetPlugin(id) {
+        pluginStore.clearPlugin(id);
+        router.reload(id);
+      },
       applySkin: setSkin,
       applyZoom: setZoomFactor,
       reload: () => location.reload(),
@@ -127,7 +134,12 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
     loginInfo: new LoginInfoStore({ messages, user, stored: localStorage.getItem('LoginInfo') }),
     views,
     /** Views that serve a menu of the user. */
-    menuViews: new ViewGroup(views),
+    menuViews: new ViewGroup(views, () => ({ ...pluginBounds, x: barWidth })),
+    /** The views take the room of a plugin bar that is hidden. */
+    showPluginBar(isShown: boolean) {
+      barWidth = isShown ? pluginBounds.x : 0;
+      void views.place();
+    },
   };
 }
 

@@ -19,7 +19,7 @@ export class Initials {
   }
 
   /** Resolves with the number of names that were new. */
-  async learn(records: Iterable<Searchable>): Promise<number> {
+  async learn(records: Iterable<Pick<Searchable, 'name' | 'spellid'>>): Promise<number> {
     const names = new Set<string>();
     for (const { spellid, name } of records) {
       if (!spellid && name && !this.known.has(name) && CHINESE.test(name)) names.add(name);

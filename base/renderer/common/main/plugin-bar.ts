@@ -82,7 +82,7 @@ export function scrollState(scrollTop: number, layoutHeight: number, { bar, visi
   const end = layoutHeight - visible;
   const overflows = layoutHeight > bar;
   return {
-    offset: overflows ? scrollTop : 0,
+    offset: overflows ? Math.min(scrollTop, Math.max(0, end)) : 0,
     arrows: overflows ? arrowHeight : 0,
     up: list > bar && scrollTop > 0 && scrollTop <= end,
     down: list > bar && scrollTop < end,

@@ -2,6 +2,7 @@ import { type ComponentType, useState } from 'react';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { useActions } from '../../../core/page/use-actions';
+import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 
 interface Layer {
   number: number;
@@ -12,6 +13,10 @@ interface Layer {
 /** Closes one of the layers that plugins have put over the window's pages, or all of them. */
 export function removeExtraLayer(layer = -1): void {
   AppDispatcher.handleViewAction({ type: Events.RemoveExtraLayer, layer });
+}
+
+export function hasExtraLayer(): boolean {
+  return document.querySelector('.extra-layer') !== null;
 }
 
 export function ExtraLayers() {
@@ -33,7 +38,9 @@ export function ExtraLayers() {
   });
   return layers.map(({ number, Component, props }) => (
     <div key={number} className="extra-layer">
-      <Component {...props} {...stock} layer={number} />
+      <ErrorBoundary name="ExtraLayer">
+        <Component {...props} {...stock} layer={number} />
+      </ErrorBoundary>
     </div>
   ));
 }

@@ -24,6 +24,10 @@ export function FramelessApp() {
       hidden.dispose();
     };
   }, [host]);
+  function toggleTab(): void {
+    host.showPluginBar(!showTab);
+    setShowTab(!showTab);
+  }
   return (
     <div
       className="main-window"
@@ -31,11 +35,11 @@ export function FramelessApp() {
       onClick={(event) => globalEventBus.emit('click', event.nativeEvent)}
     >
       <TitleBar />
-      {showTab && <PluginList />}
+      <PluginList isShown={showTab} />
       <main>
         <PluginPages />
       </main>
-      <StatusBar showTab={showTab} toggleTab={() => setShowTab(!showTab)} />
+      <StatusBar showTab={showTab} toggleTab={toggleTab} />
       {masks > 0 && <div className="window-mask" />}
       <ExtraLayers />
       <Notices />

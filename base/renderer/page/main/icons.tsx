@@ -1,4 +1,4 @@
-const paths: Readonly<Record<string, string>> = {
+const paths = {
   quote: 'M2 13l4-5 3 3 6-8M2 16h14',
   trade: 'M3 6h11l-3-3M15 12H4l3 3',
   fast: 'M10 2L4 10h5l-1 6 6-8H9z',
@@ -11,6 +11,8 @@ const paths: Readonly<Record<string, string>> = {
   lend: 'M3 7h12M3 7l3-3M3 7l3 3M15 12H3M15 12l-3-3M15 12l-3 3',
   box: 'M3 6l6-3 6 3v7l-6 3-6-3zM3 6l6 3 6-3M9 9v7',
   page: 'M3 3h5v5H3zM10 3h5v5h-5zM3 10h5v5H3zM10 10h5v5h-5z',
+  skin: 'M9 2.5a6.5 6.5 0 100 13 6.5 6.5 0 000-13zM9 2.5v13M9 6h4.8M9 9h6.5M9 12h4.8',
+  scale: 'M3 15l4-11 4 11M4.3 11.5h5.4M11.5 8.5h4M13.5 6.5v4',
   minimise: 'M4 9h10',
   maximise: 'M4.5 4.5h9v9h-9z',
   restore: 'M4 6.5h7.5V14H4zM6.5 6.5V4H14v7.5h-2.5',
@@ -20,7 +22,7 @@ const paths: Readonly<Record<string, string>> = {
   up: 'M4 11l5-5 5 5',
   down: 'M4 7l5 5 5-5',
   bar: 'M3 3h12v12H3zM7 3v12',
-};
+} as const;
 export type IconName = keyof typeof paths;
 
 /** Drawn in the colour of the text around it. */

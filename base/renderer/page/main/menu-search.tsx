@@ -1,24 +1,36 @@
 import { useEffect, useRef, useState } from 'react';
+import { Initials } from '../../../backend/common/base-info/initials';
+import { systemClock } from '../../../core/common/clock';
 import { Popup } from '../../../ui/page/kit/popup';
 import { Select } from '../../../ui/page/kit/select';
 import { Icon } from './icons';
 import { useServices } from './services';
 
-/** Finds a page by the name of its menu. */
+const initials = new Initials(systemClock);
+
+/** Finds a page by the name of its menu, or the first letters of its sounds. */
 export function MenuSearch() {
   const { menus, router } = useServices().host;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOpen, setOpen] = useState(false);
-  const pages = menus.getSysMenu(false, true).filter(({ menupos, menutype }) => menupos.length > 1 && menutype !== '3');
+  const [, setLearnt] = useState(0);
+  const pages = menus
+    .getSysMenu(false, true)
+    .filter(({ menupos, menutype }) => menupos.length > 1 && menutype !== '3')
+    .filter(({ menuid }) => menus.isPlugin(menus.findRealPluginId('', menuid, false)));
   const options = pages.map(({ menuid, menucaption, pid }) => ({
     value: menuid,
     label: menucaption,
     detail: menus.caption(pid),
+    keys: initials.of({ name: menucaption }),
   }));
   const field = useRef<HTMLInputElement>(null);
-  // what stands in a popup can't be focused before that is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the menus are those of the moment in which it opens
   useEffect(() => {
-    if (isOpen) requestAnimationFrame(() => field.current?.focus());
+    if (!isOpen) return;
+    // what stands in a popup can't be focused before that is shown
+    requestAnimationFrame(() => field.current?.focus());
+    void initials.learn(pages.map(({ menucaption: name }) => ({ name, spellid: '' }))).then(setLearnt);
   }, [isOpen]);
   const close = () => setOpen(false);
   return (
@@ -36,8 +48,8 @@ export function MenuSearch() {
         <Popup anchor={anchor} placement="right-start" className="menu-search">
           <Select
             ref={field}
-            placeholder="菜单名称"
-            empty="没有可用的菜单"
+            placeholder="菜单名称或拼音首字母"
+            empty="没有可打开的菜单"
             options={options}
             value={undefined}
             onChange={(menuid) => {

@@ -1,19 +1,23 @@
-import { useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { DisposableStore } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
+import { zoomOf } from '../../../core/page/root';
+import { shortcutUtil, WINDOW_LAYER } from '../../../core/page/shortcuts';
 import { useActions } from '../../../core/page/use-actions';
-import { useShortcuts } from '../../../core/page/use-shortcuts';
+import { pluginIdOf } from '../../../host/common/plugin-registry';
 import {
   BarDrag,
   type BarItem,
   type BarSizes,
   layoutBar,
+  type Point,
   scrollBy,
   scrollState,
   tagOf,
 } from '../../common/main/plugin-bar';
-import { removeExtraLayer } from './extra-layers';
+import { hasExtraLayer, removeExtraLayer } from './extra-layers';
 import { EntryIcon, Icon } from './icons';
 import { MenuSearch } from './menu-search';
 import { useServices } from './services';
@@ -22,10 +26,12 @@ import { isHidden, usePluginBar } from './use-plugin-bar';
 interface Measured extends BarSizes {
   heights: ReadonlyMap<string, number>;
 }
+/** Places that open from anywhere in the window, if their plugins are there. */
+const keys = { f6: 'MyStock/MyStock', f12: 'StockTrade' };
 const unmeasured: Measured = { bar: 0, visible: 0, list: 0, heights: new Map() };
 
 /** The plugins as a column at the window's left edge, which can be dragged into another order. */
-export function PluginList() {
+export function PluginList({ isShown }: { isShown: boolean }) {
   const { host, now } = useServices();
   const { hasLogin, items, current, click, open } = usePluginBar();
   const bar = useRef<HTMLDivElement>(null);
@@ -42,7 +48,7 @@ export function PluginList() {
   const measure = () => setSizes((known) => measured(known, bar.current, list.current));
   const ids = items.map(({ id }) => id).join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: other items have other heights
-  useLayoutEffect(measure, [ids, scroll.arrows]);
+  useLayoutEffect(measure, [ids, scroll.arrows, isShown]);
   const [renderAgain] = useState(() =>
     later(() => {
       for (const { id } of host.market.getRemovePluginList()) host.appSettings.tabs.remove(id);
@@ -61,26 +67,34 @@ export function PluginList() {
     }
   });
 
-  const openIfThere = (plugin: string, place: string) => () => {
+  const openByKey = useEffectEvent((place: string) => {
     removeExtraLayer();
-    if (host.menus.isPlugin(plugin)) void open(place);
-  };
-  useShortcuts({ f6: openIfThere('MyStock', 'MyStock/MyStock'), f12: openIfThere('StockTrade', 'StockTrade') });
+    if (host.menus.isPlugin(pluginIdOf(place))) void open(place);
+  });
+  useEffect(() => {
+    const bound = new DisposableStore();
+    for (const [key, place] of Object.entries(keys)) {
+      const accepts = () => hasExtraLayer() || host.menus.isPlugin(pluginIdOf(place));
+      const binding = shortcutUtil.bind({ key, layer: WINDOW_LAYER, accepts }, () => openByKey(place));
+      if (binding) bound.add(binding);
+    }
+    return () => bound.dispose();
+  }, [host]);
 
   function press(event: React.PointerEvent<HTMLElement>, { id }: BarItem, index: number): void {
     if (event.button !== 0) return;
-    drag.press(id, index, layout.tops[index] ?? 0, { x: event.clientX, y: event.clientY });
+    drag.press(id, index, layout.tops[index] ?? 0, pointOf(event));
     event.currentTarget.setPointerCapture(event.pointerId);
   }
 
   function move(event: React.PointerEvent): void {
-    const begins = drag.move({ x: event.clientX, y: event.clientY });
+    const begins = drag.move(pointOf(event));
     if (begins) AppDispatcher.handleViewAction({ type: Events.SetOrder, list: items.map(({ id }) => id) });
     if (drag.dragged) draw();
   }
 
   function release(event: React.PointerEvent): void {
-    const moved = drag.release({ x: event.clientX, y: event.clientY }, items.length);
+    const moved = drag.release(pointOf(event), items.length);
     if (moved) AppDispatcher.handleViewAction({ type: Events.MoveTab, oldIdx: moved.from, newIdx: moved.to });
     draw();
   }
@@ -91,7 +105,7 @@ export function PluginList() {
   }
 
   return (
-    <nav className="plugin-bar" aria-label="插件">
+    <nav className="plugin-bar" aria-label="插件" hidden={!isShown}>
       {hasLogin && <MenuSearch />}
       <div className="bar-list" ref={bar}>
         <Arrow name="up" height={scroll.arrows} shown={scroll.up} onClick={() => setScrollTop(0)} />
@@ -161,6 +175,12 @@ function measured(known: Measured, bar: HTMLElement | null, list: HTMLElement | 
   const next = { bar: bar.clientHeight, visible: list.clientHeight, list: sum, heights };
   processLog.debug('[PluginList]resized', next.bar, next.visible, next.list);
   return next;
+}
+
+/** In the bar's own pixels. */
+function pointOf({ clientX, clientY, currentTarget }: React.PointerEvent): Point {
+  const zoom = zoomOf(currentTarget);
+  return { x: clientX / zoom, y: clientY / zoom };
 }
 
 /** 20 ms after the last time that it was asked for. */

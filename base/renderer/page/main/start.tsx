@@ -17,6 +17,7 @@ import { installHost } from '../../../host/page/host';
 import { connectGridSettings } from '../../../ui/common/grid/grid-settings';
 import { ComponentID } from '../../../ui/common/grid/types';
 import { confirm } from '../../../ui/page/kit/confirm';
+import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
 import { offerMarket } from '../market';
 import { startSession } from '../session';
@@ -91,7 +92,9 @@ const services: MainServices = {
 await fillManifest();
 createRoot(rootElement()).render(
   <ServicesProvider value={services}>
-    <FramelessApp />
+    <ErrorBoundary name="App">
+      <FramelessApp />
+    </ErrorBoundary>
   </ServicesProvider>,
 );
 tellOfUpdate();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { Appearance } from './appearance';
 import { Icon } from './icons';
 import { useEvents, useServices } from './services';
 
@@ -9,6 +10,7 @@ export function TitleBar() {
   const [isMaximised, setMaximised] = useState(false);
   useEffect(() => {
     const ask = async () => setMaximised(Boolean(await own.getWindowIsMaximized()));
+    void ask();
     addEventListener('resize', ask);
     return () => removeEventListener('resize', ask);
   }, [own]);
@@ -24,6 +26,7 @@ export function TitleBar() {
       {grade && <img className="grade" src={grade} alt="" />}
       <span className="gap" />
       <div id="toolbar" />
+      <Appearance />
       <nav className="window-buttons">
         <button type="button" className="bare window-button" title="最小化" onClick={() => own.bwAction('minimize')}>
           <Icon name="minimise" size={16} />

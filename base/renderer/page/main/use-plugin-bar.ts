@@ -59,21 +59,30 @@ export function usePluginBar() {
     processLog.debug('[PluginList]登录后首次渲染', items.length, { hasLogin, current });
     setShown(true);
     await router.resume();
+    await openFirst();
+    own.bwAction('blur');
+    setTimeout(() => own.bwAction('show'), 50);
+  });
+  /** When what is open isn't, or is no longer, among the items. */
+  const openFirst = useEffectEvent(async () => {
     const [first] = items;
     const { moduleId, pluginId } = router.current;
     const isThere = items.some((item) => item.id === moduleId || item.pluginId === pluginId);
     if (first && !isThere) await open(first.id);
-    own.bwAction('blur');
-    setTimeout(() => own.bwAction('show'), 50);
   });
+  const ids = items.map(({ id }) => id).join();
   useEffect(() => {
     if (hasLogin) void begin();
   }, [hasLogin]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an item came or went
+  useEffect(() => {
+    if (wasShown && !pending) void openFirst();
+  }, [ids]);
 
   return { hasLogin, wasShown, items, current, click, open, isPending: pending !== undefined };
 }
 
 /** The home page is opened by its button in the title bar, the default page by nobody. */
-export function isHidden({ menuId }: BarItem): boolean {
+export function isHidden({ menuId }: Pick<BarItem, 'menuId'>): boolean {
   return menuId === PB_MENU.HOMEPAGE || menuId === PB_MENU.DEFAULT;
 }

@@ -1,4 +1,5 @@
 import { DisposableStore } from '../../../core/common/lifecycle';
+import { zoomOf } from '../../../core/page/root';
 import type { GridStore } from '../../common/grid/grid-store';
 import type { GridColumn } from '../../common/grid/types';
 import { element, listen } from './dom';
@@ -13,9 +14,10 @@ const DRAG_START = 5;
 export function dragWidth(press: Press, store: GridStore, column: GridColumn): void {
   const start = store.columns.placed.find((placed) => placed.column === column)?.width ?? 0;
   const root = press.currentTarget.closest('.RollTreeGrid');
+  const zoom = zoomOf(press.currentTarget);
   follow(press, {
     move(distance) {
-      store.columns.setWidth(column.title, Math.max(LEAST_WIDTH, Math.round(start + distance)));
+      store.columns.setWidth(column.title, Math.max(LEAST_WIDTH, Math.round(start + distance / zoom)));
     },
     end(distance) {
       if (!distance) return;
@@ -49,7 +51,7 @@ export function dragColumn(press: Press, store: GridStore, column: GridColumn, d
       });
       before = next?.dataset['title'];
       const edge = next ? next.getBoundingClientRect().left : cells.at(-1)!.getBoundingClientRect().right;
-      mark.style.left = `${edge - bar.getBoundingClientRect().left}px`;
+      mark.style.left = `${(edge - bar.getBoundingClientRect().left) / zoomOf(bar)}px`;
     },
     end() {
       mark.remove();

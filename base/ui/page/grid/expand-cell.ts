@@ -1,3 +1,4 @@
+import { zoomOf } from '../../../core/page/root';
 import type { ExpandMark } from '../../common/grid/grid-look';
 import { element } from './dom';
 
@@ -21,7 +22,7 @@ export function drawExpandCell(cell: HTMLElement, mark: ExpandMark): void {
 export function showCollapseButton(cell: HTMLElement, { clientY }: MouseEvent): void {
   const button = cell.querySelector<HTMLElement>('.collapse-button') ?? element('collapse-button');
   if (!button.isConnected) cell.append(button);
-  button.style.top = `${Math.round(clientY - cell.getBoundingClientRect().top)}px`;
+  button.style.top = `${Math.round((clientY - cell.getBoundingClientRect().top) / zoomOf(cell))}px`;
 }
 
 export function hideCollapseButton(cell: Element): void {

@@ -1,4 +1,5 @@
 import { type Disposable, DisposableStore, toDisposable } from '../../../core/common/lifecycle';
+import { zoomOf } from '../../../core/page/root';
 import { NamedEvents } from '../../common/grid/events';
 import { listen } from './dom';
 
@@ -126,10 +127,11 @@ export class Scrollbar implements Disposable {
   private press(event: PointerEvent): void {
     if (event.button) return;
     event.preventDefault();
-    const along = (press: PointerEvent) => (this.isHorizontal ? press.clientX : press.clientY);
+    const zoom = zoomOf(this.track);
+    const along = (press: PointerEvent) => (this.isHorizontal ? press.clientX : press.clientY) / zoom;
     const box = this.track.getBoundingClientRect();
     if (event.target !== this.thumb) {
-      const pressed = along(event) - (this.isHorizontal ? box.left : box.top);
+      const pressed = along(event) - (this.isHorizontal ? box.left : box.top) / zoom;
       this.drag((pressed - this.thumbSize / 2) * this.ratio);
     }
     const start = along(event);

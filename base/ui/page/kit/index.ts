@@ -3,6 +3,7 @@ export { Button, type ButtonProps } from './button';
 export { Checkbox, RadioGroup, Switch } from './checks';
 export { classes } from './classes';
 export { type ConfirmOptions, confirm } from './confirm';
+export { ErrorBoundary, type ErrorBoundaryProps, withErrorBoundary } from './error-boundary';
 export { FormRow } from './form-row';
 export { Icon, type IconName } from './icons';
 export { Modal, type ModalProps } from './modal';

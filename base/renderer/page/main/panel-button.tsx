@@ -1,0 +1,44 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Popup } from '../../../ui/page/kit/popup';
+import { Icon, type IconName } from './icons';
+
+export interface PanelButtonProps {
+  icon: IconName;
+  title: string;
+  className?: string;
+  children(close: () => void): ReactNode;
+}
+
+/** A button of the title bar whose panel closes with Escape, and when something else is pressed. */
+export function PanelButton({ icon, title, className, children }: PanelButtonProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  useEffect(() => {
+    if (!isOpen) return;
+    const press = ({ target }: PointerEvent) => {
+      if (!anchor?.contains(target as Node)) setOpen(false);
+    };
+    addEventListener('pointerdown', press, true);
+    return () => removeEventListener('pointerdown', press, true);
+  }, [isOpen, anchor]);
+  return (
+    <span className="panel-button" ref={setAnchor} onKeyDown={({ key }) => key === 'Escape' && close()}>
+      <button
+        type="button"
+        className="bare"
+        title={title}
+        aria-label={title}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Icon name={icon} size={16} />
+      </button>
+      {isOpen && (
+        <Popup anchor={anchor} placement="bottom-end" className={className}>
+          {children(close)}
+        </Popup>
+      )}
+    </span>
+  );
+}
