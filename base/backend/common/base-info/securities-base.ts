@@ -8,7 +8,6 @@ import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row'
 import { newMessageId } from '../envelope';
 import { columnFor, type SearchOptions } from './search';
 import { type Listed, stockKey } from './security-map';
-import { type Table, tableOfRecords } from './table';
 
 // The securities in a local database, for programs that have no window to ask. The trading window writes them there
 // after its login; a terminal that runs beside it leaves the base alone. Windows themselves read their own memory.
@@ -28,7 +27,7 @@ export interface WriteNotice {
 /** How long a writer that has died may keep others from writing. */
 const LEASE = 120_000;
 /** Rows in one message to the database's process. */
-const BATCH = 1000;
+const BATCH = 200;
 const SEARCHED = 1000;
 
 export class SecuritiesBase {
@@ -44,14 +43,13 @@ export class SecuritiesBase {
 
   /**
    * Replaces a kind's rows, unless the base holds that version of them already. False when it was left as it is. A write
-   * that breaks off leaves no version, and the next one begins anew.
+   * that breaks off leaves no version, and the next one begins anew. Every row has a `stkid`. They are read a few at a
+   * time, so that the window goes on.
    */
-  save(kind: SecurityKind, version: string, rows: () => readonly TradeRow[]): Promise<boolean> {
+  save(kind: SecurityKind, version: string, names: Iterable<string>, rows: Iterable<TradeRow>): Promise<boolean> {
     return this.writes.queue(async () => {
       if ((await this.note(kind)) === version || !(await this.claim())) return false;
-      const table = tableOfRecords(rows());
-      const columns = table.columns.filter((column) => /^\w+$/.test(column));
-      if (!columns.includes('stkid')) return false;
+      const columns = [...new Set(['stkid', ...names])].filter((column) => /^\w+$/.test(column));
       await this.setNote(kind, '');
       await this.run(`DROP TABLE IF EXISTS ${kind}`);
       const fields = columns.map((name) => ({
@@ -61,7 +59,7 @@ export class SecuritiesBase {
       await this.db.createTable.mutate({ table: kind, columns: fields });
       await this.db.createIndex.mutate({ table: kind, columns: 'stkcode,market' });
       this.columns.set(kind, columns);
-      await this.insert(kind, table);
+      await this.insert(kind, rows);
       await this.setNote(kind, version);
       await this.setNote(WRITER, '0');
       this.notices?.postMessage({
@@ -79,7 +77,8 @@ export class SecuritiesBase {
   put(kind: SecurityKind, rows: readonly TradeRow[], fixMessage: TradeRow = {}): Promise<void> {
     return this.change(kind, 'put', rows, fixMessage, async () => {
       const known = new Map((await this.getItems(kind, rows as never)).map((row) => [keyOf(row), row]));
-      await this.insert(kind, tableOfRecords(rows.map((row) => ({ ...known.get(keyOf(row)), ...row }))));
+      const merged = rows.map((row) => ({ ...known.get(keyOf(row)), ...row }));
+      await this.insert(kind, merged);
     });
   }
 
@@ -142,14 +141,15 @@ export class SecuritiesBase {
     });
   }
 
-  private async insert(table: SecurityKind, { columns, rows }: Table): Promise<void> {
+  private async insert(table: SecurityKind, rows: Iterable<TradeRow>): Promise<void> {
     const fields = await this.columnsOf(table);
-    for (let at = 0; at < rows.length; at += BATCH) {
-      const batch = rows
-        .slice(at, at + BATCH)
-        .map((row) => Object.fromEntries(columns.map((name, i) => [name, row[i]])));
-      await this.db.insertOrUpdate.mutate({ table, rows: batch, fields });
-    }
+    let batch: TradeRow[] = [];
+    const write = async () => {
+      if (batch.length) await this.db.insertOrUpdate.mutate({ table, rows: batch, fields });
+      batch = [];
+    };
+    for (const row of rows) if (batch.push(row) === BATCH) await write();
+    await write();
   }
 
   private async columnsOf(table: SecurityKind): Promise<string[]> {

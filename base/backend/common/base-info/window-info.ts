@@ -120,8 +120,10 @@ function keepSecuritiesBase(
     const { baseInfoCDNConfig: files } = cache.data;
     for (const [kind, funcid] of Object.entries(kinds) as [SecurityKind, number][]) {
       const records = cache[kind];
+      if (!records.size) continue;
       const version = [1, contentVersion, day, files[funcid]?.md5 ?? '', records.size].join('_');
-      await base.save(kind, version, () => records.values().map(rowOf));
+      const all = records.values();
+      await base.save(kind, version, columnsOf(all), rowsOf(all));
     }
   };
   owned.add(
@@ -150,9 +152,21 @@ const kinds = {
   bondInfo: PB_LBM.QUERY_BOND_INFO,
 } as const satisfies Record<SecurityKind, number>;
 
-function rowOf(record: RowRecord | FuturesContractInfo): TradeRow {
-  if (!(record instanceof RowRecord)) return { ...record };
-  const row = record.toJSON();
-  // the base needs a key for every row, which the firm doesn't always send
-  return { ...row, stkid: textOf(row['stkid']) || getStkid(row) };
+type BaseRecord = RowRecord | FuturesContractInfo;
+
+function columnsOf(records: readonly BaseRecord[]): Set<string> {
+  const kinds = new Map(records.map((record) => [Object.getPrototypeOf(record), record]));
+  return new Set([...kinds.values()].flatMap((record) => Object.keys(rowOf(record))));
+}
+
+function* rowsOf(records: readonly BaseRecord[]): Generator<TradeRow> {
+  for (const record of records) {
+    const row = rowOf(record);
+    // the base needs a key for every row, which the firm doesn't always send
+    yield { ...row, stkid: textOf(row['stkid']) || getStkid(row) };
+  }
+}
+
+function rowOf(record: BaseRecord): TradeRow {
+  return record instanceof RowRecord ? record.toJSON() : { ...record };
 }

@@ -36,7 +36,8 @@ afterAll(() => {
 const stock = (market: string, stkcode: string, stkname: string, spellid = '') => ({
   ...{ stkid: stkcode + market, market, stkcode, stkname, spellid, stktype: '0' },
 });
-const rows = () => [
+const columns = ['market', 'stkcode', 'stkname', 'spellid', 'stktype'];
+const rows = [
   stock('1', '600000', '浦发银行', 'PFYH'),
   stock('0', '160000', '100%国债', 'GZ'),
   stock('0', '000001', '平安银行', 'PAYH'),
@@ -45,8 +46,8 @@ const rows = () => [
 
 it('holds a version once, and finds in it what is looked for', async () => {
   const base = new SecuritiesBase(db, new ManualClock());
-  expect(await base.save('stockInfo', 'a', rows)).toBe(true);
-  expect(await base.save('stockInfo', 'a', () => expect.fail('it is there already'))).toBe(false);
+  expect(await base.save('stockInfo', 'a', columns, rows)).toBe(true);
+  expect(await base.save('stockInfo', 'a', columns, [])).toBe(false);
   const codes = async (...query: [string, object?]) =>
     (await base.query('stockInfo', ...query)).map(({ stkcode }) => stkcode);
   expect(await codes('600')).toEqual(['600000', '160000']);
@@ -56,7 +57,7 @@ it('holds a version once, and finds in it what is looked for', async () => {
   expect(await codes('0', { conditions: { not: { market: ['0'] } } })).toEqual(['000001', '600000']);
   const items = await base.getItems('stockInfo', [{ market: '1', stkcode: '000001' }]);
   expect(items.map(({ stkname }) => stkname)).toEqual(['上证指数']);
-  await base.save('stockInfo', 'b', () => rows().slice(1));
+  await base.save('stockInfo', 'b', columns, rows.slice(1));
   expect(await base.getCount('stockInfo')).toBe(3);
 });
 
@@ -66,7 +67,7 @@ it('changes and removes single rows, and tells the other windows', async () => {
     postMessage: (notice) => void notices.push(notice as never),
   });
   await base.put('stockInfo', [stock('1', '1', 'too early')]);
-  await base.save('stockInfo', 'a', rows);
+  await base.save('stockInfo', 'a', columns, rows);
   await base.put('stockInfo', [{ market: '1', stkcode: '600000', stkname: '新名' }]);
   await base.delete('stockInfo', [{ market: '0', stkcode: '000001' }]);
   const [renamed] = await base.getItems('stockInfo', [{ market: '1', stkcode: '600000' }]);
@@ -82,11 +83,13 @@ it('changes and removes single rows, and tells the other windows', async () => {
 it('leaves the base to a terminal that writes it, until that one must have died', async () => {
   const clock = new ManualClock(1);
   const [one, other] = [new SecuritiesBase(db, clock), new SecuritiesBase(db, clock)];
-  const broken = one.save('stockInfo', 'a', () => {
+  const dies = function* () {
+    yield rows[0]!;
     throw new Error('it died');
-  });
+  };
+  const broken = one.save('stockInfo', 'a', columns, dies());
   await expect(broken).rejects.toThrow('it died');
-  expect(await other.save('stockInfo', 'a', rows)).toBe(false);
+  expect(await other.save('stockInfo', 'a', columns, rows)).toBe(false);
   clock.advance(200_000);
-  expect(await other.save('stockInfo', 'a', rows)).toBe(true);
+  expect(await other.save('stockInfo', 'a', columns, rows)).toBe(true);
 });
