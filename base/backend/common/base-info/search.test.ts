@@ -52,7 +52,7 @@ it('finds what begins with any text that a user can type on the way to any of 30
 }, () => {
   const all = recordsOf(Stock, securitiesTable());
   const search = new SecuritySearch(all);
-  const expected = { stkcode: new Map<string, number>(), spellid: new Map<string, number>() };
+  const expected = { stkcode: new Map<string, number>(), name: new Map<string, number>(), spellid: new Map() };
   let keystrokes = 0;
   for (const stock of all) {
     for (const [column, counts] of Object.entries(expected)) {
@@ -63,7 +63,7 @@ it('finds what begins with any text that a user can type on the way to any of 30
       }
     }
   }
-  expect(keystrokes).toBeGreaterThan(250_000);
+  expect(keystrokes).toBeGreaterThan(450_000);
   const wrong: string[] = [];
   for (const [column, counts] of Object.entries(expected)) {
     for (const [typed, count] of counts) {
