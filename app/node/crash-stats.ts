@@ -43,6 +43,8 @@ interface DumpFile {
 }
 
 const timeForm = 'yyyyMMddhhmmssS';
+/** What the log store takes of a text. A process that crashed again and again has left more than that. */
+const longestRow = 3900;
 
 /** Keeps what is known about crashes until the back end's log store has it. The only writer of the crash folder. */
 export class CrashStats {
@@ -90,8 +92,10 @@ export class CrashStats {
       for (const name of existsSync(this.folder) ? readdirSync(this.folder) : []) {
         if (extname(name) !== '.log') continue;
         const path = join(this.folder, name);
-        const notes = `[FromCache]crashed info: ${readFileSync(path, 'utf8')}`;
-        if (!logger.writeToDB(DB.SYSTEM_ERROR_TRACE, notes)) continue;
+        const notes = readFileSync(path, 'utf8');
+        for (let at = 0; at < notes.length; at += longestRow) {
+          logger.writeToDB(DB.SYSTEM_ERROR_TRACE, `[FromCache]crashed info: ${notes.slice(at, at + longestRow)}`);
+        }
         unlinkSync(path);
         logger.info('[reportFromCache]', 'unlink file', path);
       }

@@ -16,6 +16,7 @@ import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
 import { startPracticeFirm } from './practice-firm';
 import { Terminal } from './terminal';
+import { carryTraces } from './traces';
 import { createUtilityProcess } from './utility-process';
 import { followZoom } from './window-zoom';
 
@@ -82,8 +83,11 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   const context: AppContext = new AppContext(shell, clock, guard);
   context.vars.isMutiOpen = shell.instance > 1;
   const utility = createUtilityProcess(shell, clock, { url: 'utility', name: 'utility', logger });
-  const exit = () => process.exit(0);
-  const terminal: Terminal = new Terminal({ shell, clock, context, guard, utility, practice, argv, exit });
+  const terminal: Terminal = new Terminal({
+    ...{ shell, clock, context, guard, utility, practice, argv },
+    onLogin: () => carryTraces({ ipc: shell.ipc, logger, crashStats, send: terminal.main.send }),
+    exit: () => process.exit(0),
+  });
   followZoom(config, terminal.main.viewManager);
   context.started.open();
 

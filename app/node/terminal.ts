@@ -26,6 +26,7 @@ export interface TerminalHost {
   practice?: Disposable;
   /** What the program was started with. */
   argv: string[];
+  onLogin(): void;
   /** The last thing that happens. */
   exit(): void;
 }
@@ -61,9 +62,15 @@ export class Terminal {
       context.userId = String(userId ?? '');
       this.main.win.show();
       login.close();
+      host.onLogin();
     });
     login.onClosed(() => {
       if (!this.isLoggedIn) void this.quit();
+    });
+    // the system's close button means what the page's own means: the page may ask first
+    this.main.win.askBeforeClose(() => {
+      const asked = shell.ipc.invokeOn(this.main.win.contents.id, IPC_EVENTS.sys.closeSystem, '{"closeSystem":true}');
+      void asked.catch(() => this.quit());
     });
     this.main.win.onClosed(() => void this.quit());
 
@@ -93,10 +100,10 @@ export class Terminal {
   async restart(): Promise<void> {
     if (this.isQuitting) return;
     await this.quit(() => {
-      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
-        detached: true,
-        stdio: 'inherit',
-      }).unref();
+      // what this run told its own processes means nothing to the next
+      const { OB_APP_PATHS: _paths, APP_START_SN: _run, ...env } = process.env;
+      const args = [...process.execArgv, ...process.argv.slice(1)];
+      spawn(process.execPath, args, { env, detached: true, stdio: 'inherit' }).unref();
     });
   }
 

@@ -1,6 +1,9 @@
 // Runs in every page of ours before the page's own scripts, and gives it what it knows and reaches of the terminal.
 import { systemClock } from '../../base/core/common/clock';
+import { formatDate } from '../../base/core/common/date';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import { Emitter } from '../../base/core/common/lifecycle';
+import { type CLogger, TRACE_CHANNEL } from '../../base/core/common/log/logger';
 import { PageLoggers } from '../../base/core/common/log/page-logger';
 import { installProcessLog, type Log } from '../../base/core/common/process-log';
 import { type ConfigState, settingsKey } from '../../shared/common/config-protocol';
@@ -33,11 +36,11 @@ export interface Bridge {
   readonly runEnvId: string;
   /** Settings, read and written without waiting. */
   readonly config: ConfigMirror;
-  readonly logger: Log;
+  readonly logger: CLogger;
   readonly is: { readonly mainRenderer: boolean; readonly obPlugin: boolean };
   readonly shell: { openExternal(url: string): void };
   readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
-  getLogger(tag?: string): Log;
+  getLogger(tag?: string): CLogger;
   /** Where this page is, and the terminal's other ends. */
   getCtxIds(): Promise<ContextIds>;
   startWorker(name: string, data?: unknown): PageWorker;
@@ -75,6 +78,7 @@ const loggers = new PageLoggers({
   clock: systemClock,
   env,
   console,
+  traces: new Emitter(),
   ipc,
   runEnvId,
   // one log thread serves all pages; it lives as long as the main window
@@ -82,7 +86,7 @@ const loggers = new PageLoggers({
     runEnvId === 'main'
       ? () =>
           shell.startWorker('log', {
-            logPath: `${appPaths['logToday']}/general.log`,
+            logPath: `${appPaths['logToday']}/${formatDate('hhmmss')}-${env['APP_START_SN']}.log`,
             logLevel: env['OB_GENERAL_DEBUG'],
           })
       : undefined,
@@ -98,6 +102,8 @@ leadLinksOut(ipc);
 const onQuit = answerWindow(ipc);
 
 const place = boot['place'] as PagePlace;
+// the trading window writes its own
+if (place.viewId) logger.onTrace((trace) => ipc.send(TRACE_CHANNEL, trace));
 const config = new ConfigMirror(ipc, boot['config'] as ConfigState);
 // before anything is drawn; the login window has one look
 const skin = config.get(settingsKey(null, 'Theme'));

@@ -21,6 +21,8 @@ export interface PageHost {
   screen(): { width: number; height: number } | undefined;
 }
 
+const longestLoad = 10_000;
+
 interface TargetInfo {
   targetId: string;
   type: string;
@@ -156,14 +158,15 @@ export class Windows {
     return `${this.host.origin()}/window/${window.id}`;
   }
 
-  /** A page that can open the window; none when all have crashed. */
+  /** A page that can open the window; none when all have crashed or take too long to load. */
   private async openerFor(window: ShellWindow): Promise<string | undefined> {
-    for (;;) {
+    for (const end = systemClock.now() + longestLoad; systemClock.now() < end; ) {
       const live = this.all.filter((one) => one !== window && one.isOpened && !one.contents.isCrashed);
-      const found = live.find(({ targetId }) => targetId);
+      const found = live.find(({ targetId, contents }) => targetId && !contents.isLoading);
       if (found || !live.length) return found?.targetId;
       await sleep(systemClock, 10);
     }
+    return undefined;
   }
 
   private launch(app: string | undefined): void {
@@ -205,7 +208,7 @@ export class Windows {
   }
 
   private hearOfPage({ targetId, url, title }: TargetInfo): void {
-    const window = this.all.find((one) => url.includes(one.contents.key) || url === this.addressOf(one));
+    const window = this.all.find((one) => url.includes(one.contents.key) || url.split('?')[0] === this.addressOf(one));
     if (window) {
       if (window.targetId !== targetId) void this.watch(window, targetId);
       // until it has a title, a page is called by its address, which is nobody's business

@@ -28,6 +28,10 @@ describe('the running terminal', () => {
     ]);
   });
 
+  it('writes what the pages’ own scripts log into the log files', async () => {
+    await until('the first lines', () => /\[main\] 启动路径/.test(terminal.log()));
+  });
+
   it('embedded views load, show, move and go on the channels of their window', async () => {
     const view = await main.evaluate(async () => {
       const url = 'placeholder?type=fail-load&errorCode=7&errorDescription=abc';

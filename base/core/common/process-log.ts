@@ -13,20 +13,22 @@ export interface Log {
 
 declare const console: Omit<Log, 'silent'>;
 
-let target: Log | undefined;
+/** In a page, the script that installs the logger and the page's own scripts each have a copy of this module. */
+const place = Symbol.for('process-log');
+const everywhere = globalThis as { [place]?: Log };
 
 /** The first logger of a process stays: a later one changes nothing and gets false. */
 export function installProcessLog(log: Log): boolean {
-  if (target) return false;
-  target = log;
+  if (everywhere[place]) return false;
+  everywhere[place] = log;
   return true;
 }
 
 export const processLog: Log = {
-  error: (...args) => (target ?? console).error(...args),
-  warn: (...args) => (target ?? console).warn(...args),
-  silent: (...args) => target?.silent(...args),
-  info: (...args) => (target ?? console).info(...args),
-  log: (...args) => (target ?? console).log(...args),
-  debug: (...args) => target?.debug(...args),
+  error: (...args) => (everywhere[place] ?? console).error(...args),
+  warn: (...args) => (everywhere[place] ?? console).warn(...args),
+  silent: (...args) => everywhere[place]?.silent(...args),
+  info: (...args) => (everywhere[place] ?? console).info(...args),
+  log: (...args) => (everywhere[place] ?? console).log(...args),
+  debug: (...args) => everywhere[place]?.debug(...args),
 };

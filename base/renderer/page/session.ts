@@ -15,6 +15,7 @@ import { MSG_EVENTS } from '../../backend/common/msg-events';
 import { type PageBridge, startBackend } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
 import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
+import { type CLogger, TRACE_CHANNEL, type Trace } from '../../core/common/log/logger';
 import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
 import { getMiniMode } from '../../core/common/user-modes';
@@ -24,6 +25,7 @@ import { readProxy } from '../common/login/storage';
 
 export interface SessionBridge extends PageBridge {
   readonly config: ConfigMirror;
+  readonly logger: CLogger;
 }
 
 /** What the main window does for its user's session. */
@@ -89,6 +91,10 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   );
   messages.on(MSG_EVENTS.sysParamsLoaded, () => heartbeat.setDuration(info.cache.businessHeartbeat));
   messages.on(MSG_EVENTS.loginFinish, () => heartbeat.startBusiHeartBreak());
+
+  const writeTrace = ({ type, text }: Trace) => api.writeOBLog(text, type);
+  bridge.logger.onTrace(writeTrace);
+  ipc.on(TRACE_CHANNEL, (_event, trace) => writeTrace(trace as Trace));
 
   const channel = openMainWindowChannel(ipc);
   new LoginFlow({

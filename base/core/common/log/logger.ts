@@ -1,5 +1,5 @@
 import type { Clock } from '../clock';
-import { Emitter } from '../lifecycle';
+import { Emitter, type Event } from '../lifecycle';
 import type { Log } from '../process-log';
 import { isLevelName, type LevelName, LogLevel, levelNumber, type TraceType } from './levels';
 import { textOf } from './line';
@@ -12,6 +12,8 @@ export interface LogHost {
   /** OB_GENERAL_DEBUG names the level, OB_DEBUG "1" shows every line on the console too. */
   readonly env: Readonly<Record<string, string | undefined>>;
   readonly console: LogConsole;
+  /** One way into the back end's log store for all loggers of a program; each has its own unless given. */
+  readonly traces?: Emitter<Trace>;
 }
 
 export interface LoggerOptions {
@@ -29,6 +31,9 @@ export interface Trace {
   text: string;
 }
 
+/** Traces travel on this channel to the trading window, which can write them once a user is logged in. */
+export const TRACE_CHANNEL = 'log:trace';
+
 const colors = { log: 'blue', info: 'cyan', warn: 'yellow', error: 'red', debug: 'gray', silent: 'gray' } as const;
 
 /**
@@ -40,9 +45,9 @@ export abstract class CLogger implements Log {
   level: number;
   /** Whether lines are shown on the console too. */
   debugMode: boolean;
-  private readonly traces = new Emitter<Trace>();
+  private readonly traces: Emitter<Trace>;
   /** Whoever can write rows into the back end's log store listens here. */
-  readonly onTrace = this.traces.event;
+  readonly onTrace: Event<Trace>;
 
   constructor(
     readonly tag: string,
@@ -51,6 +56,8 @@ export abstract class CLogger implements Log {
   ) {
     this.level = levelNumber(options.level ?? host.env['OB_GENERAL_DEBUG']);
     this.debugMode = host.env['OB_DEBUG'] === '1';
+    this.traces = host.traces ?? new Emitter();
+    this.onTrace = this.traces.event;
   }
 
   error(...args: unknown[]): void {
