@@ -73,16 +73,22 @@ export class AppContext implements ViewRegistry {
 
   /** The window in which a page or view is seen. */
   windowOf(contentsId: number): AppWindow | undefined {
-    return this.all().find(
-      ({ win, viewManager }) => win.contents.id === contentsId || viewManager.views.has(contentsId),
-    );
+    const host = this.viewOf(contentsId)?.host;
+    return this.all().find(({ win, viewManager }) => win.contents.id === contentsId || viewManager === host);
+  }
+
+  viewOf(contentsId: number): ManagedView | undefined {
+    return this.managers()
+      .map((manager) => manager.views.get(contentsId))
+      .find(Boolean);
   }
 
   /** What a page is told about where it is. */
   placeOf(id: number): { windowId: number; hostId?: number; viewId?: number; menuId?: number | string } {
-    const window = this.windowOf(id);
-    const view = window?.viewManager.find(id);
-    const own = { windowId: window?.win.id ?? 0, hostId: window?.win.contents.id };
+    const win = this.windowOf(id)?.win;
+    const view = this.viewOf(id);
+    // also from a window of its own a view speaks with the page that made it
+    const own = { windowId: win?.id ?? 0, hostId: (view?.manager.window ?? win)?.contents.id };
     return view ? { ...own, viewId: id, menuId: view.options.menuId } : own;
   }
 

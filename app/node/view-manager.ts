@@ -110,11 +110,7 @@ export class BrowserViewManager implements Disposable {
       const options: ViewOptions = { mode: 'current', incognito: this.options.incognito, ...given };
       const view = this.take(options);
       if (options.mode === 'new-window') {
-        const { host, onClosed } = this.registry.transfer(view);
-        view.bounds = noInsets;
-        view.host = host;
-        host.attach(view);
-        onClosed(() => {
+        this.moveOut(view, () => {
           if (this.remove(view.id)) return;
           this.tellRemoved(view.id, true);
           view.contents.destroy();
@@ -127,6 +123,22 @@ export class BrowserViewManager implements Disposable {
       if (notify) this.window.contents.send(VIEW_CREATED, view.id, view.options, fromMain);
       return view;
     });
+  }
+
+  /** Gives a view a window of its own until that is closed. Then it comes back here; its page starts anew each time. */
+  transfer(id: unknown): { code: number; errmsg: string } {
+    const view = this.find(id);
+    if (!view) return { code: -1, errmsg: `[id: ${id}]指定的 viewId 不存在或不支持新窗口打开` };
+    if (view.host !== this) return { code: -2, errmsg: '当前已在独立窗口中打开' };
+    const { bounds } = view;
+    this.moveOut(view, () => {
+      if (!this.views.has(view.id) || this.window.isDestroyed) return;
+      view.bounds = bounds;
+      view.host = this;
+      this.attach(view);
+      this.window.contents.send(IPC_EVENTS.window.viewRestore, { viewId: view.id });
+    });
+    return { code: 0, errmsg: '' };
   }
 
   /** Answers one view a record, in the same order. */
@@ -225,7 +237,7 @@ export class BrowserViewManager implements Disposable {
   fixBounds(bounds?: ViewBounds, id?: unknown): void {
     if (bounds || id !== undefined) return this.fit(this.find(id) ?? this.selected(), bounds);
     this.fitting?.dispose();
-    this.fitting = this.clock.after(100, () => this.fit(this.selected(), undefined));
+    this.fitting = this.clock.after(100, () => this.fit(this.selected() ?? this.guest(), undefined));
   }
 
   zoom(factor?: number, id?: unknown, bounds?: ViewBounds): void {
@@ -246,7 +258,7 @@ export class BrowserViewManager implements Disposable {
   /** The first two windows keep their titles. */
   updateTitle(title?: string): void {
     if (this.window.id < 3) return;
-    const view = this.selected();
+    const view = this.selected() ?? this.guest();
     const text = title ?? (view?.options.title ?? view?.contents.title ?? '').trim();
     this.window.contents.send('shell:title', text ? `${text} - Ombrel` : 'Ombrel');
   }
@@ -261,7 +273,25 @@ export class BrowserViewManager implements Disposable {
   private attach(view: ManagedView): void {
     view.isShown = false;
     this.command({ do: 'create', id: view.id, url: view.contents.address });
-    this.place(view, view.options.bounds);
+    this.place(view, view.manager === this ? view.options.bounds : noInsets);
+  }
+
+  private moveOut(view: ManagedView, closed: () => void): void {
+    view.host.command({ do: 'remove', id: view.id });
+    const { host, onClosed } = this.registry.transfer(view);
+    host.zoomFactor = this.zoomFactor;
+    view.bounds = noInsets;
+    view.host = host;
+    host.attach(view);
+    host.show(view.id, undefined, 'new-window', view);
+    onClosed(closed);
+    view.contents.onDestroyed(() => host.window.close());
+  }
+
+  /** The view of another window that this one was opened for. */
+  private guest(): ManagedView | undefined {
+    const all = this.registry.managers().flatMap((manager) => manager.getAll());
+    return all.find(({ host, manager }) => host === this && manager !== this);
   }
 
   private take(options: ViewOptions): ManagedView {

@@ -80,6 +80,11 @@ export function handleWindowRequests(context: AppContext): void {
   ipc.handle(IPC_EVENTS.invoke.getWindowIsMaximized, async ({ senderId }) => {
     return (await own(senderId)?.win.getBounds())?.state === 'maximized';
   });
+  ipc.handle(IPC_EVENTS.window.viewTransfer, ({ senderId }, request) => {
+    const { viewId = senderId } = Object(request) as { viewId?: number };
+    const manager = context.viewOf(viewId)?.manager ?? own(senderId)?.viewManager;
+    return manager?.transfer(viewId);
+  });
   const display = async (senderId: number) => {
     const window = own(senderId)?.win;
     return window && ipc.invokeOn(window.contents.id, 'shell:display');

@@ -93,7 +93,7 @@ it('a view knows the user of its window, and is known by its own line', async ()
   );
   const { viewId } = (await opened) as { viewId: number };
   expect(viewId).toBeGreaterThan(0);
-  const frame = await until('the view', () => main.frames().find((one) => one !== main.mainFrame()));
+  const frame = await viewFrame();
   const told = await frame.evaluate(
     `import('@ob/renderer').then(async ({ openViewPage }) => {
       const { viewApi, user } = openViewPage();
@@ -102,9 +102,61 @@ it('a view knows the user of its window, and is known by its own line', async ()
     })`,
   );
   expect(told).toEqual([undefined, 100001, 'test']);
-  await until('the view in its place', async () => {
-    const box = await main.locator('iframe.shell-view').boundingBox();
-    const [width, height] = await main.evaluate<[number, number]>('[innerWidth, innerHeight]');
-    return `${Object.values(box ?? {})}` === `${[53, 62, width - 53, height - 62 - 28]}`;
-  });
+  await until('the view in its place', () => isPlaced(main, 53, 62, 28));
 });
+
+it('a dialog in a view darkens the window around it, for as long as its page lives', async () => {
+  const frame = await viewFrame();
+  await frame.evaluate("document.body.appendChild(document.createElement('dialog')).showModal()");
+  await main.locator('.window-mask').waitFor();
+  await frame.evaluate("document.querySelector('dialog').close()");
+  await main.locator('.window-mask').waitFor({ state: 'detached' });
+  await frame.evaluate("document.querySelector('dialog').showModal()");
+  await main.locator('.window-mask').waitFor();
+  await frame.evaluate('location.reload()');
+  await startView();
+  await main.locator('.window-mask').waitFor({ state: 'detached' });
+});
+
+it('a view moves into a window of its own, and comes back when that is closed', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+    const { viewId } = host.views.find(undefined, 'test').vmc;
+    window.moved = host.views.transfer({ viewId });
+  })`);
+  const own = await terminal.page('placeholder');
+  await until('the view in all of its window', () => isPlaced(own, 0, 0, 0));
+  expect(await main.locator('iframe.shell-view').count()).toBe(0);
+  expect(await startView(own)).toBe('test');
+  await own.close();
+  expect(await main.evaluate('window.moved')).toEqual({ code: 0, errmsg: 'restore' });
+  await until('the view in its old place', () => isPlaced(main, 53, 62, 28));
+  expect(await startView()).toBe('test');
+
+  await main.getByTitle('隐藏左侧栏').click();
+  await until('the view in the room of the hidden bar', () => isPlaced(main, 0, 62, 28));
+});
+
+const viewFrame = (page = main) => until('the view', () => page.frames().find((one) => one !== page.mainFrame()));
+
+/** Connects the page of the view with its window, which answers whose it is. */
+async function startView(page = main): Promise<unknown> {
+  return until('an answer', async () => {
+    const frame = await viewFrame(page);
+    const asking = frame.evaluate(
+      `import('@ob/renderer').then(async ({ openViewPage }) => {
+        const { viewApi } = openViewPage();
+        await viewApi.ready();
+        return (await viewApi.request('who')).payload;
+      })`,
+    );
+    // the page may just be loading
+    return asking.catch(() => undefined);
+  });
+}
+
+async function isPlaced(page: Page, left: number, top: number, bottom: number): Promise<boolean> {
+  const view = page.locator('iframe.shell-view');
+  const [width, height] = await page.evaluate<[number, number]>('[innerWidth, innerHeight]');
+  const box = (await view.isVisible()) ? await view.boundingBox() : {};
+  return `${Object.values(box ?? {})}` === `${[left, top, width - left, height - top - bottom]}`;
+}

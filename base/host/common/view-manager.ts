@@ -1,6 +1,7 @@
 import type { ContentsId, Ipc, Port } from '../../../shell/common/types';
 import { Barrier, Sequencer } from '../../core/common/async';
 import { IPC_EVENTS, viewChannels } from '../../core/common/ipc-events';
+import { safeJSONParse } from '../../core/common/json';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import { baseTopics, type MessengerHost, type ViewMessage, ViewMessenger } from './view-messages';
@@ -20,6 +21,8 @@ export interface ViewOptions {
   /** One view for each. */
   bizId?: string | number;
   menuId?: number | string;
+  /** Of its window, when it gets one of its own. */
+  title?: string;
   /** Shown at once, unless false. */
   active?: boolean;
   type?: 'view' | 'webview';
@@ -87,7 +90,12 @@ export interface ViewManagerHost extends MessengerHost {
   readonly webFrames: WebFrames;
 }
 
-const { viewMsgRequest } = IPC_EVENTS.window;
+export interface Transferred {
+  code: number;
+  errmsg: string;
+}
+
+const { viewMsgRequest, viewRestore, viewTransfer } = IPC_EVENTS.window;
 const missing: ViewIds = { viewId: 0, webContentsId: 0 };
 
 /**
@@ -108,6 +116,9 @@ export class ViewManager implements Disposable {
   private readonly left = this.owned.add(new Emitter<ContentsId>());
   /** The page in a view is gone, or begins anew: nothing is left of what it had asked for. */
   readonly onPageLeft = this.left.event;
+  private readonly changed = this.owned.add(new Emitter<void>());
+  /** Other views are on show. */
+  readonly onChange = this.changed.event;
   private readonly channels: ReturnType<typeof viewChannels>;
 
   constructor(private readonly host: ViewManagerHost) {
@@ -141,6 +152,15 @@ export class ViewManager implements Disposable {
         if (isDestroyed || !isMainWindow) this.forget(Number(viewId));
       }),
     );
+    this.owned.add(
+      ipc.on(viewRestore, (_event, notice) => {
+        const view = this.views.get(restoredId(notice));
+        if (!view) return;
+        view.options = { ...view.options, mode: 'current' };
+        this.changed.fire();
+        if (view.vmc.status === 'show') void this.show(view.vmc.viewId);
+      }),
+    );
   }
 
   /** Answers the requests of views on a topic. */
@@ -157,6 +177,11 @@ export class ViewManager implements Disposable {
 
   findShowList(): [ContentsId, ManagedView][] {
     return [...this.views].filter(([, { vmc }]) => vmc.status === 'show');
+  }
+
+  /** On show in this window, not in one of their own. */
+  shownHere(): [ContentsId, ManagedView][] {
+    return this.findShowList().filter(([, { options }]) => options.mode !== 'new-window');
   }
 
   /** A view that has this `bizId` is used again. With `readyNow` one that was loaded ahead of use begins. */
@@ -193,7 +218,7 @@ export class ViewManager implements Disposable {
       processLog.warn('[viewManager]show. 指定的 viewId不存在', viewId);
       return false;
     }
-    const { vmc, options } = view;
+    const { vmc } = view;
     const place = bounds ?? this.getBounds(viewId);
     if (this.host.webFrames.has(viewId)) {
       this.host.webFrames.show(viewId, place);
@@ -204,20 +229,20 @@ export class ViewManager implements Disposable {
       if (vmc.status === 'destoryed' || vmc.status === 'pause-show') return false;
       const isShown = await this.host.ipc.invoke(this.channels.select, viewId, focus, place ?? null, true);
       if (!isShown) return false;
-      if (options.mode === 'new-window') return true;
       // while it was being shown somebody may have paused it
-      if ((vmc.status as ViewStatus) === 'pause-show') {
+      if ((vmc.status as ViewStatus) === 'pause-show' && view.options.mode !== 'new-window') {
         this.host.ipc.send(this.channels.hide, viewId);
         return false;
       }
       vmc.status = 'show';
+      this.changed.fire();
       return true;
     });
   }
 
   /** A paused view is not shown again before its status is set. Without an id the first shown view is meant. */
   async hide(given?: ContentsId, pause = false, bizId?: string | number): Promise<boolean> {
-    const shown = this.findShowList().find(([, { options }]) => options.mode !== 'new-window');
+    const [shown] = this.shownHere();
     const viewId = given || this.find(undefined, bizId)?.vmc.viewId || (bizId === undefined ? shown?.[0] : undefined);
     const vmc = viewId && this.views.get(viewId)?.vmc;
     if (!vmc) {
@@ -232,8 +257,10 @@ export class ViewManager implements Disposable {
     if (pause) vmc.status = 'pause-show';
     return this.selecting.queue(() => {
       if (vmc.status === 'destoryed') return false;
-      this.host.ipc.send(this.channels.hide, viewId);
+      // in a window of its own it is in nobody's way
+      if (this.views.get(viewId)?.options.mode !== 'new-window') this.host.ipc.send(this.channels.hide, viewId);
       if (!pause) vmc.status = 'hide';
+      this.changed.fire();
       return true;
     });
   }
@@ -267,35 +294,38 @@ export class ViewManager implements Disposable {
     return options?.getBounds?.() ?? options?.bounds;
   }
 
-  /** Moves a view into a window of its own, where its page starts anew. */
-  async transfer(request: {
-    viewId?: ContentsId;
-    bizId?: string | number;
-    bounds?: Bounds;
-  }): Promise<{ code: number; errmsg: string }> {
-    const viewId = request.viewId ?? (this.host.isView ? this.host.ipc.id : 0);
+  /** Moves a view into a window of its own, where its page starts anew. Resolves when it has come back. */
+  async transfer(request: { viewId?: ContentsId; bizId?: string | number; bounds?: Bounds }): Promise<Transferred> {
+    const { ipc, isView } = this.host;
+    const viewId = request.viewId ?? this.find(undefined, request.bizId)?.vmc.viewId ?? (isView ? ipc.id : 0);
     if (!viewId) {
       processLog.warn('[view][transfer]未指定 viewId');
       return { code: -1, errmsg: '未指定 viewId' };
     }
-    const moved = await this.host.ipc.invoke(this.channels.create, { ...request, viewId, mode: 'new-window' });
+    const moved = (await ipc.invoke(viewTransfer, { ...request, viewId })) as Transferred;
+    if (moved.code) return moved;
     const view = this.views.get(viewId);
-    if (view && moved) view.options = { ...view.options, mode: 'new-window' };
-    return moved
-      ? { code: 0, errmsg: '' }
-      : { code: -1, errmsg: `[id: ${viewId}]指定的 viewId 不存在或不支持新窗口打开` };
+    if (view) view.options = { ...view.options, mode: 'new-window' };
+    this.changed.fire();
+    return new Promise((resolve) => {
+      const back = this.owned.add(
+        ipc.on(viewRestore, (_event, notice) => {
+          if (restoredId(notice) !== viewId) return;
+          back.dispose();
+          resolve({ code: 0, errmsg: 'restore' });
+        }),
+      );
+    });
   }
 
   /** The room for views has changed. */
   async place(): Promise<void> {
-    for (const [viewId, { options }] of this.findShowList()) {
-      if (options.mode !== 'new-window') await this.show(viewId, { focus: false });
-    }
+    for (const [viewId] of this.shownHere()) await this.show(viewId, { focus: false });
   }
 
   /** After the window's size on the screen has changed. */
   zoom(): void {
-    const [shown] = this.findShowList();
+    const [shown] = this.shownHere();
     if (shown) this.host.ipc.send(this.channels.zoom, shown[0]);
   }
 
@@ -357,6 +387,12 @@ export class ViewManager implements Disposable {
     this.views.delete(viewId);
     this.left.fire(viewId);
   }
+}
+
+/** The notice is a record, or its JSON text. */
+function restoredId(notice: unknown): ContentsId {
+  const { viewId } = Object(typeof notice === 'string' ? safeJSONParse(notice) : notice) as { viewId?: unknown };
+  return Number(viewId);
 }
 
 function isForeign(url = ''): boolean {

@@ -7,6 +7,7 @@ import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
 import { logButtonClick } from '../../core/page/click-log';
 import type { BaseCacheInfo } from '../common/base-cache-info';
+import type { Transferred } from '../common/view-manager';
 import { baseTopics, type Outgoing, type ViewMessage, ViewMessenger } from '../common/view-messages';
 import type { HostBridge } from './host';
 import { setSkin } from './skin';
@@ -17,13 +18,7 @@ export interface ViewApiHost {
   readonly place: HostBridge['place'];
   /** Takes over what the window knows, before anything of the view is drawn. */
   merge(info: Partial<BaseCacheInfo>): unknown;
-  /** Moves this view into a window of its own. */
-  transfer(request: { viewId: number; bizId: string; bounds: { x: number; y: number } }): Promise<Answer>;
-}
-
-interface Answer {
-  code: number;
-  errmsg: string;
+  transfer(request: { viewId: number; bizId: string; bounds: { x: number; y: number } }): Promise<Transferred>;
 }
 
 export interface ErrorInfo {
@@ -91,11 +86,10 @@ export class ViewApi {
     this.line.postMessage(message);
   }
 
-  /** There the page starts anew. */
-  async newWindow(): Promise<Answer> {
+  /** Moves this view into a window of its own, where its page starts anew. Spelt as plugins call it. */
+  async newWinodw(): Promise<Transferred> {
     const { viewId } = this.host.place;
     if (!viewId) return { code: -1, errmsg: `[id: ${viewId}]指定的 viewId 不存在或不支持新窗口打开` };
-    if (window === window.top) return { code: -2, errmsg: '当前已在独立窗口中打开' };
     return this.host.transfer({ viewId, bizId: `vec_new_tmp_${viewId}`, bounds: { x: 0, y: 0 } });
   }
 

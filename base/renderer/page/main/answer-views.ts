@@ -32,6 +32,10 @@ export function answerViews(
   views.answer(baseTopics.backendDownload, (request) =>
     AppDispatcher.handleViewAction({ ...Object(request), type: Events.ShowDownloadCenter }),
   );
+  AppDispatcher.register(({ action }) => {
+    const { type, ...payload } = action;
+    if (type === Events.ShowSystemSettings) views.postMessage({ topic: baseTopics.showSystemSettings, payload });
+  });
   appSettings.onChange(({ name, value }) => {
     if (name === 'Skin') views.postMessage({ topic: baseTopics.themeChange, payload: value });
     if (name === 'setZoom') views.zoom();

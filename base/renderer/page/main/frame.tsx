@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { globalEventBus } from '../../../host/common/event-bus';
-import { baseTopics } from '../../../host/common/view-messages';
 import { ExtraLayers } from './extra-layers';
 import { Notices } from './notices';
 import { PluginList } from './plugin-list';
@@ -9,21 +8,13 @@ import { PreloadViews } from './preload-views';
 import { useServices } from './services';
 import { StatusBar } from './status-bar';
 import { TitleBar } from './title-bar';
+import { useViewMask } from './use-view-mask';
 
 /** The main window around its plugins. */
 export function FramelessApp() {
   const { host } = useServices();
   const [showTab, setShowTab] = useState(true);
-  // a dialog inside a view darkens the view, and this the rest of the window
-  const [masks, setMasks] = useState(0);
-  useEffect(() => {
-    const shown = host.views.answer(baseTopics.maskShow, () => setMasks((count) => count + 1));
-    const hidden = host.views.answer(baseTopics.maskHide, () => setMasks((count) => Math.max(0, count - 1)));
-    return () => {
-      shown.dispose();
-      hidden.dispose();
-    };
-  }, [host]);
+  const isMasked = useViewMask(host.views);
   function toggleTab(): void {
     host.showPluginBar(!showTab);
     setShowTab(!showTab);
@@ -40,7 +31,7 @@ export function FramelessApp() {
         <PluginPages />
       </main>
       <StatusBar showTab={showTab} toggleTab={toggleTab} />
-      {masks > 0 && <div className="window-mask" />}
+      {isMasked && <div className="window-mask" />}
       <ExtraLayers />
       <Notices />
       <PreloadViews />

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
-import { Empty } from '../../../ui/page/kit/states';
-import { LoadingPage } from './plugin-pages';
+import { LoadingPage, PageNotice } from './plugin-pages';
 import { useServices } from './services';
 
 /**
@@ -18,7 +17,8 @@ export function MenuView({ menuId, isPreload = false }: { menuId: number; isPrel
       const { entry, bizId = menuId, errmsg } = await entryOf(menuId);
       if (isLeft) return;
       if (!entry) return setState({ errmsg });
-      const { viewId } = await menuViews.createView({ url: entry, bizId, menuId }, true, isPreload);
+      const title = host.menus.caption(menuId);
+      const { viewId } = await menuViews.createView({ url: entry, bizId, menuId, title }, true, isPreload);
       if (!viewId) processLog.error('[MenuView] the view was not made', menuId);
       // the user has gone on while it was made
       if (isLeft && !isPreload) await menuViews.hideView(bizId);
@@ -36,12 +36,7 @@ export function MenuView({ menuId, isPreload = false }: { menuId: number; isPrel
       });
     };
   }, [host, menuViews, entryOf, menuId, isPreload]);
-  if (state.errmsg) {
-    return (
-      <div className="plugin-page-state">
-        <Empty title={state.errmsg} />
-      </div>
-    );
-  }
-  return state.isThere ? null : <LoadingPage />;
+  if (state.errmsg) return <PageNotice title={state.errmsg} />;
+  // seen only where the view is not, for it covers the page
+  return state.isThere ? <PageNotice title="该页面已在独立窗口中打开" /> : <LoadingPage />;
 }
