@@ -109,7 +109,7 @@ const firmSettings = new Set(['GET_TRADE_URL', 'TEST_TRADE_URL_CONFIG', 'CLIENT_
 /** What pages may know of the environment: the program's own switches, no more. */
 function pageEnvironment(env: NodeJS.ProcessEnv): Record<string, string> {
   const own = Object.entries(env).filter(
-    ([name]) => /^(OB_|NOVRA_|CONTENT_VERSION|CONTAINER_VERSION|APP_START_SN)/.test(name) || firmSettings.has(name),
+    ([name]) => /^(OB_|NOVRA_|(PACKAGE_)?CONT(ENT|AINER)_VERSION|APP_START_SN)/.test(name) || firmSettings.has(name),
   );
   return Object.fromEntries(own.filter(([name]) => name !== 'OB_APP_PATHS')) as Record<string, string>;
 }

@@ -2,6 +2,7 @@
 // is an interface: nothing may be taken away.
 
 export { api, MsgManager, User } from '../../backend/page/backend';
+export { DB } from '../../core/common/log/levels';
 export {
   getBsflagColor,
   getBsflagDirection,
@@ -16,7 +17,8 @@ export { Constants } from '../../core/common/vocabulary/constants';
 export { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 export { MenuConfig, PB_MENU } from '../../core/common/vocabulary/menus';
 export { PBDicts } from '../../core/common/vocabulary/pbdicts';
-export { BASE_LAYER, shortcutUtil } from '../../core/page/shortcuts';
+export { getLogger } from '../../core/page/logger';
+export { BASE_LAYER, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
 export { isLight } from '../../host/common/colors';
@@ -29,6 +31,7 @@ export type { ViewOptions } from '../../host/common/view-manager';
 export { baseTopics, type ViewMessage } from '../../host/common/view-messages';
 export { WatcherBase } from '../../host/common/watcher';
 export { type Host, host } from '../../host/page/host';
+export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
 export { openViewPage, type ViewPage } from '../../host/page/view-page';

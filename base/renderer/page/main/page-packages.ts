@@ -1,7 +1,8 @@
 import * as constants from '../../../core/common/constants-package';
 import * as common from '../../../core/page/common-package';
 import * as node from '../../../core/page/node-package';
-import { ModuleLoader, packageResolver } from '../../../host/common/modules';
+import { packageResolver } from '../../../host/common/modules';
+import { addModuleResolver, installPageModules } from '../../../host/page/page-modules';
 import * as ui from '../../../ui/page/ui-package';
 import * as renderer from '../renderer-package';
 
@@ -14,9 +15,7 @@ const packages = {
 };
 
 /** Lets scripts that are no modules ask for the shared packages by name. */
-export function servePackages(page: { require?: (name: string) => unknown }): ModuleLoader {
-  const loader = new ModuleLoader(page.require);
-  loader.addModuleResolver(packageResolver(packages));
-  page.require = loader.load;
-  return loader;
+export function servePackages(): void {
+  addModuleResolver(packageResolver(packages));
+  installPageModules();
 }

@@ -36,7 +36,12 @@ const { OB: bridge, client, plugins: manifest } = window as unknown as BridgeGlo
 const { ipc, env } = bridge;
 // views of a page that was there before are no longer anybody's
 ipc.send(IPC_EVENTS.pb.unLoadApp);
-processLog.info('当前容器：', env['CONTAINER_VERSION'], '，当前安装目录内容版本：', env['CONTENT_VERSION']);
+processLog.info(
+  '当前容器：',
+  env['PACKAGE_CONTAINER_VERSION'] ?? '',
+  '，当前安装目录内容版本：',
+  env['PACKAGE_CONTENT_VERSION'] ?? '',
+);
 processLog.info('启动路径：', bridge.appPaths['resource']);
 
 const now = () => new Date();
@@ -55,7 +60,7 @@ host.views.init();
 answerViews(host, session, now);
 offerMarket(session.info, createQuoteSub(host, session));
 offerToLoadAgain(session);
-servePackages(window as { require?: (name: string) => unknown });
+servePackages();
 connectGridSettings(
   {
     get: (key) => host.storage.getItemPrivate(ComponentID, key),

@@ -32,7 +32,7 @@ export { Scrollbar } from './scrollbar';
 export { TreeGrid, type TreeGridProps } from './tree-grid';
 export { type LayerPress, useKeyboardLayer } from './use-keyboard-layer';
 export { useScrollbars } from './use-scrollbars';
-export { DataType, GridData, GridEdit, GridSelected };
+export { DataType, formatWithDatatype, GridData, GridEdit, GridSelected, numberCompare };
 
 export const Types = {
   Grid: { Data: GridData, DataType, Edit: GridEdit, Selected: GridSelected, Table: GridTable },

@@ -1,14 +1,18 @@
 import { defineConfig } from 'vitest/config';
+import { packageAliases } from './scripts/packages.mjs';
 
 const ignored = ['node_modules/**', 'dist/**'];
 
 export default defineConfig({
+  resolve: { alias: packageAliases },
   test: {
     projects: [
       {
+        extends: true,
         test: { name: 'unit', include: ['**/*.test.ts'], exclude: [...ignored, 'tests/e2e/**'], environment: 'node' },
       },
       {
+        extends: true,
         test: {
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
