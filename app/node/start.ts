@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
@@ -31,6 +32,8 @@ export interface StartOptions {
 export async function startTerminal({ clock, paths, updatePaths, argv }: StartOptions): Promise<Terminal> {
   const { env } = process;
   env['APP_START_SN'] ??= randomBytes(6).toString('hex');
+  // other users of the machine have no business there
+  mkdirSync(paths.userData, { recursive: true, mode: 0o700 });
   const logRoot = chooseLogRoot({
     userData: paths.userData,
     temp: paths.temp,
@@ -44,12 +47,18 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   installProcessLog(logger);
 
   let config: ConfigMirror;
-  const headless =
-    env['NOVRA_HEADLESS'] === '1' || (process.platform === 'linux' && !env['DISPLAY'] && !env['WAYLAND_DISPLAY']);
+  const headless = env['NOVRA_HEADLESS'] === '1';
+  const hasDisplay = process.platform !== 'linux' || Boolean(env['DISPLAY'] || env['WAYLAND_DISPLAY']);
   const shell = await Shell.start({
     dist: paths.appPath,
     userData: paths.userData,
     headless,
+    offer: hasDisplay || headless ? undefined : offerWindow,
+    fail(error) {
+      logger.error('[window]', error);
+      console.error(String(error));
+      process.exit(1);
+    },
     resolveAsset,
     pageData: (id) => ({
       appPaths: paths,
@@ -101,6 +110,10 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   raisePriority();
   if (logRoot.customFailed) void dialogs.show('showMessageBox', customLogRootNotice as never);
   return terminal;
+}
+
+function offerWindow(title: string, address: string): void {
+  console.log(`没有显示器。请在本机的浏览器中打开“${title}”：${address}`);
 }
 
 /** Which firm this is, and which edition of the terminal. */

@@ -5,6 +5,7 @@ import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Contents } from '../../shell/node/contents';
+import { listProcesses } from '../../shell/node/process-list';
 import type { Shell } from '../../shell/node/shell';
 import type { AppContext, AppWindow } from './app-context';
 import { formatAppUrl } from './app-urls';
@@ -85,7 +86,11 @@ export class Terminal {
     };
     // nothing may take the machine's time from the first thing that people see
     void whenDrawn(login.contents, clock).then(() => {
-      if (!this.isQuitting) this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
+      if (this.isQuitting) return;
+      this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
+      void listProcesses().then((all) => {
+        processLog.info('[进程列表]', all.map(({ name, pid, parent }) => `${name}(${pid}<${parent})`).join(' '));
+      });
     });
     this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => this.main.win.contents.id);
 

@@ -1,24 +1,27 @@
 import { EventEmitter } from 'node:events';
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../base/core/common/clock';
+import { Emitter } from '../../base/core/common/lifecycle';
 import { settle, testBus } from '../../shared/common/bus.testing';
 import type { Port } from '../../shell/common/types';
 import type { Shell } from '../../shell/node/shell';
 import { createUtilityProcess } from './utility-process';
 
-function fixture() {
+function fixture(name = 'u') {
   const bus = testBus();
   const [main, page] = [bus.place(0).ipc, bus.place(1).ipc];
   const told: unknown[] = [];
-  const children: { process: EventEmitter; ports: Port[] }[] = [];
+  const children: { process: EventEmitter; ports: Port[]; say(message: unknown): void }[] = [];
   const shell = {
     ipc: main,
     contentsOf: () => ({ send: (...message: unknown[]) => told.push(message) }),
     startProcess() {
-      const child = { process: new EventEmitter(), ports: [] as Port[] };
+      const messages = new Emitter<unknown>();
+      const child = { process: new EventEmitter(), ports: [] as Port[], say: (one: unknown) => messages.fire(one) };
       children.push(child);
       return {
         process: child.process,
+        onMessage: messages.event,
         sendPort: (_message: unknown, port: Port) => child.ports.push(port),
         kill: () => true,
       };
@@ -27,7 +30,7 @@ function fixture() {
   const clock = new ManualClock();
   const nothing = () => {};
   const logger = { error: nothing, warn: nothing, silent: nothing, info: nothing, log: nothing, debug: nothing };
-  const utility = createUtilityProcess(shell, clock, { url: 'utility', name: 'u', logger });
+  const utility = createUtilityProcess(shell, clock, { url: 'utility', name, logger });
   const postPort = async () => {
     const [mine, theirs] = page.createPorts();
     page.postMessage(utility.portEvent, {}, [theirs]);
@@ -75,4 +78,15 @@ it('a killed one stays down', () => {
   children[0]?.process.emit('exit', 0);
   clock.advance(1000);
   expect(children).toHaveLength(1);
+});
+
+it('two processes get a line of their own when one asks for the other by name', () => {
+  const [one, other] = [fixture('one').children[0], fixture('other').children[0]];
+  const ask = (to: string) => one?.say({ type: 'transfer', data: { to } });
+  ask('other');
+  other?.process.emit('spawn');
+  ask('nobody');
+  expect(other?.ports).toEqual([]);
+  ask('other');
+  expect([one?.ports.length, other?.ports.length]).toEqual([1, 1]);
 });

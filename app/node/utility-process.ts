@@ -21,8 +21,12 @@ export interface UtilityProcessOptions {
 export interface UtilityProcess {
   readonly portEvent: string;
   readonly process: ShellProcess;
+  readonly isRunning: boolean;
   kill(): boolean;
 }
+
+/** Utility processes find each other here, by name. */
+const registry = new Map<string, UtilityProcess>();
 
 type Starter = Pick<Shell, 'startProcess' | 'ipc' | 'contentsOf'>;
 
@@ -58,6 +62,7 @@ export function createUtilityProcess(shell: Starter, clock: Clock, options: Util
       for (const port of pending.reverse()) handOver(port);
       pending = [];
     });
+    current.onMessage((message) => connectTo(current, message));
     child.stdout?.setEncoding('utf8').on('data', (text: string) => {
       if (isLog) logger.info(`[stdout][${name}]`, trimEnd(text));
     });
@@ -84,6 +89,16 @@ export function createUtilityProcess(shell: Starter, clock: Clock, options: Util
     tellPages(IPC_EVENTS.broadcast.utilityProcessRestart, {});
   };
 
+  /** The process wants a line of its own to another one: each end comes with the message that asked for it. */
+  const connectTo = (asker: ShellProcess, message: unknown) => {
+    const { type, data } = Object(message) as { type?: unknown; data?: { to?: unknown } };
+    const other = type === 'transfer' ? registry.get(String(data?.to)) : undefined;
+    if (!other?.isRunning) return;
+    const [one, end] = shell.ipc.createPorts();
+    asker.sendPort(message, one);
+    other.process.sendPort(message, end);
+  };
+
   const release = () => {
     listening.dispose();
     for (const port of pending) port.close();
@@ -100,8 +115,11 @@ export function createUtilityProcess(shell: Starter, clock: Clock, options: Util
   );
   start();
 
-  return {
+  const handle: UtilityProcess = {
     portEvent,
+    get isRunning() {
+      return isSpawned;
+    },
     get process() {
       return current;
     },
@@ -112,6 +130,8 @@ export function createUtilityProcess(shell: Starter, clock: Clock, options: Util
       return killed;
     },
   };
+  if (name) registry.set(name, handle);
+  return handle;
 }
 
 function trimEnd(text: string): string {

@@ -28,6 +28,9 @@ function fixture() {
       onConnected: connected.event,
       send: (...message: unknown[]) => made.sent.push(message) > 0,
       reload() {},
+      setLoading() {
+        made.isLoading = true;
+      },
       destroy() {
         made.isDestroyed = true;
       },
@@ -76,6 +79,18 @@ it('many views at once come back in the order in which they were asked for', asy
   const ids = await made;
   expect(ids.map((id) => manager.find(id)?.options.url)).toEqual(['/pages/a', '/pages/b', '/pages/c']);
   expect(await manager.mutiCreate('no list')).toEqual([]);
+});
+
+it('asking again for a view that is here does not load its page anew', async () => {
+  const { clock, open } = fixture();
+  const { manager, page } = open(3);
+  const made = manager.mutiCreate([
+    { url: '/pages/a', bizId: 'orders' },
+    { bizId: 'orders', url: '/pages/a' },
+  ]);
+  await clock.advanceAsync(200);
+  expect(new Set(await made).size).toBe(1);
+  expect(page.sent.filter(([, command]) => (command as ViewCommand).do === 'create').length).toBe(1);
 });
 
 it('views are shown in the order of their selection; one that loads holds the others back for three seconds at most', async () => {

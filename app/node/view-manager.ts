@@ -32,9 +32,13 @@ export interface ManagedView {
   bounds: ViewBounds;
   zoom: number;
   isShown: boolean;
+  /** Its page is in its window. */
+  isAttached: boolean;
   /** In whose window it is seen: a view in a window of its own still belongs to its manager. */
   manager: BrowserViewManager;
   host: BrowserViewManager;
+  /** Closes the window of its own that it is in. */
+  comeBack?: () => void;
 }
 
 /** What all windows together know: where a view is, and how it gets a window of its own. */
@@ -116,8 +120,12 @@ export class BrowserViewManager implements Disposable {
           view.contents.destroy();
         });
       } else {
-        view.host = this;
-        this.attach(view);
+        // one that is here already goes on with what it does
+        if (view.host !== this || !view.isAttached) {
+          view.comeBack?.();
+          view.host = this;
+          this.attach(view);
+        }
         if (options.active) void this.select(view.id, true, options.bounds);
       }
       if (notify) this.window.contents.send(VIEW_CREATED, view.id, view.options, fromMain);
@@ -272,6 +280,8 @@ export class BrowserViewManager implements Disposable {
   /** Puts the view's page into this window's page, where it starts to load. */
   private attach(view: ManagedView): void {
     view.isShown = false;
+    view.isAttached = true;
+    view.contents.setLoading();
     this.command({ do: 'create', id: view.id, url: view.contents.address });
     this.place(view, view.manager === this ? view.options.bounds : noInsets);
   }
@@ -284,7 +294,12 @@ export class BrowserViewManager implements Disposable {
     view.host = host;
     host.attach(view);
     host.show(view.id, undefined, 'new-window', view);
-    onClosed(closed);
+    const closing = onClosed(closed);
+    view.comeBack = () => {
+      view.comeBack = undefined;
+      closing.dispose();
+      host.window.close();
+    };
     view.contents.onDestroyed(() => host.window.close());
   }
 
@@ -318,10 +333,12 @@ export class BrowserViewManager implements Disposable {
       bounds: options.bounds ?? {},
       zoom: this.zoomFactor,
       isShown: false,
+      isAttached: false,
       manager: this,
       host: this,
     };
     this.views.set(view.id, view);
+    contents.onLoaded(() => view.host.updateTitle());
     return view;
   }
 

@@ -1,4 +1,4 @@
-import { dirname } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { processLog } from '../../base/core/common/process-log';
 import type { Ipc } from '../../shell/common/types';
@@ -91,12 +91,20 @@ export function handleWindowRequests(context: AppContext): void {
   };
   ipc.handle(IPC_EVENTS.invoke.getPrimaryDisplay, ({ senderId }) => display(senderId));
   ipc.handle(IPC_EVENTS.invoke.getFocusDisplay, ({ senderId }) => display(senderId));
-  ipc.on(IPC_EVENTS.request.openFileFolder, (_event, path) => void context.shell.openPath(dirname(String(path))));
+  ipc.on(
+    IPC_EVENTS.request.openFileFolder,
+    (_event, path) => void context.shell.openPath(dirname(resolve(String(path)))),
+  );
   ipc.on('shell:html-fullscreen', ({ senderId }, on) => own(senderId)?.send('html-fullscreen', on === true));
-  ipc.on('shell:open-url', async (_event, url) => {
+  const openOutside = async (url: unknown) => {
     const opened = await context.shell.openExternal(String(url)).catch(() => undefined);
     if (opened === undefined) processLog.warn('[onNewWindow]未知的协议', url);
     else if (opened) processLog.info(`[onNewWindow]打开URL: ${url} 成功`);
     else processLog.warn(`[onNewWindow]打开URL: ${url} 失败`);
+  };
+  ipc.on('shell:open-url', (_event, url) => void openOutside(url));
+  context.shell.windows.onStray((url) => void openOutside(url));
+  context.shell.windows.onLoadFailed((url) => {
+    processLog.error('[did-fail-load]', `[userId:${context.userId}] failed to load (${url})`);
   });
 }

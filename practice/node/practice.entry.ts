@@ -7,8 +7,10 @@ const [folder, places = '[]'] = process.argv.slice(2);
 if (!folder) throw new Error('the practice servers need a folder to keep things in');
 const practice = await startPractice({ folder, places: JSON.parse(places) });
 const { origin, sites } = practice;
-if (process.send) process.send({ origin, sites });
-else console.log(JSON.stringify({ origin, sites }, null, 1));
-
 const end = () => practice.stop().finally(() => process.exit(0));
 process.once('disconnect', end).once('SIGTERM', end).once('SIGINT', end);
+
+if (!process.send) console.log(JSON.stringify({ origin, sites }, null, 1));
+else if (process.connected) process.send({ origin, sites });
+// it ended before there was anything to tell
+else void end();

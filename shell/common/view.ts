@@ -19,3 +19,5 @@ export type ViewCommand =
   | { do: 'show' | 'hide' | 'focus' | 'reload' | 'remove'; id: ContentsId };
 
 export const viewCommand = 'shell:view';
+/** The window's page says that the site in a view, which has no part in the bus, is there. */
+export const frameLoaded = 'shell:frame-loaded';

@@ -84,7 +84,7 @@ export class Chromium {
   private readonly calls = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
   private lastCall = 0;
   private readonly events = new Emitter<BrowserEvent>();
-  private readonly exited = new Emitter<void>();
+  private readonly exited = new Emitter<unknown>();
   readonly onEvent = this.events.event;
   readonly onExit = this.exited.event;
 
@@ -105,8 +105,8 @@ export class Chromium {
     this.pipe = this.child.stdio[3] as Writable;
     this.pipe.on('error', () => {});
     this.read(this.child.stdio[4] as Readable);
-    this.child.on('error', () => this.end());
-    this.child.on('exit', () => this.end());
+    this.child.on('error', (error) => this.end(error));
+    this.child.on('exit', (code, signal) => this.end(`Chromium 已退出（${signal ?? code}）`));
   }
 
   /** Rejects when Chromium refuses the call or is gone. */
@@ -159,10 +159,10 @@ export class Chromium {
     else call?.resolve(message.result as never);
   }
 
-  private end(): void {
+  private end(reason: unknown): void {
     for (const call of this.calls.values()) call.reject(new Error('Chromium has ended'));
     this.calls.clear();
-    this.exited.fire();
+    this.exited.fire(reason);
     this.exited.dispose();
   }
 }

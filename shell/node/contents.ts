@@ -58,7 +58,7 @@ export abstract class BusContents implements Contents {
     for (const send of waiting) send();
   }
 
-  protected setLoading(): void {
+  setLoading(): void {
     this.isLoading = true;
   }
 

@@ -6,6 +6,7 @@ import { Worker } from 'node:worker_threads';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import type { Frame } from '../common/frames';
 import type { ContentsId, Ipc, Port } from '../common/types';
+import { frameLoaded } from '../common/view';
 import type { NodeBoot } from './boot';
 import { Bus } from './bus';
 import { type Contents, ProcessContents } from './contents';
@@ -23,6 +24,8 @@ export interface ShellOptions {
   headless: boolean;
   /** Where there is no display: tells where a window can be seen. Any browser on this machine may open it, once. */
   offer?(title: string, address: string): void;
+  /** No window can be seen. */
+  fail(error: unknown): void;
   resolveAsset(path: string): string | undefined;
   /** What the bridge of a page finds when it starts, beside its own id. */
   pageData(contents: ContentsId): Record<string, unknown>;
@@ -99,10 +102,16 @@ export class Shell {
       profile,
       headless: options.headless,
       offer: offer && (({ id, contents }) => offer(contents.title, this.server.admit(`/window/${id}`))),
+      fail: options.fail,
       guard: readGuard(options.dist),
       screen: () => this.memory.screen,
     });
-    this.ipc.on(contentsLoaded, ({ senderId }) => this.contentsOf(senderId)?.setLoaded());
+    this.ipc.on(contentsLoaded, ({ senderId }, title) => {
+      const contents = this.contentsOf(senderId);
+      if (contents instanceof PageContents && title) contents.title = String(title);
+      contents?.setLoaded();
+    });
+    this.ipc.on(frameLoaded, (_event, id) => this.contentsOf(Number(id))?.setLoaded());
     this.ipc.on('shell:resized', ({ senderId }, width, height) => {
       void this.windowOf(senderId)?.setSize(Number(width), Number(height));
     });

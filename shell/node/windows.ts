@@ -15,6 +15,8 @@ export interface PageHost {
   headless: boolean;
   /** Without a display: tells people where the window can be seen, instead of opening it. */
   offer?(window: ShellWindow): void;
+  /** Chromium can't be started: no window will ever be seen. */
+  fail(error: unknown): void;
   /** A script for every document that a window shows. */
   guard: string;
   /** The room that windows have, as far as an earlier page has told it. */
@@ -38,6 +40,9 @@ export class Windows {
   private readonly strays = new Emitter<string>();
   /** A page wanted to open a window of its own on a web address. It was closed again. */
   readonly onStray = this.strays.event;
+  private readonly failures = new Emitter<string>();
+  /** A page, or a site in a frame, could not be loaded. */
+  readonly onLoadFailed = this.failures.event;
   private waiting: ShellWindow[] = [];
   private lastId = 0;
   private isClosing = false;
@@ -73,19 +78,8 @@ export class Windows {
     this.enqueue(window);
   }
 
-  /** Speaks to one page, through a session that lives as long as the page. */
   async call(targetId: string, method: string, params: object): Promise<unknown> {
-    const browser = this.browser;
-    if (!browser) throw new Error('Chromium is not running');
-    let session = this.sessions.get(targetId);
-    if (!session) {
-      session = browser
-        .send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true })
-        .then(({ sessionId }) => sessionId);
-      this.sessions.set(targetId, session);
-      session.catch(() => this.sessions.delete(targetId));
-    }
-    return browser.send(method, params, await session);
+    return this.browser?.send(method, params, await this.sessionOf(targetId));
   }
 
   async close(patience: number): Promise<void> {
@@ -122,7 +116,11 @@ export class Windows {
     for (const window of windows.filter((one) => !one.isVisible)) void this.openOne(window);
   }
 
-  private async openOne(window: ShellWindow): Promise<void> {
+  private openOne(window: ShellWindow): Promise<void> {
+    return this.tryToOpen(window).catch((error) => this.host.fail(error));
+  }
+
+  private async tryToOpen(window: ShellWindow): Promise<void> {
     if (window.isDestroyed || this.isClosing) return;
     if (this.host.offer) return this.host.offer(window);
     const { width, height } = window.isVisible ? window.options : { width: 1, height: 1 };
@@ -173,9 +171,14 @@ export class Windows {
     const browser = new Chromium({ profile: this.host.profile, headless: this.host.headless, app });
     this.browser = browser;
     this.sessions.clear();
-    browser.onEvent((event) => this.hear(event));
-    browser.onExit(() => {
+    let isAlive = false;
+    browser.onEvent((event) => {
+      isAlive = true;
+      this.hear(event);
+    });
+    browser.onExit((error) => {
       if (this.browser !== browser || this.isClosing) return;
+      if (!isAlive) return this.host.fail(error);
       this.browser = undefined;
       this.sessions.clear();
       for (const window of this.all) {
@@ -199,6 +202,10 @@ export class Windows {
     if (method === 'Target.targetCrashed') {
       window?.contents.setCrashed(String(params.status ?? 'crashed'), Number(params.errorCode));
     }
+    if (method === 'Page.frameNavigated') {
+      const { unreachableUrl } = Object(params.frame) as { unreachableUrl?: string };
+      if (unreachableUrl) this.failures.fire(unreachableUrl);
+    }
     if (method === 'Page.javascriptDialogOpening') {
       if (params.type === 'beforeunload') void this.windowOf(sessionId).then((one) => one?.hearBeforeUnload());
       // nobody would ever answer it
@@ -210,7 +217,7 @@ export class Windows {
   private hearOfPage({ targetId, url, title }: TargetInfo): void {
     const window = this.all.find((one) => url.includes(one.contents.key) || url.split('?')[0] === this.addressOf(one));
     if (window) {
-      if (window.targetId !== targetId) void this.watch(window, targetId);
+      if (window.targetId !== targetId) this.watch(window, targetId);
       // until it has a title, a page is called by its address, which is nobody's business
       if (title && !title.includes(window.contents.key)) window.contents.title = title;
       return;
@@ -223,16 +230,31 @@ export class Windows {
     if (isWeb) this.strays.fire(url);
   }
 
-  private async watch(window: ShellWindow, targetId: string): Promise<void> {
+  private watch(window: ShellWindow, targetId: string): void {
     window.setTarget(targetId);
     window.paintDark();
-    await this.call(targetId, 'Page.enable', {}).catch(() => {});
-    const session = await this.sessions.get(targetId)?.catch(() => undefined);
-    if (session) this.guard(session);
+    void this.sessionOf(targetId).then(
+      (session) => this.guard(session),
+      () => {},
+    );
+  }
+
+  /** One page is spoken to through a session that lives as long as the page. */
+  private sessionOf(targetId: string): Promise<string> {
+    const known = this.sessions.get(targetId);
+    if (known) return known;
+    if (!this.browser) return Promise.reject(new Error('Chromium is not running'));
+    const session = this.browser
+      .send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true })
+      .then(({ sessionId }) => sessionId);
+    this.sessions.set(targetId, session);
+    session.catch(() => this.sessions.delete(targetId));
+    return session;
   }
 
   private guard(sessionId: string): void {
     const send = (method: string, params: object) => void this.browser?.send(method, params, sessionId).catch(() => {});
+    send('Page.enable', {});
     send('Page.addScriptToEvaluateOnNewDocument', { source: this.host.guard, runImmediately: true });
     const frames = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] };
     send('Target.setAutoAttach', frames);
@@ -241,7 +263,8 @@ export class Windows {
 
   private async windowOf(sessionId: string | undefined): Promise<ShellWindow | undefined> {
     for (const [targetId, session] of this.sessions) {
-      if ((await session) === sessionId) return this.all.find((window) => window.targetId === targetId);
+      if ((await session.catch(() => undefined)) === sessionId)
+        return this.all.find((window) => window.targetId === targetId);
     }
     return undefined;
   }

@@ -1,6 +1,6 @@
 // Embedded views are frames over the window's page. They stand below everything that the page opens on top of itself.
 import type { ContentsId, Ipc } from '../common/types';
-import { type ViewCommand, viewCommand } from '../common/view';
+import { frameLoaded, type ViewCommand, viewCommand } from '../common/view';
 
 export function hostFrames(ipc: Ipc): void {
   const frames = new Map<ContentsId, HTMLIFrameElement>();
@@ -14,6 +14,12 @@ export function hostFrames(ipc: Ipc): void {
     if (command.do === 'create') {
       frames.get(command.id)?.remove();
       const frame = createFrame(command.url);
+      frame.addEventListener('load', () => {
+        const page = pageIn(frame);
+        if (page) passPointerOn(page, frame);
+        // a site from elsewhere can't say it itself
+        else ipc.send(frameLoaded, command.id);
+      });
       frames.set(command.id, frame);
       stack.append(frame);
       if (!stack.isConnected) whenBody(() => document.body.append(stack));
@@ -76,8 +82,16 @@ function createFrame(url: string): HTMLIFrameElement {
   frame.setAttribute('inert', '');
   frame.allow = 'clipboard-read; clipboard-write; autoplay';
   frame.src = url;
-  frame.addEventListener('load', () => passPointerOn(frame));
   return frame;
+}
+
+/** Nothing for a site from elsewhere, which keeps its events to itself. */
+function pageIn(frame: HTMLIFrameElement): Window | null {
+  try {
+    return frame.contentWindow?.document ? frame.contentWindow : null;
+  } catch {
+    return null;
+  }
 }
 
 function whenBody(run: () => void): void {
@@ -86,15 +100,9 @@ function whenBody(run: () => void): void {
 }
 
 /** Many things close on a press outside of them: a press in a frame must reach the page around it. */
-function passPointerOn(frame: HTMLIFrameElement): void {
-  let inner: Window | null = null;
-  try {
-    inner = frame.contentWindow?.document ? frame.contentWindow : null;
-  } catch {
-    // a site from elsewhere keeps its events to itself
-  }
+function passPointerOn(page: Window, frame: HTMLIFrameElement): void {
   for (const type of ['pointerdown', 'mousedown'] as const) {
-    inner?.addEventListener(
+    page.addEventListener(
       type,
       (event) => {
         const { left, top } = frame.getBoundingClientRect();

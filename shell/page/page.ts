@@ -45,7 +45,7 @@ export function connectPage(boot: PageBoot): PageShell {
   });
   socket.onMessage((text) => endpoint.receive(JSON.parse(text as string) as Frame));
 
-  const tellLoaded = () => endpoint.send('shell:loaded');
+  const tellLoaded = () => endpoint.send('shell:loaded', document.title);
   if (document.readyState === 'complete') tellLoaded();
   else addEventListener('load', tellLoaded, { once: true });
   if (window === window.top) endpoint.send('shell:screen', screen.availWidth, screen.availHeight);
