@@ -1,5 +1,5 @@
 import { type ComponentType, useState } from 'react';
-import { Events } from '../../../core/common/vocabulary/app-constants';
+import { AppConstants, Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { useActions } from '../../../core/page/use-actions';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
@@ -23,6 +23,7 @@ export function ExtraLayers() {
   const [layers, setLayers] = useState<readonly Layer[]>([]);
   const [stock, setStock] = useState<{ add?: unknown; stock?: unknown }>({});
   useActions((action) => {
+    if (action.type === AppConstants.ActionTypes.RELOAD_PLUGIN_TASK) setLayers((shown) => [...shown]);
     if (action.type === Events.NotifyAddMyStock) setStock({ add: action['add'], stock: action['stock'] });
     if (action.type === Events.RemoveExtraLayer) {
       const closed = Number(action['layer'] ?? -1);

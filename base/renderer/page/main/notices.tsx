@@ -1,9 +1,13 @@
 import { useCallback, useEffect, useState } from 'react';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
+import { zoomOf } from '../../../core/page/root';
 import type { Notification } from '../../../host/common/settings/msg-center';
-import { infoTime, type Notice, stackNotices } from '../../common/main/notice-stack';
+import { infoTime, type Notice, noticeHeight, stackNotices } from '../../common/main/notice-stack';
 import { Icon } from './icons';
 import { useServices } from './services';
+
+/** The title bar, the tabs and the status bar. */
+const around = 100;
 
 /** What has just come to the message centre, at the bottom of the window until it is closed. */
 export function Notices() {
@@ -26,12 +30,14 @@ export function Notices() {
     };
   }, [msgCenter, close]);
 
+  // the newest is never out of sight; older ones come back when there is room
+  const fitting = Math.max(1, Math.floor((innerHeight / zoomOf(document.documentElement) - around) / noticeHeight));
   const open = ({ stock }: Notice) => {
     if (stock) AppDispatcher.handlePluginAction({ type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', ...stock });
   };
   return (
     <div className="notices" role="status">
-      {stackNotices(messages).map((notice) => (
+      {stackNotices(messages.slice(-fitting)).map((notice) => (
         <div
           key={notice.messageId}
           className={`notice ${notice.type}`}

@@ -49,9 +49,12 @@ export function PluginList({ isShown }: { isShown: boolean }) {
   const ids = items.map(({ id }) => id).join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: other items have other heights
   useLayoutEffect(measure, [ids, scroll.arrows, isShown]);
+  const drawn = useRef(hasLogin);
   const [renderAgain] = useState(() =>
     later(() => {
-      for (const { id } of host.market.getRemovePluginList()) host.appSettings.tabs.remove(id);
+      const now = Boolean(host.loginInfo.getTradeLoginId());
+      processLog.debug('[PluginList][reRenderPluginList] loginChanged: ', now !== drawn.current);
+      drawn.current = now;
       measure();
       draw();
     }),

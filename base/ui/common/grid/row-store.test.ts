@@ -36,6 +36,10 @@ describe('the row store', () => {
       ['b', true],
       ['c', false],
     ]);
+    // a grid that is shown later finds them there too
+    data.unshift([{ kid: 'z' }]);
+    expect(data.keys).toEqual(['z', 'a', 'b', 'c']);
+    expect(data.map(({ kid }) => kid)).toEqual(data.keys);
   });
 
   test('the last word on a key counts, in either order', () => {

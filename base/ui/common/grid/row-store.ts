@@ -42,7 +42,9 @@ const quietInLightMode = { wait: 300, longest: 1000 };
 
 export class GridData<Row extends GridRow = GridRow> {
   private readonly rows = new Map<string, Row>();
-  /** `rows` as a list, until a row goes. */
+  /** Those of them that came to the top, the newest last. */
+  private readonly top = new Set<string>();
+  /** `rows` as a list, the top first, until a row comes there or goes. */
   private list: Row[] | undefined = [];
   private readonly sizeAtom = createAtom('Grid.Data.size');
   private announcedSize = 0;
@@ -86,12 +88,14 @@ export class GridData<Row extends GridRow = GridRow> {
   }
 
   get value(): readonly Row[] {
-    this.list ??= [...this.rows.values()];
+    this.list ??= this.top.size ? this.keys.map((key) => this.rows.get(key) as Row) : [...this.rows.values()];
     return this.list;
   }
 
   get keys(): string[] {
-    return [...this.rows.keys()];
+    const { top } = this;
+    const keys = [...this.rows.keys()];
+    return top.size ? [...[...top].reverse(), ...keys.filter((key) => !top.has(key))] : keys;
   }
 
   /** What the next update will tell. */
@@ -131,6 +135,7 @@ export class GridData<Row extends GridRow = GridRow> {
   replace(rows: Rows<Row>, accept?: Accept<Row>): void {
     const next = this.accepted(rows, accept);
     this.rows.clear();
+    this.top.clear();
     this.list = [];
     this.pending.clear();
     this.pendingFront.clear();
@@ -185,7 +190,10 @@ export class GridData<Row extends GridRow = GridRow> {
     } else {
       stored = row;
       this.rows.set(id, row);
-      this.list?.push(row);
+      if (reverse) {
+        this.top.add(id);
+        this.list = undefined;
+      } else this.list?.push(row);
     }
     this.note({ action: 'add', id, data: stored, reverse });
   }
@@ -223,7 +231,9 @@ export class GridData<Row extends GridRow = GridRow> {
     this.pending.clear();
     this.pendingFront.clear();
     for (const { action, id } of update.changes) {
-      if (action === 'remove' && this.rows.delete(id)) this.list = undefined;
+      if (action !== 'remove' || !this.rows.delete(id)) continue;
+      this.top.delete(id);
+      this.list = undefined;
     }
     if (this.announcedSize !== this.rows.size) {
       this.announcedSize = this.rows.size;

@@ -1,5 +1,6 @@
 import { Reaction } from 'mobx';
 import { flushSync } from 'react-dom';
+import { formatQty } from '../../../core/common/format';
 import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
 import type { GridControl } from '../../common/grid/grid-control';
 import type { GridStore } from '../../common/grid/grid-store';
@@ -240,8 +241,8 @@ export class GridBody implements Disposable {
     const { position, ticked } = this.parts;
     const { selected, itemsCount, checks, props } = this.store;
     const now = itemsCount ? selected.foucsIndex + 1 : 0;
-    if (position.current) write(position.current, `${now} / ${itemsCount}`);
-    if (ticked.current) write(ticked.current, props.checkable ? `已选 ${checks.ticked}` : '');
+    if (position.current) write(position.current, `${formatQty(now)} / ${formatQty(itemsCount)}`);
+    if (ticked.current) write(ticked.current, props.checkable ? `已选 ${formatQty(checks.ticked)}` : '');
   }
 
   private haveReactDraw(): void {
