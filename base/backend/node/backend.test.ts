@@ -2,12 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { randomOf } from '../../../practice/common/random';
 import { PRACTICE_PASSWORD } from '../../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../../practice/node/practice';
 import { runReceiveProcess } from '../../../receive-process/common/receive-process';
 import { testBus } from '../../../shared/common/bus.testing';
 import type { Port } from '../../../shell/common/types';
-import { systemClock } from '../../core/common/clock';
+import { sleep, systemClock } from '../../core/common/clock';
+import { toDataset } from '../../core/common/dataset';
 import { IPC_EVENTS } from '../../core/common/ipc-events';
 import { installProcessLog } from '../../core/common/process-log';
 import { UnityLoginBroadcastChannelName } from '../../core/common/vocabulary/codes';
@@ -16,6 +18,7 @@ import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import { openSocket } from '../../core/node/socket';
 import { runBackendWorker } from '../../workers/common/backend-worker';
 import { type Backend, createBackend } from '../common/backend';
+import { NOT_SENT } from '../common/calls';
 import { CONTENT_FILES, type StationFile } from '../common/content-files';
 import { readLoginAnswer } from '../common/login-answer';
 import { serveSockets } from '../common/socket-relay';
@@ -125,8 +128,60 @@ it('comes back after the site failed during a call, which is not sent again', as
   expect((await askSettings()).errcode).toBe(0);
 }, 15_000);
 
+/**
+ * Orders on a line that fails in every way. An accepted one was received once, one that was not sent never, and one
+ * without an answer in time is not received later.
+ */
+async function orderOnABadLine(): Promise<void> {
+  const { exchange, faults, sites } = practice;
+  const user = backend.user.PB_GPARAMS.g_userid;
+  const random = randomOf(Date.now());
+  const received = (mark: string) =>
+    exchange.records(new Set([1001])).filter(({ row }) => row['ori_param_value_instr_stk'] === mark).length;
+  const orders: { mark: string; errcode: number; received: number }[] = [];
+  const place = async (mark: string, timeout: number) => {
+    const row = {
+      projectid: 1001,
+      market: '1',
+      stkcode: '600000',
+      bsflag: '0B',
+      pricemode: '1',
+      price: 0,
+      instrqty: 100,
+    };
+    const instrstk = toDataset([...Object.keys(row), 'ori_paramvalue'], [[...Object.values(row), mark]]);
+    const params = { instrtype: '1', instrstk };
+    const { errcode } = await backend.api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, params, { timeout });
+    // what was on its way when the time was over may still arrive
+    await sleep(systemClock, 50);
+    orders.push({ mark, errcode, received: received(mark) });
+  };
+  const placed: Promise<void>[] = [];
+  for (const end = Date.now() + 3000; Date.now() < end; await sleep(systemClock, 20)) {
+    const funcid = PB_LBM.INSTR_ORDER_MULTI;
+    placed.push(place(`${user} ${placed.length}`, [100, 500, 2000, 3500][Math.floor(random() * 4)]!));
+    const dice = Math.floor(random() * 60);
+    if (dice === 0) faults.add({ kind: 'drop', ms: random() * 500 });
+    else if (dice === 1) faults.add({ kind: 'drop', site: sites.northCentre[0]!.NAME });
+    else if (dice === 2) faults.add({ kind: 'drop', funcid });
+    else if (dice === 3) faults.add({ kind: 'late', funcid, ms: random() * 2000 });
+    else if (dice === 4) faults.add({ kind: 'twice', funcid });
+  }
+  faults.clear();
+  await Promise.all(placed);
+  const wrong = orders.filter(({ mark, errcode, received: before }) => {
+    const now = received(mark);
+    return now > 1 || now !== before || (errcode === 0 && now !== 1) || (errcode === NOT_SENT && now !== 0);
+  });
+  expect(wrong).toEqual([]);
+  expect(orders.filter(({ errcode }) => errcode === 0).length).toBeGreaterThan(10);
+}
+
+it('an order is received once or not at all, and its caller is told the truth', orderOnABadLine, 20_000);
+
 it('does the same by way of the receive process', async () => {
   backend.pushSides.isProcessMode = true;
   await logIn('100005');
   expect((await askSettings()).errcode).toBe(0);
-});
+  await orderOnABadLine();
+}, 20_000);
