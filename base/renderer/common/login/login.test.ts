@@ -221,9 +221,10 @@ it('changes a password that must be changed, and goes on', async () => {
   main.post({ action: 'ChangePwdFail', param: '新密码至少6位' });
   await settle();
   expect(login.question).toMatchObject({ fault: '新密码至少6位', isSending: false });
+  expect(login.passwordField.value).toBe('practice');
   main.post({ action: 'ChangePwdSuccess' });
   await settle();
-  expect(login).toMatchObject({ isBusy: true, question: undefined });
+  expect(login).toMatchObject({ isBusy: true, question: undefined, passwordField: { value: 'better' } });
 });
 
 it('tells the user what kept it from beginning', async () => {

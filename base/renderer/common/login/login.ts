@@ -70,15 +70,20 @@ export class Login {
   private waiting: FromLoginWindow | undefined;
   private request: LoginRequest | undefined;
   private updateLogin: AutoLogin | undefined;
+  /** Asked for, and not yet accepted. */
+  private newPassword = '';
   private timeout: Disposable | undefined;
   private stations: Promise<StationRules> = Promise.resolve({ entries: [], connectionCheck: undefined });
 
   constructor(private readonly host: LoginHost) {
-    makeAutoObservable<this, 'host' | 'isReady' | 'waiting' | 'request' | 'updateLogin' | 'timeout' | 'stations'>(
+    makeAutoObservable<
+      this,
+      'host' | 'isReady' | 'waiting' | 'request' | 'updateLogin' | 'newPassword' | 'timeout' | 'stations'
+    >(
       this,
       {
         ...{ question: ref, loading: ref, registering: ref, accounts: ref },
-        ...{ host: false, passwordField: false, isReady: false, waiting: false },
+        ...{ host: false, passwordField: false, newPassword: false, isReady: false, waiting: false },
         ...{ request: false, updateLogin: false, timeout: false, stations: false },
       },
       { autoBind: true },
@@ -193,9 +198,8 @@ export class Login {
     this.question = { ...question, fault: '', isSending: true };
     try {
       const newpwd = await host.services.encrypt.query(password);
+      this.newPassword = password;
       host.channel.post({ action: 'DoChangePwd', param: { oldpwd: request.password, newpwd } });
-      // a login that is tried again needs the new one
-      this.passwordField.value = password;
     } catch (error) {
       processLog.error('[login] the new password could not be sent', error);
       this.refuseNewPassword('密码修改失败，请重试');
@@ -233,7 +237,8 @@ export class Login {
         break;
       case 'PreLoginCheck':
         this.hearProgress();
-        this.stage = '正在验证账户';
+        // sites that are out of reach do not stop the login yet
+        this.stage = '正在等待交易站点验证账户';
         break;
       case 'LoginProgress':
         this.hearProgress();
@@ -268,6 +273,9 @@ export class Login {
         this.refuseNewPassword(message.param);
         break;
       case 'ChangePwdSuccess':
+        // a login that is tried again needs it
+        this.passwordField.value = this.newPassword;
+        this.newPassword = '';
         this.question = undefined;
         this.stage = '密码修改成功，正在登录';
         this.hearProgress();

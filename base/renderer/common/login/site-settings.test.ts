@@ -45,7 +45,10 @@ it('stores nothing that is wrong, and nothing that was given up', () => {
 
 it('restarts for a new proxy when the user agrees, and keeps the settings open when not', () => {
   const { settings, stored, restarts } = open();
-  settings.changeProxy({ isOpen: true, host: '10.0.0.8', port: '8080' });
+  settings.changeProxy({ isOpen: true, host: '10.0.0.8', port: '80800' });
+  settings.confirm();
+  expect([settings.faults.proxyPort, settings.asksForRestart]).toEqual([expect.stringContaining('端口号'), false]);
+  settings.changeProxy({ port: '8080 ' });
   settings.confirm();
   settings.answerRestart(false);
   expect([settings.isOpen, restarts(), stored.size]).toEqual([true, 0, 0]);

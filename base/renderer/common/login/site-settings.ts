@@ -2,7 +2,7 @@ import { makeAutoObservable, observable, observableRef as ref, runInAction } fro
 import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
-import type { ProxyConfig } from '../../../core/common/proxy-config';
+import { type ProxyConfig, proxyUrl } from '../../../core/common/proxy-config';
 import type { CenterName } from '../../../core/common/vocabulary/enums';
 import type { StationConfig, TradeSites } from '../../../core/common/vocabulary/trade-sites';
 import { type LoginServices, unreachable } from './login-services';
@@ -115,9 +115,12 @@ export class SiteSettings {
   }
 
   confirm(): void {
+    const { host, port } = this.proxy;
+    this.proxy = { ...this.proxy, host: host.trim(), port: String(port).trim() };
     this.faults = this.check();
     if (Object.values(this.faults).some(Boolean)) return;
-    if (JSON.stringify(this.proxy) === JSON.stringify(this.stored.proxy)) this.save();
+    // what is typed beside a proxy that stays off changes nothing
+    if (proxyUrl(this.proxy) === proxyUrl(this.stored.proxy)) this.save();
     else this.asksForRestart = true;
   }
 
@@ -176,11 +179,7 @@ export class SiteSettings {
       centre.name,
       typed(centre) ? addressFault(select[centre.address]) : '',
     ]) satisfies [CenterName, string][];
-    return {
-      ...Object.fromEntries(faults),
-      ...(proxy.isOpen && !proxy.host.trim() && { proxyHost: '未输入代理IP地址' }),
-      ...(proxy.isOpen && !String(proxy.port).trim() && { proxyPort: '未输入端口' }),
-    };
+    return { ...Object.fromEntries(faults), ...(proxy.isOpen && proxyFaults(proxy)) };
   }
 
   private save(): void {
@@ -224,4 +223,13 @@ export class SiteSettings {
     const stored = this.host.config.get(storageKeys.sites);
     return currentSelect(stored, this.options, this.station !== undefined);
   }
+}
+
+function proxyFaults(proxy: ProxyConfig): Faults {
+  const { host, port } = proxy;
+  if (!host || !port)
+    return { ...(!host && { proxyHost: '未输入代理IP地址' }), ...(!port && { proxyPort: '未输入端口' }) };
+  if (!(Number(port) > 0 && Number(port) <= 65535)) return { proxyPort: '端口号需在此区间内：0<端口号<=65535' };
+  // the terminal would go without it
+  return proxyUrl(proxy) ? {} : { proxyHost: '代理IP地址格式不合法' };
 }
