@@ -198,8 +198,8 @@ export class Api {
     return this.callConnector(PB_LBM.MAIN_QUERY_SYSTEM_INTERFACE, params, callback, timeout, replyOnTimeout);
   }
 
-  /** Asks the registration system for an account that is not registered yet. */
-  doRegister(custid: string, pwd: string): Promise<RegisterAnswer> {
+  /** Asks the registration system for an account that is not registered yet. The caller may give up after a while. */
+  doRegister(custid: string, pwd: string, givesUpAfter?: number): Promise<RegisterAnswer> {
     const params: ConnectorParams = {
       system_id: PB_LBM.USER_AUTO_REGISTER_SYSTEM,
       interface_id: PB_LBM.USER_AUTO_REGISTER,
@@ -207,12 +207,13 @@ export class Api {
       body: { custid, pwd },
     };
     return new Promise((resolve) => {
-      this.callConnector(PB_LBM.USER_AUTO_REGISTER, params, (_request, answer) => {
+      const answered: AnswerCallback = (_request, answer) => {
         const fault = errorOf(answer);
         const { value, error } = fault || !answer.data ? { error: fault?.errmsg ?? '' } : bodyOf(answer);
         if (error === undefined) resolve(value as RegisterAnswer);
         else resolve({ data: [], msgId: answer.reqmsgid, errorCode: '-1', errorMsg: error });
-      });
+      };
+      this.host.messages.callConnector(PB_LBM.USER_AUTO_REGISTER, params, answered, { givesUpAfter });
     });
   }
 

@@ -11,7 +11,7 @@ export const CONTENT_FILES = {
 export interface StationFile {
   station_config: StationEntry[];
   station_connection_check: unknown;
-  /** PEM. Encrypts what a login must not show: see `encryptLoginSecret`. */
+  /** PEM, for terminals whose settings have none. Encrypts what a login must not show: see `encryptLoginSecret`. */
   login_public_key: string;
 }
 

@@ -10,6 +10,8 @@ export interface FirmSettings {
   noticeServer: string;
   /** Takes reports of failed logins. */
   fileService: string;
+  /** PEM, "" when the content server is to be asked. Encrypts what a login must not show. */
+  loginPublicKey: string;
 }
 
 /**
@@ -17,6 +19,8 @@ export interface FirmSettings {
  * - NOVRA_PRACTICE: JSON {origin, sites} of the running practice servers. They stand for the whole firm.
  * - NOVRA_TRADE_HOSTS: JSON of the built-in sites' hosts (`TradeSiteSettings.hosts`).
  * - NOVRA_CONTENT_SERVER: the content server's address; NOVRA_CDN_DEV_IP and NOVRA_UPDATING_CDN_DEV_IP replace it.
+ * - NOVRA_LOGIN_PUBLIC_KEY: the firm's key for passwords, with "\n" for line breaks. Who has none takes the one that
+ *   the content server publishes, and trusts whoever answers in its place.
  * - NOVRA_FILE_SERVICE_URL, TEST_TRADE_URL_CONFIG, GET_TRADE_URL.
  */
 export function readFirmSettings(env: Readonly<Record<string, string | undefined>>): FirmSettings {
@@ -33,6 +37,7 @@ export function readFirmSettings(env: Readonly<Record<string, string | undefined
     contentServer,
     noticeServer: origin(env['NOVRA_UPDATING_CDN_DEV_IP']) || contentServer,
     fileService: env['NOVRA_FILE_SERVICE_URL'] ?? '',
+    loginPublicKey: (env['NOVRA_LOGIN_PUBLIC_KEY'] ?? '').replaceAll('\\n', '\n'),
   };
 }
 

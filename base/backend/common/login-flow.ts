@@ -168,7 +168,7 @@ export class LoginFlow implements Disposable {
     if (result.errcode === LoginErrno.NOT_REGISTERED) {
       channel.post({ action: 'SetRegistering', param: { showRegisterMsg: false } });
       const late = () => ({ errorCode: '-1', errorMsg: '注册超时，请稍后重试', data: [] });
-      const registering = api.doRegister(request.userId, request.password);
+      const registering = api.doRegister(request.userId, request.password, patience);
       const { errorCode, errorMsg, data } = await step(raceTimeout(registering, patience, late, clock));
       if (textOf(errorCode) !== '0') throw new Refusal(textOf(errorMsg) || '注册失败，请联系客服人员');
       const steps = Array.isArray(data) ? data.map(textOf) : [];

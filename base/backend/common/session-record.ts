@@ -70,8 +70,6 @@ export type Menus = Record<string, TradeRow>;
 /** How a call is to be handled by the back end. */
 export const CALL_TYPE = { SYNC_SEND: 'syncSend', ASYNC_SEND: 'asyncSend' } as const;
 export const PB_SUB_TOPIC = { SECURITY_CHALLENGE: 'security.challenge' } as const;
-export const PB_CIF = { Intst_Direct: 40103, PreIntst_Direct: 40102, Intst_Modi: 40201, PreIntst_Modi: 40202 } as const;
-export const PB_GSDT_InstrType = { Single: '1', Combine: '2', Index: '3' } as const;
 
 const SPECIAL_RIGHT = '22';
 const SYSTEM_MANAGER = '8888';

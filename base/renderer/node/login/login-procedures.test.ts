@@ -7,7 +7,7 @@ import { readFirmSettings } from '../../../backend/common/firm-settings';
 import { systemClock } from '../../../core/common/clock';
 import { unreachable } from '../../common/login/login-services';
 import { loginProcedures } from './login-procedures';
-import { readSecrets, type SecretsHost } from './safe-input';
+import { readSecrets, run, type SecretsHost } from './safe-input';
 
 let folder: string;
 let practice: Practice;
@@ -73,4 +73,8 @@ it.each([
     diskSerial: async () => ' S 1\n',
   };
   expect(await readSecrets(host, ['password', 'mac', 'hdd'], password)).toEqual(expected);
+});
+
+it('a helper program that hangs is ended, with what it has started', async () => {
+  await expect(run('sh', ['-c', 'sleep 60 & sleep 60'], '', 50)).rejects.toThrow('SIGKILL');
 });

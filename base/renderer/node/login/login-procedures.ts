@@ -34,7 +34,7 @@ export function loginProcedures({ clock, env, paths, firm }: LoginProceduresHost
     const enciphered = helper && (await run(helper, ['getenc'], text).catch(() => ''));
     if (enciphered) return enciphered;
     if (helper) processLog.warn('[safeinput][encrypt] loginhelper getenc error, the own cipher is used');
-    const key = (await content.readStations())?.['login_public_key'];
+    const key = firm.loginPublicKey || (await content.readStations())?.['login_public_key'];
     if (typeof key !== 'string') throw new Error('未能获取登录配置，请检查网络后重试');
     return encryptLoginSecret(text, key);
   }

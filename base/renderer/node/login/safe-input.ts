@@ -21,6 +21,8 @@ const prepared: Record<Secret, string> = {
   hdd: 'NOVRA_HDD_CIPHER_TEXT',
 };
 const longestSerial = 64;
+/** A program that hangs must not keep the login waiting. */
+const patience = 10_000;
 
 /** In the order of the keys. An empty password stays empty, unless the deployment logs in without one. */
 export function readSecrets(host: SecretsHost, keys: readonly Secret[], password: string): Promise<string[]> {
@@ -62,14 +64,17 @@ export async function readDiskSerial(helper: string): Promise<string> {
   }
 }
 
-/** Runs a program, hands it the text and answers what it prints. */
-export function run(program: string, args: string[], text = ''): Promise<string> {
+/** Runs a program, hands it the text and answers what it prints. Rejects when it takes longer than `timeout`. */
+export function run(program: string, args: string[], text = '', timeout = patience): Promise<string> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
+    const options = { timeout, killSignal: 'SIGKILL', windowsHide: true } as const;
+    const child = spawn(program, args, { ...options, stdio: ['pipe', 'pipe', 'ignore'] });
     let output = '';
     child.stdout.setEncoding('utf8').on('data', (piece: string) => {
       output += piece;
     });
+    // what it has started itself may keep the pipe open for longer
+    child.on('exit', (_code, signal) => signal && reject(new Error(`${program} was ended by ${signal}`)));
     child.on('error', reject).on('close', () => resolve(output.trim()));
     child.stdin.on('error', () => {}).end(text);
   });
