@@ -13,6 +13,7 @@ import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites'
 import { type PracticeAddresses, practiceAddresses, practiceSites } from '../common/addresses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
+import { randomOf } from '../common/random';
 import { type ContentServer, openContentServer } from './content-server';
 import { createFirm } from './firm';
 import { openTradeSite } from './trade-site';
@@ -77,9 +78,9 @@ function publishLoginFiles(content: ContentServer, stations: CentreSites, login_
   const everyone = { rule: '*', uid: [], orgid: [], menuid: '', stations, autoPreferedSelect: true };
   const configs: StationFile = { station_config: [everyone], station_connection_check: {}, login_public_key };
   const notice: UpdatingNotice = { serverUpdating: false, serverUpdateDate: '', serverUpdatingTips: '' };
-  const pictures = ['#1f4e8c', '#7a3b2e', '#2e6b57'].map((colour, index) => {
+  const pictures = ['#1d3c78', '#14505a', '#3a2f6e'].map((colour, index) => {
     const path = `/pictures/${index + 1}.svg`;
-    content.publish(path, { type: 'image/svg+xml', body: picture(colour) });
+    content.publish(path, { type: 'image/svg+xml', body: picture(colour, index) });
     return content.origin + path;
   });
   const lists: LoginPictures = { professional: pictures, financial: pictures };
@@ -92,10 +93,17 @@ function publishLoginFiles(content: ContentServer, stations: CentreSites, login_
   }
 }
 
-function picture(colour: string): string {
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 533"><defs><linearGradient id="a" x2="1" y2="1">
-<stop stop-color="${colour}"/><stop offset="1" stop-color="#10151f"/></linearGradient></defs>
-<rect width="600" height="533" fill="url(#a)"/><g fill="none" stroke="#fff" stroke-opacity=".35" stroke-width="2">
-<path d="M0 420 90 380 150 400 240 300 320 330 420 210 500 240 600 130"/></g>
-<text x="48" y="88" fill="#fff" font-family="sans-serif" font-size="26">仿真环境</text></svg>`;
+/** A market of its own in each colour, in the look of the terminal's own pictures. */
+function picture(colour: string, index: number): string {
+  const random = randomOf(index + 1);
+  const closes = Array.from({ length: 25 }, (_, step) => Math.round(440 - step * 8 - random() * 48));
+  const line = closes.map((close, step) => `${step * 26} ${close}`).join('L');
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 624 533"><defs>
+<radialGradient id="a" cx=".15" cy=".1" r="1"><stop stop-color="${colour}"/><stop offset=".5" stop-color="#111a2c"/>
+<stop offset="1" stop-color="#0d0f14"/></radialGradient><linearGradient id="b" x2="0" y2="1">
+<stop stop-color="#599bff" stop-opacity=".3"/><stop offset="1" stop-color="#599bff" stop-opacity="0"/></linearGradient></defs>
+<rect width="624" height="533" fill="url(#a)"/><path d="M${line}V533H0z" fill="url(#b)"/>
+<path d="M${line}" fill="none" stroke="#7fb2ff" stroke-width="1.6" stroke-linejoin="round"/>
+<g font-family="sans-serif"><text x="48" y="79" fill="#fff" font-size="30" font-weight="600">Ombrel</text>
+<text x="48" y="112" fill="#c3cbe0" font-size="14">机构交易终端 · 仿真环境</text></g></svg>`;
 }
