@@ -139,6 +139,7 @@ export class BrowserViewManager implements Disposable {
     if (!view) return { code: -1, errmsg: `[id: ${id}]指定的 viewId 不存在或不支持新窗口打开` };
     if (view.host !== this) return { code: -2, errmsg: '当前已在独立窗口中打开' };
     const { bounds } = view;
+    this.window.contents.send(IPC_EVENTS.window.viewTransfer, { viewId: view.id });
     this.moveOut(view, () => {
       if (!this.views.has(view.id) || this.window.isDestroyed) return;
       view.bounds = bounds;

@@ -119,16 +119,18 @@ it('a dialog in a view darkens the window around it, for as long as its page liv
 });
 
 it('a view moves into a window of its own, and comes back when that is closed', async () => {
-  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
-    const { viewId } = host.views.find(undefined, 'test').vmc;
-    window.moved = host.views.transfer({ viewId });
+  await (await viewFrame()).evaluate(`import('@ob/renderer').then(({ openViewPage }) => {
+    void openViewPage().viewApi.newWinodw();
   })`);
   const own = await terminal.page('placeholder');
   await until('the view in all of its window', () => isPlaced(own, 0, 0, 0));
   expect(await main.locator('iframe.shell-view').count()).toBe(0);
   expect(await startView(own)).toBe('test');
+  // the page that it left behind no longer hides it
+  await main.evaluate("import('@ob/renderer').then(({ host }) => host.menuViews.hideView('test'))");
+  expect(await isPlaced(own, 0, 0, 0)).toBe(true);
+  await main.evaluate("import('@ob/renderer').then(({ host }) => host.menuViews.showView('test'))");
   await own.close();
-  expect(await main.evaluate('window.moved')).toEqual({ code: 0, errmsg: 'restore' });
   await until('the view in its old place', () => isPlaced(main, 53, 62, 28));
   expect(await startView()).toBe('test');
 

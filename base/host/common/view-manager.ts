@@ -152,13 +152,12 @@ export class ViewManager implements Disposable {
         if (isDestroyed || !isMainWindow) this.forget(Number(viewId));
       }),
     );
+    // whoever asked for it: this page, or the view itself
+    this.owned.add(ipc.on(viewTransfer, (_event, notice) => this.setMode(notice, 'new-window')));
     this.owned.add(
       ipc.on(viewRestore, (_event, notice) => {
-        const view = this.views.get(restoredId(notice));
-        if (!view) return;
-        view.options = { ...view.options, mode: 'current' };
-        this.changed.fire();
-        if (view.vmc.status === 'show') void this.show(view.vmc.viewId);
+        const view = this.setMode(notice, 'current');
+        if (view?.vmc.status === 'show') void this.show(view.vmc.viewId);
       }),
     );
   }
@@ -304,13 +303,10 @@ export class ViewManager implements Disposable {
     }
     const moved = (await ipc.invoke(viewTransfer, { ...request, viewId })) as Transferred;
     if (moved.code) return moved;
-    const view = this.views.get(viewId);
-    if (view) view.options = { ...view.options, mode: 'new-window' };
-    this.changed.fire();
     return new Promise((resolve) => {
       const back = this.owned.add(
         ipc.on(viewRestore, (_event, notice) => {
-          if (restoredId(notice) !== viewId) return;
+          if (viewIn(notice) !== viewId) return;
           back.dispose();
           resolve({ code: 0, errmsg: 'restore' });
         }),
@@ -333,6 +329,13 @@ export class ViewManager implements Disposable {
     for (const { vmc } of this.views.values()) vmc.destroy();
     this.views.clear();
     this.owned.dispose();
+  }
+
+  private setMode(notice: unknown, mode: ViewOptions['mode']): ManagedView | undefined {
+    const view = this.views.get(viewIn(notice));
+    if (view) view.options = { ...view.options, mode };
+    this.changed.fire();
+    return view;
   }
 
   private isAlive({ vmc }: ManagedView): boolean {
@@ -390,7 +393,7 @@ export class ViewManager implements Disposable {
 }
 
 /** The notice is a record, or its JSON text. */
-function restoredId(notice: unknown): ContentsId {
+function viewIn(notice: unknown): ContentsId {
   const { viewId } = Object(typeof notice === 'string' ? safeJSONParse(notice) : notice) as { viewId?: unknown };
   return Number(viewId);
 }
