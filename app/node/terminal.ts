@@ -7,6 +7,7 @@ import { processLog } from '../../base/core/common/process-log';
 import type { Contents } from '../../shell/node/contents';
 import { listProcesses } from '../../shell/node/process-list';
 import type { Shell } from '../../shell/node/shell';
+import type { ShellWindow } from '../../shell/node/window';
 import type { AppContext, AppWindow } from './app-context';
 import { formatAppUrl } from './app-urls';
 import { serveAutoAddOrder } from './auto-add-order';
@@ -35,6 +36,7 @@ export interface TerminalHost {
 export class Terminal {
   readonly main: AppWindow;
   private readonly addOrders: ReturnType<typeof serveAutoAddOrder>;
+  private login: ShellWindow;
   private hidden: Disposable[] = [];
   private isQuitting = false;
   private isLoggedIn = false;
@@ -50,23 +52,17 @@ export class Terminal {
       bizId: 'main',
       guard: 'main',
     });
-    const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', width: 1011, height: 533 });
-    processLog.info('[登录窗口] 初始化');
-    login.contents.onLoaded(() => processLog.info('[登录窗口] 加载完毕'));
-    guard.guard(login.contents, { type: 'login', window: login });
-    shell.ipc.on(IPC_EVENTS.sys.loginWinMin, () => login.minimize());
+    this.login = this.openLogin();
+    shell.ipc.on(IPC_EVENTS.sys.loginWinMin, () => this.login.minimize());
     shell.ipc.handle(IPC_EVENTS.message, ({ senderId }) =>
-      senderId === login.contents.id ? automaticLogin(host.argv) : undefined,
+      senderId === this.login.contents.id ? automaticLogin(host.argv) : undefined,
     );
     shell.ipc.on(loginFinished, (_event, userId) => {
       this.isLoggedIn = true;
       context.userId = String(userId ?? '');
       this.main.win.show();
-      login.close();
+      this.login.close();
       host.onLogin();
-    });
-    login.onClosed(() => {
-      if (!this.isLoggedIn) void this.quit();
     });
     // the system's close button means what the page's own means: the page may ask first
     this.main.win.askBeforeClose(() => {
@@ -85,7 +81,7 @@ export class Terminal {
       showLog: process.env['NOVRA_SHOW_PROCESS_WINDOW'] === '1' ? showLog : undefined,
     };
     // nothing may take the machine's time from the first thing that people see
-    void whenDrawn(login.contents, clock).then(() => {
+    void whenDrawn(this.login.contents, clock).then(() => {
       if (this.isQuitting) return;
       this.hidden = [createReceiveWindow(hidden), createGatewayWindow(hidden)];
       void listProcesses().then((all) => {
@@ -98,8 +94,26 @@ export class Terminal {
     handleInvokeValue(shell.ipc, IPC_EVENTS.invoke.getTradeWinId, this.main.win.contents.id);
     shell.ipc.on(IPC_EVENTS.sys.closeSystem, () => void this.quit());
     shell.ipc.on(IPC_EVENTS.pb.restartApp, () => void this.restart());
-    // a page that starts anew makes its views itself
-    shell.ipc.on(IPC_EVENTS.pb.unLoadApp, ({ senderId }) => context.windowOf(senderId)?.viewManager.clear());
+    shell.ipc.on(IPC_EVENTS.pb.unLoadApp, ({ senderId }) => {
+      // a page that starts anew makes its views itself
+      context.windowOf(senderId)?.viewManager.clear();
+      if (senderId !== this.main.win.contents.id || !this.isLoggedIn) return;
+      // its user's session went with the old page
+      this.isLoggedIn = false;
+      this.login = this.openLogin();
+    });
+  }
+
+  private openLogin(): ShellWindow {
+    const { shell, guard } = this.host;
+    processLog.info('[登录窗口] 初始化');
+    const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', width: 1011, height: 533 });
+    login.contents.onLoaded(() => processLog.info('[登录窗口] 加载完毕'));
+    guard.guard(login.contents, { type: 'login', window: login });
+    login.onClosed(() => {
+      if (!this.isLoggedIn) void this.quit();
+    });
+    return login;
   }
 
   async restart(): Promise<void> {

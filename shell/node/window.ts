@@ -95,6 +95,8 @@ export class ShellWindow {
 
   /** From now on the system's own ways to close the window ask instead. `close` closes it. */
   askBeforeClose(asked: () => void): void {
+    // there is nothing to close it with
+    if (this.windows.host.headless) return;
     this.closeAsked = asked;
     // a page that nobody has touched would be closed without a question
     const touched = { expression: holdOpen, userGesture: true };

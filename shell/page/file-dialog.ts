@@ -66,7 +66,7 @@ export function chooseFiles(
           ondblclick: () => void (entry.isFolder ? open(entry.path) : take()),
         },
         [
-          element('span', { textContent: entry.isFolder ? '📁' : '📄' }),
+          element('i', { className: entry.isFolder ? 'folder' : 'file' }),
           element('span', { textContent: entry.name, title: entry.name }),
           element('span', { className: 'right', textContent: entry.isFolder ? '' : sizeText(entry.size) }),
           element('span', { className: 'right', textContent: timeText(entry.changed) }),

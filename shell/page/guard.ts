@@ -1,19 +1,6 @@
 // Runs in every document of a window, also in those of sites from elsewhere. A browser's own keys, its menu and a file
 // that is dropped beside its aim would load the terminal anew, close it or open a browser window.
-
-const edits = /^[acvxyz]$/;
-const zooms = /^[-+=0]$/;
-
-function keepBrowserOut(event: KeyboardEvent): void {
-  if (event.defaultPrevented) return;
-  const { key, altKey } = event;
-  const command = event.ctrlKey || event.metaKey;
-  const isBrowsers =
-    /^(F\d+|Browser\w+)$/.test(key) ||
-    (command && key.length === 1 && !edits.test(key.toLowerCase()) && !zooms.test(key)) ||
-    (altKey && !command && /^(Arrow(Left|Right)|Home)$/.test(key));
-  if (isBrowsers) event.preventDefault();
-}
+import { keepBrowserOut } from './browser-keys';
 
 // last of all, whoever listens since: a key that the page has a use for is the page's
 addEventListener(

@@ -1,5 +1,7 @@
 // A layer of its own for what the shell draws: the page's styles don't reach it, its colours do.
 
+import { keepBrowserOut } from './browser-keys';
+
 const styles = `
 :host { all: initial; position: fixed; inset: 0; z-index: 2147483000; }
 * { box-sizing: border-box; }
@@ -32,6 +34,9 @@ nav button, .path button { display: block; width: 100%; min-width: 0; text-align
 ul { flex: 1; margin: 0; padding: 0 0 8px; overflow: auto; list-style: none; outline: 0; }
 li { display: grid; grid-template-columns: 20px 1fr 90px 130px; gap: 6px; height: 27px; align-items: center; padding: 0 12px; }
 li > span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; } li > .right { text-align: right; color: var(--tm-text-faint, #7c8499); }
+.folder, .file { position: relative; border: 1px solid var(--tm-text-faint, #7c8499); border-radius: 1px; }
+.folder { width: 14px; height: 10px; background: var(--tm-gray06, #2f3442); } .file { width: 10px; height: 13px; margin-left: 2px; }
+.folder::before { content: ""; position: absolute; left: -1px; top: -3px; width: 6px; height: 2px; background: var(--tm-text-faint, #7c8499); }
 li:hover { background: var(--tm-hover, #272b37); } li.on { background: var(--tm-selected, #1a2d52); color: var(--tm-text-strong, #f3f5f9); }
 li.empty { display: block; padding-top: 40px; height: auto; text-align: center; color: var(--tm-text-faint, #7c8499); }
 input[type="text"], select { height: 26px; min-width: 0; padding: 0 8px; border: 1px solid var(--tm-line-strong, #3d4354); border-radius: 3px;
@@ -53,6 +58,7 @@ export function openLayer(onEscape: () => void): Layer {
   // keys stay in the dialog, and the page's own shortcuts sleep
   const keys = (event: KeyboardEvent) => {
     event.stopPropagation();
+    keepBrowserOut(event);
     if (event.key === 'Escape') onEscape();
     if (event.key === 'Tab') keepFocusInside(event, root);
   };

@@ -115,6 +115,14 @@ describe('the running terminal', () => {
     login = await terminal.page('login');
     expect(await login.evaluate(() => OB.ipc.invoke('trade.win.id'))).toBeTypeOf('number');
   });
+
+  it('a main window that starts anew has lost its user, and asks for the login again', async () => {
+    main = await terminal.page('main');
+    await main.evaluate(() => OB.ipc.send('app:login-finished', 7));
+    await until('no login window', () => !terminal.pages().some((page) => page.url().includes('/login.html')));
+    await main.reload();
+    await terminal.page('login');
+  });
 });
 
 const read = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '');

@@ -1,0 +1,298 @@
+// JSON data in bytes, for long lists of records. A record is written as its values alone, and as a single byte where
+// the first record of its kind in the message has the same value. That takes a third of the time of JSON text on the way
+// out and less than JSON text on the way in, and spares V8 the long texts that cost it many times what they hold.
+
+/** What `pack` made of JSON data. A port delivers the data itself; it may be posted to several ports. */
+export class Packed {
+  constructor(readonly bytes: Uint8Array) {}
+
+  toJSON(): unknown {
+    return unpack(this.bytes);
+  }
+}
+
+/** Packed data begins with this. */
+const MARK = [0, 111, 98, 112, 97, 99, 107, 1];
+
+const NULL = 0;
+const FALSE = 1;
+const TRUE = 2;
+const SAME = 3;
+const INTEGER = 4;
+const DOUBLE = 5;
+const TEXT = 6;
+const WIDE_TEXT = 7;
+const LIST = 8;
+/** A record of a new kind: its names, then its values. */
+const FIRST = 9;
+const RECORD = 10;
+const JSON_TEXT = 11;
+const BYTES = 12;
+/** And the length of a text. */
+const SHORT_TEXT = 32;
+/** And the number itself. */
+const SMALL = 64;
+const LARGEST_SMALL = 255 - SMALL;
+
+/** A message has few kinds of records. What looks like a new one each time is not searched for among all. */
+const KINDS_SEARCHED = 8;
+
+interface Kind {
+  readonly names: readonly string[];
+  /** Of its first record. */
+  readonly values: readonly unknown[];
+}
+
+let out = new Uint8Array(0x10000);
+let view = new DataView(out.buffer);
+let end = 0;
+let kinds: Kind[] = [];
+
+/** Bytes are packed too, as the one value of their message. */
+export function pack(data: unknown): Packed {
+  out.set(MARK);
+  end = MARK.length;
+  kinds = [];
+  if (data instanceof Uint8Array) {
+    reserve(data.length + 1);
+    out[end++] = BYTES;
+    out.set(data, end);
+    end += data.length;
+  } else put(data);
+  return new Packed(out.slice(0, end));
+}
+
+export function isPacked(bytes: Uint8Array): boolean {
+  return MARK.every((byte, at) => bytes[at] === byte);
+}
+
+function reserve(bytes: number): void {
+  if (end + bytes <= out.length) return;
+  const larger = new Uint8Array(Math.max(out.length * 2, end + bytes));
+  larger.set(out);
+  out = larger;
+  view = new DataView(out.buffer);
+}
+
+function put(value: unknown): void {
+  if (typeof value === 'string') putText(value);
+  else if (typeof value === 'number') putNumber(value);
+  else if (typeof value === 'object' && value !== null) putObject(value);
+  else {
+    reserve(1);
+    out[end++] = value === true ? TRUE : value === false ? FALSE : NULL;
+  }
+}
+
+function putCount(count: number): void {
+  let rest = count;
+  for (; rest > 127; rest >>>= 7) out[end++] = (rest & 127) | 128;
+  out[end++] = rest;
+}
+
+function putNumber(value: number): void {
+  reserve(9);
+  if (value >= 0 && value <= LARGEST_SMALL && Number.isInteger(value)) out[end++] = SMALL + value;
+  else if (value > 0 && value >>> 0 === value) {
+    out[end++] = INTEGER;
+    putCount(value);
+  } else if (Number.isFinite(value)) {
+    out[end++] = DOUBLE;
+    view.setFloat64(end, value);
+    end += 8;
+  } else out[end++] = NULL;
+}
+
+function putText(text: string): void {
+  const { length } = text;
+  reserve(2 * length + 6);
+  const start = end;
+  if (length < SMALL - SHORT_TEXT) out[end++] = SHORT_TEXT + length;
+  else {
+    out[end++] = TEXT;
+    putCount(length);
+  }
+  for (let at = 0; at < length; at++) {
+    const code = text.charCodeAt(at);
+    if (code > 127) return putWideText(text, start);
+    out[end++] = code;
+  }
+}
+
+function putWideText(text: string, start: number): void {
+  end = start;
+  out[end++] = WIDE_TEXT;
+  putCount(text.length);
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at);
+    out[end++] = code & 255;
+    out[end++] = code >>> 8;
+  }
+}
+
+function putObject(value: object): void {
+  reserve(6);
+  if (Array.isArray(value)) {
+    out[end++] = LIST;
+    putCount(value.length);
+    for (const item of value) put(item);
+    return;
+  }
+  const names = Object.keys(value);
+  const values = Object.values(value);
+  // what JSON leaves out or writes in a way of its own
+  if (values.includes(undefined) || 'toJSON' in value) return putJson(value);
+  let kind = kinds.length - 1;
+  const last = Math.max(0, kinds.length - KINDS_SEARCHED);
+  while (kind >= last && !isSame((kinds[kind] as Kind).names, names)) kind--;
+  if (kind >= last) return putRecord(kind, values);
+  if (names.includes('__proto__')) return putJson(value);
+  out[end++] = FIRST;
+  putCount(names.length);
+  for (const name of names) putText(name);
+  for (const item of values) put(item);
+  // not before: a record within it may look like it, and be read before this one is whole
+  kinds.push({ names, values });
+}
+
+function putRecord(kind: number, values: readonly unknown[]): void {
+  out[end++] = RECORD;
+  putCount(kind);
+  const first = (kinds[kind] as Kind).values;
+  for (let at = 0; at < values.length; at++) {
+    const value = values[at];
+    if (value === first[at] && typeof value !== 'object') {
+      reserve(1);
+      out[end++] = SAME;
+    } else put(value);
+  }
+}
+
+function putJson(value: object): void {
+  out[end++] = JSON_TEXT;
+  putText(JSON.stringify(value) ?? 'null');
+}
+
+function isSame(some: readonly string[], others: readonly string[]): boolean {
+  if (some.length !== others.length) return false;
+  for (let at = 0; at < some.length; at++) if (some[at] !== others[at]) return false;
+  return true;
+}
+
+type Row = Record<string, unknown>;
+
+let input = new Uint8Array();
+let next = 0;
+let firsts: { names: string[]; record: Row }[] = [];
+
+/**
+ * Short texts that were read lately. Codes and names repeat in thousands of records that a page keeps, and finding one
+ * here is as fast as making it.
+ */
+const texts: string[] = new Array(4096).fill('');
+
+export function unpack(bytes: Uint8Array): unknown {
+  input = bytes;
+  next = MARK.length;
+  firsts = [];
+  return take();
+}
+
+function take(): unknown {
+  const tag = input[next++] as number;
+  if (tag >= SMALL) return tag - SMALL;
+  if (tag >= SHORT_TEXT) return takeShortText(tag - SHORT_TEXT);
+  switch (tag) {
+    case NULL:
+      return null;
+    case FALSE:
+      return false;
+    case TRUE:
+      return true;
+    case INTEGER:
+      return takeCount();
+    case DOUBLE:
+      next += 8;
+      return new DataView(input.buffer, input.byteOffset).getFloat64(next - 8);
+    case TEXT:
+      return takeText(takeCount(), false);
+    case WIDE_TEXT:
+      return takeText(takeCount(), true);
+    case LIST:
+      return takeList();
+    case FIRST:
+      return takeFirst();
+    case RECORD:
+      return takeRecord();
+    case JSON_TEXT:
+      return JSON.parse(take() as string);
+    case BYTES:
+      return input.subarray(next);
+  }
+  throw new Error(`Packed data is broken: ${tag} at ${next - 1}`);
+}
+
+function takeCount(): number {
+  let count = 0;
+  for (let shift = 0; ; shift += 7) {
+    const byte = input[next++] as number;
+    count |= (byte & 127) << shift;
+    if (!(byte > 127)) return count >>> 0;
+  }
+}
+
+function takeList(): unknown[] {
+  const list: unknown[] = [];
+  for (let left = takeCount(); left > 0; left--) list.push(take());
+  return list;
+}
+
+function takeFirst(): Row {
+  const names = takeList() as string[];
+  const record: Row = {};
+  for (const name of names) record[name] = take();
+  firsts.push({ names, record });
+  return record;
+}
+
+function takeRecord(): Row {
+  const { names, record: first } = firsts[takeCount()] as (typeof firsts)[number];
+  const record = { ...first };
+  for (let at = 0; at < names.length; at++) {
+    if (input[next] === SAME) next++;
+    else record[names[at] as string] = take();
+  }
+  return record;
+}
+
+function takeShortText(length: number): string {
+  if (!length) return '';
+  const start = next;
+  next += length;
+  let hash = length;
+  for (let at = start; at < next; at++) hash = (hash * 31 + (input[at] as number)) | 0;
+  const place = (hash ^ (hash >>> 12)) & (texts.length - 1);
+  const known = texts[place] as string;
+  let same = 0;
+  if (known.length === length) while (same < length && known.charCodeAt(same) === input[start + same]) same++;
+  if (same === length) return known;
+  const text = String.fromCharCode.apply(null, input.subarray(start, next) as unknown as number[]);
+  texts[place] = text;
+  return text;
+}
+
+/** As many letters as a call takes for certain. */
+const PIECE = 8192;
+
+function takeText(length: number, isWide: boolean): string {
+  let text = '';
+  for (let left = length; left > 0; left -= PIECE) {
+    const codes = new Uint16Array(Math.min(left, PIECE));
+    for (let at = 0; at < codes.length; at++) {
+      codes[at] = input[next++] as number;
+      if (isWide) codes[at] = (codes[at] as number) | ((input[next++] as number) << 8);
+    }
+    text += String.fromCharCode.apply(null, codes as unknown as number[]);
+  }
+  return text;
+}
