@@ -3,8 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { SEED_USERS } from '../../practice/common/seed-users';
+import { CONTENT_FILES } from '../../base/backend/common/content-files';
+import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
+import { PRACTICE_PASSWORD, SEED_USERS } from '../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../practice/node/practice';
+import { connect } from '../../practice/node/test-terminal';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 // From the login button to the main window, with every account of the practice firm. One terminal serves them all: the
@@ -104,7 +107,7 @@ function user(): Promise<Seen> {
 
 /** The last thing that the main window said about the login, and who is there then. */
 async function logInAgain(param: object): Promise<{ said: string } & Seen> {
-  await main.reload();
+  await Promise.all([main.waitForEvent('load'), main.evaluate(() => location.reload())]);
   const message = JSON.stringify({ action: 'DoLogin', param: { ...JSON.parse(request), ...param } });
   const said = await main.evaluate<string>(`new Promise((resolve) => {
     const channel = OB.ipc.channel('unityLoginChannel');
@@ -149,4 +152,19 @@ it('comes back after its site failed during a call, which is not sent again', as
   expect(practice.faults.list()).toHaveLength(1);
   practice.faults.clear();
   expect(await call(10_000)).toBe(0);
+});
+
+it('tells a user whose account was taken over elsewhere, and sends nothing more for them', async () => {
+  const call = () => main.evaluate<object>("import('@ob/renderer').then(({ api }) => api.callLBMAsync(100030))");
+  expect(await call()).toMatchObject({ errcode: 0 });
+  const { HOST, PORT } = practice.sites.northCentre[0]!;
+  const configs = await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json();
+  const [pwd, mac, hdd] = [PRACTICE_PASSWORD, '1', '2'].map((text) =>
+    encryptLoginSecret(text, configs.login_public_key),
+  );
+  const elsewhere = await connect(`${HOST}:${PORT}/msg`);
+  await elsewhere.login({ ucode: '100004', checkflags: '0', pwd, mac, hdd });
+  await main.getByText('该账户已在其他终端登录').waitFor();
+  expect(await call()).toMatchObject({ errcode: -1, errmsg: expect.stringContaining('会话已失效') });
+  elsewhere.close();
 });

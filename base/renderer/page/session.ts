@@ -96,6 +96,16 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   bridge.logger.onTrace(writeTrace);
   ipc.on(TRACE_CHANNEL, (_event, trace) => writeTrace(trace as Trace));
 
+  messages.on(MSG_EVENTS.basePbtrade, (notice) => {
+    const { g_sessionid } = user.PB_GPARAMS;
+    const isOver = isRecord(notice) && notice['type'] === 'trade.session.expired';
+    if (!isOver || !g_sessionid || g_sessionid === user.logoutSessionId || user.PB_USERINFO.ignoreForceLogout) return;
+    // every call is refused from now on, here as at the firm
+    user.logoutSessionId = g_sessionid;
+    heartbeat.endBusiHeartBreak();
+    parts.showMessage('提示', '该账户已在其他终端登录，当前会话已失效。如需继续使用，请重新启动终端并登录。');
+  });
+
   const channel = openMainWindowChannel(ipc);
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
