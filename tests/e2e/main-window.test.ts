@@ -68,6 +68,17 @@ it('shows a plugin after the login, whose grid follows the orders of the firm', 
   expect(await main.locator('.GridRow').count()).toBe(exchange.orders.size);
 });
 
+it('a page that fails leaves the window alone, and comes back when its plugin is loaded again', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+    host.pluginStore.register({ id: 'PBTrade' }, () => { throw new Error('broken'); });
+  })`);
+  await main.getByText('运行错误 - [PBTrade]').waitFor();
+  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher, AppConstants }) => {
+    AppDispatcher.handleViewAction({ type: AppConstants.ActionTypes.RELOAD_PLUGIN_TASK, pluginId: 'PBTrade' });
+  })`);
+  await main.getByRole('tab', { name: '单券指令' }).waitFor();
+});
+
 it('keeps the order of the plugin bar over a restart', async () => {
   const titles = () => main.locator('.bar-item:visible').allTextContents();
   const before = await titles();

@@ -8,8 +8,12 @@ export function TitleBar() {
   const { host, window: own, user, quit } = useServices();
   useEvents(host.loginInfo.onTradeLoginChange);
   const [isMaximised, setMaximised] = useState(false);
+  const [isFramed, setFramed] = useState(hasFrame);
   useEffect(() => {
-    const ask = async () => setMaximised(Boolean(await own.getWindowIsMaximized()));
+    const ask = async () => {
+      setFramed(hasFrame());
+      setMaximised(Boolean(await own.getWindowIsMaximized()));
+    };
     void ask();
     addEventListener('resize', ask);
     return () => removeEventListener('resize', ask);
@@ -27,7 +31,7 @@ export function TitleBar() {
       <span className="gap" />
       <div id="toolbar" />
       <Appearance />
-      <nav className="window-buttons">
+      <nav className="window-buttons" hidden={isFramed}>
         <button type="button" className="bare window-button" title="最小化" onClick={() => own.bwAction('minimize')}>
           <Icon name="minimise" size={16} />
         </button>
@@ -40,4 +44,9 @@ export function TitleBar() {
       </nav>
     </header>
   );
+}
+
+/** The system's own title bar has the buttons already, unless the window fills the screen. */
+function hasFrame(): boolean {
+  return outerHeight - innerHeight > 20;
 }

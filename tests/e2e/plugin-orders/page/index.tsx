@@ -1,5 +1,6 @@
 // A plugin as others write them: a module that knows the terminal by its packages alone. It shows the day's orders.
 import {
+  CacheStore,
   captionOf,
   Dict,
   getBsflagColor,
@@ -34,6 +35,7 @@ const columns: GridColumn[] = [
 const OrderGrid = extendConfig()({
   dataForRow: (row) => ({
     ...row,
+    [PBDicts.FN_PROJECTNAME]: CacheStore.asset(row[PBDicts.FN_PROJECTID])?.projectname,
     [PBDicts.FN_STKNAME]: getStkName(row),
     [PBDicts.FN_BSFLAG]: getBsflagName(row, 'order'),
     [PBDicts.FN_ORDERSTATUS]: statusOf(row)?.text ?? row[PBDicts.FN_ORDERSTATUS],
@@ -42,14 +44,17 @@ const OrderGrid = extendConfig()({
     if (label === PBDicts.FN_BSFLAG) return getBsflagColor({ ...row, [label]: cell.currentRaw }, 'order');
     if (label === PBDicts.FN_ORDERSTATUS) return statusOf({ [label]: cell.currentRaw })?.color ?? '';
     if (label === PBDicts.FN_STKCODE || label === PBDicts.FN_STKNAME) return 'yellow1';
-    return columns.find(({ title }) => title === label)?.dataType ? 'data' : 'text-left';
+    return ['price', 'qty'].includes(columns.find(({ title }) => title === label)?.dataType ?? '')
+      ? 'data'
+      : 'text-left';
   },
 });
 
 const statusOf = (row: TradeRow) => captionOf(Dict.order_status, row[PBDicts.FN_ORDERSTATUS]);
 
 const orders = new GridData();
-onOrders((rows) => orders.unshift(rows));
+const newestFirst = { sortKey: PBDicts.FN_ORDERSNO, asc: false };
+onOrders((rows) => orders.push(rows));
 startFeed();
 
 const Orders: PluginPage = ({ route }) => {
@@ -63,7 +68,16 @@ const Orders: PluginPage = ({ route }) => {
     <div className="orders">
       <MenuTabs menus={menus} current={current} onChange={(menuid) => void host.router.navigateTo(menuid)} />
       <section>
-        <OrderGrid name="orders" headers={columns} data={orders} flatten checkable />
+        <OrderGrid
+          name="orders"
+          headers={columns}
+          data={orders}
+          sort={newestFirst}
+          flatten
+          checkable
+          sortable
+          keySupport
+        />
       </section>
     </div>
   );
