@@ -135,7 +135,8 @@ describe('what a grid shows', () => {
       { noRenderLazy: true },
     );
     const getAfterFilterIndex = (keys: readonly string[]) => void reports.push(keys);
-    const { clock, grid, keys } = shown({ data, search, autoChecked: true, checkable: true, getAfterFilterIndex });
+    const all = { data, search, autoChecked: true, checkable: true, getAfterFilterIndex };
+    const { clock, grid, keys, update } = shown(all);
     expect(grid.selected.keys).toEqual(['a', 'b']);
     least = 3;
     event.emit('update', undefined);
@@ -147,6 +148,11 @@ describe('what a grid shows', () => {
     data.push([{ kid: 'a', qty: 4 }]);
     clock.advance(FRAME);
     expect(grid.selected.keys).toEqual(['a', 'b']);
+
+    let told = 0;
+    event.on('update', () => told++);
+    update({ data: new GridData([{ kid: 'c', qty: 9 }]) });
+    expect([keys(), told]).toEqual([['c'], 1]);
   });
 
   test('a rule that fails loses no row', () => {

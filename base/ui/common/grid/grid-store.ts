@@ -109,7 +109,9 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
       this.source.clear();
       this.index.load([], { reset: true });
     }
+    const { store } = this.source;
     this.source.use(props.data, props);
+    if (isRenamed || store !== this.source.store) props.search?.event?.emit?.('update', undefined);
     this.draw();
   }
 

@@ -79,7 +79,8 @@ export interface GridSearch {
   onFilter?: (row: GridRow) => boolean;
   /** When the chosen values last changed. */
   lastUpdateTime?: number;
-  event?: { on(name: 'update', listener: () => void): Disposable };
+  /** Tells that it filters differently now, and is told when the grid gets another set of rows. */
+  event?: { on(name: 'update', listener: () => void): Disposable; emit?(name: 'update', value: undefined): void };
 }
 
 /** The page's animation frames, or a test's. */
