@@ -33,6 +33,8 @@ export function relayedSockets(connect: () => Port): OpenSocket {
     return opened;
   };
 
+  // the thread takes a while to start, which no login should have to wait for
+  connected();
   return (url, protocol) => {
     if (!/^wss?:$/.test(new URL(url).protocol)) throw new Error(`not a socket's address: ${url}`);
     const id = ++lastId;
