@@ -21,7 +21,7 @@ import { isRecord } from '../../core/common/trade/row';
 import { getMiniMode } from '../../core/common/user-modes';
 import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import { XCServerManager } from '../../host/common/server-switch';
-import { readProxy } from '../common/login/storage';
+import { firmProxy } from '../common/login/storage';
 
 export interface SessionBridge extends PageBridge {
   readonly config: ConfigMirror;
@@ -72,7 +72,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     ...{ clock, ipc, dict, serverTime, startWorker, mirror: client, refreshMenu: parts.refreshMenu },
     readPrivate,
     report: parts.report ?? (() => {}),
-    proxy: readProxy(config),
+    proxy: firmProxy(config, env),
     contentVersion: env['CONTENT_VERSION'] ?? '',
   });
 

@@ -64,6 +64,14 @@ export function readProxy(config: LoginConfig): ProxyConfig {
   };
 }
 
+/** The way of requests to the firm. No proxy leads to the practice firm, which is on this machine. */
+export function firmProxy(
+  config: LoginConfig,
+  env: Readonly<Record<string, string | undefined>>,
+): ProxyConfig | undefined {
+  return env['NOVRA_PRACTICE'] ? undefined : readProxy(config);
+}
+
 export function texts(value: unknown): string[] {
   return Array.isArray(value) ? value.map(textOf).filter(Boolean) : [];
 }

@@ -11,7 +11,7 @@ import { Login } from '../../common/login/login';
 import { LoginContent } from '../../common/login/login-content';
 import { type LoginProcedures, type LoginServices, loginWorker } from '../../common/login/login-services';
 import { SiteSettings } from '../../common/login/site-settings';
-import { readProxy, takeAutoLogin } from '../../common/login/storage';
+import { firmProxy, takeAutoLogin } from '../../common/login/storage';
 import type { PageContext } from '../page-context';
 
 export interface LoginParts {
@@ -57,8 +57,8 @@ export function createLogin(context: PageContext, services = startServices(conte
   };
 }
 
-function startServices({ ipc, config, startWorker }: PageContext, clock: Clock = systemClock): LoginServices {
-  const { port } = startWorker(loginWorker, readProxy(config));
+function startServices({ ipc, config, env, startWorker }: PageContext, clock: Clock = systemClock): LoginServices {
+  const { port } = startWorker(loginWorker, firmProxy(config, env));
   // calls go straight to the worker, over ports that it gets through its own
   const toWorker: Pick<Ipc, 'createPorts' | 'postMessage'> = {
     createPorts: () => ipc.createPorts(),
