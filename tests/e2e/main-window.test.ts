@@ -109,10 +109,11 @@ it('a view knows the user of its window, and is known by its own line', async ()
     `import('@ob/renderer').then(async ({ openViewPage }) => {
       const { viewApi, user } = openViewPage();
       const error = await viewApi.ready();
-      return [error, user.PB_USERINFO.uid, (await viewApi.request('who')).payload];
+      const { errcode, data } = await viewApi.callLBMAsync(44052);
+      return [error, user.PB_USERINFO.uid, (await viewApi.request('who')).payload, errcode, data.length > 0];
     })`,
   );
-  expect(told).toEqual([undefined, 100001, 'test']);
+  expect(told).toEqual([undefined, 100001, 'test', 0, true]);
   await until('the view in its place', () => isPlaced(main, 53, 62, 28));
 });
 

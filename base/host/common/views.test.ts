@@ -7,6 +7,7 @@ import { SessionRecord } from '../../backend/common/session-record';
 import { ManualClock } from '../../core/common/clock';
 import { IPC_EVENTS, viewChannels } from '../../core/common/ipc-events';
 import { buildBaseCacheInfo, mergeBaseCacheInfo } from './base-cache-info';
+import { answersToCalls, callFromView } from './view-calls';
 import { ViewGroup } from './view-group';
 import { ViewManager } from './view-manager';
 import { ViewMessenger } from './view-messages';
@@ -110,6 +111,28 @@ test('a request without an answer ends with a timeout, after as many attempts as
   }
   expect((await reply)?.payload).toEqual({ errcode: -1, errno: -1, errmsg: 'timeout', data: [] });
   expect(new Set(heard).size).toBe(3);
+});
+
+test('a view calls the back end by way of its window, and never takes silence for a call that was not sent', async () => {
+  await views.create({ url: 'x', bizId: 'a', active: false });
+  const result = { req: null, jdata: null, data: [{ projectid: 1 }], funcid: 44052, errcode: 0, errmsg: '' };
+  const calls: unknown[] = [];
+  const api = {
+    async callLBMAsync(...call: unknown[]) {
+      calls.push(call);
+      return calls.length > 1 ? new Promise<never>(() => {}) : result;
+    },
+    queryQuote: async () => [],
+  };
+  for (const [topic, answer] of Object.entries(answersToCalls(api))) views.answer(topic, answer);
+  const line = openView(2);
+  const call = { funcid: 44052, params: { a: 1 }, options: { timeout: 1000 } };
+  expect(await callFromView(line, call)).toEqual(result);
+  expect(calls).toEqual([[44052, { a: 1 }, { timeout: 1000 }]]);
+  const lost = callFromView(line, call);
+  await settle();
+  clock.advance(11_000);
+  expect(await lost).toMatchObject({ errcode: -109999, errmsg: 'timeout' });
 });
 
 test('a view that was loaded ahead begins when it is first opened', async () => {

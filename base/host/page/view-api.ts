@@ -1,12 +1,14 @@
 import type { Ipc } from '../../../shell/common/types';
+import type { LbmResult } from '../../backend/common/calls';
 import { Barrier } from '../../core/common/async';
 import type { Clock } from '../../core/common/clock';
 import { IPC_EVENTS } from '../../core/common/ipc-events';
-import { Emitter } from '../../core/common/lifecycle';
+import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import { isRecord } from '../../core/common/trade/row';
+import { isRecord, type TradeRow } from '../../core/common/trade/row';
 import { logButtonClick } from '../../core/page/click-log';
-import type { BaseCacheInfo } from '../common/base-cache-info';
+import type { BaseCacheInfo, BaseCacheOptions } from '../common/base-cache-info';
+import { callFromView, quotesFromView, type ViewCallOptions } from '../common/view-calls';
 import type { Transferred } from '../common/view-manager';
 import { baseTopics, type Outgoing, type ViewMessage, ViewMessenger } from '../common/view-messages';
 import type { HostBridge } from './host';
@@ -47,6 +49,11 @@ export class ViewApi {
 
   readonly onMessage = (listener: (message: ViewMessage) => void) => this.line.onMessage(listener);
 
+  /** Hears the messages of one topic. */
+  on(topic: string, listener: (message: ViewMessage) => void): Disposable {
+    return this.line.onTopic(topic, listener);
+  }
+
   /** Connects the view with its window, and gives it what the window knows. */
   init(): Promise<ErrorInfo | undefined> {
     this.starting ??= this.start();
@@ -58,11 +65,7 @@ export class ViewApi {
     const error = await this.init();
     if (error) return error;
     if (await this.isPreload()) await this.readyToBegin.wait();
-    addEventListener(
-      'click',
-      ({ target }) => target instanceof Element && logButtonClick(target, { pageUrl: location.href }),
-      true,
-    );
+    addEventListener('click', (event) => this.btnClick(event), true);
     await this.told.wait();
     return undefined;
   }
@@ -84,6 +87,31 @@ export class ViewApi {
 
   postMessage(message: Outgoing): void {
     this.line.postMessage(message);
+  }
+
+  /** As the window's own calls: never rejects, and an error is the result's `errcode`. */
+  callLBMAsync(funcid: number | string, params: unknown = {}, options: ViewCallOptions = {}): Promise<LbmResult> {
+    return callFromView(this.line, { funcid, params, options });
+  }
+
+  queryQuote(securities: readonly { market: string; stkcode: string }[]): Promise<TradeRow[]> {
+    return quotesFromView(this.line, securities);
+  }
+
+  /** Takes over what the window knows by now: all of it, or the named parts. */
+  async requestCacheSync(options: BaseCacheOptions = {}): Promise<void> {
+    const { payload } = await this.request(baseTopics.syncTopic, options);
+    if (!isRecord(payload) || payload['errcode'] !== undefined) {
+      return processLog.error('[ViewApi] the window did not tell what it knows', options);
+    }
+    const info = payload as Partial<BaseCacheInfo>;
+    await this.host.merge(info);
+    if (info.theme) setSkin(info.theme);
+  }
+
+  /** For buttons that keep their clicks to themselves: support reads which were pressed. */
+  btnClick({ target }: Pick<Event, 'target'>): void {
+    if (target instanceof Element) logButtonClick(target, { pageUrl: location.href });
   }
 
   /** Moves this view into a window of its own, where its page starts anew. Spelt as plugins call it. */
@@ -114,12 +142,7 @@ export class ViewApi {
     ipc.postMessage(viewMsgRequest, {}, [theirs], place.hostId);
     this.tellOfDialogs();
 
-    const { payload } = await this.request(baseTopics.syncTopic, { dict: true });
-    if (isRecord(payload) && payload['errcode'] === undefined) {
-      const info = payload as Partial<BaseCacheInfo>;
-      await this.host.merge(info);
-      if (info.theme) setSkin(info.theme);
-    }
+    await this.requestCacheSync({ dict: true });
     this.told.open();
     return undefined;
   }

@@ -29,7 +29,7 @@ export type { Route, RouteConfig, RouteRequest } from '../../host/common/routes'
 export { type MenuNode, pagesBelow } from '../../host/common/sys-menu';
 export { ViewGroup } from '../../host/common/view-group';
 export type { ViewOptions } from '../../host/common/view-manager';
-export { baseTopics, type ViewMessage } from '../../host/common/view-messages';
+export { baseTopics, logTopicFilterSet, type ViewMessage } from '../../host/common/view-messages';
 export { WatcherBase } from '../../host/common/watcher';
 export { type Host, host } from '../../host/page/host';
 export { addModuleResolver } from '../../host/page/page-modules';

@@ -3,6 +3,7 @@ import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { type BaseCacheOptions, buildBaseCacheInfo } from '../../../host/common/base-cache-info';
 import type { Params } from '../../../host/common/history';
+import { answersToCalls } from '../../../host/common/view-calls';
 import { baseTopics } from '../../../host/common/view-messages';
 import type { Host } from '../../../host/page/host';
 import { getMSkinName } from '../../../host/page/skin';
@@ -23,7 +24,8 @@ export function answerViews(
       Object(options) as BaseCacheOptions,
     ),
   );
-  for (const [topic, answer] of Object.entries(answersForViews(info.cache))) views.answer(topic, answer);
+  const answers = { ...answersForViews(info.cache), ...answersToCalls(backend.api) };
+  for (const [topic, answer] of Object.entries(answers)) views.answer(topic, answer);
   views.answer(baseTopics.isMenuPreload, (_menu, view) => view.isPreload);
   views.answer(baseTopics.navigate, (place) => {
     const { menuid, ...options } = Object(place) as { menuid?: number; params?: Params };
