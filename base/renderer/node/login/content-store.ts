@@ -38,18 +38,20 @@ export class ContentStore {
     try {
       this.stations = (await this.get(CONTENT_FILES.stations)) as Record<string, unknown>;
       mkdirSync(dirname(copy), { recursive: true });
-      writeWholeFile(copy, JSON.stringify(this.stations));
+      writeWholeFile(copy, JSON.stringify({ ...this.stations, content_server: this.contentServer }));
       return this.stations;
     } catch (error) {
       processLog.warn('[login] the station configuration is the stored one', error);
-      return this.stations ?? readCopy(copy);
+      return this.stations ?? readCopy(copy, this.contentServer);
     }
   }
 }
 
-function readCopy(path: string): Record<string, unknown> | null {
+/** Another server's sites and key for passwords are no use. */
+function readCopy(path: string, contentServer: string): Record<string, unknown> | null {
   try {
-    return JSON.parse(readFileSync(path, 'utf8'));
+    const { content_server, ...stations } = JSON.parse(readFileSync(path, 'utf8'));
+    return content_server === contentServer ? stations : null;
   } catch {
     return null;
   }

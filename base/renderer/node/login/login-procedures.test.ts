@@ -1,4 +1,6 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -44,10 +46,17 @@ it('measures sites', async () => {
   expect(await measureSite.query('ws://127.0.0.1:1')).toBe(unreachable);
 });
 
-it('keeps the station file for a day without content server', async () => {
-  const file = await open().stationFile.query(undefined);
-  const away = open({ NOVRA_CDN_DEV_IP: '127.0.0.1:1' });
-  expect(await away.stationFile.query(undefined)).toEqual(file);
+it('keeps the station file for a day without its content server, not for another one', async () => {
+  const server = createServer((_request, response) => response.end('{"station_config":[]}'));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const ask = (at: number) => open({ NOVRA_CDN_DEV_IP: `127.0.0.1:${at}` }).stationFile.query(undefined);
+  const file = await ask(port);
+  expect(file).toEqual({ station_config: [] });
+  server.closeAllConnections();
+  await new Promise((resolve) => server.close(resolve));
+  expect(await ask(port)).toEqual(file);
+  expect(await ask(1)).toBeNull();
 });
 
 it('packs logs without the databases beside them', async () => {
