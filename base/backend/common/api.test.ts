@@ -75,7 +75,15 @@ describe('an order that was reported as failed is never sent', () => {
     void api.callLBMAsync(ORDER, instruction, { timeout: 3000 });
     api.callConnector(ORDER, { system_id: 1, interface_id: 2 }, () => {}, 5000, true);
     api.callLBM(ORDER, instruction, () => {});
-    expect(sent.map(([, { expires }]) => expires)).toEqual([1_003_000, 1_005_000, undefined]);
+    expect(sent.map(([, { expires }]) => expires)).toEqual([1_003_000, 1_005_000, 1_120_000]);
+  });
+
+  it('because it waited for two minutes, and then its caller hears that too', () => {
+    const heard: LbmAnswer[] = [];
+    api.callPBBiz(ORDER, instruction, (_request, given) => heard.push(given));
+    clock.advance(120_000);
+    goOnline();
+    expect([sent, heard]).toEqual([[], [expect.objectContaining({ errcode: -1 })]]);
   });
 
   it('because too many others waited too: then its caller hears at once', async () => {

@@ -123,7 +123,7 @@ export class Api {
     return this.callLBMAsync(funcid, params, options);
   }
 
-  callLBM(funcid: number | string, params?: unknown, callback?: AnswerCallback, timeout = -1): ConnectorRequest {
+  callLBM(funcid: number | string, params?: unknown, callback?: AnswerCallback, timeout?: number): ConnectorRequest {
     return this.host.messages.callBiz(funcid, params ?? {}, callback, { timeout });
   }
 

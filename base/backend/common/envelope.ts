@@ -136,8 +136,8 @@ export interface ApiMessage {
   /** When the page handed it over, in milliseconds since 1970. */
   t: number;
   /**
-   * From this time on the caller has been told that the call failed. It must not be sent any more, whatever it waited
-   * for: it may be an order.
+   * From this time on it must not be sent any more, whatever it waited for: it may be an order, and its caller has been
+   * told that it failed, or is told when it is given up.
    */
   expires?: number;
   /** Sent as JSON text, or as the frame that `encodeRequest` makes of it. */

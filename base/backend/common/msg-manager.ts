@@ -22,7 +22,6 @@ export interface CallRoad {
 
 export interface Unsent {
   message: ApiMessage;
-  /** "expired": the caller was told already. */
   why: 'full' | 'expired';
 }
 
@@ -42,9 +41,12 @@ export interface CallOptions {
   callType?: string;
   /** Common parameters that differ from the session's in this call. */
   gparams?: Partial<CommonParams>;
-  /** Milliseconds; up to 1000 there is no limit. OB_CALLLBM_TIMEOUT goes before it. */
+  /**
+   * Milliseconds, two minutes unless given; up to 1000 there is no limit. OB_CALLLBM_TIMEOUT goes before it. A call that
+   * has not been sent by then never is.
+   */
   timeout?: number;
-  /** Tells the caller that the time is over. Else only the log is told, and a late answer still arrives. */
+  /** Tells the caller that the time is over. Else a call that was sent goes on waiting, and a late answer arrives. */
   replyOnTimeout?: boolean;
   /** The caller tells its own caller after this many milliseconds that the call failed. */
   givesUpAfter?: number;
@@ -107,7 +109,7 @@ export class MsgManager extends SessionSetters {
   callConnector(funcid: number | string, params: unknown, callback?: AnswerCallback, options: CallOptions = {}) {
     const overHttp = this.host.env['OB_CALL_HTTP'] === '1' && { callType: HTTP };
     const request = this.request(funcid, params, { ...options, ...overHttp });
-    return this.submit(request, callback, false, { ...options, timeout: options.timeout ?? 120_000 });
+    return this.submit(request, callback, false, options);
   }
 
   addCallBack(msgID: string, request: ConnectorRequest, callback: AnswerCallback): void {
@@ -205,11 +207,10 @@ export class MsgManager extends SessionSetters {
     } catch (error) {
       return refuse(`${callName(request)}${error instanceof Error ? error.message : error}`);
     }
-    const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? -1);
+    const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? STANDARD_TIMEOUT);
     if (callback) this.await(request, callback, timeout, replyOnTimeout, stream);
-    const replies = callback && replyOnTimeout && timeout > SHORTEST_TIMEOUT;
-    const told = Math.min(givesUpAfter, replies ? timeout : Infinity);
-    this.host.road.send(payload, told < Infinity ? request.reqtime + told : undefined);
+    const limit = Math.min(givesUpAfter, callback && timeout > SHORTEST_TIMEOUT ? timeout : Infinity);
+    this.host.road.send(payload, limit < Infinity ? request.reqtime + limit : undefined);
     processLog.info('[PBAgent] callConnector:', { funcID: data.funcid, g_reqmsgid: msgID });
     return request;
   }
@@ -282,13 +283,13 @@ export class MsgManager extends SessionSetters {
     const entry = this.pending.get(id);
     if (!entry) return;
     this.removeCallBack(id);
-    if (why === 'expired') return;
-    const errmsg = `${callName(entry.request)}等待发送的请求过多，该请求未发送`;
+    const errmsg = `${callName(entry.request)}${why === 'full' ? '等待发送的请求过多' : '连接异常'}，该请求未发送`;
     this.call(entry, { reqmsgid: id, errcode: NOT_SENT, errmsg });
   }
 }
 
 const HTTP = 'http';
+const STANDARD_TIMEOUT = 120_000;
 /** A time-out up to this one sets no timer. */
 const SHORTEST_TIMEOUT = 1000;
 

@@ -95,9 +95,7 @@ export class PushConnection {
     let errmsg = '连接异常，请求未发送';
     try {
       const data = await this.host.wire.encode(payload);
-      if (!isWanted() || (await this.transport.send(data, isWanted))) return;
-      // its caller has been told meanwhile
-      if (!isWanted()) return;
+      if (isWanted() && (await this.transport.send(data, isWanted))) return;
     } catch (error) {
       processLog.error('[call] not sent', funcid, reqmsgid, error);
       errmsg = `请求未发送：${error instanceof Error ? error.message : error}`;

@@ -207,7 +207,7 @@ it('joins the parts of an answer in their order, and tells its caller when one n
   ]);
 });
 
-it('never sends a call that its caller was told had failed, and answers those that it cannot send', async () => {
+it('never sends a call whose time is over, and answers all that it does not send', async () => {
   const side = await running();
   side.command({ type: 'SET_CONNECTION', payload: { server: 'ws://site/msg' } });
   side.clock.advance(20);
@@ -229,7 +229,10 @@ it('never sends a call that its caller was told had failed, and answers those th
   side.command({ type: 'CLOSE_CONNECTION' });
   call('nowhere to go');
   await side.clock.advanceAsync(4000);
-  expect(side.items()).toMatchObject([{ payload: { data: { reqmsgid: 'nowhere to go', errcode: -1 } } }]);
+  expect(side.items().map(({ payload }) => payload.data)).toMatchObject([
+    { reqmsgid: 'given up', errcode: -1 },
+    { reqmsgid: 'nowhere to go', errcode: -1 },
+  ]);
 });
 
 it('tells the window about its session', async () => {
