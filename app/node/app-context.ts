@@ -1,5 +1,6 @@
 import { Barrier } from '../../base/core/common/async';
 import type { Clock } from '../../base/core/common/clock';
+import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Shell } from '../../shell/node/shell';
@@ -107,14 +108,15 @@ export class AppContext implements ViewRegistry {
     return { host: viewManager, onClosed: (listener) => win.onClosed(listener) };
   }
 
-  /** Tells the page of full screen, and the log of a page that hangs. */
+  /** Tells the page that it has all the screen, and the log of a page that hangs. */
   private watch({ win, send }: AppWindow): Disposable {
     const watching = new DisposableStore();
-    let wasFullScreen = win.isFullScreen;
+    let { isFullScreen: wasFullScreen, isMaximized: wasMaximized } = win;
     watching.add(
       win.onResized(() => {
         if (win.isFullScreen !== wasFullScreen) send('fullscreen', win.isFullScreen);
-        wasFullScreen = win.isFullScreen;
+        if (win.isMaximized && !wasMaximized) send(IPC_EVENTS.sys.maximize);
+        ({ isFullScreen: wasFullScreen, isMaximized: wasMaximized } = win);
       }),
     );
     let isWaiting = false;

@@ -82,6 +82,9 @@ async function* socketFigures() {
       .find((one) => one.url().includes('/login.html')),
   );
   await page.waitForFunction(() => 'OB' in window);
+  // what starts after the login window has its own work to do first
+  await until(() => /\[main\] 启动路径/.test(readLogs(folder)) && /\[接收进程\] 加载完毕/.test(readLogs(folder)));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   const [rows, call] = await page.evaluate(measureInPage, `ws://127.0.0.1:${sockets.address().port}`);
   yield ['总线成批行数 / 裸 WebSocket', rows, '倍'];
   yield ['invoke 往返 / 裸 WebSocket 回声', call, '倍'];

@@ -1,3 +1,4 @@
+import { isPacked, Packed, pack, unpack } from './packed';
 import type { ContentsId } from './types';
 
 /**
@@ -31,12 +32,14 @@ const withPorts = '\u0001';
 
 /** JSON never begins with the mark, so that messages without ports cost nothing extra. */
 export function encodePortMessage(data: unknown, ports: string[]): string | Uint8Array {
-  if (data instanceof Uint8Array && !ports.length) return data;
+  if (data instanceof Packed && !ports.length) return data.bytes;
+  // bytes that look like packed data must not be taken for it
+  if (data instanceof Uint8Array && !ports.length) return isPacked(data) ? pack(data).bytes : data;
   return ports.length ? withPorts + JSON.stringify([ports, data ?? null]) : (JSON.stringify(data) ?? 'null');
 }
 
 export function decodePortMessage(message: string | Uint8Array): { data: unknown; ports: string[] } {
-  if (typeof message !== 'string') return { data: message, ports: [] };
+  if (typeof message !== 'string') return { data: isPacked(message) ? unpack(message) : message, ports: [] };
   if (!message.startsWith(withPorts)) return { data: JSON.parse(message), ports: [] };
   const [ports, data] = JSON.parse(message.slice(1)) as [string[], unknown];
   return { data, ports };

@@ -37,6 +37,8 @@ const LARGEST_SMALL = 255 - SMALL;
 /** A message has few kinds of records. What looks like a new one each time is not searched for among all. */
 const KINDS_SEARCHED = 8;
 
+type Row = Record<string, unknown>;
+
 interface Kind {
   readonly names: readonly string[];
   /** Of its first record. */
@@ -138,39 +140,49 @@ function putObject(value: object): void {
     for (const item of value) put(item);
     return;
   }
-  const names = Object.keys(value);
-  const values = Object.values(value);
-  // what JSON leaves out or writes in a way of its own
-  if (values.includes(undefined) || 'toJSON' in value) return putJson(value);
-  let kind = kinds.length - 1;
-  const last = Math.max(0, kinds.length - KINDS_SEARCHED);
-  while (kind >= last && !isSame((kinds[kind] as Kind).names, names)) kind--;
-  if (kind >= last) return putRecord(kind, values);
-  if (names.includes('__proto__')) return putJson(value);
-  out[end++] = FIRST;
-  putCount(names.length);
-  for (const name of names) putText(name);
-  for (const item of values) put(item);
-  // not before: a record within it may look like it, and be read before this one is whole
-  kinds.push({ names, values });
+  const start = end;
+  const known = kinds.length;
+  if (putRecord(value as Row)) return;
+  // JSON leaves something out here, or writes it in a way of its own
+  end = start;
+  kinds.length = known;
+  out[end++] = JSON_TEXT;
+  putText(JSON.stringify(value) ?? 'null');
 }
 
-function putRecord(kind: number, values: readonly unknown[]): void {
+/** False when it is not what it seems. */
+function putRecord(record: Row): boolean {
+  const names = Object.keys(record);
+  const searched = Math.max(0, kinds.length - KINDS_SEARCHED);
+  let kind = kinds.length - 1;
+  while (kind >= searched && !isSame((kinds[kind] as Kind).names, names)) kind--;
+  if (kind < searched) return putFirst(record, names);
   out[end++] = RECORD;
   putCount(kind);
-  const first = (kinds[kind] as Kind).values;
-  for (let at = 0; at < values.length; at++) {
-    const value = values[at];
-    if (value === first[at] && typeof value !== 'object') {
-      reserve(1);
+  const { values } = kinds[kind] as Kind;
+  let at = 0;
+  for (const name in record) {
+    const value = record[name];
+    if (value === undefined) return false;
+    if (value === values[at++] && typeof value !== 'object') {
+      if (end === out.length) reserve(1);
       out[end++] = SAME;
     } else put(value);
   }
+  return true;
 }
 
-function putJson(value: object): void {
-  out[end++] = JSON_TEXT;
-  putText(JSON.stringify(value) ?? 'null');
+function putFirst(record: Row, names: string[]): boolean {
+  if ('toJSON' in record || names.includes('__proto__')) return false;
+  out[end++] = FIRST;
+  putCount(names.length);
+  for (const name of names) putText(name);
+  const values = Object.values(record);
+  if (values.includes(undefined)) return false;
+  for (const value of values) put(value);
+  // not before: a record within it may look like it, and be read before this one is whole
+  if (names.length) kinds.push({ names, values });
+  return true;
 }
 
 function isSame(some: readonly string[], others: readonly string[]): boolean {
@@ -178,8 +190,6 @@ function isSame(some: readonly string[], others: readonly string[]): boolean {
   for (let at = 0; at < some.length; at++) if (some[at] !== others[at]) return false;
   return true;
 }
-
-type Row = Record<string, unknown>;
 
 let input = new Uint8Array();
 let next = 0;
@@ -251,7 +261,7 @@ function takeFirst(): Row {
   const names = takeList() as string[];
   const record: Row = {};
   for (const name of names) record[name] = take();
-  firsts.push({ names, record });
+  if (names.length) firsts.push({ names, record });
   return record;
 }
 

@@ -37,6 +37,7 @@ export class ShellWindow {
   contentSize = { width: 0, height: 0 };
   isVisible: boolean;
   isFullScreen = false;
+  isMaximized = false;
   private closeAsked: (() => void) | undefined;
   private readonly closed = new Emitter<void>();
   private readonly resized = new Emitter<void>();
@@ -138,7 +139,9 @@ export class ShellWindow {
   /** The page told its size; the state is the window system's to say. */
   async setSize(width: number, height: number): Promise<void> {
     this.contentSize = { width, height };
-    this.isFullScreen = (await this.getBounds().catch(() => undefined))?.state === 'fullscreen';
+    const state = (await this.getBounds().catch(() => undefined))?.state;
+    this.isFullScreen = state === 'fullscreen';
+    this.isMaximized = state === 'maximized';
     this.resized.fire();
   }
 
