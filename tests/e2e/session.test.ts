@@ -60,6 +60,7 @@ it('tells why a login does not go on, and lets the next user try', async () => {
   const elsewhere = login.getByRole('dialog', { name: '提示' });
   await shown(elsewhere.getByText('该账户已在其他终端登录'), 'logged-in-elsewhere');
   await elsewhere.getByRole('button', { name: '取消' }).click();
+  await login.locator(':focus').and(login.getByLabel('密码')).waitFor();
 
   await logIn('100002');
   const change = login.getByRole('dialog', { name: '修改密码' });

@@ -13,6 +13,7 @@ export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
   const form = useRef<HTMLFormElement>(null);
   const password = useRef<HTMLInputElement>(null);
   const isLocked = login.isBusy || login.isDone;
+  const isAsked = login.question !== undefined;
 
   // where the user goes on: at first, and after a refusal
   const goOn = useEffectEvent(() => {
@@ -23,8 +24,8 @@ export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
     field?.select();
   });
   useEffect(() => {
-    if (!isLocked) goOn();
-  }, [isLocked]);
+    if (!isLocked && !isAsked) goOn();
+  }, [isLocked, isAsked]);
   useEffect(() => {
     if (password.current) login.passwordField = password.current;
     void parts.start().then(goOn);
