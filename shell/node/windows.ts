@@ -147,8 +147,10 @@ export class Windows {
     }).catch(() => this.reopen(window));
   }
 
-  /** Makes the running browser one that the pages are shown to. */
+  /** Makes the running browser one that the pages are shown to, and that asks no questions for them. */
   async letIn(): Promise<void> {
+    const paste = { permission: { name: 'clipboard-read' }, setting: 'granted', origin: this.host.origin() };
+    this.browser?.send('Browser.setPermission', paste).catch(() => {});
     await this.browser?.send('Storage.setCookies', { cookies: [this.host.pass()] });
   }
 

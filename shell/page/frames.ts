@@ -29,7 +29,7 @@ export function hostFrames(ipc: Ipc): void {
     if (!frame) return;
     switch (command.do) {
       case 'load':
-        frame.src = command.url;
+        load(frame, command.url);
         break;
       case 'reload':
         // the address is the same; setting it loads the page anew
@@ -80,9 +80,19 @@ function createFrame(url: string): HTMLIFrameElement {
     visibility: 'hidden',
   });
   frame.setAttribute('inert', '');
-  frame.allow = 'clipboard-read; clipboard-write; autoplay';
-  frame.src = url;
+  // what users have copied is nothing for a site from elsewhere
+  frame.allow = "clipboard-read 'self'; clipboard-write; autoplay";
+  load(frame, url);
   return frame;
+}
+
+const freedoms = 'scripts same-origin forms modals downloads popups popups-to-escape-sandbox';
+
+/** A site from elsewhere may do what sites do, but not take the place of the window's page. */
+function load(frame: HTMLIFrameElement, url: string): void {
+  if (new URL(url, location.href).origin === location.origin) frame.removeAttribute('sandbox');
+  else frame.setAttribute('sandbox', freedoms.replace(/\S+/g, 'allow-$&'));
+  frame.src = url;
 }
 
 /** Nothing for a site from elsewhere, which keeps its events to itself. */

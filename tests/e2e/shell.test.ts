@@ -1,4 +1,6 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -75,6 +77,27 @@ describe('the running terminal', () => {
     await main.locator('iframe').click({ position: { x: 20, y: 30 } });
     expect(await main.evaluate(() => (window as unknown as { pressed: unknown }).pressed)).toEqual([120, 130]);
     await main.evaluate(() => OB.ipc.send('ob:view-clear-1'));
+  });
+
+  it('a site in a view gets no bridge, and can’t take the window’s place', async () => {
+    const site = createServer((_request, response) => {
+      response.setHeader('Content-Type', 'text/html').end('<a href="/taken" target="_top">take</a>');
+    });
+    await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+    // by its name it is another site than the terminal's pages
+    const url = `http://localhost:${(site.address() as AddressInfo).port}/`;
+    const selected = await main.evaluate(async (url) => {
+      const { viewId } = (await OB.ipc.invoke('ob:view-create-1', { url })) as { viewId: number };
+      return OB.ipc.invoke('ob:view-select-1', viewId);
+    }, url);
+    expect(selected).toBe(true);
+    const frame = await until('the site', () => main.frames().find((one) => one.url() === url));
+    expect(await frame.evaluate(() => 'OB' in window)).toBe(false);
+    await frame.getByText('take').click();
+    expect(await main.evaluate(() => location.pathname)).toContain('/main.html');
+    await main.evaluate(() => OB.ipc.send('ob:view-clear-1'));
+    site.close();
+    site.closeAllConnections();
   });
 
   it('dialogs are drawn in the window that asked, and choose files of this machine', async () => {
