@@ -4,6 +4,8 @@ import { processLog } from '../../base/core/common/process-log';
 import { md5 } from '../../base/core/node/digest';
 import { writeWholeFile } from '../../base/core/node/files';
 import { type HttpClient, isSuccess } from '../../base/core/node/http-client';
+import type { CachedFile } from '../../shell/node/cached-files';
+import { typeOf } from '../../shell/node/page-server';
 
 export interface AssetsCacheConfig {
   /** The folder of the copies. */
@@ -93,6 +95,17 @@ export class AssetsCache {
     processLog.info('[AssetsCache]缓存新文件：', url, path);
     writeWholeFile(path, content);
     return path;
+  }
+
+  /** For the pages; nothing while the cache is off. */
+  get serve(): CachedFile | undefined {
+    if (this.disabled) return undefined;
+    return async (url) => {
+      const path = this.isCanBeCached(url) && (await this.getCacheResourcePath(url));
+      if (!path) return undefined;
+      if (path === '404') return 'refused';
+      return { body: readFileSync(path), type: typeOf(new URL(url).pathname) };
+    };
   }
 
   async getFileBuffer(url: string): Promise<Buffer | false> {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
 import { installProcessLog, processLog } from '../../base/core/common/process-log';
 import type { AppPaths } from '../../base/core/node/env';
+import { HttpClient } from '../../base/core/node/http-client';
 import { chooseLogRoot, customLogRootNotice } from '../../base/core/node/log/log-root';
 import { mainLoggers } from '../../base/core/node/log/main-logger';
 import { ConfigMirror } from '../../shared/common/mirror';
@@ -12,6 +13,7 @@ import { configFiles, readConfig } from '../../shared/node/config-store';
 import { Shell } from '../../shell/node/shell';
 import { AppContext } from './app-context';
 import { resolveAsset } from './app-urls';
+import { AssetsCache } from './assets-cache';
 import { ContentsGuard } from './contents-guard';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
@@ -59,6 +61,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
       console.error(String(error));
       process.exit(1);
     },
+    cachedFile: new AssetsCache(HttpClient.getInstance(), paths.userData).serve,
     resolveAsset,
     pageData: (id) => ({
       appPaths: paths,

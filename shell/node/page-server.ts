@@ -58,8 +58,13 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
   '.wasm': 'application/wasm',
   '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
   '.wav': 'audio/wav',
 };
+
+export function typeOf(path: string): string {
+  return types[extname(path).toLowerCase()] ?? 'application/octet-stream';
+}
 
 export class PageServer {
   private readonly server: Server;
@@ -196,7 +201,7 @@ export class PageServer {
     const size = statSync(path, { throwIfNoEntry: false });
     if (!size?.isFile()) return void response.writeHead(404).end();
     response.writeHead(200, {
-      'Content-Type': types[extname(path).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Type': typeOf(path),
       'Content-Length': size.size,
       'Cache-Control': cache,
     });

@@ -9,6 +9,7 @@ import type { ContentsId, Ipc, Port } from '../common/types';
 import { frameLoaded } from '../common/view';
 import type { NodeBoot } from './boot';
 import { Bus } from './bus';
+import type { CachedFile } from './cached-files';
 import { type Contents, ProcessContents } from './contents';
 import { takeInstance } from './instance';
 import { PageContents } from './page-contents';
@@ -24,6 +25,8 @@ export interface ShellOptions {
   headless: boolean;
   /** Where there is no display: tells where a window can be seen. Any browser on this machine may open it, once. */
   offer?(title: string, address: string): void;
+  /** For pages that load files of other servers. */
+  cachedFile?: CachedFile;
   /** No window can be seen. */
   fail(error: unknown): void;
   resolveAsset(path: string): string | undefined;
@@ -103,6 +106,7 @@ export class Shell {
       headless: options.headless,
       offer: offer && (({ id, contents }) => offer(contents.title, this.server.admit(`/window/${id}`))),
       fail: options.fail,
+      cachedFile: options.cachedFile,
       guard: readGuard(options.dist),
       screen: () => this.memory.screen,
     });

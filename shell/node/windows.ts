@@ -1,6 +1,7 @@
 import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import type { Bus } from './bus';
+import { answerFetch, askBeforeFetch, type CachedFile, requestPaused } from './cached-files';
 import { type BrowserEvent, Chromium, openInRunning } from './chromium';
 import type { PageContents } from './page-contents';
 import { prepareProfile } from './profile';
@@ -17,6 +18,8 @@ export interface PageHost {
   offer?(window: ShellWindow): void;
   /** Chromium can't be started: no window will ever be seen. */
   fail(error: unknown): void;
+  /** Where files of other servers are kept on this machine. */
+  cachedFile?: CachedFile;
   /** A script for every document that a window shows. */
   guard: string;
   /** The room that windows have, as far as an earlier page has told it. */
@@ -191,7 +194,11 @@ export class Windows {
     void browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
   }
 
-  private hear({ method, params, sessionId }: BrowserEvent): void {
+  private hear(event: BrowserEvent): void {
+    const { method, params, sessionId } = event;
+    if (method === requestPaused && this.browser && this.host.cachedFile) {
+      return void answerFetch(this.browser, event, this.host.cachedFile);
+    }
     const info = params.targetInfo as TargetInfo | undefined;
     if (method === 'Target.attachedToTarget') {
       // a frame of another site, which waits for this
@@ -260,6 +267,7 @@ export class Windows {
     send('Page.addScriptToEvaluateOnNewDocument', { source: this.host.guard, runImmediately: true });
     const frames = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] };
     send('Target.setAutoAttach', frames);
+    if (this.host.cachedFile) send('Fetch.enable', askBeforeFetch);
     send('Runtime.runIfWaitingForDebugger', {});
   }
 
