@@ -234,7 +234,7 @@ export class BrowserViewManager implements Disposable {
         if (payload.url) this.load(view, payload.url);
         return true;
       case 'toggleDevTools':
-        // the page's own tools open with F12, as in every page of the browser
+        view.host.window.toggleDevTools().catch((error) => processLog.error('[vm][doAction]', error));
         return true;
       default:
         processLog.warn('[vm][doAction]未定义的动作类型', action);

@@ -38,6 +38,7 @@ export class ShellWindow {
   isVisible: boolean;
   isFullScreen = false;
   isMaximized = false;
+  private tools: string | undefined;
   private closeAsked: (() => void) | undefined;
   private readonly closed = new Emitter<void>();
   private readonly resized = new Emitter<void>();
@@ -92,6 +93,20 @@ export class ShellWindow {
     void this.whenFound()
       .then(() => this.windows.browser?.send('Target.activateTarget', { targetId: this.targetId }))
       .catch(() => {});
+  }
+
+  /** The browser's tools, for people who look for a fault in the page. */
+  async toggleDevTools(): Promise<void> {
+    const { browser } = this.windows;
+    const isClosed = await browser?.send('Target.closeTarget', { targetId: this.tools }).then(
+      () => true,
+      () => false,
+    );
+    if (isClosed) this.tools = undefined;
+    else
+      this.tools = (
+        await browser?.send<{ targetId: string }>('Target.openDevTools', { targetId: this.targetId })
+      )?.targetId;
   }
 
   /** From now on the system's own ways to close the window ask instead. `close` closes it. */
