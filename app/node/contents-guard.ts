@@ -60,7 +60,8 @@ export class ContentsGuard {
           }),
     });
     processLog.info(`[${IPC_EVENTS.pb.restartApp}] answer`, response);
-    if (isMain) return response === 0 ? this.host.restart() : response === 1 ? this.host.quit() : undefined;
+    // a box that was closed without an answer leaves nothing to go on with either
+    if (isMain) return response === 0 ? this.host.restart() : this.host.quit();
     if (response === 0) contents.reload();
     else this.host.restart();
   }
