@@ -112,8 +112,13 @@ async function logInAgain(param: object): Promise<{ said: string } & Seen> {
   const message = JSON.stringify({ action: 'DoLogin', param: { ...JSON.parse(request), ...param } });
   const said = await main.evaluate<string>(`new Promise((resolve) => {
     const channel = OB.ipc.channel('unityLoginChannel');
+    let isAsked = false;
     channel.onMessage(({ action, param }) => {
-      if (action === 'LoginReady') channel.postMessage(${message});
+      // the page says so when it begins, and again when it is asked
+      if (action === 'LoginReady' && !isAsked) {
+        isAsked = true;
+        channel.postMessage(${message});
+      }
       if (['LoadingFinished', 'LoginError', 'MultiLogin', 'ChangePasswd'].includes(action)) resolve(action);
     });
     channel.postMessage({ action: 'StationConnectionCheck' });
