@@ -95,6 +95,7 @@ export function handleWindowRequests(context: AppContext): void {
     IPC_EVENTS.request.openFileFolder,
     (_event, path) => void context.shell.openPath(dirname(resolve(String(path)))),
   );
+  ipc.on('shell:open-path', (_event, path) => void context.shell.openPath(resolve(String(path))));
   ipc.on('shell:html-fullscreen', ({ senderId }, on) => own(senderId)?.send('html-fullscreen', on === true));
   const openOutside = async (url: unknown) => {
     const opened = await context.shell.openExternal(String(url)).catch(() => undefined);

@@ -38,7 +38,8 @@ export interface Bridge {
   readonly config: ConfigMirror;
   readonly logger: CLogger;
   readonly is: { readonly mainRenderer: boolean; readonly obPlugin: boolean };
-  readonly shell: { openExternal(url: string): void };
+  /** What the system has a program for: web addresses, files and folders. */
+  readonly shell: { openExternal(url: string): void; openPath(path: string): void };
   readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
   getLogger(tag?: string): CLogger;
   /** Where this page is, and the terminal's other ends. */
@@ -118,7 +119,10 @@ const bridge: Bridge = {
   config,
   logger,
   is: { mainRenderer: runEnvId === 'main', obPlugin: false },
-  shell: { openExternal: (url) => ipc.send('shell:open-url', url) },
+  shell: {
+    openExternal: (url) => ipc.send('shell:open-url', url),
+    openPath: (path) => ipc.send('shell:open-path', path),
+  },
   clipboard: {
     readText: () => navigator.clipboard.readText(),
     writeText: (text) => navigator.clipboard.writeText(text),

@@ -121,8 +121,8 @@ export class ShellWindow {
 
   /** Chromium asks whether the page may go. */
   hearBeforeUnload(): void {
-    // it goes to start anew
-    const accept = this.contents.isLoading || !this.closeAsked;
+    // it goes to start anew, or with all others
+    const accept = this.contents.isLoading || this.windows.isClosing || !this.closeAsked;
     void this.call('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     if (!accept) this.closeAsked?.();
   }

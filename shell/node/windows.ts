@@ -48,7 +48,7 @@ export class Windows {
   readonly onLoadFailed = this.failures.event;
   private waiting: ShellWindow[] = [];
   private lastId = 0;
-  private isClosing = false;
+  isClosing = false;
 
   constructor(readonly host: PageHost) {}
 
