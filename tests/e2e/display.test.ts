@@ -1,0 +1,53 @@
+// Windows on a real screen, where Chromium opens them in other ways than without one.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import type { Bridge } from '../../app/page/bridge';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+declare const OB: Bridge;
+
+const screen = '/usr/bin/Xvfb';
+
+describe.skipIf(!existsSync(screen))('on a screen', () => {
+  let server: ChildProcess;
+  let terminal: RunningTerminal;
+
+  beforeAll(async () => {
+    server = spawn(screen, ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    });
+    const display = await new Promise((resolve) => server.stdio[3]?.once('data', (text) => resolve(`:${text}`.trim())));
+    terminal = await startTerminal({ env: { NOVRA_HEADLESS: '', DISPLAY: String(display) } });
+  });
+  afterAll(async () => {
+    await terminal?.stop();
+    server?.kill();
+  });
+
+  it('the login window stands in the middle, and the main window is there when the login ends', async () => {
+    const login = await terminal.page('login');
+    const main = await terminal.page('main');
+    await until('the place', () => login.evaluate(() => screenX > 200 && screenX + innerWidth < 1400));
+    expect(await login.evaluate(() => [innerWidth, innerHeight])).toEqual([1011, 533]);
+    await main.evaluate(() => OB.ipc.send('app:login-finished', 7));
+    await until('the size', () => main.evaluate(() => innerWidth === 1440 && innerHeight === 900));
+  });
+
+  it('a view opens in a window of its own, and keys of the browser’s do nothing', async () => {
+    const main = await terminal.page('main');
+    await main.evaluate(() => OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', mode: 'new-window' }));
+    const own = await terminal.page('placeholder');
+    const pressed = own.evaluate(() => {
+      const keys: [string, boolean][] = [];
+      return new Promise((resolve) => {
+        addEventListener('keyup', ({ key }) => key === 'Escape' && resolve(keys));
+        addEventListener('keydown', (event) => {
+          if (event.key !== 'Control') setTimeout(() => keys.push([event.key, event.defaultPrevented]));
+        });
+      });
+    });
+    for (const keys of ['F5', 'Control+w', 'Control+c', 'Escape']) await own.keyboard.press(keys);
+    expect(Object.fromEntries((await pressed) as [])).toMatchObject({ F5: true, w: true, c: false });
+  });
+});
