@@ -136,7 +136,6 @@ export class Windows {
       if (!this.host.headless) return;
     }
     if (this.host.headless) {
-      await this.letIn();
       await this.browser?.send('Target.createTarget', { url, newWindow: true, width, height }).catch(() => {});
       return;
     }
