@@ -42,9 +42,16 @@ async function bareWindow() {
   return took;
 }
 
+/** Its log tells when the window is there, so no line may wait. */
 function startTerminal(folder) {
   return spawn(process.execPath, [join(root, 'dist/node/main.js')], {
-    env: { ...process.env, NOVRA_USER_DATA: folder, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
+    env: {
+      ...process.env,
+      NOVRA_USER_DATA: folder,
+      NOVRA_HEADLESS: '1',
+      NOVRA_DEBUG_PORT: '0',
+      OB_LOG_WRITE_DELAY: '0',
+    },
     stdio: 'ignore',
   });
 }
