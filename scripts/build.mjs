@@ -69,6 +69,9 @@ async function buildBridge() {
   });
 }
 
+/** People wait for this one: it comes in one piece, and shares nothing that would have to be fetched by itself. */
+const firstPage = 'login';
+
 async function buildPages(files) {
   const vite = await import('vite');
   const named = (pattern) => {
@@ -76,6 +79,7 @@ async function buildPages(files) {
     return Object.fromEntries(found);
   };
   const pages = named(/\/page\/([^/]+)\.html$/);
+  const { [firstPage]: first, ...others } = pages;
   const plugins = named(/^plugins\/([^/]+)\/page\/index\.tsx$/);
   const pluginInputs = Object.fromEntries(Object.entries(plugins).map(([name, path]) => [`plugin-${name}`, path]));
   await vite.build({
@@ -85,9 +89,17 @@ async function buildPages(files) {
     build: {
       manifest: 'manifest.json',
       rollupOptions: {
-        input: { ...pages, ...packageInputs(), ...pluginInputs },
+        input: { ...others, ...packageInputs(), ...pluginInputs },
         preserveEntrySignatures: 'exports-only',
       },
+    },
+  });
+  await vite.build({
+    configFile: join(root, 'vite.config.ts'),
+    build: {
+      emptyOutDir: false,
+      cssCodeSplit: false,
+      rollupOptions: { input: { [firstPage]: first }, output: { codeSplitting: false } },
     },
   });
   const built = Object.values(JSON.parse(readFileSync(join(dist, 'pages', 'manifest.json'), 'utf8')));

@@ -191,6 +191,8 @@ export class Windows {
       }
     });
     void browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
+    // most often it is there before the first page asks
+    void this.letIn().catch(() => {});
   }
 
   private hear(event: BrowserEvent): void {

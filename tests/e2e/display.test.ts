@@ -41,7 +41,7 @@ describe.skipIf(!existsSync(screen))('on a screen', () => {
     const pressed = own.evaluate(() => {
       const keys: [string, boolean][] = [];
       return new Promise((resolve) => {
-        addEventListener('keyup', ({ key }) => key === 'Escape' && resolve(keys));
+        addEventListener('keyup', ({ key }) => key === 'Escape' && setTimeout(() => resolve(keys)));
         addEventListener('keydown', (event) => {
           if (event.key !== 'Control') setTimeout(() => keys.push([event.key, event.defaultPrevented]));
         });
