@@ -10,7 +10,8 @@ import protobuf from 'protobufjs';
 import WebSocket from 'ws';
 import { root } from '../setup.mjs';
 
-const ROWS = 100_000;
+const ROWS = 50_000;
+const ROUNDS = 6;
 const ROWS_A_FRAME = 50;
 const SECONDS = 5;
 const WARM_UP = 20;
@@ -42,20 +43,33 @@ export async function* figures() {
       yield [`pushes: worst delay at 1000 rows/s${name}`, worst, 'ms'];
     }
 
-    // as many as there are
-    const burst = Array.from({ length: ROWS / ROWS_A_FRAME }, (_, index) => frame(WARM_UP + steady.length + index));
-    const decoded = decodeAlone(tools, burst);
-    const passed = new Promise((resolve) => {
-      let left = ROWS;
-      window.onRows((rows) => {
-        left -= rows.length;
-        if (left <= 0) resolve(performance.timeOrigin + performance.now());
-      });
-    });
-    const begin = await firm.sendAll(burst);
-    const seconds = ((await passed) - begin) / 1000;
-    yield ['pushes: from socket to window', ROWS / seconds, 'rows/s'];
-    yield ['pushes: against decoding alone (aim: 0.5)', decoded / seconds, 'x'];
+    // as many as there are: the best of several rounds each, since the machine has other things to do
+    let next = WARM_UP + steady.length;
+    const best = { decoding: Infinity, window: Infinity, bare: Infinity };
+    const keep = (name, seconds) => {
+      best[name] = Math.min(best[name], seconds);
+    };
+    const burst = () => Array.from({ length: ROWS / ROWS_A_FRAME }, () => frame(next++));
+    for (let round = 0; round < ROUNDS; round++) {
+      const orders = burst();
+      keep('decoding', decodeAlone(tools, orders));
+      keep('window', await firm.burst(orders, (heard) => window.onRows((rows) => rows.forEach(heard)), ROWS));
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+    }
+    await window.close();
+    const reader = new WebSocket(firm.address, 'msg-novra', { perMessageDeflate: false });
+    await new Promise((resolve) => reader.once('open', resolve));
+    for (let round = 0; round < ROUNDS; round++) {
+      const listen = (heard) =>
+        reader.removeAllListeners('message').on('message', (bytes) => {
+          for (const { data } of tools.pushedMessages(tools.decodeInbound(bytes).record)) data.forEach(heard);
+        });
+      keep('bare', await firm.burst(burst(), listen, ROWS));
+    }
+    reader.close();
+    yield ['pushes: from socket to window', ROWS / best.window, 'rows/s'];
+    yield ['pushes: against decoding alone (aim: 0.5)', best.decoding / best.window, 'x'];
+    yield ['pushes: against decoding what a bare socket brings', best.bare / best.window, 'x'];
   } finally {
     for (const end of ends.reverse()) await end();
   }
@@ -101,12 +115,9 @@ function frames({ encodePush }) {
 }
 
 function decodeAlone({ decodeInbound, pushedMessages }, burst) {
-  const run = () => {
-    const begin = performance.now();
-    for (const frame of burst) pushedMessages(decodeInbound(frame).record);
-    return (performance.now() - begin) / 1000;
-  };
-  return Math.min(run(), run(), run());
+  const begin = performance.now();
+  for (const frame of burst) pushedMessages(decodeInbound(frame).record);
+  return (performance.now() - begin) / 1000;
 }
 
 /** The trading window's place on the bus, and the real worker. */
@@ -174,7 +185,7 @@ function openPageSocket(url) {
     send: (data) => ws.send(data),
     close: () => ws.close(),
     onOpen: (listener) => on('open', listener),
-    onMessage: (listener) => on('message', (data) => listener(data.latin1Slice())),
+    onMessage: (listener) => on('message', (data, isBinary) => listener(isBinary ? data : data.latin1Slice())),
     onClose: (listener) => on('close', listener),
   };
 }
@@ -188,10 +199,15 @@ async function openFirm() {
   return {
     address,
     close: () => thread.terminate(),
-    /** At once. Answers when it began. */
-    async sendAll(frames) {
+    /** All at once: the seconds until so many rows were heard. */
+    async burst(frames, listen, rows) {
+      let left = rows;
+      const end = new Promise((resolve) => {
+        listen(() => --left === 0 && resolve(performance.timeOrigin + performance.now()));
+      });
       thread.postMessage({ frames, every: 0 });
-      return (await next())[0];
+      const [begin] = await next();
+      return ((await end) - begin) / 1000;
     },
     /** One frame in 50 ms: how long each took until it was heard. */
     async delays(frames, listen) {

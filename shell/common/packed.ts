@@ -45,23 +45,30 @@ interface Kind {
   readonly values: readonly unknown[];
 }
 
-let out = new Uint8Array(0x10000);
+/** Messages are written one behind the other into pieces of memory of this size, and stay there until they are sent. */
+const PIECE_BYTES = 0x80000;
+
+let out = new Uint8Array(PIECE_BYTES);
 let view = new DataView(out.buffer);
+/** Of the message that is being written. */
+let begin = 0;
 let end = 0;
 let kinds: Kind[] = [];
 
 /** Bytes are packed too, as the one value of their message. */
 export function pack(data: unknown): Packed {
-  out.set(MARK);
-  end = MARK.length;
+  begin = end;
   kinds = [];
+  reserve(MARK.length);
+  out.set(MARK, end);
+  end += MARK.length;
   if (data instanceof Uint8Array) {
     reserve(data.length + 1);
     out[end++] = BYTES;
     out.set(data, end);
     end += data.length;
   } else put(data);
-  return new Packed(out.slice(0, end));
+  return new Packed(out.subarray(begin, end));
 }
 
 export function isPacked(bytes: Uint8Array): boolean {
@@ -70,10 +77,12 @@ export function isPacked(bytes: Uint8Array): boolean {
 
 function reserve(bytes: number): void {
   if (end + bytes <= out.length) return;
-  const larger = new Uint8Array(Math.max(out.length * 2, end + bytes));
-  larger.set(out);
-  out = larger;
+  const written = out.subarray(begin, end);
+  out = new Uint8Array(Math.max(PIECE_BYTES, 2 * (written.length + bytes)));
+  out.set(written);
   view = new DataView(out.buffer);
+  end = written.length;
+  begin = 0;
 }
 
 function put(value: unknown): void {
@@ -140,11 +149,11 @@ function putObject(value: object): void {
     for (const item of value) put(item);
     return;
   }
-  const start = end;
+  const start = end - begin;
   const known = kinds.length;
   if (putRecord(value as Row)) return;
   // JSON leaves something out here, or writes it in a way of its own
-  end = start;
+  end = begin + start;
   kinds.length = known;
   out[end++] = JSON_TEXT;
   putText(JSON.stringify(value) ?? 'null');
@@ -191,7 +200,7 @@ function isSame(some: readonly string[], others: readonly string[]): boolean {
   return true;
 }
 
-let input = new Uint8Array();
+let input: Uint8Array = new Uint8Array();
 let next = 0;
 let firsts: { names: string[]; record: Row }[] = [];
 

@@ -2,26 +2,71 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Log, processLog } from '../../core/common/process-log';
 import { appPaths } from '../../core/node/env';
-import type { Recorder, RecorderHost } from '../common/push/recorder';
+import type { Recorder, RecorderHost, RecorderMessage } from '../common/push/recorder';
 
-/** What the thread says: a topic has new records, pushes up to these numbers are stored, or a line for the log. */
-export type FromRecordThread = { written: string } | { stored: unknown } | { log: keyof Log; text: string };
+/** To the thread: pushed frames one behind the other, and where each ends; or anything else that a recorder is told. */
+export type ToRecordThread = { frames: Uint8Array; ends: number[] } | RecorderMessage;
+
+/**
+ * What the thread says: it has read these frames, a topic has new records, pushes up to these numbers are stored, or a
+ * line for the log.
+ */
+export type FromRecordThread =
+  { read: Uint8Array } | { written: string } | { stored: unknown } | { log: keyof Log; text: string };
+
+const FRAMES_BYTES = 0x40000;
+const COLLECT_MS = 10;
 
 /** The keeper of the local tables in `folder`, in a thread of its own. */
 export function startRecordThread(folder: string, events: Pick<RecorderHost, 'onWritten' | 'onStored'>): Recorder {
   const thread = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
+  const frames = new FramesForThread((message, buffer) => thread.postMessage(message, [buffer]));
   thread.on('message', (message: FromRecordThread) => {
-    if ('written' in message) events.onWritten(message.written);
+    if ('read' in message) frames.takeBack(message.read);
+    else if ('written' in message) events.onWritten(message.written);
     else if ('stored' in message) events.onStored(message.stored);
     else processLog[message.log](message.text);
   });
   thread.on('error', (error) => processLog.error('[record-writer] ended, pushed records are not stored:', error));
   return {
     receive(message) {
-      if (!(message.data instanceof Uint8Array)) return thread.postMessage(message);
-      // a frame is part of a larger piece of memory, which must not travel with it
-      const data = new Uint8Array(message.data);
-      thread.postMessage({ ...message, data }, [data.buffer]);
+      if (message.data instanceof Uint8Array) return frames.add(message.data);
+      frames.post();
+      thread.postMessage(message);
     },
   };
+}
+
+/** Waking a thread and touching new memory cost more than a push does: frames go together, in memory that comes back. */
+class FramesForThread {
+  private frames: Uint8Array = new Uint8Array(FRAMES_BYTES);
+  private ends: number[] = [];
+  private spare: Uint8Array | undefined;
+
+  constructor(private readonly send: (message: ToRecordThread, buffer: ArrayBuffer) => void) {}
+
+  add(frame: Uint8Array): void {
+    let begin = this.ends.at(-1) ?? 0;
+    if (begin + frame.length > this.frames.length) {
+      this.post();
+      begin = 0;
+      if (frame.length > this.frames.length) this.frames = new Uint8Array(frame.length);
+    }
+    if (!begin) setTimeout(() => this.post(), COLLECT_MS);
+    this.frames.set(frame, begin);
+    this.ends.push(begin + frame.length);
+  }
+
+  post(): void {
+    if (!this.ends.length) return;
+    const { frames, ends } = this;
+    this.frames = this.spare ?? new Uint8Array(FRAMES_BYTES);
+    this.spare = undefined;
+    this.ends = [];
+    this.send({ frames, ends }, frames.buffer as ArrayBuffer);
+  }
+
+  takeBack(frames: Uint8Array): void {
+    this.spare = frames;
+  }
 }

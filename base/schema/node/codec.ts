@@ -256,7 +256,7 @@ function within(reader: Reader, end: number): number {
 }
 
 /** Most texts are short codes and decimal numbers, for which a call into Node's decoder costs more than the text. */
-const SHORT = 16;
+const SHORT = 12;
 
 function readText(reader: Reader): string {
   const start = reader.pos;

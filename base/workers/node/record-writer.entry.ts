@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { createRecorder, type RecorderMessage } from '../../backend/common/push/recorder';
+import { createRecorder } from '../../backend/common/push/recorder';
 import { FirmWire } from '../../backend/node/firm-wire';
-import type { FromRecordThread } from '../../backend/node/record-thread';
+import type { FromRecordThread, ToRecordThread } from '../../backend/node/record-thread';
 import { DbWriteTradeRecord } from '../../backend/node/sqlite/trade-record-writer';
 import { systemClock } from '../../core/common/clock';
 import { textOf } from '../../core/common/log/line';
@@ -30,4 +30,12 @@ const recorder = createRecorder({
   onWritten: (written) => tell({ written }),
   onStored: (stored) => tell({ stored }),
 });
-parentPort?.on('message', (message: RecorderMessage) => recorder.receive(message));
+parentPort?.on('message', (message: ToRecordThread) => {
+  if (!('frames' in message)) return recorder.receive(message);
+  let begin = 0;
+  for (const end of message.ends) {
+    recorder.receive({ type: 'push', data: message.frames.subarray(begin, end) });
+    begin = end;
+  }
+  parentPort?.postMessage({ read: message.frames } satisfies FromRecordThread, [message.frames.buffer as ArrayBuffer]);
+});

@@ -22,11 +22,8 @@ interface BatchOptions {
 const SECOND_MS = 50;
 const SECOND_COUNT = 5;
 const SECOND_LATEST_MS = 150;
-/**
- * A message of about this many rows is full and goes at once. Texts of more than 64 K letters cost V8 several times as
- * much on both sides, and so do rows that are kept for long.
- */
-const FULL = 25;
+/** A message of about this many rows is full and goes at once: rows that are kept for long cost V8 several times as much. */
+const FULL = 50;
 
 /**
  * What is urgent goes at once, then in one batch at a time, with a pause between. The rest follows 50 ms after the last

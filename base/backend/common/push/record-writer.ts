@@ -30,8 +30,11 @@ export const recordKinds: Readonly<Record<string, RecordKind>> = {
 
 const COLLECT_MS = 50;
 const RETRY_MS = 1000;
-/** Writing blocks the thread that also holds the connection, so a long list is written bit by bit. */
-const ROWS_A_WRITE = 500;
+/**
+ * As many records of a topic are written at once, and not more are collected: what else comes is kept as the firm's own
+ * bytes by the thread's port, which takes a fraction of the room.
+ */
+const ROWS_A_WRITE = 2000;
 
 /** A row that waits, and the place in the order of arrival from which its record has been waiting. */
 interface Entry {
@@ -70,13 +73,14 @@ export class RecordWriter {
 
   add(topic: string, rows: readonly TradeRow[]): void {
     if (!rows.length || !recordKinds[topic]) return;
-    const { waiting } = this.queueOf(topic);
+    const { waiting, isBusy } = this.queueOf(topic);
     for (const row of rows) {
       const entry = waiting.get(row['kid']);
       if (entry) entry.row = row;
       else waiting.set(row['kid'], { row, place: ++this.lastPlace });
     }
-    this.plan();
+    if (waiting.size >= ROWS_A_WRITE && !isBusy) void this.write(topic);
+    else this.plan();
   }
 
   /** Calls back when all that has been added until now is in the tables, or given up. */
@@ -105,7 +109,7 @@ export class RecordWriter {
       if (isWritten) written += queue.writing.length;
       queue.writing = [];
       this.checkMarks();
-      if (queue.waiting.size) await sleep(this.clock, isWritten ? 0 : RETRY_MS);
+      if (!isWritten) await sleep(this.clock, RETRY_MS);
     }
     queue.isBusy = false;
     if (written && !PB_MSG.TOPICS_NO_SEND.includes(topic)) this.onWritten(topic);

@@ -1,7 +1,8 @@
+import { pack } from '../../../../shell/common/packed';
 import type { Channel, Port } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import type { OpenSocket } from '../../../core/common/socket';
-import type { TradeRow } from '../../../core/common/trade/row';
+import { isRecord, type TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
 import { type FromPushSide, PUSH_CHANNELS, type TransportReport } from '../envelope';
 import { AdminDataHandler } from './admin-handler';
@@ -98,6 +99,7 @@ export class PortGroup {
 
   post(message: unknown): void {
     if (!this.ports.size) this.waiting.push(message);
-    for (const port of this.ports) port.postMessage(message);
+    const packed = isRecord(message) && message['buffer'] ? pack(message) : message;
+    for (const port of this.ports) port.postMessage(packed);
   }
 }
