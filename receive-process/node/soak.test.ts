@@ -118,6 +118,7 @@ function openWindow(server: string) {
   const agent = page.channel(PUSH_CHANNELS.agent);
   agent.onMessage((message) => {
     const { type, payload } = message as AgentMessage;
+    if (type === 'LOAD_AGAIN') void call(920003, {});
     if (type !== 'PBMSG_FIXED') return;
     void call(920002, { reportsno: { keys: ['recvid', 'lastsno'], rows: Object.entries(Object(payload)) } });
   });
@@ -181,6 +182,8 @@ it('nothing is lost, whatever happens on the way', { timeout: (SECONDS + 90) * 1
   const account = { ucode: '100005', checkflags: '0', mac: secret('1'), hdd: secret('2') };
   await window.logIn({ ...account, pwd: secret(PRACTICE_PASSWORD) });
   await window.call(920003, {});
+  // with the load on its way
+  window.killProcess();
   await vi.waitFor(() => expect(window.records.has('loading.finished')).toBe(true), 20_000);
 
   const random = randomOf(Date.now());

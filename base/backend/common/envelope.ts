@@ -204,6 +204,8 @@ export interface AgentMessage {
     | 'PBMSG_FIXED'
     | 'VALID_PBASSET'
     | 'REPORT_STAT'
+    /** The day's records are needed once more: a push side was made again before it had stored them. */
+    | 'LOAD_AGAIN'
     | (string & {});
   payload?: unknown;
 }

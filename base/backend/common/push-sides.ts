@@ -25,8 +25,8 @@ const MOST_WAITING = 100;
  * it failed is never handed over.
  */
 export class PushSides implements CallRoad {
-  /** Whether the receive process was started anew: its first connection is then a later one for everybody else. */
-  isRestartForReceive = false;
+  /** The sides that were started anew: their first connection is a later one for everybody else. */
+  private readonly restarts = new Set<PushSide>();
   private mode: PushSide = 'thread';
   private server: string | undefined;
   private readonly ready = new Set<PushSide>();
@@ -70,7 +70,7 @@ export class PushSides implements CallRoad {
 
   /** A side that was started anew knows no server. */
   restarted(side: PushSide): void {
-    if (side === 'process') this.isRestartForReceive = true;
+    this.restarts.add(side);
     if (this.server) this.tellServer(side);
   }
 
@@ -106,9 +106,8 @@ export class PushSides implements CallRoad {
   private tellServer(side: PushSide): void {
     const server = this.server as string;
     this.ready.delete(side);
-    const { isRestartForReceive } = this;
-    const payload = side === 'process' ? { server, isRestartForReceive } : { server };
-    this.host.post(side, { type: 'SET_CONNECTION', payload });
+    const isRestartForReceive = this.restarts.has(side);
+    this.host.post(side, { type: 'SET_CONNECTION', payload: { server, isRestartForReceive } });
   }
 
   private release(): void {

@@ -7,6 +7,7 @@ import type { Backend } from '../../backend/common/backend';
 import type { BaseInfoHost } from '../../backend/common/base-info/host';
 import { createWindowInfo, type WindowInfo } from '../../backend/common/base-info/window-info';
 import { BusiHeartBreak } from '../../backend/common/busi-heartbeat';
+import { type AgentMessage, PUSH_CHANNELS } from '../../backend/common/envelope';
 import { readFirmSettings } from '../../backend/common/firm-settings';
 import { openMainWindowChannel } from '../../backend/common/login-channel';
 import { LoginFlow } from '../../backend/common/login-flow';
@@ -80,10 +81,15 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   messages.on(MSG_EVENTS.receiveProcessMode, (mode) => {
     const { isProcessMode, userId } = isRecord(mode) ? mode : {};
     pushSides.isProcessMode = isProcessMode === true;
-    void tellReceiveProcess(ipc, { userId });
+    tellReceiver({ userId });
   });
   messages.on(MSG_EVENTS.enableFileInterfaceExport, (isEnableInterfaceExport) => {
-    void tellReceiveProcess(ipc, { isEnableInterfaceExport });
+    tellReceiver({ isEnableInterfaceExport });
+  });
+  const forReceiver = {};
+  const tellReceiver = (data: object) => void tellReceiveProcess(ipc, Object.assign(forReceiver, data));
+  ipc.on(IPC_EVENTS.pb.sendWsConnectionStatus, (_event, state) => {
+    if (state === 'reconnect') tellReceiver({});
   });
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: () => pool.reset() });
   const heartbeat = new BusiHeartBreak(clock, api, (rows) =>
@@ -107,11 +113,16 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   });
 
   const channel = openMainWindowChannel(ipc);
+  let loadRecords = () => {};
+  ipc.channel(PUSH_CHANNELS.agent).onMessage((message) => {
+    if ((message as AgentMessage).type === 'LOAD_AGAIN') loadRecords();
+  });
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
     subscribe(uid, { lightMode }) {
       const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);
-      void subscribe(api, messages, { miniMode, lightMode });
+      loadRecords = () => void subscribe(api, messages, { miniMode, lightMode });
+      loadRecords();
     },
     finish: (uid) => ipc.send('app:login-finished', uid),
     quit: () => ipc.send(IPC_EVENTS.sys.closeSystem),

@@ -1,6 +1,6 @@
 import type { Channel } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
-import { type Answer, errorOf, getDatasetValue } from '../../../core/common/dataset';
+import { type Answer, errorOf, getDatasetValue, getKeyValue } from '../../../core/common/dataset';
 import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
@@ -10,6 +10,7 @@ import { noticedMessages, pushedMessages, type ReportRows } from '../../../schem
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
 import type { AgentMessage } from '../envelope';
 import { GapCheck, type GapCheckSettings } from './gap-check';
+import { HeldMessages } from './held';
 import { lastLoginNotice, makeNotice } from './notices';
 import { isPart, PartAssembler, withData } from './parts';
 import { Sequences } from './sequences';
@@ -49,8 +50,8 @@ export interface AgentHost {
 
 const LOADING_FINISHED = 'loading.finished';
 /**
- * Between the push sides, which both hear what the window says: each remembers it for the other, and up to which numbers
- * the other has stored all pushes.
+ * Between the push sides. Each remembers for the other, which may have to be made again, what the window has said, whether
+ * the login was there, and up to which numbers all pushes are stored. There are no numbers until the login load is stored.
  */
 export const SIDE = {
   loggedIn: 'PUSH_SIDE:LOGGED_IN',
@@ -58,6 +59,14 @@ export const SIDE = {
   ask: 'PUSH_SIDE:ASK',
   known: 'PUSH_SIDE:KNOWN',
 } as const;
+
+interface OtherSide {
+  hasSession: boolean;
+  /** Who logged in there. */
+  uid?: unknown;
+  numbers?: unknown;
+}
+
 const LOADED_POLL_MS = 50;
 const STATISTICS_MS = 60_000;
 
@@ -72,12 +81,14 @@ export class PBAgent {
   private windowHasLoaded = false;
   private isLoaded = false;
   private loadedPoll: Disposable | undefined;
-  private held: TopicMessage[] = [];
+  private readonly held = new HeldMessages();
   private hasReported = false;
   private hasSession = false;
   private lastReady: TradeRow | undefined;
-  /** Of the other side. */
-  private lastNumbers: TradeRow = {};
+  private other: OtherSide = { hasSession: false };
+  /** This side was made again before the login load was stored. */
+  private lacksLoad = false;
+  private isConnected = false;
 
   constructor(private readonly host: AgentHost) {
     const { clock, channel, handler } = host;
@@ -87,7 +98,6 @@ export class PBAgent {
     );
     this.gaps.isReceiver = !host.isSecond;
     channel.onMessage((message) => this.hear(message));
-    if (host.isSecond) channel.postMessage({ type: SIDE.ask });
   }
 
   /** Whether the firm's pushes come this way, and not to the other side. */
@@ -112,14 +122,16 @@ export class PBAgent {
     } else this.route(message);
   }
 
-  /** This side was made again while the window went on: there is no load to wait for. */
+  /** This side was made again while the window went on. The other side knows where it stood. */
   resume(): void {
-    if (!this.hasSession) this.windowHasLoaded = true;
+    if (!this.hasSession && !this.lastReady) this.host.channel.postMessage({ type: SIDE.ask });
   }
 
-  /** The line is back. What was pushed meanwhile is asked for at once. */
-  reconnected(): void {
-    if (this.canCheck()) this.gaps.report();
+  /** The line is there, or back. What was pushed meanwhile is asked for at once. */
+  connected(): void {
+    this.isConnected = true;
+    if (this.lacksLoad) this.host.channel.postMessage({ type: 'LOAD_AGAIN' });
+    else if (this.canCheck()) this.gaps.report();
   }
 
   sendNotice(topic: string, msubtype: unknown, rows: unknown, mid?: unknown): void {
@@ -129,8 +141,12 @@ export class PBAgent {
   /** A login on this side: all records come again, however new they are, and no other side gets any. */
   private beginSession(answer: Answer): void {
     this.host.onLogin?.(answer);
-    this.host.channel.postMessage({ type: SIDE.loggedIn });
+    this.host.channel.postMessage({ type: SIDE.loggedIn, payload: { uid: getKeyValue(answer, 0, 0, 'g_userid') } });
+    // a second login comes from a page that has started anew, and is not there yet for what follows
+    if (this.hasSession) this.isReady = false;
     this.hasSession = true;
+    this.lacksLoad = false;
+    this.other = { hasSession: false };
     this.host.rows.clear();
     this.sequences.reset(true);
     this.gaps.isReceiver = true;
@@ -138,7 +154,7 @@ export class PBAgent {
     this.isLoaded = false;
     this.loadedPoll?.dispose();
     this.loadedPoll = undefined;
-    this.held = [];
+    this.held.take();
   }
 
   private route(message: TradeRow): void {
@@ -189,7 +205,7 @@ export class PBAgent {
       this.sequences.receive(textOf(message.recvid), Number(message.sno));
     }
     if (message.topic === LOADING_FINISHED) this.receiveProgress(message);
-    else if (this.mustWait() && message.topic !== 'proto_base_info') this.held.push(message);
+    else if (this.mustWait() && message.topic !== 'proto_base_info') this.held.add(message);
     else this.pass(message);
   }
 
@@ -207,11 +223,10 @@ export class PBAgent {
     if (!this.isReady || this.isLoaded) return;
     this.loadedPoll?.dispose();
     this.isLoaded = true;
-    const waiting = this.held;
-    this.held = [];
-    for (const one of waiting) this.pass(one);
+    for (const one of this.held.take()) this.pass(one);
     const notice = lastLoginNotice(this.host.clock, this.lastReady?.['LOGIN_INFO']);
-    if (notice) this.pass(notice);
+    if (notice && !this.lacksLoad) this.pass(notice);
+    this.lacksLoad = false;
     this.host.handler.send(message);
     // what was lost during the load
     this.gaps.report();
@@ -261,21 +276,17 @@ export class PBAgent {
         return this.gaps.restart();
       case SIDE.loggedIn:
         this.gaps.isReceiver = false;
+        this.other = { hasSession: true, uid: values['uid'] };
         return;
       case SIDE.stored:
-        this.lastNumbers = values;
+        this.other.numbers = payload;
         return;
       case SIDE.ask: {
-        const { lastReady: ready, lastNumbers: numbers } = this;
-        const isReceiver = !this.gaps.isReceiver;
-        if (ready) this.host.channel.postMessage({ type: SIDE.known, payload: { ready, numbers, isReceiver } });
-        return;
+        const { lastReady: ready, hasSession: isTaken, other } = this;
+        return this.host.channel.postMessage({ type: SIDE.known, payload: { ready, isTaken, ...other } });
       }
       case SIDE.known:
-        if (this.hasSession || this.lastReady) return;
-        this.setNumbers(values['numbers']);
-        this.gaps.isReceiver = values['isReceiver'] === true;
-        return this.hear({ type: 'READY', payload: values['ready'] });
+        return this.goOn(values);
       case 'SEND_NOTICE':
         // both sides hear it
         if (!this.isReceiver) return;
@@ -293,6 +304,19 @@ export class PBAgent {
     logStatistics();
     this.timers.add(this.host.clock.every(STATISTICS_MS, logStatistics));
     this.timers.add(this.gaps.start(payload as GapCheckSettings, () => this.canCheck()));
+  }
+
+  /** From where the one stood that was here before. */
+  private goOn({ ready, isTaken, hasSession, numbers }: TradeRow): void {
+    if (this.hasSession || this.lastReady) return;
+    this.other = { hasSession: isTaken === true };
+    this.gaps.isReceiver = hasSession === true;
+    this.lacksLoad = this.isReceiver && !numbers;
+    // nothing is held from a window that is there for it
+    this.windowHasLoaded = isRecord(ready);
+    this.setNumbers(numbers);
+    if (isRecord(ready)) this.hear({ type: 'READY', payload: ready });
+    if (this.isConnected) this.connected();
   }
 
   private setNumbers(numbers: unknown): void {

@@ -27,7 +27,7 @@ export interface PushConnectionHost {
   readonly clock: Clock;
   readonly openSocket: OpenSocket;
   readonly wire: Wire;
-  readonly agent: Pick<PBAgent, 'receiveAnswer' | 'receivePush' | 'reconnected' | 'resume'>;
+  readonly agent: Pick<PBAgent, 'receiveAnswer' | 'receivePush' | 'connected' | 'resume'>;
   /** Begins log lines: 线程 or 进程. */
   readonly side: string;
   /** Changes of the connection. */
@@ -54,7 +54,7 @@ export class PushConnection {
     this.transport.onOpen((how) => {
       processLog.warn(`[${side}] WebSocket ${how === 'connected' ? '连接成功' : '重新连接成功'}`, this.transport.state);
       host.report({ type: reports[how], payload: this.transport.state });
-      if (how === 'reconnected') host.agent.reconnected();
+      host.agent.connected();
     });
     this.transport.onLost((how) => {
       processLog.warn(`[${side}] WebSocket ${how === 'closed' ? '连接关闭' : '连接错误'}`, this.transport.state);

@@ -103,9 +103,11 @@ export class RecordWriter {
     const queue = this.queueOf(topic);
     queue.isBusy = true;
     let written = 0;
+    let isWritten = true;
     while (queue.waiting.size) {
-      queue.writing = take(queue.waiting, ROWS_A_WRITE);
-      const isWritten = await this.tryToWrite(topic, queue);
+      // on a disk that takes nothing any more rows must not pile up: all of them have their second try together
+      queue.writing = take(queue.waiting, isWritten ? ROWS_A_WRITE : Number.POSITIVE_INFINITY);
+      isWritten = await this.tryToWrite(topic, queue);
       if (isWritten) written += queue.writing.length;
       queue.writing = [];
       this.checkMarks();

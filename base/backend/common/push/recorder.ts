@@ -3,7 +3,7 @@ import type { Clock } from '../../../core/common/clock';
 import { getKeyValue } from '../../../core/common/dataset';
 import type { AgentMessage } from '../envelope';
 import type { TransportHost } from '../transport';
-import { type AnswerMessage, PBAgent, type PushHandler } from './agent';
+import { type AnswerMessage, PBAgent, type PushHandler, SIDE } from './agent';
 import { completeRows } from './instr-fields';
 import { type RecordStore, RecordWriter, recordKinds } from './record-writer';
 import { Securities } from './securities';
@@ -41,14 +41,22 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
   const securities = new Securities();
   const records = new RecordWriter(clock, store, onWritten);
   const nothing = () => {};
+  /** Numbers alone would say that everything before them is there. */
+  let hasLoaded = false;
   const handler: PushHandler = {
     answer: nothing,
     take: () => false,
     pass: nothing,
-    hear: (type, payload) => securities.hear(type, payload),
-    send({ topic, ...message }: TopicMessage) {
-      if (recordKinds[topic])
-        records.add(topic, completeRows(topic, rows.take(topic, { topic, ...message }), securities));
+    hear(type, payload) {
+      securities.hear(type, payload);
+      if (type !== SIDE.known) return;
+      records.uid ||= payload['uid'];
+      hasLoaded ||= Boolean(payload['numbers']);
+    },
+    send(message: TopicMessage) {
+      const { topic } = message;
+      if (recordKinds[topic]) records.add(topic, completeRows(topic, rows.take(topic, message), securities));
+      else if (topic === 'loading.finished' && message.data[0]?.['remark'] === topic) hasLoaded = true;
     },
   };
   let hear: (message: unknown) => void = nothing;
@@ -57,7 +65,7 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
     // the numbers that the other agent tells the window are those of pushes that came, these of pushes that stay
     postMessage(message) {
       const { type, payload } = message as AgentMessage;
-      if (type === 'PBMSG_FIXED') records.whenStored(() => onStored(payload));
+      if (type === 'PBMSG_FIXED' && hasLoaded) records.whenStored(() => hasLoaded && onStored(payload));
     },
     close: nothing,
     onMessage(listener) {
@@ -72,6 +80,7 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
     channel,
     holdsUntilLoaded: false,
     onLogin: (answer) => {
+      hasLoaded = false;
       records.uid = getKeyValue(answer, 0, 0, 'g_userid');
     },
   });

@@ -15,6 +15,8 @@ const order = (sno: number, more = {}) => ({
 });
 const ready = { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000, pbIsLoadingFinished: true };
 
+const LOGIN = '{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}';
+
 /** A side whose window has loaded everything. */
 async function running(options?: Parameters<typeof testSide>[0]) {
   const side = testSide(options);
@@ -76,10 +78,9 @@ it('tells the numbers at every sixth check while pushes keep coming, and once af
 
 it('only the side that carried the login reports and makes notices', async () => {
   const bus = testBus();
-  const [thread, process] = [await running({ bus }), testSide({ bus, isProcess: true })];
-  await settle();
+  const [process, thread] = [testSide({ bus, isProcess: true }), await running({ bus })];
   await process.connect();
-  process.sockets.last().hear('{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}');
+  process.sockets.last().hear(LOGIN);
   await settle();
   await thread.tell('SEND_NOTICE', { topic: 'tips', msubtype: 'ii', datas: { title: '提醒' } });
   await thread.tell('SYNC:MSG_SNO', [{ recvid: 7, lastsno: 10 }]);
@@ -92,24 +93,73 @@ it('only the side that carried the login reports and makes notices', async () =>
   expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED')).toHaveLength(2);
 });
 
-it('a process that is made again learns from the other side where the last one stood', async () => {
+const finished = { topic: 'loading.finished', data: [{ remark: 'loading.finished' }] };
+
+it.each([
+  ['a process', true],
+  ['a worker thread', false],
+])('%s that is made again goes on from where the last one stood', async (_name, isProcess) => {
   const bus = testBus();
-  const thread = await running({ bus });
-  const first = testSide({ bus, isProcess: true });
+  const other = testSide({ bus, isProcess: !isProcess });
+  const first = testSide({ bus, isProcess });
   await settle();
+  await other.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
   await first.connect();
-  first.sockets.last().hear('{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}');
-  first.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
+  first.sockets.last().hear(LOGIN);
+  first.push(finished);
   for (const sno of [1, 2]) first.push(order(sno));
-  first.clock.advance(9000);
+  await first.clock.advanceAsync(9000);
   await settle();
-  const second = testSide({ bus, isProcess: true });
-  await settle();
+  first.leave();
+  const second = testSide({ bus, isProcess });
   await second.connect('ws://site/msg', true);
-  expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED').at(-1)?.payload).toEqual({ 7: 2 });
+  expect(other.told.filter(({ type }) => type === 'PBMSG_FIXED').at(-1)?.payload).toEqual({ 7: 2 });
+  expect(other.told.filter(({ type }) => type === 'LOAD_AGAIN')).toEqual([]);
   second.push(order(3));
   second.clock.advance(200);
   expect(second.rows('order')).toMatchObject([{ kid: 'o3' }]);
+});
+
+it('a process that is made again before the login load was stored has it sent once more', async () => {
+  const bus = testBus();
+  const thread = testSide({ bus });
+  const first = testSide({ bus, isProcess: true });
+  await settle();
+  await first.connect();
+  first.sockets.last().hear(LOGIN);
+  await thread.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
+  first.push({ topic: 'manage.cache_reload', data: { keys: ['msg_recvid', 'msg_pid_maxsno'], rows: [['7', 4]] } });
+  first.push(order(4, { mpoint: '1', sno: 0 }));
+  // it has been told numbers, and not everything that was there before them
+  await first.clock.advanceAsync(9000);
+  first.leave();
+  const second = testSide({ bus, isProcess: true });
+  await second.connect('ws://site/msg', true);
+  expect(thread.told.at(-1)?.type).toBe('LOAD_AGAIN');
+  second.push(order(4, { mpoint: '1', sno: 0 }));
+  second.push(finished);
+  await second.clock.advanceAsync(200);
+  expect(second.items().map(({ payload }) => payload.topic)).toEqual(['order', 'loading.finished']);
+  expect(second.stored['order']?.size).toBe(1);
+  await second.connect('ws://site/msg', true);
+  expect(thread.told.filter(({ type }) => type === 'LOAD_AGAIN')).toHaveLength(1);
+});
+
+it('keeps of each record the newest row while the window does not ask for any', async () => {
+  const side = testSide();
+  await settle();
+  const push = (mid: number, kid: string) => side.push({ topic: 'order', mid, data: [{ kid, mid }] });
+  push(1, 'quiet');
+  for (let mid = 2; mid < 50_000; mid++) push(mid, `o${mid % 10}`);
+  // sent again by the firm
+  push(5, 'o5');
+  side.push(finished);
+  await side.tell('READY', {});
+  side.clock.advance(500);
+  const count = side.items().filter(({ payload }) => payload.topic === 'order').length;
+  expect(count).toBeLessThan(20_100);
+  expect(side.rows('order').find(({ kid }) => kid === 'o5')).toMatchObject({ mid: 49_995 });
+  expect(side.rows('order')).toHaveLength(11);
 });
 
 it('shows a record only when it is newer, texts and numbers alike', async () => {

@@ -59,7 +59,7 @@ export function testSide(options: { isProcess?: boolean; wire?: Wire; bus?: Retu
   const sockets = testSockets();
   const bus = options.bus ?? testBus();
   const isProcess = options.isProcess ?? false;
-  const { ipc } = bus.place(isProcess ? 3 : 2);
+  const { ipc, leave } = bus.place(isProcess ? 3 : 2);
   const window = (options.bus ? bus.place(isProcess ? 13 : 12) : bus.place(1)).ipc;
   const posted: Posted[] = [];
   const reports: TransportReport[] = [];
@@ -92,6 +92,8 @@ export function testSide(options: { isProcess?: boolean; wire?: Wire; bus?: Retu
   });
   return {
     ...side,
+    /** Its sudden end. */
+    leave,
     clock,
     sockets,
     reports,

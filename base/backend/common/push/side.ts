@@ -1,6 +1,7 @@
 import { pack } from '../../../../shell/common/packed';
 import type { Channel, Port } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
+import { processLog } from '../../../core/common/process-log';
 import type { OpenSocket } from '../../../core/common/socket';
 import { isRecord, type TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
@@ -39,8 +40,7 @@ export function createPushSide(host: PushSideHost) {
   const channel = host.channel(PUSH_CHANNELS.agent);
   const recorder = host.openRecorder({
     onWritten: (topic) => written.postMessage({ topic, type: type.dbUpdate }),
-    // only the process may have to go on from there one day
-    onStored: (payload) => isProcess && channel.postMessage({ type: SIDE.stored, payload }),
+    onStored: (payload) => channel.postMessage({ type: SIDE.stored, payload }),
   });
   channel.onMessage((data) => recorder.receive({ type: 'agent', data }));
   const rows = new TopicRows();
@@ -84,6 +84,9 @@ export function createAdminSide(host: Omit<PushSideHost, 'openRecorder' | 'isPro
   return { connection: new PushConnection({ ...host, agent, side: '线程' }) };
 }
 
+/** Messages that wait while nobody is there. More come only when the window is gone for good. */
+const MOST_WAITING = 5000;
+
 /** Everybody who is sent data. What comes before the first port waits for it. */
 export class PortGroup {
   private readonly ports = new Set<Port>();
@@ -98,8 +101,10 @@ export class PortGroup {
   }
 
   post(message: unknown): void {
-    if (!this.ports.size) this.waiting.push(message);
     const packed = isRecord(message) && message['buffer'] ? pack(message) : message;
     for (const port of this.ports) port.postMessage(packed);
+    if (this.ports.size || this.waiting.push(packed) <= MOST_WAITING) return;
+    processLog.error('[ports] nobody takes what the firm sends, messages dropped:', this.waiting.length);
+    this.waiting = [];
   }
 }
