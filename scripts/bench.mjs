@@ -13,6 +13,6 @@ const folder = join(root, 'scripts', 'bench');
 for (const file of readdirSync(folder).filter((name) => name.endsWith('.bench.mjs'))) {
   if (wanted.length && !wanted.some((part) => file.includes(part))) continue;
   const { figures } = await import(pathToFileURL(join(folder, file)).href);
-  for await (const [name, value, unit] of figures()) console.log(`${name} ${value.toPrecision(3)} ${unit}`);
+  for await (const [name, value, unit] of figures()) console.log(`${name} ${Number(value.toPrecision(3))} ${unit}`);
 }
 process.exit(0);

@@ -17,7 +17,7 @@ export async function* figures() {
     bare.push(await bareWindow());
     login.push(await loginWindow());
   }
-  yield ['登录窗口出现 / 空白 Chromium 窗口', median(login) / median(bare), '倍'];
+  yield ['shell: login window against a bare Chromium window (aim: 1.5)', median(login) / median(bare), 'x'];
   yield* await socketFigures();
 }
 
@@ -93,8 +93,8 @@ async function* socketFigures() {
   await until(() => /\[main\] 启动路径/.test(readLogs(folder)) && /\[接收进程\] 加载完毕/.test(readLogs(folder)));
   await new Promise((resolve) => setTimeout(resolve, 1000));
   const [rows, call] = await page.evaluate(measureInPage, `ws://127.0.0.1:${sockets.address().port}`);
-  yield ['总线成批行数 / 裸 WebSocket', rows, '倍'];
-  yield ['invoke 往返 / 裸 WebSocket 回声', call, '倍'];
+  yield ['shell: batches of rows against a bare WebSocket (aim: 0.7)', rows, 'x'];
+  yield ['shell: invoke against a bare WebSocket echo (aim: 1.5)', call, 'x'];
   await control.close();
   await end(terminal);
   sockets.close();

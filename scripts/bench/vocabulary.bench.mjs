@@ -35,8 +35,8 @@ export async function* figures() {
     }
     // the fastest: the others show what else the machine did
     const [loaded, nothing] = [Math.min(...times.full), Math.min(...times.empty)];
-    yield ['vocabulary.load', loaded - nothing, 'ms'];
-    yield ['vocabulary.load against an empty module', loaded / nothing, 'times'];
+    yield ['vocabulary: load (aim: 30)', loaded - nothing, 'ms'];
+    yield ['vocabulary: load against an empty module', loaded / nothing, 'x'];
   } finally {
     rmSync(folder, { recursive: true });
   }
