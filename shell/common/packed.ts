@@ -46,7 +46,7 @@ interface Kind {
 }
 
 /** Messages are written one behind the other into pieces of memory of this size, and stay there until they are sent. */
-const PIECE_BYTES = 0x80000;
+const PIECE_BYTES = 0x10000;
 
 let out = new Uint8Array(PIECE_BYTES);
 let view = new DataView(out.buffer);
