@@ -51,7 +51,9 @@ export function runGatewayService(host: GatewayHost): void {
     if (status === STATUS.databasesReady) {
       processLog.log('子进程db操作初始化完成：', message);
       isReady = true;
-      if (order) service.send(order);
+      if (!order) return;
+      processLog.log('[子进程重启后]通知子进程创建websocket服务');
+      service.send(order);
     } else if (status === STATUS.serviceCreated) {
       processLog.log('子进程websocket服务创建成功：', message);
       await tell(IPC_EVENTS.invoke.getReceiveWinId, RECEIVE_EVENTS.notifyPushStream, { isEnableIncrExport: true });
@@ -67,6 +69,7 @@ export function runGatewayService(host: GatewayHost): void {
     const startedAt = clock.now();
     isReady = false;
     service = host.fork();
+    processLog.log('子进程创建成功');
     service.onMessage((message) => void hear(message));
     service.onError((error) => processLog.error('[子进程] error', error));
     service.onClose((code) => {

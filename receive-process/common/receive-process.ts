@@ -54,6 +54,8 @@ export function runReceiveProcess(host: ReceiveProcessHost): void {
     if (isEnableInterfaceExport !== undefined) handler.keepsCompactRows = Boolean(isEnableInterfaceExport);
   });
   ipc.on(RECEIVE_EVENTS.notifyPushStream, (_event, data) => {
+    // said by every gateway when it begins to serve, also by one that was made again
+    gateway.forget();
     gateway.isOn = isRecord(data) && data['isEnableIncrExport'] === true;
   });
   ipc.on(IPC_EVENTS.pb.sendGatewayWinReload, () => gateway.forget());

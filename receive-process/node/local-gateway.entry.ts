@@ -1,5 +1,4 @@
 import { fork } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
@@ -11,8 +10,7 @@ import { startHiddenProcess } from './runtime';
 const { ipc, loaded } = startHiddenProcess('localGateway');
 const program = join(appPaths.appPath, 'node', 'file-interface-service.js');
 const dbDirPath = join(appPaths.logToday, 'sqlite');
-if (existsSync(program)) runGatewayService({ ipc, clock: systemClock, dbDirPath, fork: forkService });
-else processLog.warn('[本地网关] other programs get no trade data: there is no', program);
+runGatewayService({ ipc, clock: systemClock, dbDirPath, fork: forkService });
 loaded();
 
 function forkService(): ServiceProcess {
@@ -24,6 +22,7 @@ function forkService(): ServiceProcess {
   });
   child.on('message', (message) => messages.fire(message));
   child.on('error', (error) => errors.fire(error));
+  child.on('exit', (code) => processLog.error('[子进程] exit', code));
   child.on('close', (code) => closes.fire(code));
   return {
     send: (message) => void (child.connected && child.send(message as object)),
