@@ -169,10 +169,12 @@ export class PBAgent {
         return handler.answer({ topic: message['topic'], data: data as Answer });
       }
       case 'mix_topic':
+        processLog.debug('onPubData:topic[', message['topic'], '],msgcnt[', message['msgcnt'], ']');
         for (const entry of listOf(message['datas'])) this.receive(entry as TopicMessage);
         return;
       case 'proto_mix_topic':
       case 'proto_fix_topic':
+        processLog.debug('onPubData fid:', message['funcid'], 'len:', message['byteLen']);
         for (const pushed of pushedMessages(message as unknown as PushEnvelope, this.report)) {
           if (pushed.topic === 'mini.order') {
             const pRecTs = this.host.clock.now();
@@ -300,7 +302,11 @@ export class PBAgent {
     this.lastReady = payload;
     if (payload['pbIsLoadingFinished'] === true) this.windowHasLoaded = true;
     this.timers.clear();
-    const logStatistics = () => processLog.log('[WKPBMsgManager.logStatInfo] statinfo:', this.sequences);
+    const logStatistics = () => {
+      const { numbers, ahead } = this.sequences;
+      const statistics = { MsgLastSno: numbers, CacheMsgLastSnos: ahead, LastMsgTime: new Date(this.gaps.lastPush) };
+      processLog.log('[WKPBMsgManager.logStatInfo] statinfo:', statistics);
+    };
     logStatistics();
     this.timers.add(this.host.clock.every(STATISTICS_MS, logStatistics));
     this.timers.add(this.gaps.start(payload as GapCheckSettings, () => this.canCheck()));

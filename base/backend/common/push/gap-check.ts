@@ -23,8 +23,8 @@ const PATIENCE = 6;
  */
 export class GapCheck {
   isReceiver = false;
+  lastPush = 0;
   private limit = 5000;
-  private lastPush = 0;
   private skipped = 0;
 
   constructor(
@@ -59,7 +59,7 @@ export class GapCheck {
     if (!this.isReceiver) return;
     this.sequences.catchUp();
     this.restart();
-    if (!this.sequences.isEmpty) this.post('PBMSG_FIXED', this.sequences.toJSON());
+    if (!this.sequences.isEmpty) this.post('PBMSG_FIXED', this.sequences.numbers);
   }
 
   private tick(): void {

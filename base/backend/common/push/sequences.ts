@@ -1,5 +1,7 @@
 import { processLog } from '../../../core/common/process-log';
 
+const MOST_EARLY = 100_000;
+
 /**
  * The firm numbers the pushes of each receiver. Here stands the last number up to which nothing is missing: what the
  * firm is asked to send again begins behind it, so it must never move past a number that did not come.
@@ -7,29 +9,30 @@ import { processLog } from '../../../core/common/process-log';
 export class Sequences {
   private last = new Map<string, number>();
   /** Numbers that came after a missing one. */
-  private readonly ahead = new Map<string, Set<number>>();
+  private readonly early = new Map<string, Set<number>>();
 
   receive(recvid: string, sno: number): void {
     const last = this.last.get(recvid) ?? 0;
     if (sno === last + 1) this.last.set(recvid, sno);
     else if (!this.last.has(recvid)) this.last.set(recvid, last);
     if (sno <= last + 1) return;
-    const ahead = this.ahead.get(recvid);
-    if (ahead) ahead.add(sno);
-    else this.ahead.set(recvid, new Set([sno]));
+    const early = this.early.get(recvid) ?? new Set();
+    // nobody asks for the missing one; when somebody does, these come again behind it
+    if (early.size === MOST_EARLY) early.clear();
+    this.early.set(recvid, early.add(sno));
   }
 
   /** Moves over numbers that came early, up to the first that is missing. The others are to be sent again. */
   catchUp(): void {
-    for (const [recvid, ahead] of this.ahead) {
+    for (const [recvid, early] of this.early) {
       let last = this.last.get(recvid) ?? 0;
-      while (ahead.delete(last + 1)) last++;
+      while (early.delete(last + 1)) last++;
       this.last.set(recvid, last);
-      if ([...ahead].some((sno) => sno > last)) {
+      if ([...early].some((sno) => sno > last)) {
         processLog.log('PBMSG_FIXED', 'Skip Msgsno', '[pid]:', recvid, '[sno]:', last + 1);
       }
     }
-    this.ahead.clear();
+    this.early.clear();
   }
 
   set(recvid: string, last: number): void {
@@ -42,7 +45,7 @@ export class Sequences {
 
   /** Forgets what came early, and with `all` everything. */
   reset(all: boolean): void {
-    this.ahead.clear();
+    this.early.clear();
     if (all) this.last.clear();
   }
 
@@ -50,7 +53,12 @@ export class Sequences {
     return this.last.size === 0;
   }
 
-  toJSON(): Record<string, number> {
+  /** By receiver. */
+  get numbers(): Record<string, number> {
     return Object.fromEntries(this.last);
+  }
+
+  get ahead(): Record<string, number[]> {
+    return Object.fromEntries([...this.early].map(([recvid, early]) => [recvid, [...early]]));
   }
 }

@@ -3,12 +3,14 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { processLog } from '../../../core/common/process-log';
+import { appPaths } from '../../../core/node/env';
 import { type Filter, filterParams, getQuerySql, type OrderBy } from '../../common/sqlite/filter';
 import type { Column } from '../../common/sqlite/trade-record-schema';
 
 export interface SqliteOptions {
   dbName: string;
-  dbDirPath: string;
+  /** "sqlite" in the folder of the day's logs unless given. */
+  dbDirPath?: string;
   /** Unless false, the file's name carries the serial number of this start. */
   isRandomSuffix?: boolean;
   modeType?: 'OPEN_READONLY' | 'OPEN_READWRITE';
@@ -248,7 +250,8 @@ export class SqliteDB {
   }
 
   private getDbPath(): string {
-    const { dbName, dbDirPath, isRandomSuffix } = this.options;
+    const { dbName, isRandomSuffix } = this.options;
+    const dbDirPath = this.options.dbDirPath || join(appPaths.logToday, 'sqlite');
     if (!existsSync(dbDirPath)) mkdirSync(dbDirPath, { recursive: true });
     const stem = dbName.replace(/\.db$/, '');
     return join(dbDirPath, isRandomSuffix === false ? `${stem}.db` : `${stem}_${process.env['APP_START_SN']}.db`);

@@ -22,7 +22,7 @@ export class DbReadTradeRecord {
   private static instance: DbReadTradeRecord | undefined;
 
   /** One a process; the first folder holds. */
-  static getInstance(folder: string, isNeedEncrypt = false): DbReadTradeRecord {
+  static getInstance(folder = '', isNeedEncrypt = false): DbReadTradeRecord {
     DbReadTradeRecord.instance ??= new DbReadTradeRecord(folder, isNeedEncrypt);
     return DbReadTradeRecord.instance;
   }

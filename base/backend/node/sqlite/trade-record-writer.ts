@@ -11,7 +11,7 @@ export class DbWriteTradeRecord {
   private readonly db: SqliteDB;
   private readonly tables = new Map<string, Promise<void>>();
 
-  constructor(folder: string, isNeedEncrypt = false) {
+  constructor(folder = '', isNeedEncrypt = false) {
     this.db = SqliteDB.getInstance({ dbName: tradeRecordDb, dbDirPath: folder, isNeedEncrypt });
   }
 
