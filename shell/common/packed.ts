@@ -152,9 +152,11 @@ function putObject(value: object): void {
   const start = end - begin;
   const known = kinds.length;
   if (putRecord(value as Row)) return;
-  // JSON leaves something out here, or writes it in a way of its own
   end = begin + start;
   kinds.length = known;
+  const defined = Object.entries(value).filter(([, one]) => one !== undefined);
+  if (!('toJSON' in value) && defined.length < Object.keys(value).length) return putObject(Object.fromEntries(defined));
+  // JSON writes it in a way of its own
   out[end++] = JSON_TEXT;
   putText(JSON.stringify(value) ?? 'null');
 }

@@ -5,6 +5,8 @@ import type { FromPushSide } from '../envelope';
 // Messages travel to the window in batches: a page that is told of every row by itself does nothing else.
 
 export interface PushItem extends FromPushSide {
+  /** When the receive process sent it, in milliseconds since 1970. */
+  recvToTradeSendTime?: number;
   payload: { topic?: unknown; data?: unknown; [field: string]: unknown };
 }
 

@@ -47,7 +47,10 @@ export function createPushSide(host: PushSideHost) {
   const handler = new TradeDataHandler({
     clock,
     rows,
-    post: (batch) => host.post(batch),
+    post(batch) {
+      if (isProcess) for (const item of batch.buffer) item.recvToTradeSendTime = clock.now();
+      host.post(batch);
+    },
     onCompactRows: (topic, compactRows) => host.onCompactRows?.(topic, compactRows),
   });
   const agent = new PBAgent({

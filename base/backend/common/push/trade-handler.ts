@@ -74,9 +74,9 @@ export class TradeDataHandler implements PushHandler {
   }
 
   send(message: TopicMessage): void {
-    const { topic, mpoint } = message;
+    const { topic, mpoint, recvid, sno } = message;
     if (topic.startsWith('notice')) completeNotice(message, this.securities);
-    if (!saved.has(topic)) return this.addFinal({ topic, data: message });
+    if (!saved.has(topic)) return this.addFinal({ topic, data: message, recvid, sno });
     const rows = completeRows(topic, this.host.rows.take(topic, message), this.securities);
     if (!rows.length) return;
     if (compact.has(topic)) {
@@ -86,9 +86,9 @@ export class TradeDataHandler implements PushHandler {
     const isFirstDay = (row: TradeRow) => this.firstDay.has(`${row['market']}:${row['stkcode']}`);
     const hurried = this.isFair && this.firstDay.size ? rows.filter(isFirstDay) : [];
     const others = hurried.length ? rows.filter((row) => !isFirstDay(row)) : rows;
-    if (others.length) this.addFinal({ topic, data: others, mpoint });
-    if (hurried.length)
-      this.add({ type: PB_TOPIC.FINAL, payload: { topic, data: hurried, mpoint } }, this.firstDayBatches);
+    if (others.length) this.addFinal({ topic, data: others, mpoint, recvid, sno });
+    if (!hurried.length) return;
+    this.add({ type: PB_TOPIC.FINAL, payload: { topic, data: hurried, mpoint, recvid, sno } }, this.firstDayBatches);
   }
 
   hear(type: string, payload: TradeRow): void {
