@@ -123,8 +123,9 @@ export class SecuritiesBase {
   }
 
   async getCount(kind: SecurityKind): Promise<number> {
-    const { data } = await this.db.query.query({ sql: `SELECT COUNT(*) AS total FROM ${kind}` });
-    return Number(data[0]?.['total'] ?? 0);
+    if (!(await this.columnsOf(kind)).length) return 0;
+    const [row] = await this.read(`SELECT COUNT(*) AS total FROM ${kind}`);
+    return Number(row?.['total']);
   }
 
   private change(
@@ -161,10 +162,13 @@ export class SecuritiesBase {
   }
 
   private async select(kind: SecurityKind, condition: string, params: readonly unknown[]): Promise<TradeRow[]> {
-    const { data } = await this.db.query.query({
-      sql: `SELECT * FROM ${kind} WHERE ${condition}`,
-      params: [...params],
-    });
+    if (!(await this.columnsOf(kind)).length) return [];
+    return this.read(`SELECT * FROM ${kind} WHERE ${condition}`, params);
+  }
+
+  private async read(sql: string, params: readonly unknown[] = []): Promise<TradeRow[]> {
+    const { error, data } = await this.db.query.query({ sql, params: [...params] });
+    if (error) throw new Error(error);
     return data;
   }
 
@@ -177,8 +181,8 @@ export class SecuritiesBase {
 
   private async note(name: string): Promise<string> {
     await this.run('CREATE TABLE IF NOT EXISTS baseNotes(name TEXT PRIMARY KEY, value TEXT)');
-    const { data } = await this.db.query.query({ sql: 'SELECT value FROM baseNotes WHERE name=?', params: [name] });
-    return textOf(data[0]?.['value']);
+    const [row] = await this.read('SELECT value FROM baseNotes WHERE name=?', [name]);
+    return textOf(row?.['value']);
   }
 
   private setNote(name: string, value: string): Promise<void> {

@@ -80,6 +80,18 @@ it('changes and removes single rows, and tells the other windows', async () => {
   ]);
 });
 
+it('changes nothing when it could not read what a row holds already', async () => {
+  const base = new SecuritiesBase(db, new ManualClock());
+  await base.save('stockInfo', 'a', columns, rows);
+  const { query } = db;
+  Object.assign(db, { query: { query: async () => ({ error: 'database is locked', data: [] }) } });
+  const renamed = base.put('stockInfo', [{ market: '1', stkcode: '600000', stkname: '新名' }]);
+  await expect(renamed).rejects.toThrow('locked');
+  Object.assign(db, { query });
+  const [row] = await base.getItems('stockInfo', [{ market: '1', stkcode: '600000' }]);
+  expect(row).toMatchObject({ stkname: '浦发银行', spellid: 'PFYH' });
+});
+
 it('leaves the base to a terminal that writes it, until that one must have died', async () => {
   const clock = new ManualClock(1);
   const [one, other] = [new SecuritiesBase(db, clock), new SecuritiesBase(db, clock)];
