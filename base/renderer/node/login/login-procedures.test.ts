@@ -1,4 +1,14 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -7,8 +17,10 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
 import { readFirmSettings } from '../../../backend/common/firm-settings';
 import { systemClock } from '../../../core/common/clock';
+import { unzip } from '../../../core/node/archive';
 import { unreachable } from '../../common/login/login-services';
 import { loginProcedures } from './login-procedures';
+import { packLogs } from './problem-report';
 import { readSecrets, run, type SecretsHost } from './safe-input';
 
 let folder: string;
@@ -66,6 +78,19 @@ it('packs logs without the databases beside them', async () => {
   expect(existsSync(archive)).toBe(true);
   expect(readFileSync(archive, 'latin1')).toMatch(/general\.log/);
   expect(readFileSync(archive, 'latin1')).not.toMatch(/trade\.db/);
+});
+
+it('packs a log that is written to meanwhile, and says so when one cannot be read', async () => {
+  const logs = mkdtempSync(join(folder, 'logs-'));
+  const log = join(logs, 'general.log');
+  writeFileSync(log, randomBytes(4_000_000));
+  const writing = setInterval(() => appendFileSync(log, 'line'), 1);
+  const archive = await packLogs(logs, join(logs, 'logs.zip')).finally(() => clearInterval(writing));
+  await unzip(archive, join(logs, 'unpacked'));
+  expect(statSync(join(logs, 'unpacked/general.log')).size).toBeGreaterThan(4_000_000);
+
+  mkdirSync(join(logs, 'folder.log'));
+  await expect(packLogs(logs, archive)).rejects.toThrow('EISDIR');
 });
 
 it.each([

@@ -3,19 +3,26 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { basename, dirname, join } from 'node:path';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import { isSuccess } from '../../../core/node/http-client';
 
 /** Packs a folder's logs, and a note if there is one. Databases that lie among them stay where they are. */
 export async function packLogs(folder: string, archive: string, note = ''): Promise<string> {
+  await mkdir(dirname(archive), { recursive: true });
+  const names = await readdir(folder, { recursive: true });
   const file = new ZipFile();
-  for (const name of await readdir(folder, { recursive: true })) {
-    if (name.endsWith('.log')) file.addFile(join(folder, name), name.replaceAll('\\', '/'));
+  const fail = (error: Error) => void (file.outputStream as Readable).destroy(error);
+  file.on('error', fail);
+  for (const name of names.filter((name) => name.endsWith('.log'))) {
+    // `addFile` would fail with every log that grows meanwhile
+    file.addReadStreamLazy(name.replaceAll('\\', '/'), (give) => {
+      give(null, createReadStream(join(folder, name)).on('error', fail));
+    });
   }
   if (note) file.addBuffer(Buffer.from(note), '说明.txt');
   file.end();
-  await mkdir(dirname(archive), { recursive: true });
   await pipeline(file.outputStream, createWriteStream(archive));
   return archive;
 }
