@@ -105,6 +105,12 @@ test('what cannot be opened is refused with the reason', async () => {
   expect(changes).toEqual([]);
 });
 
+test('who opens a menu reads why its plugin is not shown', async () => {
+  loads['PBTrade'] = Promise.reject(new Error('[PBTrade] 插件加载失败'));
+  await router.navigateTo(SINGLE_INST);
+  expect(errors).toEqual(['[PBTrade] 插件加载失败']);
+});
+
 test('the place that was asked for last is shown, however long another plugin loads', async () => {
   ready();
   let finish = (_id: string) => {};

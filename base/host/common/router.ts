@@ -188,7 +188,7 @@ export class PluginRouter {
     return this.set(request, true, mergeParams);
   }
 
-  /** Opens a menu; true when the user may. */
+  /** Opens a menu; true when the user may. Whatever keeps it from being shown is told to the user. */
   async navigateTo(
     menuid: number | string | undefined,
     options: { pathname?: string; params?: Params; [param: string]: unknown } = {},
@@ -206,7 +206,8 @@ export class PluginRouter {
     if (id === PB_MENU.INVESTMENT_CALENDAR) request = { ...own, moduleId: 'Query' };
     else if (id === PB_MENU.HOMEPAGE) request = { ...own, moduleId: 'Home', pluginId: 'ExternalMenu' };
     else if (parent) request = { menuid: parent.menuid, pathname: String(id), params, forceNavigate: true };
-    await this.navigate(request, mergeParams);
+    const failure = await this.navigate(request, mergeParams);
+    if (failure) this.host.showError(failure);
     return true;
   }
 
