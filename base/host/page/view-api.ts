@@ -31,7 +31,6 @@ export interface ErrorInfo {
 /** A view's side of the line to the window that it is in. */
 export class ViewApi {
   readonly line: ViewMessenger;
-  private readonly told = new Barrier();
   private readonly readyToBegin = new Barrier();
   private starting: Promise<ErrorInfo | undefined> | undefined;
   private readonly shown = new Emitter<void>();
@@ -66,7 +65,6 @@ export class ViewApi {
     if (error) return error;
     if (await this.isPreload()) await this.readyToBegin.wait();
     addEventListener('click', (event) => this.btnClick(event), true);
-    await this.told.wait();
     return undefined;
   }
 
@@ -99,14 +97,16 @@ export class ViewApi {
   }
 
   /** Takes over what the window knows by now: all of it, or the named parts. */
-  async requestCacheSync(options: BaseCacheOptions = {}): Promise<void> {
+  async requestCacheSync(options: BaseCacheOptions = {}): Promise<ErrorInfo | undefined> {
     const { payload } = await this.request(baseTopics.syncTopic, options);
     if (!isRecord(payload) || payload['errcode'] !== undefined) {
-      return processLog.error('[ViewApi] the window did not tell what it knows', options);
+      processLog.error('[ViewApi] the window did not tell what it knows', options);
+      return { errcode: -1, errmsg: '未能取得主窗口的数据，请重新打开此页面' };
     }
     const info = payload as Partial<BaseCacheInfo>;
     await this.host.merge(info);
     if (info.theme) setSkin(info.theme);
+    return undefined;
   }
 
   /** For buttons that keep their clicks to themselves: support reads which were pressed. */
@@ -142,9 +142,7 @@ export class ViewApi {
     ipc.postMessage(viewMsgRequest, {}, [theirs], place.hostId);
     this.tellOfDialogs();
 
-    await this.requestCacheSync({ dict: true });
-    this.told.open();
-    return undefined;
+    return this.requestCacheSync({ dict: true });
   }
 
   private act(payload: unknown): void {
