@@ -19,7 +19,7 @@ export function MenuView({ menuId, isPreload = false }: { menuId: number; isPrel
       if (!entry) return setState({ errmsg });
       const title = host.menus.caption(menuId);
       const { viewId } = await menuViews.createView({ url: entry, bizId, menuId, title }, true, isPreload);
-      if (!viewId) processLog.error('[MenuView] the view was not made', menuId);
+      if (!viewId) throw new Error('the view was not made');
       // the user has gone on while it was made
       if (isLeft && !isPreload) await menuViews.hideView(bizId);
       else setState({ isThere: true });
