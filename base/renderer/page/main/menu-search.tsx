@@ -14,8 +14,8 @@ export function MenuSearch() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOpen, setOpen] = useState(false);
   const [, setLearnt] = useState(0);
-  const pages = menus
-    .getSysMenu(false, true)
+  // the bar around it is drawn with every move of a drag
+  const pages = (isOpen ? menus.getSysMenu(false, true) : [])
     .filter(({ menupos, menutype }) => menupos.length > 1 && menutype !== '3')
     .filter(({ menuid }) => menus.isPlugin(menus.findRealPluginId('', menuid, false)));
   const options = pages.map(({ menuid, menucaption, pid }) => ({

@@ -79,7 +79,7 @@ export function usePluginBar() {
     if (wasShown && !pending) void openFirst();
   }, [ids]);
 
-  return { hasLogin, wasShown, items, current, click, open, isPending: pending !== undefined };
+  return { hasLogin, items, current, click, open };
 }
 
 /** The home page is opened by its button in the title bar, the default page by nobody. */
