@@ -121,7 +121,8 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
     subscribe(uid, { lightMode }) {
       const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);
-      loadRecords = () => void subscribe(api, messages, { miniMode, lightMode });
+      loadRecords = () =>
+        void subscribe({ clock, api, messages, showMessage: parts.showMessage }, { miniMode, lightMode });
       loadRecords();
     },
     finish: (uid) => ipc.send('app:login-finished', uid),
