@@ -20,7 +20,3 @@ export function getRunEnvId(path: string, projectId?: string, givenId?: string):
   if (page === 'login' || page === 'main' || hiddenPages.includes(page)) return page;
   return parts.at(-2) as string;
 }
-
-export function isHiddenPage(runEnvId: string): boolean {
-  return hiddenPages.includes(runEnvId);
-}

@@ -15,6 +15,8 @@ export interface GuardHost {
   crashStats: CrashStats;
   dialogs: DialogBridge;
   userId(): string;
+  /** What ends now has not crashed: a signal may reach the browser and the hidden processes too. */
+  isQuitting(): boolean;
   quit(): void;
   restart(): void;
 }
@@ -30,6 +32,7 @@ export class ContentsGuard {
     this.guarded.add(contents);
     const titleThen = contents.title;
     contents.onCrashed((details) => {
+      if (this.host.isQuitting()) return;
       const title = contents.title || titleThen;
       const tag = `[webContents][render-process-gone][${title}]`;
       const info = `[userId:${this.host.userId()}][details:${JSON.stringify(details)}]`;

@@ -89,6 +89,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     crashStats,
     dialogs,
     userId: () => context.userId,
+    isQuitting: () => terminal.isQuitting,
     quit: () => void terminal.quit(),
     restart: () => void terminal.restart(),
   });

@@ -38,7 +38,7 @@ export class Terminal {
   private readonly addOrders: ReturnType<typeof serveAutoAddOrder>;
   private login: ShellWindow;
   private hidden: Disposable[] = [];
-  private isQuitting = false;
+  isQuitting = false;
   private isLoggedIn = false;
 
   constructor(private readonly host: TerminalHost) {

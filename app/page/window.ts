@@ -1,3 +1,4 @@
+import { processLog } from '../../base/core/common/process-log';
 import type { Ipc } from '../../shell/common/types';
 
 const mark = '● ';
@@ -30,7 +31,8 @@ export function answerWindow(ipc: Ipc): (save: () => void | Promise<void>) => vo
     ipc.send('shell:html-fullscreen', Boolean(document.fullscreenElement));
   });
   ipc.handle('app:quit', async () => {
-    await Promise.allSettled(saves.map(async (save) => save()));
+    const done = await Promise.allSettled(saves.map(async (save) => save()));
+    for (const one of done) if (one.status === 'rejected') processLog.error('[quit] not put away:', one.reason);
     return true;
   });
   return (save) => void saves.push(save);

@@ -156,6 +156,16 @@ describe('calls and broadcasts', () => {
     await expect(hanging).rejects.toThrow('gone');
   });
 
+  it('who has lost the terminal waits for no answer, not of open calls and not of new ones', async () => {
+    const { place } = town();
+    const [one, two] = [place(1, false), place(2, true)];
+    two.ipc.handle('hang', () => new Promise(() => {}));
+    const open = one.ipc.invokeOn(2, 'hang');
+    one.ipc.lose();
+    await expect(open).rejects.toThrow('ended');
+    await expect(one.ipc.invokeOn(2, 'hang')).rejects.toThrow('ended');
+  });
+
   it('a broadcast reaches everyone but its own sender, until they close', async () => {
     const { place } = town();
     const [one, two] = [place(1, false).ipc, place(2, true).ipc];

@@ -1,4 +1,4 @@
-import { type Disposable, DisposableStore, toDisposable } from '../../base/core/common/lifecycle';
+import { type Disposable, DisposableStore, Emitter, toDisposable } from '../../base/core/common/lifecycle';
 import type { OpenSocket, Socket } from '../../base/core/common/socket';
 import { type Frame, fromRelayText, newPortName, otherEnd, toRelayText } from './frames';
 import { PortEnd, type PortHome } from './port';
@@ -16,15 +16,17 @@ export interface EndpointHost {
 
 /** Messages on a channel that nobody listens to yet wait for the first listener, up to this many. */
 const waitingMessages = 200;
+const hasEnded = 'The terminal has ended';
 
 export class Endpoint implements Ipc, PortHome {
-  private readonly listeners = new Map<string, IpcListener[]>();
+  private readonly listeners = new Map<string, Emitter<Parameters<IpcListener>>>();
   private readonly waiting = new Map<string, Parameters<IpcListener>[]>();
   private readonly handlers = new Map<string, IpcHandler>();
   private readonly calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   private readonly channels = new Map<string, Set<LocalChannel>>();
   private readonly ports = new Map<string, PortEnd>();
   private lastCall = 0;
+  private isLost = false;
 
   constructor(private readonly host: EndpointHost) {}
 
@@ -50,6 +52,7 @@ export class Endpoint implements Ipc, PortHome {
   }
 
   invokeOn(target: ContentsId, channel: string, ...args: unknown[]): Promise<unknown> {
+    if (this.isLost) return Promise.reject(new Error(hasEnded));
     const n = ++this.lastCall;
     return new Promise((resolve, reject) => {
       this.calls.set(n, { resolve, reject });
@@ -58,16 +61,13 @@ export class Endpoint implements Ipc, PortHome {
   }
 
   on(channel: string, listener: IpcListener): Disposable {
-    this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), listener]);
+    const messages = this.listeners.get(channel) ?? new Emitter();
+    this.listeners.set(channel, messages);
+    const listening = messages.event((message) => listener(...message));
     const waiting = this.waiting.get(channel) ?? [];
     this.waiting.delete(channel);
-    for (const message of waiting) listener(...message);
-    return toDisposable(() => {
-      this.listeners.set(
-        channel,
-        (this.listeners.get(channel) ?? []).filter((other) => other !== listener),
-      );
-    });
+    for (const message of waiting) messages.fire(message);
+    return listening;
   }
 
   handle(channel: string, handler: IpcHandler): Disposable {
@@ -103,6 +103,13 @@ export class Endpoint implements Ipc, PortHome {
     );
     members.add(channel);
     return channel;
+  }
+
+  /** Nobody can be reached from here any more. */
+  lose(): void {
+    this.isLost = true;
+    for (const call of this.calls.values()) call.reject(new Error(hasEnded));
+    this.calls.clear();
   }
 
   receive(frame: Frame): void {
@@ -183,10 +190,7 @@ export class Endpoint implements Ipc, PortHome {
 
   private dispatch(channel: string, message: Parameters<IpcListener>): void {
     const listeners = this.listeners.get(channel);
-    if (listeners) {
-      for (const listener of listeners) listener(...message);
-      return;
-    }
+    if (listeners) return listeners.fire(message);
     const waiting = this.waiting.get(channel) ?? [];
     this.waiting.set(channel, waiting);
     if (waiting.length < waitingMessages) waiting.push(message);
@@ -233,12 +237,15 @@ export class Endpoint implements Ipc, PortHome {
   }
 
   private joinLocally(one: PortEnd, other: PortEnd): void {
-    const wire = (far: PortEnd) => ({
+    const wire = (near: PortEnd, far: PortEnd) => ({
       send: (message: string | Uint8Array) => queueMicrotask(() => far.receive(message)),
-      close: () => queueMicrotask(() => this.endPort(far.id)),
+      close: () => {
+        this.ports.delete(near.id);
+        queueMicrotask(() => this.endPort(far.id));
+      },
     });
-    one.connect(wire(other));
-    other.connect(wire(one));
+    one.connect(wire(one, other));
+    other.connect(wire(other, one));
   }
 
   private endPort(name: string): void {
@@ -249,7 +256,8 @@ export class Endpoint implements Ipc, PortHome {
 }
 
 class LocalChannel implements Channel {
-  private listeners: ((data: unknown) => void)[] = [];
+  private readonly messages = new Emitter<unknown>();
+  readonly onMessage = this.messages.event;
 
   constructor(
     readonly name: string,
@@ -257,14 +265,7 @@ class LocalChannel implements Channel {
     readonly close: () => void,
   ) {}
 
-  onMessage(listener: (data: unknown) => void): Disposable {
-    this.listeners = [...this.listeners, listener];
-    return toDisposable(() => {
-      this.listeners = this.listeners.filter((other) => other !== listener);
-    });
-  }
-
   receive(data: unknown): void {
-    for (const listener of this.listeners) listener(data);
+    this.messages.fire(data);
   }
 }

@@ -14,8 +14,8 @@ export type Frame =
   | { k: 'join' | 'leave'; ch: string }
   /** An end of a port is in use here; `url` is where the other end can reach it directly. */
   | { k: 'claim'; port: string; url?: string }
-  /** Both ends are in use: connect to `url`, wait for a connection, or speak through the hub. */
-  | { k: 'meet'; port: string; how: 'connect' | 'accept' | 'relay'; url?: string }
+  /** Both ends are in use: one connects to `url`, or both speak through the hub. */
+  | { k: 'meet'; port: string; how: 'connect' | 'relay'; url?: string }
   | { k: 'relay'; port: string; text: string }
   | { k: 'close'; port: string };
 

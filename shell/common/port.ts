@@ -1,4 +1,4 @@
-import { type Disposable, Emitter, type Event, toDisposable } from '../../base/core/common/lifecycle';
+import { type Disposable, Emitter, type Event } from '../../base/core/common/lifecycle';
 import { decodePortMessage, encodePortMessage } from './frames';
 import type { Port } from './types';
 
@@ -25,7 +25,7 @@ export class PortEnd implements Port {
   private outbox: (string | Uint8Array)[] = [];
   private inbox: (string | Uint8Array)[] = [];
   private closeOnceSent = false;
-  private listeners: ((data: unknown, ports: Port[]) => void)[] = [];
+  private readonly messages = new Emitter<{ data: unknown; ports: Port[] }>();
   private readonly closed = new Emitter<void>();
 
   constructor(
@@ -38,8 +38,12 @@ export class PortEnd implements Port {
   }
 
   postMessage(data: unknown, ports: Port[] = []): void {
+    if (this.state === 'gone') {
+      // whoever holds their other ends waits for nobody
+      for (const port of ports) port.close();
+      return;
+    }
     const names = ports.map((port) => this.home.release(port as PortEnd));
-    if (this.state === 'gone') return;
     this.claim();
     const message = encodePortMessage(data, names);
     if (this.wire) this.wire.send(message);
@@ -47,14 +51,12 @@ export class PortEnd implements Port {
   }
 
   onMessage(listener: (data: unknown, ports: Port[]) => void): Disposable {
-    this.listeners = [...this.listeners, listener];
+    const listening = this.messages.event(({ data, ports }) => listener(data, ports));
     this.claim();
     const waiting = this.inbox;
     this.inbox = [];
     for (const message of waiting) this.deliver(message);
-    return toDisposable(() => {
-      this.listeners = this.listeners.filter((other) => other !== listener);
-    });
+    return listening;
   }
 
   readonly onClose: Event<void> = (listener) => {
@@ -88,7 +90,7 @@ export class PortEnd implements Port {
   }
 
   receive(message: string | Uint8Array): void {
-    if (this.listeners.length && !this.inbox.length) this.deliver(message);
+    if (this.messages.size && !this.inbox.length) this.deliver(message);
     else this.inbox.push(message);
   }
 
@@ -114,7 +116,6 @@ export class PortEnd implements Port {
 
   private deliver(message: string | Uint8Array): void {
     const { data, ports } = decodePortMessage(message);
-    const adopted = ports.map((name) => this.home.adopt(name));
-    for (const listener of this.listeners) listener(data, adopted);
+    this.messages.fire({ data, ports: ports.map((name) => this.home.adopt(name)) });
   }
 }

@@ -59,7 +59,8 @@ function createHost(): ProcessHost {
     isQuitting = true;
     // a save that hangs must not keep a process that nobody speaks to any more
     setTimeout(() => process.exit(1), longestSave).unref();
-    await Promise.allSettled([...saves].map(async (save) => save()));
+    const done = await Promise.allSettled([...saves].map(async (save) => save()));
+    for (const one of done) if (one.status === 'rejected') console.error('[quit] not saved:', one.reason);
     process.exit(0);
   };
   // the main process is gone, closed the terminal, or a signal ended everything

@@ -134,10 +134,6 @@ export class Shell {
     });
   }
 
-  get isHeadless(): boolean {
-    return this.options.headless;
-  }
-
   createWindow(options: WindowOptions): ShellWindow {
     const window = this.windows.create(options);
     this.know(window.contents);
@@ -274,8 +270,8 @@ export class Shell {
     });
   }
 
-  /** The page that asked is gone or starts anew. */
-  endWorkersOf(owner: ContentsId): void {
+  /** The page that asked is gone. */
+  private endWorkersOf(owner: ContentsId): void {
     for (const entry of this.workers.values()) if (entry.owner === owner) void entry.worker.terminate();
   }
 

@@ -3,6 +3,7 @@ import { openSocket } from '../../base/core/page/socket';
 import { Endpoint } from '../common/endpoint';
 import type { Frame } from '../common/frames';
 import type { ContentsId, Ipc, Port } from '../common/types';
+import { element, openLayer } from './layer';
 
 /** What the main process has put into the page. */
 export interface PageBoot {
@@ -26,6 +27,15 @@ export interface PageShell {
   startWorker(name: string, data?: unknown): PageWorker;
 }
 
+function tellEnd(): void {
+  const text = '终端已退出，本页面的内容不再更新，也不能再操作。';
+  const message = element('p', { className: 'strong', textContent: text });
+  const box = element('section', { className: 'box', role: 'alertdialog' }, [
+    element('div', { className: 'message' }, [message]),
+  ]);
+  openLayer(() => {}).show(box);
+}
+
 export function connectPage(boot: PageBoot): PageShell {
   const socket = openSocket(`ws://${location.host}/bus/${boot.key}`);
   let outbox: string[] | undefined = [];
@@ -42,6 +52,11 @@ export function connectPage(boot: PageBoot): PageShell {
   socket.onOpen(() => {
     for (const text of outbox ?? []) socket.send(text);
     outbox = undefined;
+  });
+  socket.onClose(() => {
+    endpoint.lose();
+    // the terminal's own windows are gone before this; a page in another browser stays, with what it showed last
+    if (window === window.top) setTimeout(tellEnd, 1000);
   });
   socket.onMessage((text) => endpoint.receive(JSON.parse(text as string) as Frame));
 
