@@ -40,6 +40,12 @@ it.each([
   expect(readFileSync(at('target/终端/b.txt'), 'utf8')).toHaveLength(100_000);
 });
 
+// this one opens, but refuses to be read
+it.runIf(process.platform === 'linux')('a file that cannot be read fails the zip', async () => {
+  symlinkSync('/proc/self/mem', at('source/locked'));
+  await expect(zip(at('source'))).rejects.toThrow('EIO');
+});
+
 function tarOf(entries: { path: string; type: 'File' | 'SymbolicLink'; linkpath?: string }[]): string {
   const blocks = entries.flatMap((entry) => {
     const header = new Header({ ...entry, size: entry.type === 'File' ? 4 : 0, mode: 0o644, mtime: new Date(0) });

@@ -18,6 +18,9 @@ export async function tgzip(source: string, target?: string): Promise<void> {
 export async function zip(source: string, target?: string): Promise<void> {
   const file = new ZipFile();
   const path = archiveName(source, target, '.zip');
+  // a file that can't be read is told here, not by the stream of the archive, which would wait for ever
+  const failure = new AbortController();
+  file.on('error', (error) => failure.abort(error));
   // written only after the walk, so that an archive inside the folder does not pack itself
   for (const name of await readdir(source, { recursive: true })) {
     const entry = join(source, name);
@@ -27,7 +30,11 @@ export async function zip(source: string, target?: string): Promise<void> {
     else if (isEmptyFolder) file.addEmptyDirectory(packed);
   }
   file.end();
-  await pipeline(file.outputStream, createWriteStream(path));
+  try {
+    await pipeline(file.outputStream, createWriteStream(path), { signal: failure.signal });
+  } catch (error) {
+    throw failure.signal.reason ?? error;
+  }
 }
 
 /** Unpacks into the folder; without one, into a folder of the archive's name in the working folder. */
