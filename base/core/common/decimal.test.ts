@@ -15,6 +15,7 @@ describe('plain numbers and texts', () => {
     [mod(5.3, 0.1), 0],
     [mod(-7.5, 2), -1.5],
     [add(null, undefined, '', 5), 5],
+    [add(' '.repeat(20), '0.1'.padEnd(20), 0.2), 0.3],
     [add('9007199254740993', '-9007199254740992'), 1],
     [div(1, 0), Infinity],
     [add('停牌', 1), Number.NaN],

@@ -187,8 +187,9 @@ function read(value: Numeric): Value {
   if (typeof value === 'number') return value;
   if (value === null || value === undefined) return 0;
   if (value instanceof Deci) return value.value;
-  const number = Number(value);
-  return value.length <= 15 || Number.isNaN(number) ? number : new Exact(value.trim());
+  const text = value.trim();
+  const number = Number(text);
+  return text.length <= 15 || Number.isNaN(number) ? number : new Exact(text);
 }
 
 /** Zero has no sign here: adding 0 takes it away. */
