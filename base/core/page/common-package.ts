@@ -1,18 +1,4 @@
 // The package `@ob/common` as pages get it: with what a page knows of its environment.
 
 export * from '../common/common-package';
-export {
-  env,
-  getAddonNodePath,
-  getBinary,
-  getPaths,
-  getResourcesFilePath,
-  isDev,
-  isDevTest,
-  isInShell,
-  isMainProcess,
-  isWin,
-  requireAddon,
-  shellMajorVersion,
-  version,
-} from './env';
+export * from './env';
