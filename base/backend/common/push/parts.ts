@@ -1,5 +1,5 @@
 import type { Clock } from '../../../core/common/clock';
-import type { Dataset } from '../../../core/common/dataset';
+import { type Dataset, errorOf } from '../../../core/common/dataset';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
@@ -16,7 +16,8 @@ export interface PartMessage {
 }
 
 interface Waiting {
-  readonly first: PartMessage;
+  /** Tells of the whole message: the first part, or one that failed, without which the tables have a hole. */
+  head: PartMessage;
   readonly parts: Map<number, Table[]>;
   readonly timer: Disposable;
 }
@@ -41,6 +42,7 @@ export class PartAssembler {
     const { totalCounts, currSno, data } = message.data;
     const id = textOf(message.data['reqmsgid']);
     const entry = this.waiting.get(id) ?? this.begin(id, message);
+    if (errorOf(message.data)) entry.head = message;
     entry.parts.set(numberOf(currSno), Array.isArray(data) ? data : []);
     if (entry.parts.size < Number(totalCounts)) return undefined;
     this.end(id);
@@ -48,16 +50,16 @@ export class PartAssembler {
     const merged = merge(parts);
     const byteLen = new TextEncoder().encode(JSON.stringify(merged)).length;
     processLog.log('[parts] done', id, 'parts:', parts.length, 'rows:', merged[0]?.rows?.length ?? 0);
-    return withData(entry.first, { data: merged, byteLen });
+    return withData(entry.head, { data: merged, byteLen });
   }
 
-  private begin(id: string, first: PartMessage): Waiting {
+  private begin(id: string, head: PartMessage): Waiting {
     const timer = this.clock.after(LIMIT_MS, () => {
       this.end(id);
-      processLog.error('[parts] [TimeOut]', first.data['funcid'], id);
-      this.onGivenUp(first);
+      processLog.error('[parts] [TimeOut]', head.data['funcid'], id);
+      this.onGivenUp(head);
     });
-    const entry = { first, parts: new Map(), timer };
+    const entry = { head, parts: new Map(), timer };
     this.waiting.set(id, entry);
     return entry;
   }
@@ -68,7 +70,7 @@ export class PartAssembler {
   }
 }
 
-/** What a first part tells of the whole message. */
+/** What a part tells of the whole message. */
 export function withData({ topic, data }: PartMessage, more: TradeRow): PartMessage {
   const { reqmsgid, funcid, errno, errmsg, convert } = data;
   return { topic, data: { reqmsgid, funcid, errno, errmsg, convert, ...more } };

@@ -239,20 +239,23 @@ it('answers reach their callers, refused ones too; the load and the system state
   expect(answers[3]).toMatchObject({ data: [{ rows: [['1', 2]] }] });
 });
 
-it('joins the parts of an answer in their order, and tells its caller when one never comes', async () => {
+it('joins the parts of an answer in their order, and tells its caller when one failed or never comes', async () => {
   const side = await running();
   await side.connect();
-  const part = (reqmsgid: string, currSno: number) => {
-    const data = [{ keys: ['n'], colnum: 1, rownum: 1, rows: [[currSno]] }];
-    const answer = { reqmsgid, funcid: 1, totalCounts: 3, currSno, data };
+  const part = (reqmsgid: string, currSno: number, error?: object) => {
+    const data = error ? [] : [{ keys: ['n'], colnum: 1, rownum: 1, rows: [[currSno]] }];
+    const answer = { reqmsgid, funcid: 1, errno: 0, errmsg: '', totalCounts: 3, currSno, data, ...error };
     side.sockets.last().hear(JSON.stringify({ topic: 'qxpb.json', data: { data: answer } }));
   };
   for (const currSno of [2, 0, 1]) part('whole', currSno);
+  for (const currSno of [0, 1, 2])
+    part('failed', currSno, currSno === 1 ? { errno: -5, errmsg: '查询失败' } : undefined);
   part('broken', 0);
   side.clock.advance(300_020);
   const answers = side.items().map(({ payload }) => payload.data);
   expect(answers).toMatchObject([
     { reqmsgid: 'whole', data: [{ keys: ['n'], rownum: 3, rows: [[0], [1], [2]] }] },
+    { reqmsgid: 'failed', errno: -5, errmsg: '查询失败' },
     { reqmsgid: 'broken', errcode: -1 },
   ]);
 });
