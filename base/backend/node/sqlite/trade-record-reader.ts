@@ -61,17 +61,17 @@ export class DbReadTradeRecord {
     return (await this.db.queryDataCount(recordTables[kind].name, filter)) as { total: number }[];
   }
 
-  /** Page by page, so that others get their turn. A page that can't be read is missing from `data`, not from `total`. */
+  /** Page by page, so that others get their turn. Rejects when a page can't be read: a part would look like all. */
   async loadAllDataWithPages(
     kind: RecordKind,
     filter: Filter = '',
     orders: readonly OrderBy[] = [],
   ): Promise<RecordList> {
-    const count = await this.getDataCount(kind, filter).catch(() => []);
-    const total = count[0]?.total ?? 0;
+    const [count] = await this.getDataCount(kind, filter);
+    const total = count?.total ?? 0;
     const data: Row[] = [];
     for (let offset = 0; offset < total; offset += pageSize) {
-      const page = await this.getTradeRecord(kind, filter, orders, pageSize, offset).catch(() => []);
+      const page = await this.getTradeRecord(kind, filter, orders, pageSize, offset);
       for (const row of page) data.push(row);
       await new Promise((resolve) => setImmediate(resolve));
     }

@@ -70,6 +70,15 @@ test('reads long lists page by page in their order', async () => {
   expect(await reader.getTradeRecord('miniStkhold', '__EMPTY_DATA__')).toEqual([]);
 });
 
+test('a long list of which a part cannot be read is an error, not a shorter list', async () => {
+  await expect(reader.loadAllDataWithPages('algotask')).rejects.toThrow('no such table');
+  await writer.createTable('miniMatch');
+  const rows = Array.from({ length: 5001 }, (_, kid) => ({ kid }));
+  await writer.upsert('miniMatch', rows);
+  await db.run("UPDATE miniMatchTable SET data_value='{' WHERE kid=5000");
+  await expect(reader.loadAllDataWithPages('miniMatch')).rejects.toThrow('JSON');
+});
+
 test('one asset of a product counts, several do not', async () => {
   await writer.createTable('asset');
   await writer.upsert('asset', [
