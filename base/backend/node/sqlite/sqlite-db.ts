@@ -287,6 +287,11 @@ export class SqliteDB {
   }
 }
 
+/** The place of each column's value in a statement. */
+export function marks(columns: readonly Field[]): string {
+  return columns.map(() => '?').join(',');
+}
+
 /** One value for each column: `data_value` gets the whole row as JSON text, a missing value `fallback`. */
 export function generateRowData(columns: readonly Field[], row: Row, fallback: unknown = null): unknown[] {
   return columns.map((column) => {
@@ -313,10 +318,6 @@ function all(statement: Database.Statement, params: readonly unknown[]): Row[] {
 
 function tail({ filterCondition, orderOptList, limitNum, offset }: SubQuery): string {
   return getQuerySql(filterCondition, orderOptList, limitNum, offset);
-}
-
-function marks(fields: readonly Field[]): string {
-  return fields.map(() => '?').join(',');
 }
 
 function fieldName(field: Field): string {

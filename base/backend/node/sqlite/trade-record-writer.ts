@@ -1,5 +1,5 @@
 import { type Column, isRecordKind, type RecordKind, recordTables } from '../../common/sqlite/trade-record-schema';
-import { SqliteDB, type TableWrite } from './sqlite-db';
+import { marks, SqliteDB, type TableWrite } from './sqlite-db';
 
 export const tradeRecordDb = 'tradeRecord';
 
@@ -69,8 +69,4 @@ export class DbWriteTradeRecord {
     if (twin) writes.push({ sql: sql(twin.name, twin.columns), fields: twin.columns, rows, key });
     await this.db.write(writes);
   }
-}
-
-function marks(columns: readonly Column[]): string {
-  return columns.map(() => '?').join(',');
 }
