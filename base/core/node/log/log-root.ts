@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { formatDate } from '../../common/date';
+import { writeWholeFile } from '../files';
 
 const customRootKey = 'Settings:PBTrade:curLogDir:change_log_dir';
 
@@ -67,8 +68,7 @@ function forgetCustomRoot(files: string[]): void {
   for (const file of files) {
     const { [customRootKey]: dropped, ...settings } = readSettings(file);
     if (dropped === undefined) continue;
-    writeFileSync(`${file}.new`, JSON.stringify(settings));
-    renameSync(`${file}.new`, file);
+    writeWholeFile(file, JSON.stringify(settings));
   }
 }
 
