@@ -3,7 +3,7 @@ import type { TradeCache } from '../../core/common/trade/cache';
 import type { TradeRow } from '../../core/common/trade/row';
 import { Dict } from '../../core/common/vocabulary/captions';
 import { PB_LBM, PB_MSG } from '../../core/common/vocabulary/function-ids';
-import type { LbmResult } from './calls';
+import { type LbmResult, TIMED_OUT } from './calls';
 import { newMessageId } from './envelope';
 import type { MsgManager } from './msg-manager';
 
@@ -49,7 +49,7 @@ export class ResultNotices {
     if (placed.has(funcid)) {
       const notice: TradeRow = {
         kid: newMessageId(),
-        title: hasFailed ? '指令执行失败' : '指令执行成功',
+        title: titleOf(result.errcode),
         remark: result.errmsg,
       };
       if (!hasFailed) notice['fundid'] = this.cache.asset(first['projectid'])?.fundid;
@@ -66,4 +66,10 @@ export class ResultNotices {
   sendNotice(kind: string, msubtype: string, notice: TradeRow): void {
     this.messages.sendNotice(kind, msubtype, notice);
   }
+}
+
+/** Who reads of a failure places the instruction again, which must not happen to one that may have been executed. */
+function titleOf(errcode: number): string {
+  if (errcode === TIMED_OUT) return '指令执行结果未知';
+  return errcode === 0 ? '指令执行成功' : '指令执行失败';
 }
