@@ -124,6 +124,7 @@ export class LoginFlow implements Disposable {
     const params: LoginParams = api.loginParams(userId, { pwd, mac, hdd, checkflags: forceLogin ? '0' : '1' });
     const checked = await step(this.check(request, params, step));
     const uid = Number(checked[0]?.['uid']);
+    if (!uid) throw new Error('the pre-login check names no user');
     await step(this.host.loadSettings(uid));
     baseInfo.onPreLoginCallback(checked, uid);
     this.tell(progress.checked);
