@@ -53,7 +53,7 @@ export function lazyEngine(load: () => Promise<QuoteEngine | undefined>): QuoteE
   let engine: Promise<QuoteEngine | undefined> | undefined;
   const get = async () => {
     engine ??= load();
-    const loaded = await engine.catch(() => undefined);
+    const loaded = await engine.catch((error) => void processLog.error('[QuoteSub][init]', error));
     if (!loaded) {
       processLog.error('[QuoteSub][init]PBTrade 模块未有效加载');
       // the plugin may come later
