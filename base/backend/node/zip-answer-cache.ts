@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
 import { processLog } from '../../core/common/process-log';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { md5 } from '../../core/node/digest';
 import type { AnswerPackage, ResultSet, Row } from '../../schema/common/records';
 
 // Large answers that rarely change stay on disk, one pair of files for each function and set of parameters:
@@ -50,7 +50,7 @@ export class ZipAnswerCache {
   /** The common parameters to send a call with. */
   async prepare<T extends ZipParams>(funcid: number, gparams: T, params: unknown): Promise<T> {
     if (gparams.g_zipstatus !== '1' || !cachedCalls.has(funcid)) return gparams;
-    const g_zipkey = md5(JSON.stringify(params) ?? '').slice(0, 12);
+    const g_zipkey = md5(JSON.stringify(params ?? null)).slice(0, 12);
     const name = `${funcid}_${g_zipkey}`;
     this.pending.set(String(gparams.g_reqmsgid), { funcid, params, name });
     const g_zipmd5 = await this.intactDigest(name);
@@ -120,8 +120,4 @@ function resultsOf(text: string): ResultSet[] {
   const { data } = JSON.parse(text) as { data?: unknown };
   if (!Array.isArray(data)) throw new Error('the text holds no result sets');
   return data;
-}
-
-function md5(content: string | Uint8Array): string {
-  return createHash('md5').update(content).digest('hex');
 }
