@@ -1,19 +1,11 @@
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  statSync,
-  unlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, unlinkSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
 import { formatDate } from '../../base/core/common/date';
 import { DB } from '../../base/core/common/log/levels';
 import type { CLogger } from '../../base/core/common/log/logger';
 import { redactText } from '../../base/core/common/log/redact';
+import { writeWholeFile } from '../../base/core/node/files';
 
 export interface CrashStatsHost {
   userData: string;
@@ -67,7 +59,7 @@ export class CrashStats {
       while (formatDate(timeForm, time) in notes) time++;
       const version = env['CONTENT_VERSION'] ?? '';
       notes[formatDate(timeForm, time)] = `[${tag}] ${redactText(info)}_ver:${version}_runtime:${process.uptime()}`;
-      this.writeJSON(path, notes);
+      writeWholeFile(path, JSON.stringify(notes));
     } catch (error) {
       logger.error('[CrashReport]error', tag, info, error);
     }
@@ -127,7 +119,7 @@ export class CrashStats {
     } else {
       for (const name of Object.keys(stats.files)) if (!seen.has(name)) delete stats.files[name];
     }
-    this.writeJSON(this.statsPath, stats);
+    writeWholeFile(this.statsPath, JSON.stringify(stats));
   }
 
   private readJSON(path: string): Record<string, unknown> {
@@ -138,13 +130,6 @@ export class CrashStats {
       this.host.logger.warn('[CrashReport] begun anew, as the file could not be read:', path, error);
       return {};
     }
-  }
-
-  /** Written aside first: a crash is when half a file is likely. */
-  private writeJSON(path: string, content: object): void {
-    mkdirSync(this.folder, { recursive: true });
-    writeFileSync(`${path}.new`, JSON.stringify(content));
-    renameSync(`${path}.new`, path);
   }
 }
 

@@ -91,11 +91,11 @@ export function handleWindowRequests(context: AppContext): void {
   };
   ipc.handle(IPC_EVENTS.invoke.getPrimaryDisplay, ({ senderId }) => display(senderId));
   ipc.handle(IPC_EVENTS.invoke.getFocusDisplay, ({ senderId }) => display(senderId));
-  ipc.on(
-    IPC_EVENTS.request.openFileFolder,
-    (_event, path) => void context.shell.openPath(dirname(resolve(String(path)))),
-  );
-  ipc.on('shell:open-path', (_event, path) => void context.shell.openPath(resolve(String(path))));
+  const openHere = async (path: string) => {
+    if (!(await context.shell.openPath(path))) processLog.warn(`[openPath]打开: ${path} 失败`);
+  };
+  ipc.on(IPC_EVENTS.request.openFileFolder, (_event, path) => void openHere(dirname(resolve(String(path)))));
+  ipc.on('shell:open-path', (_event, path) => void openHere(resolve(String(path))));
   ipc.on('shell:html-fullscreen', ({ senderId }, on) => own(senderId)?.send('html-fullscreen', on === true));
   const openOutside = async (url: unknown) => {
     const opened = await context.shell.openExternal(String(url)).catch(() => undefined);

@@ -49,12 +49,12 @@ test('what was changed wins over the base file, which is never written', () => {
 test('changes are saved soon, together, and again when it failed', () => {
   const saves = vi.fn();
   open().onSave(saves);
-  mkdirSync(`${configFiles(folder)[0]}.new`);
+  mkdirSync(configFiles(folder)[0]!);
   store.set('a', 1);
   store.set('b', 2);
   clock.advance(100);
-  expect(readdirSync(folder)).toEqual(['main.config-5.1.new']);
-  rmSync(`${configFiles(folder)[0]}.new`, { recursive: true });
+  expect(readdirSync(folder)).toEqual(['main.config-5.1']);
+  rmSync(configFiles(folder)[0]!, { recursive: true });
   clock.advance(5000);
   expect(file('main.config-5.1')).toEqual({ a: 1, b: 2 });
   expect(saves).toHaveBeenCalledTimes(1);

@@ -1,8 +1,9 @@
-import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
+import { writeWholeFile } from '../../base/core/node/files';
 import type { ConfigChange, Owner } from '../common/config-protocol';
 
 /** Read, never written. */
@@ -221,7 +222,7 @@ class LayeredFile {
       if (this.data.has(key)) saved.set(key, this.data.get(key));
       else saved.delete(key);
     }
-    writeWhole(this.path, JSON.stringify(Object.fromEntries(saved)));
+    writeWholeFile(this.path, JSON.stringify(Object.fromEntries(saved)));
     this.changed.clear();
   }
 }
@@ -241,14 +242,7 @@ function readMap(path: string): Map<string, unknown> {
     throw new Error('no settings in it');
   } catch (error) {
     processLog.error('[ConfigStore] unreadable, kept as .broken:', path, error);
-    writeWhole(`${path}.broken`, text);
+    writeWholeFile(`${path}.broken`, text);
     return new Map();
   }
-}
-
-/** A crash leaves the old text or the new one, never half of either. */
-function writeWhole(path: string, text: string): void {
-  const draft = `${path}.new`;
-  writeFileSync(draft, text, { flush: true });
-  renameSync(draft, path);
 }

@@ -37,7 +37,7 @@ export function writeWholeFile(path: string, content: string | Uint8Array): void
   const written = temporaryName(path);
   mkdirSync(dirname(path), { recursive: true });
   try {
-    writeFileSync(written, content);
+    writeFileSync(written, content, { flush: true });
     renameSync(written, path);
   } catch (error) {
     rmSync(written, { force: true });
