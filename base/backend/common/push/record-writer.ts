@@ -57,6 +57,8 @@ interface Queue {
 export class RecordWriter {
   /** The user whose share in instructions is stored. */
   uid: unknown = 0;
+  /** Rows were given up. Until all records are sent again, what came is not all in the tables. */
+  hasLost = false;
   private readonly queues = new Map<string, Queue>();
   private readonly tables = new Set<string>();
   private isPlanned = false;
@@ -127,6 +129,7 @@ export class RecordWriter {
     } catch (error) {
       const again = writing.filter((entry) => !entry.hasFailed);
       const lost = writing.length - again.length;
+      this.hasLost ||= lost > 0;
       processLog.error('[数据插入err]', topic, `${again.length} rows are tried again, ${lost} are not stored:`, error);
       // back to their places, with what is newer by now
       const back = new Map<unknown, Entry>();

@@ -65,7 +65,8 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
     // the numbers that the other agent tells the window are those of pushes that came, these of pushes that stay
     postMessage(message) {
       const { type, payload } = message as AgentMessage;
-      if (type === 'PBMSG_FIXED' && hasLoaded) records.whenStored(() => hasLoaded && onStored(payload));
+      if (type !== 'PBMSG_FIXED' || !hasLoaded) return;
+      records.whenStored(() => hasLoaded && !records.hasLost && onStored(payload));
     },
     close: nothing,
     onMessage(listener) {
@@ -81,6 +82,7 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
     holdsUntilLoaded: false,
     onLogin: (answer) => {
       hasLoaded = false;
+      records.hasLost = false;
       records.uid = getKeyValue(answer, 0, 0, 'g_userid');
     },
   });

@@ -120,6 +120,28 @@ it.each([
   expect(second.rows('order')).toMatchObject([{ kid: 'o3' }]);
 });
 
+it('a side that is made again asks for the rows that could not be stored', async () => {
+  const bus = testBus();
+  const other = testSide({ bus, isProcess: true });
+  const first = testSide({ bus });
+  await settle();
+  await other.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
+  await first.connect();
+  first.sockets.last().hear(LOGIN);
+  first.push(finished);
+  first.push(order(1));
+  await first.clock.advanceAsync(9000);
+  first.store.fails = 2;
+  first.push(order(2));
+  await first.clock.advanceAsync(9000);
+  first.push(order(3));
+  await first.clock.advanceAsync(9000);
+  expect([...first.stored['order']!.keys()]).toEqual(['o1', 'o3']);
+  first.leave();
+  await testSide({ bus }).connect('ws://site/msg', true);
+  expect(other.told.filter(({ type }) => type === 'PBMSG_FIXED').at(-1)?.payload).toEqual({ 7: 1 });
+});
+
 it('a process that is made again before the login load was stored has it sent once more', async () => {
   const bus = testBus();
   const thread = testSide({ bus });
