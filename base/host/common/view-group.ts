@@ -93,7 +93,9 @@ export class ViewGroup {
     return bizId === 'ALL' ? [...this.views.keys()] : [bizId];
   }
 
+  /** Nothing for a view that could not be made: who asked for it was told, and the others are to be reached. */
   private async idOf(bizId: BizId): Promise<ContentsId | undefined> {
-    return (await this.views.get(bizId))?.viewId || undefined;
+    const ids = await this.views.get(bizId)?.catch(() => undefined);
+    return ids?.viewId || undefined;
   }
 }

@@ -30,7 +30,8 @@ beforeEach(() => {
   const main = bus.place(0).ipc;
   page = bus.place(1).ipc;
   let lastId = 1;
-  main.handle(channels.create, () => {
+  main.handle(channels.create, (_event, options) => {
+    if (Object(options).url === 'broken') throw new Error('broken');
     lastId++;
     return { viewId: lastId, webContentsId: lastId };
   });
@@ -143,6 +144,15 @@ test('a view that was loaded ahead begins when it is first opened', async () => 
   expect([done, group.findView('t0')?.isPreload]).toEqual([['select 2', 'ready 2'], false]);
   await group.pause();
   expect([await group.showView('t0', false), await group.showView('t0')]).toEqual([false, true]);
+});
+
+test('a view that cannot be made does not keep the others on show', async () => {
+  const group = new ViewGroup(views);
+  await expect(group.createView({ url: 'broken', bizId: 'a' })).rejects.toThrow('broken');
+  await group.createView({ url: 'x', bizId: 'b' });
+  await group.hideView('ALL');
+  await settle();
+  expect(done).toEqual(['select 2', 'hide 2']);
 });
 
 test('a view knows what its window knows, without the securities', () => {
