@@ -2,6 +2,7 @@ import { LoginErrno } from '../../base/backend/common/login-answer';
 import type { Dataset } from '../../base/core/common/dataset';
 import { isRecord, textOf } from '../../base/core/common/trade/row';
 import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
+import { cell } from '../../base/schema/common/answer';
 import type { ResultSet, Row } from '../../base/schema/common/records';
 import { decodeRequest, encodeAnswer } from '../../base/schema/node/firm';
 import type { Answered, Call, Line, Reply } from './calls';
@@ -86,10 +87,6 @@ function resultSets({ sets = [] }: Reply): ResultSet[] {
     const { keys, rows } = dataset(set);
     return { columns: keys, rows: (rows as unknown[][]).map((row) => ({ items: row.map(cell) })) };
   });
-}
-
-function cell(value: unknown): string {
-  return isRecord(value) || Array.isArray(value) ? JSON.stringify(value) : textOf(value);
 }
 
 /** The terminal may hold the answer already: then its digest is all that has to travel. */

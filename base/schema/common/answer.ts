@@ -30,7 +30,8 @@ export function resultSet(rows: readonly Row[], columns = Object.keys(rows[0] ??
   return { columns, rows: rows.map((row) => ({ items: columns.map((column) => cell(row[column])) })) };
 }
 
-function cell(value: unknown): string {
+/** A value as it stands in a result set. */
+export function cell(value: unknown): string {
   if (value === undefined || value === null) return '';
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
