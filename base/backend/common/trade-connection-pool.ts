@@ -172,7 +172,11 @@ export class TradeConnectionPool implements Disposable {
       const bytes = data instanceof Uint8Array ? data : JSON.stringify({ topic: data.topic, data: data.data });
       return this.robinSend(this.activeIndex, bytes);
     }
-    if (!doNotQueue) this.waiting = [...this.waiting, data].slice(-MOST_WAITING);
+    if (doNotQueue) return;
+    this.waiting.push(data);
+    if (this.waiting.length <= MOST_WAITING) return;
+    this.waiting.shift();
+    processLog.warn('[localSend] 消息缓存队列已满，剔除最旧的请求');
   }
 
   /** Sends on the given link, or on the site's next one that is open. */
@@ -180,10 +184,10 @@ export class TradeConnectionPool implements Disposable {
     const group = this.groups[index];
     if (!group) return;
     if (link >= 0) {
-      group.links[link]?.send(data);
-      return;
+      if (group.links[link]?.send(data)) return;
+    } else {
+      for (const _ of group.links) if (group.links[this.robin++ % group.links.length]?.send(data)) return;
     }
-    for (const _ of group.links) if (group.links[this.robin++ % group.links.length]?.send(data)) return;
     processLog.error(`站点${group.server}没有有效连接`);
   }
 

@@ -1,6 +1,7 @@
 import { raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
 import { DisposableStore } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
 import { transExchange, transMarket } from '../../../core/common/trade/quote-constants';
 import { isRecord, textOf } from '../../../core/common/trade/row';
 import { newMessageId } from '../envelope';
@@ -61,7 +62,8 @@ export class CodeList {
       listening.add(this.line.on(`codesearch-response-${id}`, resolve));
     });
     this.line.send('codesearch-request', JSON.stringify({ ...request, id }));
-    const results = member(await raceTimeout(answer, LONGEST, undefined, this.clock), 'results');
+    const late = () => processLog.warn('[codesearch] 行情服务没有应答', request.keyword);
+    const results = member(await raceTimeout(answer, LONGEST, late, this.clock), 'results');
     listening.dispose();
     return Array.isArray(results) ? results : [];
   }
