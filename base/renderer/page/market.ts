@@ -4,6 +4,8 @@ import type { CodeList as Codes } from '../../backend/common/quote/code-list';
 import type { QuoteSub as Quotes } from '../../backend/common/quote/quote-sub';
 import { StockRealtime as Realtime } from '../../backend/common/quote/stock-realtime';
 import type { ResultNotices } from '../../backend/common/result-notices';
+import type { XCServerManager as ServerSwitch } from '../../host/common/server-switch';
+import type { Session } from './session';
 
 // Screens and plugins import these. They are there as soon as the trading window's page has begun.
 
@@ -13,6 +15,8 @@ export let CacheStore: Cache;
 export let CodeList: Codes;
 /** Live quotes by instrument, from whichever level serves them best. */
 export let QuoteSub: Quotes;
+/** Whoever subscribes to the pushes hands it the answer: after a change of the server their numbers start there. */
+export let XCServerManager: ServerSwitch;
 let info: WindowInfo;
 
 /** The live quote of the security that a panel shows, or of a fixed list of them. */
@@ -26,9 +30,10 @@ export class StockRealtime extends Realtime {
 export const sendMsgToNotice: ResultNotices['sendMsgToNotice'] = (...args) => info.notices.sendMsgToNotice(...args);
 
 /** Once, by the trading window's page. */
-export function offerMarket(given: WindowInfo, quotes: Quotes): void {
-  info = given;
-  CacheStore = given.cache;
-  CodeList = given.codeList;
+export function offerMarket(session: Session, quotes: Quotes): void {
+  info = session.info;
+  CacheStore = info.cache;
+  CodeList = info.codeList;
   QuoteSub = quotes;
+  XCServerManager = session.serverSwitch;
 }

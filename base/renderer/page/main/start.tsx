@@ -58,7 +58,7 @@ const host = installHost({
 });
 host.views.init();
 answerViews(host, session, now);
-offerMarket(session.info, createQuoteSub(host, session));
+offerMarket(session, createQuoteSub(host, session));
 offerToLoadAgain(session);
 servePackages();
 connectGridSettings(
