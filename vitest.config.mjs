@@ -1,10 +1,10 @@
 import { defineConfig } from 'vitest/config';
-import { packageAliases } from './scripts/packages.mjs';
+import { nodeAliases } from './scripts/packages.mjs';
 
 const ignored = ['node_modules/**', 'dist/**'];
 
 export default defineConfig({
-  resolve: { alias: packageAliases },
+  resolve: { alias: nodeAliases },
   test: {
     projects: [
       {

@@ -10,7 +10,7 @@ import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { projectFiles } from './files.mjs';
-import { fileName, packageAliases, packageInputs, packageNames, sharedPackages } from './packages.mjs';
+import { fileName, nodeAliases, packageAliases, packageInputs, packageNames, sharedPackages } from './packages.mjs';
 import { root, setup } from './setup.mjs';
 
 const dist = join(root, 'dist');
@@ -43,6 +43,7 @@ async function buildNode(files) {
     entryPoints: Object.fromEntries(entries.map((path) => [basename(path, '.entry.ts'), path])),
     outdir: join(dist, 'node'),
     bundle: true,
+    alias: nodeAliases,
     packages: 'external',
     platform: 'node',
     format: 'esm',

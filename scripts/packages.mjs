@@ -8,7 +8,15 @@ const own = {
   '@ob/constants': 'base/core/common/constants-package.ts',
   '@ob/node': 'base/core/page/node-package.ts',
   '@ob/renderer': 'base/renderer/page/renderer-package.ts',
+  '@ob/trade': 'base/renderer/common/trade-package.ts',
   '@ob/ui': 'base/ui/page/ui-package.ts',
+};
+/** What programs in Node get under the same names: workers of plugins import them too. */
+const inNode = {
+  ...own,
+  '@ob/common': 'base/core/node/common-package.ts',
+  '@ob/node': 'base/core/node/node-package.ts',
+  '@ob/workers': 'base/workers/node/workers-package.ts',
 };
 const libraries = ['react', 'react/jsx-runtime', 'react-dom', 'react-dom/client', 'mobx', 'mobx-react-lite'];
 const prefix = 'shared-package:';
@@ -19,6 +27,8 @@ export const packageAliases = Object.entries(own).map(([name, path]) => ({
   find: new RegExp(`^${name}$`),
   replacement: join(root, path),
 }));
+
+export const nodeAliases = Object.fromEntries(Object.entries(inNode).map(([name, path]) => [name, join(root, path)]));
 
 /** What the bundler is to build for the import map, by a name for the file. */
 export function packageInputs() {

@@ -1,5 +1,6 @@
 // The folder of a file says where it may run, and with that what it may import:
 //   common  anywhere: no DOM, no Node          page  Chromium          node  Node
+// A plugin imports itself and the packages (`@ob/…`), so that it can be built elsewhere; nothing imports a plugin.
 // This check holds every import to that. `duplicate names` keeps two programs from being built into one file.
 
 import { readFileSync } from 'node:fs';
@@ -9,10 +10,10 @@ import { projectFiles } from './files.mjs';
 import { root } from './setup.mjs';
 
 const mayImport = { common: ['common'], page: ['common', 'page'], node: ['common', 'node'] };
-/** Packages that need what only one room has. The others run anywhere. */
+/** Packages that need what only one room has. The others run anywhere; `@ob/node` has a form for pages too. */
 const packageRooms = {
-  page: /^(react|react-dom|mobx-react-lite|@floating-ui\/react)(\/|$)/,
-  node: /^(ws|better-sqlite3|protobufjs|tar|yazl|yauzl|exceljs|iconv-lite|playwright-core|esbuild)(\/|$)/,
+  page: /^(@ob\/renderer|@ob\/ui|react|react-dom|mobx-react-lite|@floating-ui\/react)(\/|$)/,
+  node: /^(@ob\/workers|ws|better-sqlite3|protobufjs|tar|yazl|yauzl|exceljs|iconv-lite|playwright-core|esbuild)(\/|$)/,
 };
 
 export function roomOf(path) {
@@ -40,9 +41,22 @@ function faultsOf(path) {
   const text = readFileSync(join(root, path), 'utf8');
   const imports = [...text.matchAll(/(?:\bfrom\s*|\bimport\s*\(?\s*)['"]([^'"]+)['"]/g)].map((found) => found[1]);
   return imports.flatMap((target) => {
+    const fault = pluginFault(path, target);
+    if (fault) return [fault];
+    if (target === '@ob/node') return room === 'common' ? [`${path}: common may not import ${target}`] : [];
     const other = roomOfImport(path, target);
     return !other || mayImport[room].includes(other) ? [] : [`${path}: ${room} may not import ${target} (${other})`];
   });
+}
+
+function pluginFault(path, target) {
+  if (!target.startsWith('.')) return undefined;
+  const [from, to] = [path, posix.join(posix.dirname(path), target)].map(
+    (file) => /^plugins\/([^/]+)\//.exec(file)?.[1],
+  );
+  if (from === to) return undefined;
+  if (to) return `${path}: may not import ${target}: nothing imports a plugin`;
+  return `${path}: may not import ${target}: plugins import themselves and @ob/… (see plugins/README.md)`;
 }
 
 function roomOfImport(path, target) {

@@ -4,6 +4,7 @@ import * as node from '../../../core/page/node-package';
 import { packageResolver } from '../../../host/common/modules';
 import { addModuleResolver, installPageModules } from '../../../host/page/page-modules';
 import * as ui from '../../../ui/page/ui-package';
+import * as trade from '../../common/trade-package';
 import * as renderer from '../renderer-package';
 
 const packages = {
@@ -11,6 +12,7 @@ const packages = {
   '@ob/constants': constants,
   '@ob/node': node,
   '@ob/renderer': renderer,
+  '@ob/trade': trade,
   '@ob/ui': ui,
 };
 

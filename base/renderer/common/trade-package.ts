@@ -1,0 +1,79 @@
+// The package `@ob/trade`, as plugins import it: the vocabulary, the rules and the arithmetic of the trade, and what code
+// without a screen is built from. It runs anywhere, so rules that stand on it serve a page, a worker thread and a test
+// alike. What it exports is an interface: nothing may be taken away.
+
+export { Asset, algorithmRights, Fund } from '../../backend/common/base-info/assets';
+export type { Stock } from '../../backend/common/base-info/records';
+export { type LbmAnswer, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
+export {
+  makeWorkerEnvelope,
+  newMessageId,
+  PUSH_CHANNELS,
+  WK_SUBTOPIC,
+  WK_TOPIC,
+  type WorkerEnvelope,
+} from '../../backend/common/envelope';
+export * from '../../core/common/async';
+export * from '../../core/common/clock';
+// of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids
+export { sleep } from '../../core/common/clock';
+export * from '../../core/common/dataset';
+export * from '../../core/common/date';
+export * from '../../core/common/decimal';
+export { round } from '../../core/common/decimal';
+export * from '../../core/common/format';
+export * from '../../core/common/json';
+export * from '../../core/common/lifecycle';
+export * from '../../core/common/process-log';
+export * from '../../core/common/push-text';
+export * from '../../core/common/summary';
+export * from '../../core/common/text';
+export * from '../../core/common/throttle';
+export * from '../../core/common/trade/accounts';
+export * from '../../core/common/trade/algo-detail';
+export * from '../../core/common/trade/algo-status';
+export * from '../../core/common/trade/basket';
+export * from '../../core/common/trade/cache';
+export * from '../../core/common/trade/capital-digits';
+export * from '../../core/common/trade/dicts';
+export * from '../../core/common/trade/etf';
+export * from '../../core/common/trade/fixed-income';
+export * from '../../core/common/trade/flags';
+export * from '../../core/common/trade/flow-point';
+export * from '../../core/common/trade/futures';
+export * from '../../core/common/trade/holding-selection';
+export * from '../../core/common/trade/instr-filters';
+export * from '../../core/common/trade/instr-source';
+export * from '../../core/common/trade/instr-status';
+export * from '../../core/common/trade/instr-texts';
+export * from '../../core/common/trade/markets';
+export * from '../../core/common/trade/multi-instr';
+export * from '../../core/common/trade/notice-messages';
+export * from '../../core/common/trade/operate-lists';
+export * from '../../core/common/trade/operations';
+export * from '../../core/common/trade/order-quantity';
+export * from '../../core/common/trade/order-split';
+export * from '../../core/common/trade/ori-param-value';
+export * from '../../core/common/trade/quantities';
+export * from '../../core/common/trade/record-display';
+export * from '../../core/common/trade/record-keys';
+export * from '../../core/common/trade/row';
+export * from '../../core/common/trade/scheme-request';
+export * from '../../core/common/trade/security-kinds';
+export * from '../../core/common/trade/trace-texts';
+export * from '../../core/common/trade/user-posts';
+export * from '../../core/common/trade/validation';
+export * from '../../core/common/trade/workflow-users';
+export * from '../../core/common/user-modes';
+export type { PluginId } from '../../core/common/vocabulary';
+export * from '../../core/common/vocabulary';
+export * from '../../core/common/vocabulary/codes/accounts';
+export * from '../../core/common/vocabulary/codes/algorithms';
+export * from '../../core/common/vocabulary/codes/bonds';
+export * from '../../core/common/vocabulary/codes/client';
+export * from '../../core/common/vocabulary/codes/file-orders';
+export * from '../../core/common/vocabulary/codes/futures';
+export * from '../../core/common/vocabulary/codes/instructions';
+export * from '../../core/common/vocabulary/codes/markets';
+export * from '../../core/common/vocabulary/codes/notices';
+export * from '../../core/common/vocabulary/codes/orders';
