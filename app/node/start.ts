@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
+import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { installProcessLog, processLog } from '../../base/core/common/process-log';
 import type { AppPaths } from '../../base/core/node/env';
 import { HttpClient } from '../../base/core/node/http-client';
@@ -42,9 +43,10 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     settingsFiles: configFiles(paths.userData),
     now: new Date(clock.now()),
   });
+  const { root, logToday, records } = logRoot;
   // processes and worker threads inherit the paths
-  env['OB_APP_PATHS'] = JSON.stringify(updatePaths({ log: logRoot.root, logToday: logRoot.logToday }));
-  const getLogger = mainLoggers({ clock, env, console }, logRoot.logToday);
+  env['OB_APP_PATHS'] = JSON.stringify(updatePaths({ log: root, logToday, records }));
+  const getLogger = mainLoggers({ clock, env, console }, logToday);
   const logger = getLogger();
   installProcessLog(logger);
 
@@ -96,8 +98,11 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   const context: AppContext = new AppContext(shell, clock, guard);
   context.vars.isMutiOpen = shell.instance > 1;
   const utility = createUtilityProcess(shell, clock, { url: 'utility', name: 'utility', logger });
+  const tables = createUtilityProcess(shell, clock, {
+    ...{ url: 'tables', name: 'tables', portEvent: IPC_EVENTS.request.tables, logger },
+  });
   const terminal: Terminal = new Terminal({
-    ...{ shell, clock, context, guard, utility, practice, argv },
+    ...{ shell, clock, context, guard, utility, tables, practice, argv },
     onLogin: () => carryTraces({ ipc: shell.ipc, logger, crashStats, send: terminal.main.send }),
     exit: () => process.exit(0),
   });

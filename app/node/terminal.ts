@@ -25,6 +25,8 @@ export interface TerminalHost {
   context: AppContext;
   guard: ContentsGuard;
   utility: UtilityProcess;
+  /** Keeps the local tables. */
+  tables: UtilityProcess;
   practice?: Disposable;
   /** What the program was started with. */
   argv: string[];
@@ -146,6 +148,7 @@ export class Terminal {
     }
     this.addOrders.queue.close(true);
     utility.kill();
+    this.host.tables.kill();
     for (const part of [...this.hidden, this.host.practice]) part?.dispose();
     await shell.quit();
     then?.();

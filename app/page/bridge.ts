@@ -144,7 +144,7 @@ const globals: BridgeGlobals = {
   OB: bridge,
   plugins: {},
   logger,
-  client: createClient<UtilityProcedures>(ipc, IPC_EVENTS.request.port, systemClock),
+  client: createClient<UtilityProcedures>(ipc, IPC_EVENTS.request.port, systemClock, { db: IPC_EVENTS.request.tables }),
 };
 for (const [name, value] of Object.entries(globals)) {
   if (!(name in window)) Object.defineProperty(window, name, { value, enumerable: true });

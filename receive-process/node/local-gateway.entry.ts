@@ -9,8 +9,7 @@ import { startHiddenProcess } from './runtime';
 
 const { ipc, loaded } = startHiddenProcess('localGateway');
 const program = join(appPaths.appPath, 'node', 'file-interface-service.js');
-const dbDirPath = join(appPaths.logToday, 'sqlite');
-runGatewayService({ ipc, clock: systemClock, dbDirPath, fork: forkService });
+runGatewayService({ ipc, clock: systemClock, dbDirPath: appPaths.records, fork: forkService });
 loaded();
 
 function forkService(): ServiceProcess {

@@ -13,6 +13,6 @@ runReceiveProcess({
   clock: systemClock,
   openSocket,
   wire: new FirmWire(join(appPaths.userData, 'log', 'cache'), systemClock),
-  openRecorder: (events) => startRecordThread(join(appPaths.logToday, 'sqlite'), events),
+  openRecorder: (events) => startRecordThread(appPaths.records, events),
 });
 loaded();

@@ -42,23 +42,35 @@ interface Call {
 const firstRetry = 50;
 const lastRetry = 5000;
 
-/** Calls the procedures of the process that gets the ports sent on `channel`. */
-export function createClient<T>(ipc: Ipc, channel: string, clock: Clock): Client<T> {
-  const link = new Link(() => {
-    const [mine, theirs] = ipc.createPorts();
-    ipc.postMessage(channel, {}, [theirs]);
-    return mine;
-  }, clock);
-  return path(link, []) as Client<T>;
+/**
+ * Calls the procedures of the process that gets the ports sent on `channel`. Groups of them that another process answers
+ * are named in `elsewhere`, with its channel.
+ */
+export function createClient<T>(
+  ipc: Ipc,
+  channel: string,
+  clock: Clock,
+  elsewhere: { readonly [Group in keyof T]?: string } = {},
+): Client<T> {
+  const linkOn = (channel: string) =>
+    new Link(() => {
+      const [mine, theirs] = ipc.createPorts();
+      ipc.postMessage(channel, {}, [theirs]);
+      return mine;
+    }, clock);
+  const others = Object.entries<string | undefined>(elsewhere).flatMap(([group, channel]) =>
+    channel ? [[group, linkOn(channel)] as const] : [],
+  );
+  return path(linkOn(channel), new Map(others), []) as Client<T>;
 }
 
 /** Each step into the client adds a name to the path; the last one says how it is called. */
-function path(link: Link, names: string[]): unknown {
+function path(link: Link, others: ReadonlyMap<string, Link>, names: string[]): unknown {
   return new Proxy(() => undefined, {
     get(_target, name) {
       // whoever awaits the client must not take it for a promise
       if (typeof name !== 'string' || name === 'then') return undefined;
-      return path(link, [...names, name]);
+      return path(names.length ? link : (others.get(name) ?? link), others, [...names, name]);
     },
     apply(_target, _this, [input, handlers]: [unknown, Handlers<unknown>?]) {
       const [target, verb] = [names.slice(0, -1).join('.'), names.at(-1)];

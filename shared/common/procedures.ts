@@ -16,7 +16,7 @@ type Answer<Data> = { error?: string; data: Data };
 
 type RecordQuery = { kind: RecordKind; filter?: Filter; orders?: OrderBy[] };
 
-/** What the utility process does for every page. */
+/** What the utility process does for every page. The tables have a process of their own: a long list must keep no setting. */
 export interface UtilityProcedures {
   persistantStore: {
     get: Query<string, unknown>;

@@ -10,12 +10,14 @@ import { ConfigMirror } from '../common/mirror';
 import { createClient } from '../common/procedure-client';
 import type { UtilityProcedures } from '../common/procedures';
 import { readConfig } from './config-store';
+import { startTables } from './tables';
 import { startUtility } from './utility';
 
 const folder = mkdtempSync(join(tmpdir(), 'utility-'));
-const logToday = join(folder, '20240310', 'sys');
+const records = join(folder, 'records');
 const bus = testBus();
 const { ipc } = bus.place(2);
+const tables = bus.place(3).ipc;
 const saves: (() => void | Promise<void>)[] = [];
 
 startUtility(
@@ -28,13 +30,19 @@ startUtility(
       return toDisposable(() => undefined);
     },
   },
-  { userData: folder, log: folder, logToday },
+  { userData: folder },
   new ManualClock(1),
 );
 const page = bus.place(1).ipc;
 const main = bus.place(0).ipc;
 main.on('port', (event) => main.postMessage('port', {}, event.ports, 2));
-const client = createClient<UtilityProcedures>(page, 'port', new ManualClock());
+const client = createClient<UtilityProcedures>(page, 'port', new ManualClock(), { db: 'tables' });
+startTables(
+  { onPort: (listener) => tables.on('port', ({ ports }, message) => listener(ports[0]!, message)) },
+  { userData: folder, log: folder, records },
+  new ManualClock(1),
+);
+main.on('tables', (event) => main.postMessage('port', {}, event.ports, 3));
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
@@ -68,7 +76,7 @@ test('pages read and write local tables', async () => {
 });
 
 test('pages read the trade records of this run', async () => {
-  const writer = new DbWriteTradeRecord(join(logToday, 'sqlite'));
+  const writer = new DbWriteTradeRecord(records);
   void writer.createTable('instr');
   await writer.upsert('instr', [
     { kid: 1, instrsno: 5, stkcode: '600000' },

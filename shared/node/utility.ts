@@ -1,7 +1,6 @@
-import { join } from 'node:path';
-import { deleteSqliteDB } from '../../base/backend/node/sqlite/trade-record-reader';
 import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import type { AppPaths } from '../../base/core/node/env';
 import type { ProcessHost } from '../../shell/node/process';
 import { PortSocketServer } from '../common/procedure-server';
 import { createSystemDict } from '../common/system-dict';
@@ -9,17 +8,10 @@ import { serveConfig } from './config-service';
 import { ConfigStore } from './config-store';
 import { utilityProcedures } from './utility-procedures';
 
-export interface UtilityPaths {
-  userData: string;
-  /** The root of all logs, and the folder of this run's. */
-  log: string;
-  logToday: string;
-}
-
-/** The process that keeps the settings and the local databases for every page. */
+/** The process that keeps the settings for every page, and does for pages what takes Node. */
 export function startUtility(
   host: Pick<ProcessHost, 'ipc' | 'onPort' | 'onMessage' | 'onQuit'>,
-  { userData, log, logToday }: UtilityPaths,
+  { userData }: Pick<AppPaths, 'userData'>,
   clock: Clock,
 ): void {
   const session = new Map<string, unknown>();
@@ -27,19 +19,10 @@ export function startUtility(
   const store = ConfigStore.getInstance({ folder: userData, clock, userId });
   serveConfig(host.ipc, store, clock.now());
 
-  const server = new PortSocketServer(
-    utilityProcedures({
-      store,
-      dict: createSystemDict(),
-      session,
-      databases: { sdb: { dbName: 'sdb', dbDirPath: join(userData, 'sqlite'), isRandomSuffix: false } },
-      tradeRecordFolder: join(logToday, 'sqlite'),
-    }),
-  );
+  const server = new PortSocketServer(utilityProcedures({ store, dict: createSystemDict(), session }));
   host.onPort((port) => server.addPort(port));
   host.onQuit(() => store.dump());
   host.onMessage((message) => {
     if (message === IPC_EVENTS.pb.closeUtilityProcess) store.dump();
   });
-  void deleteSqliteDB(log, clock.now());
 }

@@ -5,10 +5,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import type { Bridge } from '../../app/page/bridge';
+import type { Bridge, BridgeGlobals } from '../../app/page/bridge';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;
+declare const client: BridgeGlobals['client'];
 
 describe('the running terminal', () => {
   let terminal: RunningTerminal;
@@ -119,6 +120,20 @@ describe('the running terminal', () => {
     expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1')] });
   });
 
+  it('a setting does not wait for a long list', async () => {
+    const waited = await main.evaluate(async () => {
+      const { db, persistantStore } = client;
+      const count =
+        'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n WHERE x < 5e6) SELECT COUNT(*) FROM n';
+      await db.sqliteDB.get.query({ sql: 'SELECT 1' });
+      const begin = performance.now();
+      const list = db.sqliteDB.get.query({ sql: count }).then(() => performance.now() - begin);
+      await persistantStore.get.query('a');
+      return (performance.now() - begin) / (await list);
+    });
+    expect(waited).toBeLessThan(0.5);
+  });
+
   it('a killed utility process comes back, and pages reach it again', async () => {
     const pid = Number(/\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]);
     await login.evaluate(() => OB.config.set('before', 1));
@@ -149,8 +164,6 @@ describe('the running terminal', () => {
 });
 
 const read = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '');
-
-declare const client: { persistantStore: { get: { query(key: string): Promise<unknown> } } };
 
 it('settings survive a kill of the whole program, which leaves nothing behind', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'ombrel-'));

@@ -44,6 +44,8 @@ export const IPC_EVENTS = {
   },
   request: {
     port: 'request.port',
+    /** As above, to the process that keeps the local tables. */
+    tables: 'request.tables',
     bwAction: 'request.bwAction',
     openFileFolder: 'request.openFileFolder',
     updateMsg: 'request.updateMsg',

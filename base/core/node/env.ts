@@ -25,6 +25,8 @@ export interface AppPaths {
   log: string;
   /** The folder that this run logs to. */
   logToday: string;
+  /** Where this run keeps the firm's records. Only its user may read there. */
+  records: string;
   crashDumps: string;
 }
 
@@ -44,7 +46,7 @@ export const isInShell = shellMajorVersion > 0;
 /** One record for the life of the process. `getPaths(true)` and `updatePaths` change it in place. */
 export const appPaths: AppPaths = {
   ...{ resource: '', appPath: '', userData: '', temp: '', home: '', desktop: '', downloads: '' },
-  ...{ log: '', logToday: '', crashDumps: '' },
+  ...{ log: '', logToday: '', records: '', crashDumps: '' },
 };
 /** What was set on purpose, and stays when the paths are worked out again. */
 const chosen: Partial<AppPaths> = {};
@@ -134,6 +136,7 @@ function platformPaths(): AppPaths {
     downloads: userFolder(home, 'DOWNLOAD', 'Downloads'),
     log: join(userData, 'log'),
     logToday: '',
+    records: '',
     crashDumps: join(userData, 'Crashpad'),
   };
 }

@@ -13,6 +13,6 @@ runBackendWorker({
   openSocket,
   open: ({ userDataPath }) => ({
     wire: new FirmWire(join(userDataPath, 'log', 'cache'), systemClock),
-    openRecorder: (events) => startRecordThread(join(appPaths.logToday, 'sqlite'), events),
+    openRecorder: (events) => startRecordThread(appPaths.records, events),
   }),
 });

@@ -9,7 +9,7 @@ import type { Column } from '../../common/sqlite/trade-record-schema';
 
 export interface SqliteOptions {
   dbName: string;
-  /** "sqlite" in the folder of the day's logs unless given. */
+  /** The one for this run's records unless given. */
   dbDirPath?: string;
   /** Unless false, the file's name carries the serial number of this start. */
   isRandomSuffix?: boolean;
@@ -251,7 +251,7 @@ export class SqliteDB {
 
   private getDbPath(): string {
     const { dbName, isRandomSuffix } = this.options;
-    const dbDirPath = this.options.dbDirPath || join(appPaths.logToday, 'sqlite');
+    const dbDirPath = this.options.dbDirPath || appPaths.records;
     if (!existsSync(dbDirPath)) mkdirSync(dbDirPath, { recursive: true });
     const stem = dbName.replace(/\.db$/, '');
     return join(dbDirPath, isRandomSuffix === false ? `${stem}.db` : `${stem}_${process.env['APP_START_SN']}.db`);

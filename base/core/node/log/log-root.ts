@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { formatDate } from '../../common/date';
 import { writeWholeFile } from '../files';
@@ -17,6 +17,8 @@ export interface LogRoot {
   root: string;
   /** Where this run's logs go, also after midnight. */
   logToday: string;
+  /** Where this run's trade records go: wherever the user wants the logs, these stay where nobody else may read. */
+  records: string;
   /** The user's own folder could not be used and was dropped from the settings: tell the user. */
   customFailed: boolean;
 }
@@ -28,18 +30,25 @@ export const customLogRootNotice = {
   buttons: ['关闭'],
 };
 
-/** Finds a folder for the logs before anything else of the program runs. It never fails: at worst it is the temporary one. */
+/**
+ * Finds the folders for logs and records before anything else of the program runs. At worst they are new ones among the
+ * temporary files, which no other user of the machine can open.
+ */
 export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOptions): LogRoot {
   const standard = join(userData, 'log');
   const day = formatDate('yyyyMMdd', now);
+  let temporary = '';
+  const atWorst = () => {
+    temporary ||= mkdtempSync(join(temp, 'ombrel-'));
+    return temporary;
+  };
   const open = (root: string, customFailed = false): LogRoot => {
     const logToday = join(root, day, 'sys');
     mkdirSync(logToday, { recursive: true });
-    return { root, logToday, customFailed };
+    return { root, logToday, records: openRecords(join(standard, day, 'sys'), atWorst), customFailed };
   };
-  let custom = '';
+  const custom = customRoot(settingsFiles);
   try {
-    custom = customRoot(settingsFiles);
     return open(custom || standard);
   } catch (error) {
     console.error('Create log path error:', error);
@@ -52,7 +61,21 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
   } catch (error) {
     console.error('Create log path error:', error);
   }
-  return { root: temp, logToday: join(temp, day, 'sys'), customFailed: custom !== '' };
+  return open(atWorst(), custom !== '');
+}
+
+function openRecords(standard: string, atWorst: () => string): string {
+  for (const parent of [() => standard, atWorst]) {
+    try {
+      const folder = join(parent(), 'sqlite');
+      mkdirSync(folder, { recursive: true });
+      chmodSync(folder, 0o700);
+      return folder;
+    } catch (error) {
+      console.error('Create record path error:', error);
+    }
+  }
+  throw new Error('There is no folder for the records');
 }
 
 function customRoot(files: string[]): string {
@@ -72,6 +95,13 @@ function forgetCustomRoot(files: string[]): void {
   }
 }
 
+/** A broken file names no folder. What becomes of it is for those to say who keep the settings. */
 function readSettings(file: string): Record<string, unknown> {
-  return existsSync(file) ? Object(JSON.parse(readFileSync(file, 'utf8'))) : {};
+  if (!existsSync(file)) return {};
+  try {
+    return Object(JSON.parse(readFileSync(file, 'utf8')));
+  } catch (error) {
+    console.error('Settings that name the log path cannot be read:', file, error);
+    return {};
+  }
 }

@@ -1,6 +1,6 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ManualClock } from '../../common/clock';
 import { chooseLogRoot } from './log-root';
@@ -26,6 +26,8 @@ describe('the folder for logs', () => {
     expect(choose()).toEqual({
       root: join(folder, 'mine'),
       logToday: join(folder, 'mine', '20240105', 'sys'),
+      // the firm's records do not follow
+      records: join(folder, 'log', '20240105', 'sys', 'sqlite'),
       customFailed: false,
     });
     expect(existsSync(choose().logToday)).toBe(true);
@@ -40,10 +42,20 @@ describe('the folder for logs', () => {
     error.mockRestore();
   });
 
-  it('is the temporary one when nothing can be read', () => {
+  it('is the usual one when the settings are broken', () => {
     const error = vi.spyOn(console, 'error').mockReturnValue();
     writeFileSync(join(folder, 'base'), '{');
-    expect(choose()).toMatchObject({ root: join(folder, 'temp'), customFailed: false });
+    expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: false });
+    error.mockRestore();
+  });
+
+  it('is one that others cannot open when the usual one cannot be made', () => {
+    const error = vi.spyOn(console, 'error').mockReturnValue();
+    writeFileSync(join(folder, 'log'), 'a file');
+    mkdirSync(join(folder, 'temp'));
+    const { root, records } = choose();
+    expect([dirname(root), records.startsWith(root)]).toEqual([join(folder, 'temp'), true]);
+    expect([root, records].map((path) => statSync(path).mode & 0o077)).toEqual([0, 0]);
     error.mockRestore();
   });
 });
