@@ -47,6 +47,7 @@ function socketPair(url: string): [Socket, Socket] {
       return true;
     },
     close: () => queueMicrotask(() => ends.forEach((end) => void end.close.fire({ code: 1000 } as never))),
+    cut: () => {},
     onOpen: () => ({ dispose() {} }),
     onMessage: ends[near]?.message.event as Socket['onMessage'],
     onClose: ends[near]?.close.event as Socket['onClose'],

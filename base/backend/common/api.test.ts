@@ -59,15 +59,18 @@ const table = (...rows: number[]) => ({ keys: ['a'], rows: rows.map((a) => [a]),
 describe('an order that was reported as failed is never sent', () => {
   const instruction = { instrstk: { keys: ['projectid'], rows: [[1]] } };
 
-  it('because its time was over while it waited', async () => {
-    const late = api.callLBMAsync(ORDER, instruction, { timeout: 3000 });
+  it('because its time was over while it waited, which is not the same as an order without an answer', async () => {
+    const unsent = api.callLBMAsync(ORDER, instruction, { timeout: 3000 });
     const patient = api.callLBMAsync(ORDER, instruction, { timeout: -1 });
     clock.advance(3000);
-    expect(await late).toMatchObject({ errcode: -109999, errmsg: '数据查询超时[funcid: 30002]' });
+    expect(await unsent).toMatchObject({ errcode: -1, errmsg: expect.stringContaining('未发送') });
     goOnline();
     expect(sent).toHaveLength(1);
     answer({ errcode: 0 });
     expect(await patient).toMatchObject({ errcode: 0 });
+    const unanswered = api.callLBMAsync(ORDER, instruction, { timeout: 3000 });
+    clock.advance(3000);
+    expect(await unanswered).toMatchObject({ errcode: -109999, errmsg: '数据查询超时[funcid: 30002]' });
   });
 
   it('also not by the push side, which is told until when it may', () => {
@@ -82,8 +85,9 @@ describe('an order that was reported as failed is never sent', () => {
     const heard: LbmAnswer[] = [];
     api.callPBBiz(ORDER, instruction, (_request, given) => heard.push(given));
     clock.advance(120_000);
+    expect(heard).toEqual([expect.objectContaining({ errcode: -1 })]);
     goOnline();
-    expect([sent, heard]).toEqual([[], [expect.objectContaining({ errcode: -1 })]]);
+    expect(sent).toEqual([]);
   });
 
   it('because too many others waited too: then its caller hears at once', async () => {

@@ -328,6 +328,7 @@ export class Api {
       const timer =
         timeout > SHORTEST_TIMEOUT &&
         this.host.clock.after(timeout, () => {
+          if (req && this.host.messages.withdraw(req.msgID)) return;
           const errmsg = timeoutText(funcid);
           processLog.error('[PBAgent]', `${name} timeout[${timeout}]:`, errmsg, req?.msgID);
           resolve({ req, jdata: null, data: [], funcid, errcode: TIMED_OUT, errmsg });

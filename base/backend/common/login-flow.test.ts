@@ -38,7 +38,7 @@ function open(replies: Record<number, Reply[]> = {}) {
   const calls: { funcid: number; params: TradeRow; session: unknown }[] = [];
   const messages = new MsgManager(new SessionRecord(), {
     ...{ clock, env: {} },
-    road: { send() {}, onUnsent: () => ({ dispose() {} }) },
+    road: { send() {}, withdraw: () => false, onUnsent: () => ({ dispose() {} }) },
   });
   messages.on(messages.event.loginFinish, () => steps.push('loginFinish'));
   let say: (message: ToMainWindow) => void = () => {};

@@ -17,6 +17,8 @@ import type { TimeoutReport } from './timeout-report';
 /** The way to the back end. A call that it gives up is told in `onUnsent`, and is not sent later. */
 export interface CallRoad {
   send(payload: ApiMessage['payload'], expires?: number): void;
+  /** Gives up the call with this id, if it still waits here. */
+  withdraw(reqmsgid: string): boolean;
   readonly onUnsent: Event<Unsent>;
 }
 
@@ -121,6 +123,14 @@ export class MsgManager extends SessionSetters {
   removeCallBack(msgID: string): void {
     this.pending.get(msgID)?.timer?.dispose();
     this.pending.delete(msgID);
+  }
+
+  /**
+   * For a caller whose time is over. True when the call never left, which its callback has then been told: whoever placed
+   * an order need not wonder what became of it.
+   */
+  withdraw(msgID: string): boolean {
+    return this.host.road.withdraw(msgID);
   }
 
   /** What the push side has received: one message, or a batch of them in `buffer`. */
@@ -253,6 +263,7 @@ export class MsgManager extends SessionSetters {
 
   private timedOut(entry: Pending, timeout: number, replies: boolean, ends: boolean): void {
     const { request, answered } = entry;
+    if (this.withdraw(request.msgID)) return;
     const { funcid, jparams } = request.data;
     const length = JSON.stringify(jparams)?.length;
     if (!answered) processLog.warn(`[callConnector TIMEOUT][${timeout}ms]`, funcid, request.msgID, { length });
@@ -283,7 +294,8 @@ export class MsgManager extends SessionSetters {
     const entry = this.pending.get(id);
     if (!entry) return;
     this.removeCallBack(id);
-    const errmsg = `${callName(entry.request)}${why === 'full' ? '等待发送的请求过多' : '连接异常'}，该请求未发送`;
+    const errmsg = `${why === 'full' ? '等待发送的请求过多' : '未连接交易站点'}，请求未发送，请检查网络或站点设置`;
+    processLog.error(callName(entry.request), errmsg);
     this.call(entry, { reqmsgid: id, errcode: NOT_SENT, errmsg });
   }
 }

@@ -1,7 +1,7 @@
 import type { Clock } from '../../core/common/clock';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import type { ApiMessage, ToPushSide, TransportReport } from './envelope';
+import { type ApiMessage, callOf, type ToPushSide, type TransportReport } from './envelope';
 import type { CallRoad, Unsent } from './msg-manager';
 
 /** Who holds the connection that calls and pushes travel on: a worker thread, or in process mode the receive process. */
@@ -87,6 +87,14 @@ export class PushSides implements CallRoad {
     processLog.warn('[TMPB] 消息缓存队列已满，剔除最旧的请求');
     const oldest = this.waiting.shift();
     if (oldest) this.unsent.fire({ message: oldest, why: 'full' });
+  }
+
+  withdraw(reqmsgid: string): boolean {
+    const message = this.waiting.find((other) => callOf(other).reqmsgid === reqmsgid);
+    if (!message) return false;
+    this.waiting = this.waiting.filter((other) => other !== message);
+    this.unsent.fire({ message, why: 'expired' });
+    return true;
   }
 
   receive(side: PushSide, report: TransportReport): void {

@@ -103,7 +103,7 @@ export class SiteLink implements Disposable {
   private letGo(): void {
     this.using.clear();
     this.serverTimer?.dispose();
-    this.socket?.close();
+    this.socket?.cut();
     this.socket = undefined;
     this.isOpen = false;
   }

@@ -5,7 +5,7 @@ import { type Forwarded, fromForwarded, toForwarded } from './envelope';
 
 // Pages may not connect to anything but this machine. A Node thread holds their sockets and passes on what they say.
 
-type Command = { id: number } & ({ open: string; protocol?: string } | { data: Forwarded } | { close: true });
+type Command = { id: number } & ({ open: string; protocol?: string } | { data: Forwarded } | { end: 'close' | 'cut' });
 type News = { id: number } & ({ opened: true } | { data: Forwarded } | { closed: { code: number; reason: string } });
 
 interface Relayed {
@@ -61,6 +61,10 @@ export function relayedSockets(connect: () => Port): OpenSocket {
       },
     });
     say({ id, open: url, protocol });
+    const end = (how: 'close' | 'cut') => {
+      isOpen = false;
+      if (sockets.has(id)) say({ id, end: how });
+    };
     return {
       url,
       get isOpen() {
@@ -70,10 +74,8 @@ export function relayedSockets(connect: () => Port): OpenSocket {
         if (isOpen) say({ id, data: toForwarded(data) });
         return isOpen;
       },
-      close() {
-        isOpen = false;
-        if (sockets.has(id)) say({ id, close: true });
-      },
+      close: () => end('close'),
+      cut: () => end('cut'),
       onOpen: opened.event,
       onMessage: messages.event,
       onClose: closed.event,
@@ -107,9 +109,9 @@ export function serveSockets(port: Port, openSocket: OpenSocket): void {
     } else if ('data' in command) {
       const data = fromForwarded(command.data);
       if (data !== undefined) sockets.get(id)?.send(data);
-    } else sockets.get(id)?.close();
+    } else sockets.get(id)?.[command.end]();
   });
   port.onClose(() => {
-    for (const socket of sockets.values()) socket.close();
+    for (const socket of sockets.values()) socket.cut();
   });
 }

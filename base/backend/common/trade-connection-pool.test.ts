@@ -67,6 +67,10 @@ class FakeSocket implements Socket {
     this.isClosed = true;
   }
 
+  cut(): void {
+    this.isClosed = true;
+  }
+
   open(): this {
     this.isOpen = true;
     this.opened.fire();

@@ -61,6 +61,8 @@ export class Transport {
   connect(url: string, isRestart = false): void {
     this.close();
     this.opening = this.host.clock.after(RECONNECT_MS, () => {
+      // what the old connection missed says nothing about this one
+      this.heartbeat?.dispose();
       this.url = url;
       this.isRestart = isRestart;
       this.isClosed = false;
@@ -83,12 +85,13 @@ export class Transport {
     });
   }
 
-  /** Tells nobody. Only when no other site is found in a minute do the missed heartbeats report it. */
+  /**
+   * Tells nobody. Only when no other site is found in a minute do the missed heartbeats report it. Nothing that was sent
+   * may arrive from now on: its sender is told that the outcome is unknown, and may send it again.
+   */
   close(): void {
     this.opening?.dispose();
-    this.listening.clear();
-    this.socket?.close();
-    this.socket = undefined;
+    this.cut();
   }
 
   /**
@@ -130,7 +133,14 @@ export class Transport {
       return;
     }
     processLog.error('[transport] 心跳丢失次数过多');
+    this.cut();
     this.reportClose('no heartbeat');
+  }
+
+  private cut(): void {
+    this.listening.clear();
+    this.socket?.cut();
+    this.socket = undefined;
   }
 
   private hear(data: string | Uint8Array): void {

@@ -10,7 +10,10 @@ export interface Socket {
   /** Open from `onOpen` until `onClose`; a text or bytes sent outside that time is dropped and answered false. */
   readonly isOpen: boolean;
   send(data: string | Uint8Array): boolean;
+  /** What was sent before still arrives, however late. */
   close(): void;
+  /** Ends at once. What has not left this machine by now never will. */
+  cut(): void;
   readonly onOpen: Event<void>;
   readonly onMessage: Event<string | Uint8Array>;
   /** Fires once, also when the socket never opened. */

@@ -23,6 +23,8 @@ export const openSocket: OpenSocket = (url, protocol) => {
       return true;
     },
     close: () => ws.close(),
+    // a page's sockets end on this machine, where nothing waits
+    cut: () => ws.close(),
     onOpen: opened.event,
     onMessage: messages.event,
     onClose: closed.event,

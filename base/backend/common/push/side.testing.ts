@@ -32,6 +32,7 @@ export function testSockets() {
         socket.isOpen = false;
         closed.fire({ code: 1000, reason: '' });
       },
+      cut: () => socket.close(),
       onOpen: opened.event,
       onMessage: messages.event,
       onClose: closed.event,
