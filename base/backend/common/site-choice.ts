@@ -10,6 +10,8 @@ export interface SiteState {
   readonly firstAttempt: number;
   /** The user asked for this one. */
   readonly isManulSelect: boolean;
+  /** It took connections lately on which it said nothing. */
+  readonly wasSilent: boolean;
 }
 
 /** How long a site that the user asked for may keep the others waiting. */
@@ -19,12 +21,14 @@ const TRIES = 3;
 /**
  * The place of the site to use, or undefined when that can't be said yet: no site is used before the servers behind one
  * have answered. The user's own choice comes first, for a while. After it comes the site at `preferred` when the
- * sites' order counts, else the fastest.
+ * sites' order counts, else the fastest. One that was silent is used when no other answers.
  */
 export function chooseSite(sites: readonly SiteState[], now: number, preferred?: number): number | undefined {
   const answering = sites.filter(isAnswering);
   if (!answering.length) return undefined;
-  const asked = sites.find((site) => site.isManulSelect);
+  const isOnlyChoice = answering.every((site) => site.wasSilent);
+  const isFit = (site: SiteState) => !site.wasSilent || (isOnlyChoice && isAnswering(site));
+  const asked = sites.find((site) => site.isManulSelect && isFit(site));
   if (asked) {
     if (asked.isOpen) return found(sites, asked, '[指定优先] 选取登录设置站点');
     const isLate = asked.attempts >= 1 && now - asked.firstAttempt > PATIENCE;
@@ -32,9 +36,11 @@ export function chooseSite(sites: readonly SiteState[], now: number, preferred?:
     processLog.info('[指定优先] 指定站点不可用，降级为[测速优先]');
   } else if (preferred !== undefined) {
     const site = sites[preferred];
-    return site && isAnswering(site) ? found(sites, site, '[按当前站点配置顺序优先] 选取站点') : undefined;
+    return site && isAnswering(site) && isFit(site)
+      ? found(sites, site, '[按当前站点配置顺序优先] 选取站点')
+      : undefined;
   }
-  const fastest = answering.reduce((best, site) => (site.serverDelay < best.serverDelay ? site : best));
+  const fastest = answering.filter(isFit).reduce((best, site) => (site.serverDelay < best.serverDelay ? site : best));
   return found(sites, fastest, '[测速优先] 选取最快站点');
 }
 

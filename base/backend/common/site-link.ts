@@ -4,6 +4,7 @@ import { processLog } from '../../core/common/process-log';
 import type { OpenSocket, Socket } from '../../core/common/socket';
 import { isRecord } from '../../core/common/trade/row';
 import { newMessageId } from './envelope';
+import { MISSED_HEARTBEATS } from './transport';
 
 /** What a link tells its pool. */
 export interface LinkHost {
@@ -23,7 +24,6 @@ export interface LinkHost {
 
 export const TRADE_PROTOCOL = 'msg-novra';
 const HEARTBEAT = 15_000;
-const MOST_MISSED = 4;
 /** A connection that takes longer to open is given up: the network may swallow the attempt without a word. */
 const OPENING = 10_000;
 const PING = '{"topic":"sys.hb","data":{"method":"ping"}}';
@@ -45,6 +45,8 @@ export class SiteLink implements Disposable {
   delay = -1;
   /** The same for the servers behind the site. */
   serverDelay = -1;
+  /** When the site was last given up because it took a connection and said nothing on it. */
+  silentAt = -Infinity;
   private missed = 0;
   private pingedAt = 0;
   private serverAskedAt = 0;
@@ -121,7 +123,10 @@ export class SiteLink implements Disposable {
 
   private beat(): void {
     this.missed++;
-    if (this.missed >= MOST_MISSED) return this.end(`连接丢失或超时，重新建立连接 ${this.missed}`);
+    if (this.missed >= MISSED_HEARTBEATS) {
+      this.silentAt = this.host.clock.now();
+      return this.end(`连接丢失或超时，重新建立连接 ${this.missed}`);
+    }
     this.pingedAt = this.host.clock.now();
     this.send(PING);
   }

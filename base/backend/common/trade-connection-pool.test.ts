@@ -137,6 +137,33 @@ describe('the site in use', () => {
     expect(last('a').isClosed).toBe(true);
   });
 
+  it.each(['heartbeats', 'orders'])('is another one for a while when the picked one leaves %s unanswered', (what) => {
+    const { clock, pool, pushSides, last } = town([{ NAME: 'mute', isManulSelect: true }, { NAME: 'healthy' }]);
+    last('mute').open();
+    last('healthy').open().say('server.heartbeat');
+    clock.advance(50);
+    expect(pool.getServer()?.name).toBe('mute');
+    if (what === 'orders') {
+      const payload = { url: 'ws://mute:1/msg', conectTime: 1, missedHeartbeats: 4 };
+      pushSides.receive('thread', { type: 'CLOSED', payload });
+    } else {
+      clock.advance(40_000);
+      last('healthy').say('sys.hb');
+      clock.advance(10_000);
+    }
+    clock.advance(1000);
+    last('mute').open().say('server.heartbeat');
+    clock.advance(50);
+    expect(pool.getServer()?.name).toBe('healthy');
+    for (let minute = 0; minute < 10; minute++) {
+      clock.advance(30_000);
+      for (const name of ['mute', 'healthy']) last(name).say('sys.hb');
+    }
+    last('healthy').drop();
+    clock.advance(50);
+    expect(pool.getServer()?.name).toBe('mute');
+  });
+
   it("follows the sites' order where the firm wants it so, one a second", () => {
     const { clock, pool, last } = town([{ NAME: 'down' }, { NAME: 'second' }, { NAME: 'third' }], { byOrder: true });
     for (const name of ['third', 'second']) last(name).open().say('server.heartbeat');
@@ -147,7 +174,7 @@ describe('the site in use', () => {
   });
 
   const site = (state: Partial<SiteState>): SiteState => ({
-    ...{ name: '', isOpen: true, serverDelay: 5, attempts: 1, firstAttempt: 0, isManulSelect: false },
+    ...{ name: '', isOpen: true, serverDelay: 5, attempts: 1, firstAttempt: 0, isManulSelect: false, wasSilent: false },
     ...state,
   });
   const asked = { isManulSelect: true, isOpen: false, serverDelay: -1 };
@@ -158,6 +185,8 @@ describe('the site in use', () => {
     ["the user's own is waited for", [site({}), site(asked)], 3000, undefined],
     ['but not for ever', [site({}), site(asked)], 3001, 0],
     ['nor after three attempts', [site({}), site({ ...asked, attempts: 3 })], 0, 0],
+    ['nor when it was silent', [site({}), site({ ...asked, isOpen: true, wasSilent: true })], 0, 0],
+    ['one that was silent, when no other answers', [site({ isOpen: false }), site({ wasSilent: true })], 0, 1],
   ])('%s', (_name, sites, now, index) => {
     expect(chooseSite(sites, now)).toBe(index);
   });

@@ -9,6 +9,7 @@ import type { TransportState } from './envelope';
 import type { PushSide, PushSides, SideReport } from './push-sides';
 import { chooseSite, PATIENCE } from './site-choice';
 import { type LinkHost, SiteLink } from './site-link';
+import { MISSED_HEARTBEATS } from './transport';
 
 export interface PoolHost {
   readonly clock: Clock;
@@ -42,6 +43,8 @@ const MOST_WAITING = 100;
 /** Sites that answer within this time of each other are compared. */
 const CHOICE_DELAY = 50;
 const CONNECT_DELAY = 10;
+/** How long a site that was silent comes after the others, also when the user asked for it. */
+const STEP_BACK = 300_000;
 
 /**
  * The trading window's connections to the trade sites of one data centre. They carry heartbeats: by them one site is
@@ -219,8 +222,9 @@ export class TradeConnectionPool implements Disposable {
     const { clock } = this.host;
     const byOrder = this.isByOrder();
     const sites = this.groups.map(({ name, isManulSelect, links: [main] }) => {
-      const { isOpen, serverDelay, attempts, firstAttempt } = main!;
-      return { name, isManulSelect, isOpen, serverDelay, attempts, firstAttempt };
+      const { isOpen, serverDelay, attempts, firstAttempt, silentAt } = main!;
+      const wasSilent = clock.now() - silentAt < STEP_BACK;
+      return { name, isManulSelect, isOpen, serverDelay, attempts, firstAttempt, wasSilent };
     });
     const index = chooseSite(sites, clock.now(), byOrder ? this.preferred % sites.length : undefined);
     if (index !== undefined) return this.setConnect(index);
@@ -272,6 +276,9 @@ export class TradeConnectionPool implements Disposable {
     }
     const group = this.getServer();
     if (!group || payload?.url !== pushAddress(group)) return;
+    // its heartbeats may be answered here all the same
+    const isSilent = type === 'ERROR' || payload.missedHeartbeats >= MISSED_HEARTBEATS;
+    if (isSilent) group.links[0]!.silentAt = this.host.clock.now();
     processLog.warn(`worker站点 ${payload.url} 关闭引起main连接关闭，重新连接`);
     for (const link of group.links) if (link.isOpen) link.end('推送连接已断开');
   }

@@ -63,6 +63,15 @@ it('gives a silent connection up at the fourth heartbeat, once; any message coun
   expect(messages).toEqual([]);
 });
 
+it('does not take the silence of an earlier connection for its own', () => {
+  open('ws://a/msg');
+  clock.advance(44_000);
+  transport.connect('ws://b/msg');
+  clock.advance(5000);
+  sockets.last().open();
+  expect(events).toEqual(['connected', 'reconnected']);
+});
+
 it('tells that an address could not be opened', () => {
   transport.connect('ws://a/msg', true);
   clock.advance(20);

@@ -23,7 +23,8 @@ export interface TransportHost {
 const PROTOCOL = 'msg-novra';
 const HEARTBEAT = '{"topic":"sys.hb", "data":{"method":"ping", "isWorker": true}}';
 const HEARTBEAT_MS = 15_000;
-const MISSED_HEARTBEATS = 4;
+/** So many without an answer, and the connection is given up. */
+export const MISSED_HEARTBEATS = 4;
 const RECONNECT_MS = 20;
 const RETRY_MS = 3000;
 
