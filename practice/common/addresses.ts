@@ -6,6 +6,9 @@ export const practiceSites = [
   { name: '仿真南方站点', centre: 'southCentre' },
 ] as const;
 
+/** Servers for live quotes. */
+export const quoteSites = ['仿真行情1', '仿真行情2'] as const;
+
 /** Where a terminal finds the practice firm. */
 export interface PracticeAddresses {
   /** Of the content server. */

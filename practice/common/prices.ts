@@ -18,9 +18,9 @@ export interface Quote {
 export class Prices {
   constructor(private readonly clock: Pick<Clock, 'now'>) {}
 
-  quote(security: Security): Quote {
+  quote(security: Priced): Quote {
     const { close, tick, limit } = security;
-    const last = toTick(close * (1 + (limit || 0.02) * wave(phaseOf(security), this.clock.now() / 1000)), tick);
+    const last = this.last(security, this.clock.now());
     return {
       last,
       bid: toTick(last - tick, tick),
@@ -29,18 +29,54 @@ export class Prices {
       lowest: limit && toTick(close * (1 - limit), tick),
     };
   }
+
+  last(security: Priced, time: number): number {
+    return priceAt(security, wave(phaseOf(security), time / 1000));
+  }
+
+  /** Between what prices it stayed from one moment to another. */
+  range(security: Priced, from: number, to: number): { low: number; high: number } {
+    const [low, high] = waveRange(phaseOf(security), from / 1000, to / 1000);
+    return { low: priceAt(security, low), high: priceAt(security, high) };
+  }
+}
+
+export type Priced = Pick<Security, 'market' | 'code' | 'close' | 'tick' | 'limit'>;
+
+function priceAt({ close, tick, limit }: Priced, height: number): number {
+  return toTick(close * (1 + (limit || 0.02) * height), tick);
 }
 
 /** A slow swing, a faster one and a shiver, together never more than half the way to a limit. */
-function wave(phase: number, seconds: number): number {
-  return (
-    0.35 * Math.sin(seconds / 997 + phase) +
-    0.1 * Math.sin(seconds / 61 + 2 * phase) +
-    0.04 * Math.sin(seconds / 3.7 + 5 * phase)
-  );
+const swings = [
+  { size: 0.35, seconds: 997, turn: 1 },
+  { size: 0.1, seconds: 61, turn: 2 },
+  { size: 0.04, seconds: 3.7, turn: 5 },
+];
+
+function wave(phase: number, time: number): number {
+  let height = 0;
+  for (const { size, seconds, turn } of swings) height += size * Math.sin(time / seconds + turn * phase);
+  return height;
 }
 
-function phaseOf({ market, code }: Security): number {
+/** The wave is never outside of this, and comes close to both ends. */
+function waveRange(phase: number, from: number, to: number): [low: number, high: number] {
+  let [low, high] = [0, 0];
+  for (const { size, seconds, turn } of swings) {
+    const [begin, end] = [from / seconds + turn * phase, to / seconds + turn * phase];
+    high += size * highestSine(begin, end);
+    low -= size * highestSine(begin + Math.PI, end + Math.PI);
+  }
+  return [low, high];
+}
+
+function highestSine(from: number, to: number): number {
+  const top = Math.PI / 2 + 2 * Math.PI * Math.ceil((from - Math.PI / 2) / (2 * Math.PI));
+  return top <= to ? 1 : Math.max(Math.sin(from), Math.sin(to));
+}
+
+function phaseOf({ market, code }: Priced): number {
   let hash = market.charCodeAt(0);
   for (let at = 0; at < code.length; at++) hash = (hash * 31 + code.charCodeAt(at)) % 6283;
   return hash / 1000;

@@ -214,6 +214,9 @@ function futuresOf(now: number): Security[] {
   );
 }
 
+/** The fund on which a market's options are. */
+export const underlyings: Readonly<Record<string, string>> = { [sh]: '510010', [sz]: '159001' };
+
 /** Calls and puts on two funds. */
 function optionsOf(now: number): Security[] {
   const funds = [

@@ -3,6 +3,8 @@ import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
 import { Prices } from '../common/prices';
+import { Listing } from '../common/quotes/listing';
+import { MarketData } from '../common/quotes/market-data';
 import { randomOf } from '../common/random';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
@@ -12,6 +14,13 @@ import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
 import { createLoginKeys, Logins } from './logins';
 import { Pushes } from './pushes';
+
+/** As the firm's list of quote servers has them. */
+export interface QuoteSite {
+  NAME: string;
+  HOST: string;
+  PORT: string;
+}
 
 /** What all sites of the practice firm share. */
 export type Firm = Awaited<ReturnType<typeof createFirm>>;
@@ -38,7 +47,24 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
+  const listing = new Listing(securities);
+  const market = new MarketData(clock, prices);
   const files = baseInfoFiles(content, securities);
   const settings = new ClientSettings(folder);
-  return { clock, logins, settings, pushes, securities, prices, projects, exchange, files };
+  /** Where terminals get live quotes; known once the servers listen. */
+  const quoteSites: QuoteSite[] = [];
+  return {
+    clock,
+    logins,
+    settings,
+    pushes,
+    securities,
+    prices,
+    projects,
+    exchange,
+    files,
+    listing,
+    market,
+    quoteSites,
+  };
 }

@@ -10,15 +10,16 @@ import {
 } from '../../base/backend/common/content-files';
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
-import { type PracticeAddresses, practiceAddresses, practiceSites } from '../common/addresses';
+import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import { randomOf } from '../common/random';
 import { type ContentServer, openContentServer } from './content-server';
-import { createFirm } from './firm';
+import { createFirm, type QuoteSite } from './firm';
+import { openQuoteServer } from './quote-server';
 import { openTradeSite } from './trade-site';
 
-// The practice firm as one: a content server and three trade sites, all on this machine only.
+// The practice firm as one: a content server, three trade sites and two quote servers, all on this machine only.
 
 export interface PracticeOptions {
   /** What must outlast the servers, and the key to the control address. */
@@ -28,12 +29,16 @@ export interface PracticeOptions {
   clock?: Clock;
   /** Another one makes other securities and other luck. */
   seed?: number;
+  /** Milliseconds between two pushes of one quote. */
+  quotesEvery?: number;
 }
 
 export interface Practice extends PracticeAddresses {
   faults: Faults;
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
+  /** Where live quotes come from, as terminals are told. */
+  quoteSites: readonly QuoteSite[];
   stop(): Promise<void>;
   /** The addresses alone, for a terminal's settings. */
   toJSON(): object;
@@ -46,6 +51,7 @@ export async function startPractice({
   places = [],
   clock = systemClock,
   seed = 1,
+  quotesEvery,
 }: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
   const controlKey = randomBytes(16).toString('hex');
@@ -55,6 +61,13 @@ export async function startPractice({
     practiceSites.map((site, index) => openTradeSite({ ...site, place: places[index + 1] ?? anywhere }, firm, faults)),
   );
   const { origin, sites } = practiceAddresses([content.port, ...opened.map(({ port }) => port)]);
+  // their addresses come with the firm's settings, so nobody has to know them before
+  const quotes = await Promise.all(
+    quoteSites.map((name) => openQuoteServer({ name, place: anywhere, every: quotesEvery }, firm, faults)),
+  );
+  for (const [index, { port }] of quotes.entries()) {
+    firm.quoteSites.push({ NAME: quoteSites[index] as string, HOST: 'ws://127.0.0.1', PORT: `${port}/ws` });
+  }
   publishLoginFiles(content, sites, firm.logins.publicKey);
   content.open();
   const control = join(folder, 'control');
@@ -65,11 +78,12 @@ export async function startPractice({
     sites,
     faults,
     exchange: firm.exchange,
+    quoteSites: firm.quoteSites,
     toJSON: () => ({ origin, sites }),
     async stop() {
       firm.exchange.dispose();
       rmSync(control, { force: true });
-      await Promise.all([content.stop(), ...opened.map((site) => site.stop())]);
+      await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
     },
   };
 }

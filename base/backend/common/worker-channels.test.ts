@@ -20,6 +20,7 @@ function page(isLoginWindow = false) {
     env: { APP_START_SN: '17', OB_DEBUG: '1', MY_NOVRA_X: 'y', PATH: '/bin' },
     paths: { userData: '/data', logToday: '/log/20240105' },
     uid: () => 7,
+    sysParam: (id: number) => `parameter ${id}`,
     startWorker(program: string) {
       const [port, theirs] = here.ipc.createPorts();
       here.ipc.postMessage('start', program, [theirs], 2);
@@ -41,7 +42,12 @@ it('starts a lazy worker with its first message, tells it where it is, and hears
   const [ready, request] = heard['quote']![0]!;
   expect(ready).toEqual({
     type: 'READY',
-    payload: { ...start, userDataPath: '/data', codeListUpdatePath: '/data/update/codelist.json' },
+    payload: {
+      ...start,
+      userDataPath: '/data',
+      codeListUpdatePath: '/data/update/codelist.json',
+      cloudSiteAddress: 'parameter 911505',
+    },
   });
   expect(request).toEqual({ type: 'REQUEST', payload: { code: '600000' } });
   expect(answers).toEqual([{ heard: 'READY' }, { heard: 'REQUEST' }]);

@@ -3,6 +3,7 @@ import type { Clock } from '../../core/common/clock';
 import { formatDate } from '../../core/common/date';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
+import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import type { ToWorker, WorkerStart } from './envelope';
 
 export interface StartedWorker {
@@ -17,6 +18,8 @@ export interface WorkerChannelHost {
   startWorker(program: string): StartedWorker;
   /** Who is logged in. */
   uid(): number | string;
+  /** The value of a system parameter, once they are loaded. */
+  sysParam(id: number): unknown;
 }
 
 /**
@@ -81,12 +84,19 @@ export class WorkerChannel {
 export type ChannelName = 'log' | 'backend' | 'quote' | 'ftquote' | 'l2quote' | 'amaL2Quote';
 export type Channels = Readonly<Record<ChannelName, WorkerChannel>>;
 
+interface WorkerProgram {
+  program: string;
+  atOnce?: boolean;
+  /** What it is told besides what all are. */
+  told?(host: WorkerChannelHost): Record<string, unknown>;
+}
+
 /** The programs of the workers, and which of them run from the page's start. */
-const programs: Record<ChannelName, { program: string; atOnce?: boolean; told?: Record<string, unknown> }> = {
+const programs: Record<ChannelName, WorkerProgram> = {
   // the run's own log has a thread already; this one writes the files that users keep
-  log: { program: 'log', told: { logPath: '' } },
+  log: { program: 'log', told: () => ({ logPath: '' }) },
   backend: { program: 'backend', atOnce: true },
-  quote: { program: 'quote' },
+  quote: { program: 'quote', told: ({ sysParam }) => ({ cloudSiteAddress: sysParam(SYS_PARAMS.CloudSiteAddress) }) },
   ftquote: { program: 'ftquote', atOnce: true },
   l2quote: { program: 'l2quote' },
   amaL2Quote: { program: 'ama-l2quote' },
@@ -97,7 +107,7 @@ export function createChannels(host: WorkerChannelHost, isLoginWindow = false): 
   const startOf = workerStart(host);
   const channels = Object.fromEntries(
     Object.entries(programs).map(([name, { program, atOnce, told }]) => {
-      const tell = (extra: Record<string, unknown>) => startOf({ ...told, ...extra });
+      const tell = (extra: Record<string, unknown>) => startOf({ ...told?.(host), ...extra });
       const channel = new WorkerChannel(isLoginWindow ? '' : program, tell, host.startWorker);
       if (atOnce) channel.start();
       return [name, channel];

@@ -8,7 +8,7 @@ import {
   StockOptionDirection,
   stock_info_stopFlag,
 } from '../../../base/core/common/vocabulary/codes';
-import type { Security } from '../securities';
+import { type Security, underlyings } from '../securities';
 
 // Securities as terminals load them. Values are texts, as the firm's data base gives them.
 
@@ -112,7 +112,7 @@ const options: Columns = {
   exercisedate: ({ contract }) => contract?.expires,
   multiplierunit: ({ multiplier }) => String(multiplier),
   marginunit: ({ close, multiplier }) => (close * multiplier * 1.2 + 3000).toFixed(2),
-  securityid: ({ market }) => buildStkid(market, market === marketType.sh ? '510010' : '159001'),
+  securityid: ({ market }) => buildStkid(market, underlyings[market] as string),
   minqty: () => '1',
   maxqty: () => '50',
   mktpriceminqty: () => '1',

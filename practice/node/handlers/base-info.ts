@@ -2,6 +2,7 @@ import type { BaseInfoFilesAnswer } from '../../../base/backend/common/base-info
 import { formatDate } from '../../../base/core/common/date';
 import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { assetRow, fundRows, shareholderRows, workflowRows } from '../../common/base-info/accounts';
 import {
@@ -75,7 +76,11 @@ export const baseInfoHandlers: Handlers = {
     sets: workflowRows(projectsOf(session, firm), session.user),
   }),
 
-  [PB_LBM.SYS_PARAM]: () => ({ sets: [parameterRows] }),
+  [PB_LBM.SYS_PARAM]: (_call, { quoteSites }) => ({
+    sets: [
+      [...parameterRows, { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) }],
+    ],
+  }),
   [PB_LBM.QUERY_DICT]: () => ({ sets: [dictionaryRows] }),
   [PB_LBM.QUERY_EXPIREDATE]: (_call, { clock }) => ({ sets: [calendarRows(clock.now())] }),
   [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => ({ sets: [auctionRows] }),

@@ -40,6 +40,8 @@ export interface WindowInfoHost extends Pick<BaseInfoHost, 'readPrivate' | 'repo
   readonly contentVersion: string;
 }
 
+const QUOTE_RESTART = 1000;
+
 /** What the trading window knows besides its trades, and its line to the quote workers. */
 export interface WindowInfo extends Disposable {
   readonly cache: CacheStore;
@@ -92,6 +94,14 @@ export function createWindowInfo(
     }),
   );
   const quotes = new QuoteLine(channels.quote, user);
+  // the firm's parameters say where the quote servers are
+  owned.add(messages.on(MSG_EVENTS.sysParamsLoaded, () => quotes.open()));
+  owned.add(
+    channels.quote.onLost(() => {
+      quotes.close();
+      owned.add(clock.after(QUOTE_RESTART, () => quotes.open()));
+    }),
+  );
   return {
     ...{ cache, quotes },
     notices: new ResultNotices(messages, cache),

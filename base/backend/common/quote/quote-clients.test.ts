@@ -23,6 +23,7 @@ function quotes(uid = 7) {
   const user = new SessionRecord();
   user.PB_USERINFO.uid = uid;
   const line = new QuoteLine(quote.channel, user);
+  line.open();
   const proxy = new FuturesQuoteConnectionProxy(futures.channel);
   return { quote, futures, user, line, proxy, watch: () => new StockRealtime(line, proxy) };
 }

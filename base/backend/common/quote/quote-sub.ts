@@ -83,7 +83,7 @@ export class QuoteSub {
       const side = subscription.sides[level];
       if (subscription.hasLeft) return side?.subId ? this.end(subscription, level) : undefined;
       const isMissing = this.levelsOf(subscription.subInfo).includes(level) && side?.state !== 'running';
-      return isMissing && side?.state !== 'asked' && !this.isHidden ? this.begin(subscription, level) : undefined;
+      return isMissing && side?.state !== 'asked' && !this.isHidden ? this.renew(subscription, level) : undefined;
     });
     await Promise.all(tries);
   }
@@ -122,6 +122,12 @@ export class QuoteSub {
     );
   }
 
+  /** One that failed after it had begun may still be known to its engine. */
+  private async renew(subscription: Subscription, level: Level): Promise<void> {
+    if (subscription.sides[level]?.subId) await this.end(subscription, level);
+    await this.begin(subscription, level);
+  }
+
   private async begin(subscription: Subscription, level: Level): Promise<SubResult> {
     const side: Side = { state: 'asked', subId: '' };
     subscription.sides[level] = side;
@@ -129,7 +135,10 @@ export class QuoteSub {
       if (side.state !== 'ended' && this.isHeard(subscription, level)) subscription.onData(quote);
     };
     const onStatus: OnStatus = (status) => {
-      if (Number(status['errno'])) side.state = 'failed';
+      const errno = Number(status['errno']);
+      if (errno && side.state !== 'ended') side.state = 'failed';
+      // prices come again by themselves
+      else if (errno === 0 && side.state === 'failed') side.state = 'running';
       subscription.onStatus(status);
     };
     let result: SubResult = {};

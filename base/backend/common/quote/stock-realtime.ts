@@ -1,8 +1,10 @@
 import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
 import { FuturesBasisSubTopic, FuturesQuoteSubTopic, transMarket } from '../../../core/common/trade/quote-constants';
+import { isRecord } from '../../../core/common/trade/row';
 import { newMessageId } from '../envelope';
 import type { FuturesQuoteConnectionProxy } from './futures-quote-proxy';
 import type { QuoteLine } from './quote-line';
+import type { QuoteFailure } from './quote-record';
 
 export interface QuotedSecurity {
   market: string;
@@ -17,10 +19,15 @@ export class StockRealtime implements Disposable {
   code = '';
   private isWatching = false;
   private readonly updates = new Emitter<unknown>();
+  private readonly failures = new Emitter<QuoteFailure['error'] | undefined>();
   private readonly owned = new DisposableStore();
   /** The market topics that this panel holds. */
   private readonly topics = new Map<string, Disposable>();
+  /** A `QuoteRecord`, or a list of them. */
   readonly onUpdate = this.updates.event;
+  /** Why no price comes: what was shown last is old from now on. Nothing when prices come again. */
+  readonly onFailure = this.failures.event;
+  private hasFailed = false;
 
   constructor(
     private readonly line: QuoteLine,
@@ -29,7 +36,7 @@ export class StockRealtime implements Disposable {
     readonly ids: readonly QuotedSecurity[] = [],
   ) {
     for (const answer of ['rt-response-', 'rtbatch-response-']) {
-      this.owned.add(line.on(answer + this.sdkID, (quote) => this.updates.fire(quote)));
+      this.owned.add(line.on(answer + this.sdkID, (quote) => this.receive(quote)));
     }
   }
 
@@ -54,7 +61,7 @@ export class StockRealtime implements Disposable {
 
   endWatch(): void {
     if (!this.isWatching) return;
-    this.isWatching = false;
+    this.isWatching = this.hasFailed = false;
     this.line.send('sdk-destroy', JSON.stringify({ id: this.sdkID }));
   }
 
@@ -81,6 +88,14 @@ export class StockRealtime implements Disposable {
     for (const topic of [...this.topics.keys()]) this.unSubTopic(topic);
     this.owned.dispose();
     this.updates.dispose();
+    this.failures.dispose();
+  }
+
+  private receive(quote: unknown): void {
+    const failure = isRecord(quote) ? (quote['error'] as QuoteFailure['error'] | undefined) : undefined;
+    if (failure || this.hasFailed) this.failures.fire(failure);
+    this.hasFailed = Boolean(failure);
+    if (!failure) this.updates.fire(quote);
   }
 }
 

@@ -1,0 +1,380 @@
+// The messages of the quote servers as records. What is no scalar may be missing.
+
+export interface SecuId {
+  exchange: number;
+  code: string;
+}
+
+export interface QuoteError {
+  code: number;
+  text: string;
+}
+
+export interface RTReq {
+  id?: SecuId;
+  scene: number;
+  customFlag: number;
+  subscribe: boolean;
+}
+
+export interface RTBatchReq {
+  ids: SecuId[];
+}
+
+export interface TSReq {
+  id?: SecuId;
+  scene: number;
+  subscribe: boolean;
+}
+
+export interface TickReq {
+  id?: SecuId;
+  from: number;
+  count: number;
+  subscribe: boolean;
+}
+
+export interface KLineReq {
+  id?: SecuId;
+  type: number;
+  direction: number;
+  from: number;
+  count: number;
+  subscribe: boolean;
+}
+
+export interface CapFlowReq {
+  id?: SecuId;
+  type: number;
+  subscribe: boolean;
+}
+
+export interface CapFlowNgReq {
+  id?: SecuId;
+  subscribe: boolean;
+}
+
+export interface RankReq {
+  id?: SecuId;
+  sort: number;
+  sd: number;
+  scene: number;
+  from: number;
+  count: number;
+  pd: number;
+  type: number;
+  rf: number;
+  subscribe: boolean;
+}
+
+export interface OptRankReq {
+  fid: number;
+  sort: number;
+  sd: number;
+  scene: number;
+  from: number;
+  count: number;
+  pd: number;
+  underlyingId?: SecuId;
+  expireDate: string;
+  version: string;
+  subscribe: boolean;
+}
+
+export interface CodeListReq {
+  Ver: number;
+  markets: number[];
+}
+
+export interface CodeSearchReq {
+  type: number;
+  keyword: string;
+  from: number;
+  exchange: number[];
+  secuType: number;
+  count: number;
+}
+
+export interface QuantityPriceReq {
+  id?: SecuId;
+  from: number;
+}
+
+export interface AuthReq {
+  type: number;
+  account: string;
+  token: string;
+  timestamp: number;
+}
+
+export interface Sub {
+  topic: string[];
+}
+
+export interface UnSub {
+  topic: string[];
+}
+
+export interface RTRes {
+  topic: string;
+  quote?: Quote;
+}
+
+export interface RTBatchRes {
+  quotes: Quote[];
+}
+
+export interface Quote {
+  id?: SecuId;
+  data?: QuoteData;
+  info?: SecuInfo;
+  priceBase: number;
+}
+
+export interface QuoteData {
+  /** QuoteDataType: names the part below that this quote has. */
+  type: number;
+  time: string;
+  tradingStatus: number;
+  marketStatus: number;
+  pclose: number;
+  open: number;
+  now: number;
+  high: number;
+  low: number;
+  close: number;
+  change: number;
+  avg: number;
+  accer: number;
+  roc: number;
+  amp: number;
+  volume: number;
+  volumeAfter: number;
+  amount: number;
+  amountAfter: number;
+  index?: QuoteDetail;
+  stock?: QuoteDetail;
+  hkStock?: QuoteDetail;
+  fund?: QuoteDetail;
+  bond?: QuoteDetail;
+  sector?: QuoteDetail;
+  warrant?: QuoteDetail;
+  opt?: QuoteDetail;
+}
+
+export interface QuoteDetail {
+  position: PriceLevel[];
+  in: number;
+  out: number;
+  bidSize: number;
+  askSize: number;
+  cittdiff: number;
+  cittthan: number;
+  turnoverRate: number;
+  volumeRatio: number;
+  pe: number;
+  pb: number;
+  totalLongPosition: number;
+  auctionPrice: number;
+  rise: number;
+  draw: number;
+  fall: number;
+  leads: Quote[];
+}
+
+export interface PriceLevel {
+  bid: number;
+  bidSize: number;
+  ask: number;
+  askSize: number;
+}
+
+export interface SecuInfo {
+  name: string;
+  type1: number;
+  type2: number;
+  stock?: SecuDetail;
+  fund?: SecuDetail;
+  bond?: SecuDetail;
+  index?: SecuDetail;
+  sector?: SecuDetail;
+  opt?: SecuDetail;
+}
+
+export interface SecuDetail {
+  total: number;
+  share: number;
+  bvps: number;
+  eps: number;
+  priceUpperLimit: number;
+  priceLowLimit: number;
+  credit: number;
+  noProfit: number;
+  weightedVotingRights: number;
+  industrySectorId?: SecuId;
+  industrySectorInfo?: SectorName;
+  /** Of options; days are yyyyMMdd. */
+  callPutFlag: number;
+  exercisePrice: number;
+  startDate: number;
+  expireDate: number;
+  exerciseDate: number;
+  contractMultiplierUnit: number;
+  remainingDays: number;
+}
+
+export interface SectorName {
+  name: string;
+}
+
+export interface TSRes {
+  topic: string;
+  priceBase: number;
+  /** Oldest first. */
+  data: TimePoint[];
+}
+
+export interface TimePoint {
+  time: string;
+  pclose: number;
+  price: number;
+  change: number;
+  roc: number;
+  /** In millionths, whatever the price base is. */
+  avg: number;
+  volume: number;
+  amount: number;
+}
+
+export interface TickRes {
+  topic: string;
+  priceBase: number;
+  /** Newest first. */
+  data: Tick[];
+}
+
+export interface Tick {
+  time: string;
+  price: number;
+  volume: number;
+  /** How many trades it stands for. */
+  tick: number;
+  direction: number;
+}
+
+export interface KLineRes {
+  topic: string;
+  priceBase: number;
+  /** Newest first. */
+  data: Bar[];
+}
+
+export interface Bar {
+  time: string;
+  pclose: number;
+  open: number;
+  close: number;
+  high: number;
+  low: number;
+  avg: number;
+  change: number;
+  roc: number;
+  volume: number;
+  amount: number;
+  turnoverRate: number;
+}
+
+export interface CapFlowRes {
+  topic: string;
+  priceBase: number;
+  data?: CapFlow;
+}
+
+export interface CapFlow {
+  time: string;
+  hin: number;
+  bin: number;
+  min: number;
+  sin: number;
+  hout: number;
+  bout: number;
+  mout: number;
+  sout: number;
+  nethin: number;
+  netbin: number;
+  netmin: number;
+  netsin: number;
+  netin: number;
+  in: number;
+  out: number;
+}
+
+export interface CapFlowNgRes {
+  topic: string;
+  priceBase: number;
+  /** Only a snapshot has days and segments. */
+  history?: CapFlowHistory;
+  capflow?: CapFlow;
+}
+
+export interface CapFlowHistory {
+  daily: CapFlowDay[];
+  segment: CapFlowSegment[];
+}
+
+export interface CapFlowDay {
+  time: string;
+  netmainforce: number;
+}
+
+export interface CapFlowSegment {
+  daylength: number;
+  netmainforce: number;
+}
+
+export interface RankRes {
+  total: number;
+  data: RankRow[];
+}
+
+export interface RankRow {
+  id?: SecuId;
+  quote?: QuoteData;
+  info?: SecuInfo;
+  priceBase: number;
+  accer: number;
+  netInflow: number;
+  contribution: number;
+}
+
+export interface CodeListRes {
+  lists: MarketCodes[];
+}
+
+export interface MarketCodes {
+  exchange: number;
+  codes: string[];
+}
+
+export interface CodeSearchRes {
+  results: CodeFound[];
+}
+
+export interface CodeFound {
+  id?: SecuId;
+  info?: SecuInfo;
+}
+
+export interface QuantityPriceRes {
+  priceBase: number;
+  data: PriceVolume[];
+}
+
+export interface PriceVolume {
+  price: number;
+  volume: number;
+}
+
+export interface AuthRes {
+  error?: QuoteError;
+}

@@ -1,0 +1,49 @@
+import { formatDate } from '../../../../base/core/common/date';
+import { safeJSONParse } from '../../../../base/core/common/json';
+import { isRecord } from '../../../../base/core/common/trade/row';
+import { ExchangeToMarket } from '../../../../base/core/common/vocabulary/codes';
+import { Exchange } from '../../../../base/core/common/vocabulary/enums';
+import type { MarketCodes } from '../../../../base/schema/common/quote/records';
+
+/** By trading market and code: options have an exchange of their own, which their market alone doesn't tell. */
+export type CodeMap = ReadonlyMap<string, { exchange: number }>;
+
+export const listedExchanges: readonly number[] = [
+  ...[Exchange.SSE, Exchange.SZSE, Exchange.SHGT, Exchange.SZGT, Exchange.SECT],
+  ...[Exchange.SSEOPT, Exchange.SZEOPT, Exchange.NEEQSECT],
+];
+
+export function codeMapOf(lists: readonly MarketCodes[]): CodeMap {
+  return new Map(
+    lists.flatMap(({ exchange, codes }) => {
+      const market = ExchangeToMarket[exchange];
+      return market === undefined ? [] : codes.map((code) => [`${market}:${code}`, { exchange }] as const);
+    }),
+  );
+}
+
+/** A file that this or an earlier run has written; nothing when it is none. */
+export function readCodeMap(text: string): CodeMap | undefined {
+  const file = safeJSONParse(text);
+  const data = isRecord(file) ? file['data'] : undefined;
+  if (!isRecord(data)) return undefined;
+  const entries = Object.entries(data).flatMap(([key, value]) => {
+    const exchange = isRecord(value) ? Number(value['exchange']) : 0;
+    return ExchangeToMarket[exchange] === undefined ? [] : [[key, { exchange }] as const];
+  });
+  return new Map(entries);
+}
+
+export function writeCodeMap(map: CodeMap): string {
+  return JSON.stringify({ data: Object.fromEntries(map) });
+}
+
+export function isSameDay(one: number, other: number): boolean {
+  return formatDate('yyyyMMdd', new Date(one)) === formatDate('yyyyMMdd', new Date(other));
+}
+
+/** The exchange that a security is really quoted at, when the caller knows its market only. */
+export function exchangeIn(map: CodeMap, exchange: unknown, code: unknown): unknown {
+  const market = ExchangeToMarket[Number(exchange)];
+  return map.get(`${market}:${code}`)?.exchange ?? exchange;
+}

@@ -1,0 +1,122 @@
+import { type Disposable, DisposableStore, Emitter } from '../../../../base/core/common/lifecycle';
+import { QuoteResult } from '../../../../base/schema/common/quote/commands';
+import type { SecuInfo } from '../../../../base/schema/common/quote/records';
+import { type Answer, type Connect, failure, type Header } from './connect';
+import type { QuoteSdkConfigStore } from './settings';
+import type { SubManager } from './sub-manager';
+
+export interface QuoteClient {
+  readonly connect: Connect;
+  readonly subs: SubManager;
+  readonly settings: QuoteSdkConfigStore;
+  /** What was last said of each security that doesn't change with its price, by exchange:code. */
+  readonly infos: Map<string, SecuInfo>;
+  readonly clock: { now(): number; every(ms: number, run: () => void): Disposable };
+}
+
+export type Props = Readonly<Record<string, unknown>>;
+
+/** What makes one kind of request different from the others. */
+export interface MachineKind {
+  command: number;
+  /** The request's message, from what the caller gave. */
+  fields(props: Props, client: QuoteClient): Props;
+  header?(props: Props, client: QuoteClient): Partial<Header>;
+  /** With `subscribe`, the server pushes changes under this topic. */
+  topic?(fields: Props): string;
+  /** With `subscribe`, the request is repeated after so many milliseconds. */
+  every?(props: Props, client: QuoteClient): number;
+  /** Made once for each machine: turns answers and pushes into what is told. Nothing is not told. */
+  merge?(machine: Machine, client: QuoteClient): (answer: Answer) => object | undefined;
+}
+
+/**
+ * One request with all that follows from it: its answer, the pushes of its topic or its repetitions, and the same
+ * request again after a lost connection. Nothing is sent before `request`.
+ */
+export class Machine implements Disposable {
+  /** What the caller gave. */
+  private props: Props;
+  private fields: Props;
+  private clientSeq = 0;
+  private topic = '';
+  private readonly following = new DisposableStore();
+  private readonly answers = new Emitter<object>();
+  private readonly merge: (answer: Answer) => object | undefined;
+  /** Answers, pushes and failures ({ error }). */
+  readonly onData = this.answers.event;
+
+  constructor(
+    private readonly client: QuoteClient,
+    private readonly kind: MachineKind,
+    props: Props = {},
+  ) {
+    this.props = props;
+    this.fields = kind.fields(props, client);
+    this.merge = kind.merge?.(this, client) ?? ((answer) => answer);
+  }
+
+  get given(): Props {
+    return this.props;
+  }
+
+  request(): this {
+    const { kind, client } = this;
+    this.following.clear();
+    if (this.props['subscribe']) {
+      if (kind.topic) this.follow(kind.topic(this.fields));
+      else if (kind.every) this.following.add(client.clock.every(kind.every(this.props, client), () => this.reQuery()));
+    }
+    this.send();
+    return this;
+  }
+
+  /** Asks with some parameters changed; those that are not named stay. */
+  set(props?: Props): void {
+    if (!props) return;
+    this.stop();
+    this.props = { ...this.props, ...props };
+    this.fields = this.kind.fields(this.props, this.client);
+    this.request();
+  }
+
+  /** Only the latest request's answer counts. */
+  reQuery(): void {
+    this.client.connect.forget(this.clientSeq);
+    this.send();
+  }
+
+  dispose(): void {
+    this.stop();
+    this.answers.dispose();
+  }
+
+  private follow(topic: string): void {
+    const { connect, subs } = this.client;
+    this.following.add(connect.onReconnected(() => this.reQuery()));
+    this.following.add(connect.onLost(() => this.receive(failure(QuoteResult.RET_NETERR))));
+    this.following.add(connect.on(topic, (push) => this.receive(push)));
+    // the request itself asks the server to push
+    if (!this.topic) subs.addToSubMap(topic);
+    this.topic = topic;
+    if (connect.isOffline) this.receive(failure(QuoteResult.RET_NETERR));
+  }
+
+  private stop(): void {
+    this.client.connect.forget(this.clientSeq);
+    this.following.clear();
+    if (this.topic) this.client.subs.unSub(this.topic);
+    this.topic = '';
+  }
+
+  private send(): void {
+    const { kind, client, props } = this;
+    const header = { cmd: kind.command, ...kind.header?.(props, client) };
+    this.clientSeq = client.connect.send(header, this.fields, (answer) => this.receive(answer));
+  }
+
+  private receive(answer: Answer): void {
+    const told = answer['error'] ? answer : this.merge(answer);
+    if (told) this.answers.fire(told);
+  }
+}

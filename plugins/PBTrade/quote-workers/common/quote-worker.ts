@@ -1,0 +1,261 @@
+import type { ToWorker, WorkerStart } from '../../../../base/backend/common/envelope';
+import type { Clock } from '../../../../base/core/common/clock';
+import { safeJSONParse } from '../../../../base/core/common/json';
+import type { Disposable } from '../../../../base/core/common/lifecycle';
+import { processLog } from '../../../../base/core/common/process-log';
+import type { OpenSocket } from '../../../../base/core/common/socket';
+import { isRecord, type TradeRow, textOf } from '../../../../base/core/common/trade/row';
+import type { QuoteCodec } from '../../../../base/schema/common/quote/commands';
+import type { MarketCodes } from '../../../../base/schema/common/quote/records';
+import { pack } from '../../../../shell/common/packed';
+import type { Port } from '../../../../shell/common/types';
+import { type CodeMap, codeMapOf, exchangeIn, isSameDay, listedExchanges, readCodeMap, writeCodeMap } from './code-map';
+import { Connect } from './connect';
+import {
+  AuthQuote,
+  CapFlowKind,
+  CodeListKind,
+  CodeSearch,
+  KLine,
+  OptRank,
+  QuantityPrice,
+  Rank,
+  RT,
+  RTBatch,
+  Tick,
+  TS,
+} from './kinds';
+import { Machine, type MachineKind, type Props, type QuoteClient } from './machine';
+import { QuoteSdkConfigStore } from './settings';
+import { quoteSites } from './sites';
+import { SubManager } from './sub-manager';
+import { clientSeqs } from './topics';
+
+export interface QuoteWorkerHost {
+  readonly clock: Clock;
+  readonly openSocket: OpenSocket;
+  readonly codec: QuoteCodec;
+  readonly port: Port;
+  /** The list of codes that outlives this run. */
+  readonly file: {
+    /** When it was written; nothing when there is none. */
+    written(path: string): number | undefined;
+    read(path: string): string;
+    write(path: string, text: string): void;
+  };
+}
+
+/** What windows ask for: "<kind>-request", answered on "<kind>-response-<id>". */
+const requests: Readonly<Record<string, MachineKind>> = {
+  rt: RT,
+  rtbatch: RTBatch,
+  tick: Tick,
+  kline: KLine,
+  ts: TS,
+  capflow: CapFlowKind,
+  qprice: QuantityPrice,
+  codesearch: CodeSearch,
+  optionrank: OptRank,
+  rank: Rank,
+};
+
+/** How the terminal is known to the quote servers. */
+const SOFTWARE_VERSION = 1;
+const DEVICE_TYPE = 1;
+/** A line that says nothing is given up after twice this: prices must not stand still unnoticed for a minute. */
+const HEARTBEAT = 5000;
+const WAIT_WITH_FILE = 2000;
+const WAIT_WITHOUT_FILE = 7000;
+const AUTH_TIMEOUT = 10_000;
+const AUTH_HK_CONNECT = 4;
+const SITE_LOG = 300_000;
+
+/** The window's worker for level-1 quotes. It begins with READY, and answers on all ports that it was given. */
+export function runQuoteWorker(host: QuoteWorkerHost): void {
+  let worker: QuoteWorker | undefined;
+  const ports: Port[] = [host.port];
+  host.port.onMessage((data, attached) => {
+    const message = data as ToWorker;
+    for (const port of attached) {
+      ports.push(port);
+      port.onClose(() => ports.splice(ports.indexOf(port), 1));
+    }
+    if (message.type === 'READY') worker ??= new QuoteWorker(host, ports, message.payload);
+    else if (message.type === 'REQUEST' && isRecord(message.payload)) worker?.request(message.payload);
+  });
+}
+
+class QuoteWorker {
+  private readonly client: QuoteClient;
+  private readonly machines = new Map<string, Machine>();
+  private codes: CodeMap | undefined;
+  /** Requests that need the list of codes, by their id. */
+  private readonly pending = new Map<string, () => void>();
+  private watching: Disposable | undefined;
+  private user: { uid: string; isAuthorised: boolean } = { uid: '', isAuthorised: false };
+  private outbox: object[] = [];
+
+  constructor(
+    private readonly host: QuoteWorkerHost,
+    private readonly ports: readonly Port[],
+    start: WorkerStart,
+  ) {
+    const { clock, openSocket, codec } = host;
+    const settings = new QuoteSdkConfigStore();
+    settings.set({ softwareVer: SOFTWARE_VERSION, deviceType: DEVICE_TYPE, hearbeatInterval: HEARTBEAT });
+    const connect = new Connect({ clock, openSocket, settings, genClientSeq: clientSeqs() }, codec);
+    this.client = { connect, settings, clock, subs: new SubManager(connect), infos: new Map() };
+    void this.start(start);
+  }
+
+  request({ type, payload }: TradeRow): void {
+    const fields = typeof payload === 'string' ? safeJSONParse(payload) : (payload ?? {});
+    if (!isRecord(fields)) return processLog.error('[quote] a request that cannot be read', type, payload);
+    const id = textOf(fields['id']);
+    switch (type) {
+      case 'sdk-destroy':
+        return this.end(id);
+      case 'site-authggt':
+        return void this.authGGT(fields['uid']);
+      case 'site-info-request':
+        return this.tellSites();
+      case 'site-info-watch':
+        this.watching ??= this.client.connect.onStateChange(() => this.tellSites());
+        return;
+      case 'site-info-unwatch':
+        this.watching?.dispose();
+        this.watching = undefined;
+        return;
+    }
+    const name = textOf(type).replace(/-request$/, '');
+    const kind = Object.hasOwn(requests, name) ? requests[name] : undefined;
+    if (!kind || !id) return processLog.error('[quote] unknown request', type, payload);
+    this.ask(`${name}-response-${id}`, id, kind, fields);
+  }
+
+  private ask(answer: string, id: string, kind: MachineKind, fields: Props): void {
+    this.end(id);
+    // `pb`: the caller knows the market as traders do
+    if (fields['pb'] && !this.codes) {
+      this.pending.set(id, () => this.ask(answer, id, kind, fields));
+      return;
+    }
+    const exchange =
+      fields['pb'] && this.codes ? exchangeIn(this.codes, fields['exchange'], fields['code']) : undefined;
+    const machine = new Machine(this.client, kind, { subscribe: true, ...fields, ...(exchange ? { exchange } : {}) });
+    this.machines.set(id, machine);
+    machine.onData((data) => {
+      this.post(answer, data);
+      if (!kind.topic && !kind.every) this.end(id);
+    });
+    machine.request();
+  }
+
+  private end(id: string): void {
+    this.pending.delete(id);
+    this.machines.get(id)?.dispose();
+    this.machines.delete(id);
+  }
+
+  /** The list of codes comes from the servers, or from the last run when they are slow. */
+  private async start(start: WorkerStart): Promise<void> {
+    const { clock, file } = this.host;
+    const path = start.codeListUpdatePath;
+    const hasFile = file.written(path) !== undefined;
+    clock.after(hasFile ? WAIT_WITH_FILE : WAIT_WITHOUT_FILE, () => {
+      if (!this.codes) this.readFile(path);
+    });
+    const sites = quoteSites(start);
+    if (!sites.length) processLog.error('[quote] 没有可用的行情站点');
+    await this.client.connect.init(sites);
+    if (Number(start.uid)) void this.authGGT(start.uid);
+    clock.every(SITE_LOG, () => this.logSites());
+    this.takeCodes(codeMapOf(await this.loadCodes()));
+    const written = file.written(path);
+    if (written !== undefined && isSameDay(written, clock.now())) return;
+    try {
+      if (this.codes) file.write(path, writeCodeMap(this.codes));
+    } catch (error) {
+      processLog.error('[quote] the list of codes was not stored', path, error);
+    }
+  }
+
+  /** Asks until there is an answer. */
+  private loadCodes(): Promise<readonly MarketCodes[]> {
+    const { client, host } = this;
+    return new Promise((resolve) => {
+      const machine = new Machine(client, CodeListKind, { markets: listedExchanges });
+      machine.onData((answer) => {
+        const { lists, error } = answer as { lists?: readonly MarketCodes[]; error?: unknown };
+        if (lists) return resolve(lists);
+        processLog.warn('[quote] 代码表加载失败', error);
+        host.clock.after(client.settings.number('reconnectInterval'), () => machine.request());
+      });
+      machine.request();
+    });
+  }
+
+  private readFile(path: string): void {
+    let codes: CodeMap | undefined;
+    try {
+      if (this.host.file.written(path) !== undefined) codes = readCodeMap(this.host.file.read(path));
+    } catch (error) {
+      processLog.error('[quote] the list of codes could not be read', path, error);
+    }
+    if (codes) this.takeCodes(codes);
+    else this.post('ERROR');
+  }
+
+  /** Also for a list that comes late: what has waited until then runs. */
+  private takeCodes(codes: CodeMap): void {
+    this.codes = codes;
+    const pending = [...this.pending.values()];
+    this.pending.clear();
+    for (const run of pending) run();
+  }
+
+  /** The user's right to quotes of the Hong Kong connect: 0, an error code, or below 0 when there was no answer. */
+  private authGGT(given: unknown, force = false): Promise<number> {
+    const uid = textOf(given);
+    if (Number(uid) && uid !== this.user.uid) this.user = { uid, isAuthorised: false };
+    const { user } = this;
+    processLog.info('[quote] authGGT request:', user.uid);
+    if (user.isAuthorised && !force) return Promise.resolve(0);
+    return new Promise((resolve) => {
+      const timer = this.host.clock.after(AUTH_TIMEOUT, () => resolve(-2));
+      const machine = new Machine(this.client, AuthQuote, { id: user.uid, account: user.uid, subcmd: AUTH_HK_CONNECT });
+      machine.onData((answer) => {
+        timer.dispose();
+        machine.dispose();
+        const { error } = answer as { error?: { code: number } };
+        if (!error) return resolve(-1);
+        user.isAuthorised = error.code === 0;
+        processLog.info('[quote] authGGT response:', user.uid, answer);
+        this.post('site-authggt', answer);
+        resolve(error.code);
+      });
+      machine.request();
+    });
+  }
+
+  private tellSites(): void {
+    this.post('site-info-response', this.client.connect.getState());
+  }
+
+  private logSites(): void {
+    for (const [index, { name, time, status, isActive }] of this.client.connect.getState().siteInfo.entries()) {
+      processLog.info(`[quote] [sites-log-record] quote-site-info-${index}: ${name} ${time} ${status} ${isActive}`);
+    }
+  }
+
+  /** What is said in one go travels as one message. */
+  private post(type: string, payload?: object): void {
+    this.outbox.push(payload ? { type, payload } : { type });
+    if (this.outbox.length > 1) return;
+    queueMicrotask(() => {
+      const packed = pack(this.outbox);
+      this.outbox = [];
+      for (const port of this.ports) port.postMessage(packed);
+    });
+  }
+}

@@ -1,0 +1,376 @@
+import type { Clock } from '../../../base/core/common/clock';
+import { formatDate } from '../../../base/core/common/date';
+import {
+  KLineType,
+  MarketStatus,
+  QuoteDataType,
+  RankSortType,
+  TickDirection,
+} from '../../../base/schema/common/quote/enums';
+import type {
+  Bar,
+  CapFlow,
+  PriceLevel,
+  PriceVolume,
+  Quote,
+  QuoteData,
+  QuoteDetail,
+  RankRow,
+  SecuDetail,
+  SecuInfo,
+  Tick,
+  TimePoint,
+} from '../../../base/schema/common/quote/records';
+import type { Prices } from '../prices';
+import { toTick } from '../securities';
+import type { Listed } from './listing';
+import { MINUTES, type Minute, noise, startOfDay, TradingDay } from './trading-day';
+
+const DAY = 86_400_000;
+const LEVELS = 5;
+/** How far back anything was traded. */
+const OLDEST = 750;
+const TICK = 3000;
+
+/** A day's or a minute's trade, with what was paid last before. */
+type Traded = Minute & { pclose: number };
+
+/** Everything that can be said of a security's trade. All comes from the prices at which orders are matched. */
+export class MarketData {
+  private readonly days = new Map<string, TradingDay>();
+  private readonly past = new Map<string, Minute[]>();
+
+  constructor(
+    private readonly clock: Pick<Clock, 'now'>,
+    private readonly prices: Prices,
+  ) {}
+
+  /** Pushes need no static information: the answer before them had it. */
+  quote(one: Listed, hasInfo: boolean): Quote {
+    const { exchange, priceBase, security } = one;
+    return {
+      id: { exchange, code: security.code },
+      data: this.data(one),
+      info: hasInfo ? this.info(one) : undefined,
+      priceBase,
+    };
+  }
+
+  info(one: Listed): SecuInfo {
+    const { security, type1, type2, part } = one;
+    const { highest, lowest } = this.prices.quote(security);
+    const price = (value = 0) => raw(value, one);
+    const total = Math.round(1e8 * (1 + 40 * noise(security.code)));
+    const { contract } = security;
+    const detail: Partial<SecuDetail> = {
+      ...{ total, share: Math.round(total * 0.8), credit: noise(`${security.code}credit`) > 0.6 ? 1 : 0 },
+      ...{ bvps: price(security.close * 0.6), eps: price(security.close * 0.05) },
+      ...{ priceUpperLimit: price(highest), priceLowLimit: price(lowest) },
+      ...(contract && {
+        callPutFlag: contract.isCall ? 1 : 2,
+        exercisePrice: price(contract.strike),
+        expireDate: Number(contract.expires),
+        exerciseDate: Number(contract.expires),
+        startDate: Number(contract.expires) - 10_000,
+        contractMultiplierUnit: security.multiplier,
+        remainingDays: Math.max(0, Math.ceil((dayOf(contract.expires) - this.clock.now()) / DAY)),
+      }),
+    };
+    return { name: security.name, type1, type2, [part]: detail };
+  }
+
+  /** Oldest first. The second form has the last five days. */
+  points(one: Listed, isFiveDays = false): TimePoint[] {
+    const now = this.clock.now();
+    return this.tradingDays(now, isFiveDays ? 5 : 1).flatMap((day) => {
+      const pclose = this.closeBefore(one, day, now);
+      let [volume, amount] = [0, 0];
+      return this.minutes(one, day, now).map((minute) => {
+        volume += minute.volume;
+        amount += minute.amount;
+        const avg = Math.round((volume ? amount / volume : minute.close) * 1e6);
+        return { ...common(one, { ...minute, pclose }), price: raw(minute.close, one), avg, volume: minute.volume };
+      });
+    });
+  }
+
+  /** Newest first. */
+  bars(one: Listed, type: number, from: number, count: number): Bar[] {
+    const now = this.clock.now();
+    const step = minuteSteps[type];
+    const all = step ? this.minuteBars(one, step, from + count, now) : this.dayBars(one, type, from + count, now);
+    return all.slice(from, from + count).map((bar) => {
+      const { open, high, low, close, volume, amount } = bar;
+      return {
+        ...common(one, bar),
+        ...{ open: raw(open, one), close: raw(close, one), high: raw(high, one), low: raw(low, one) },
+        ...{ avg: raw(volume ? amount / volume : close, one), volume, turnoverRate: 0 },
+      };
+    });
+  }
+
+  /** Newest first. */
+  ticks(one: Listed, from: number, count: number, until = this.clock.now()): Tick[] {
+    const { security } = one;
+    const ticks: Tick[] = [];
+    const newest = Math.floor(until / TICK) * TICK;
+    const day = this.day(one, startOfDay(until));
+    for (let time = newest; time > day.day && ticks.length < from + count; time -= TICK) {
+      const volume = day.volume(time) - day.volume(time - TICK);
+      if (!volume) continue;
+      const [price, before] = [this.prices.last(security, time), this.prices.last(security, time - TICK)];
+      const direction =
+        price > before ? TickDirection.TD_BID : price < before ? TickDirection.TD_ASK : TickDirection.TD_BOTH;
+      ticks.push({
+        time: timeText(time),
+        price: raw(price, one),
+        volume,
+        tick: 1 + Math.floor(volume / 5000),
+        direction,
+      });
+    }
+    return ticks.slice(from);
+  }
+
+  /** What was traded at which price, the highest first. */
+  volumesByPrice(one: Listed): PriceVolume[] {
+    const now = this.clock.now();
+    const volumes = new Map<number, number>();
+    for (const { close, volume } of this.minutes(one, startOfDay(now), now)) {
+      const price = raw(close, one);
+      volumes.set(price, (volumes.get(price) ?? 0) + volume);
+    }
+    return [...volumes].sort(([some], [other]) => other - some).map(([price, volume]) => ({ price, volume }));
+  }
+
+  capitalFlow(one: Listed): CapFlow {
+    const now = this.clock.now();
+    const amount = raw(this.day(one, startOfDay(now)).total(now).amount, one);
+    const part = (name: string, size: number) =>
+      Math.round(amount * size * (0.4 + 0.2 * noise(one.security.code + name)));
+    const [hin, bin, min, sin] = [part('h', 0.2), part('b', 0.3), part('m', 0.3), part('s', 0.2)];
+    const [hout, bout, mout, sout] = [0.2, 0.3, 0.3, 0.2].map((size, at) =>
+      Math.round(amount * size - ([hin, bin, min, sin][at] as number)),
+    ) as [number, number, number, number];
+    const [all, out] = [hin + bin + min + sin, hout + bout + mout + sout];
+    return {
+      ...{ time: timeText(now), hin, bin, min, sin, hout, bout, mout, sout, in: all, out, netin: all - out },
+      ...{ nethin: hin - hout, netbin: bin - bout, netmin: min - mout, netsin: sin - sout },
+    };
+  }
+
+  /** The members of a sector in an order, with their number. */
+  rank(members: readonly Listed[], { sort, isRising, from, count }: Ranking): { total: number; data: RankRow[] } {
+    const keyOf = rankKeys[sort] ?? (rankKeys[RankSortType.RST_CHANGE_PCT] as RankKey);
+    const keys = new Map(members.map((one) => [one, keyOf(one, this.prices)]));
+    const compare = (some: Listed, other: Listed) => {
+      const [a, b] = [keys.get(some) as number | string, keys.get(other) as number | string];
+      return a === b ? 0 : a < b ? -1 : 1;
+    };
+    const order = [...members].sort((some, other) => (isRising ? compare(some, other) : compare(other, some)));
+    const data = order.slice(from, from + count).map((one): RankRow => {
+      const { id, data: quote, info, priceBase } = this.quote(one, true);
+      const { netin } = this.capitalFlow(one);
+      return { id, quote, info, priceBase, accer: quote?.accer ?? 0, netInflow: netin, contribution: 0 };
+    });
+    return { total: members.length, data };
+  }
+
+  private data(one: Listed): QuoteData {
+    const now = this.clock.now();
+    const { security, data: type } = one;
+    const day = this.day(one, startOfDay(now)).total(now);
+    const { bid, ask } = this.prices.quote(security);
+    const fiveMinutesAgo = this.prices.last(security, now - 300_000);
+    const { time, pclose, change, roc, amount } = common(one, { ...day, time: now, pclose: security.close });
+    const detail = type === QuoteDataType.index ? {} : this.book(one, bid, ask, day.volume);
+    const known = QuoteDataType[type] as keyof typeof QuoteDataType;
+    return {
+      ...{ type, time, pclose, change, roc, amount, tradingStatus: security.isSuspended ? 1 : 0 },
+      ...{ marketStatus: MarketStatus.MS_TRADING, open: raw(day.open, one), now: raw(day.close, one) },
+      ...{ high: raw(day.high, one), low: raw(day.low, one), close: 0, volume: day.volume },
+      ...{ avg: raw(day.volume ? day.amount / day.volume : day.close, one), volumeAfter: 0, amountAfter: 0 },
+      ...{
+        accer: percent(day.close, fiveMinutesAgo),
+        amp: percent(security.close + day.high - day.low, security.close),
+      },
+      [known]: detail as QuoteDetail,
+    };
+  }
+
+  /** Offers beside the prices at which the exchange matches. */
+  private book(one: Listed, bid: number, ask: number, volume: number): Partial<QuoteDetail> {
+    const { tick, code, unit = 100 } = one.security;
+    const sizeAt = (price: number) => unit * (1 + Math.floor(400 * noise(code + price)));
+    const position = Array.from({ length: LEVELS }, (_, level): PriceLevel => {
+      const [buy, sell] = [toTick(bid - level * tick, tick), toTick(ask + level * tick, tick)];
+      return { bid: raw(buy, one), bidSize: sizeAt(buy), ask: raw(sell, one), askSize: sizeAt(sell) };
+    });
+    const [bidSize, askSize] = [sum(position.map((at) => at.bidSize)), sum(position.map((at) => at.askSize))];
+    const out = Math.floor(volume * (0.4 + 0.2 * noise(`${code}out`)));
+    return {
+      ...{ position, bidSize, askSize, in: volume - out, out, cittdiff: bidSize - askSize },
+      cittthan: Math.round(((bidSize - askSize) / (bidSize + askSize)) * 10_000),
+      ...{ turnoverRate: Math.round((volume / (8e7 * (1 + 40 * noise(code)))) * 10_000), volumeRatio: 10_000 },
+      ...{ pe: 200_000, pb: 16_667, totalLongPosition: one.data === QuoteDataType.opt ? 5000 : 0 },
+    };
+  }
+
+  /** Weekdays, the oldest first. The last one is today, which is always traded. */
+  private tradingDays(now: number, count: number): number[] {
+    const days = [startOfDay(now)];
+    while (days.length < count) days.push(dayBefore(days.at(-1) as number));
+    return days.reverse();
+  }
+
+  private minutes(one: Listed, day: number, now: number): Minute[] {
+    if (day === startOfDay(now)) return this.day(one, day).minutes(now);
+    const key = `${one.exchange}:${one.security.code}:${day}`;
+    const known = this.past.get(key);
+    if (known) return known;
+    const minutes = new TradingDay(this.prices, one.security, day).minutes(dayAfter(day));
+    const last = minutes.at(-1) as Minute;
+    const close = this.closeOf(one, day, now);
+    Object.assign(last, { close, high: Math.max(last.high, close), low: Math.min(last.low, close) });
+    if (this.past.size > 5000) this.past.clear();
+    this.past.set(key, minutes);
+    return minutes;
+  }
+
+  private closeBefore(one: Listed, day: number, now: number): number {
+    return this.closeOf(one, dayBefore(day), now);
+  }
+
+  /** Of a day that is over. The firm's records have that of the last one. */
+  private closeOf({ security }: Listed, day: number, now: number): number {
+    return day === dayBefore(startOfDay(now)) ? security.close : this.prices.last(security, dayAfter(day));
+  }
+
+  private minuteBars(one: Listed, step: number, count: number, now: number): Traded[] {
+    const days = this.tradingDays(now, Math.min(OLDEST, 1 + Math.ceil((count * step) / MINUTES)));
+    const bars = days.flatMap((day) => {
+      const minutes = this.minutes(one, day, now);
+      let pclose = this.closeBefore(one, day, now);
+      return Array.from({ length: Math.ceil(minutes.length / step) }, (_, index) => {
+        const bar = { ...joined(minutes.slice(index * step, (index + 1) * step)), pclose };
+        pclose = bar.close;
+        return bar;
+      });
+    });
+    return bars.reverse().slice(0, count);
+  }
+
+  private dayBars(one: Listed, type: number, count: number, now: number): Traded[] {
+    const period = periods[type] ?? (periods[KLineType.KT_DAY] as Period);
+    const days = this.tradingDays(now, Math.min(OLDEST, count * period.days));
+    const groups = new Map<string, number[]>();
+    for (const day of days) groups.set(period.name(day), [...(groups.get(period.name(day)) ?? []), day]);
+    const bars = [...groups.values()].map((group) => {
+      const totals = group.map((day) => joined(this.minutes(one, day, now)));
+      return { ...joined(totals), pclose: this.closeBefore(one, group[0] as number, now) };
+    });
+    return bars.reverse().slice(0, count);
+  }
+
+  private day(one: Listed, day: number): TradingDay {
+    const key = `${one.exchange}:${one.security.code}`;
+    const known = this.days.get(key);
+    if (known?.day === day) return known;
+    const begun = new TradingDay(this.prices, one.security, day);
+    this.days.set(key, begun);
+    return begun;
+  }
+}
+
+export interface Ranking {
+  sort: number;
+  isRising: boolean;
+  from: number;
+  count: number;
+}
+
+type RankKey = (one: Listed, prices: Prices) => number | string;
+
+const rankKeys: Readonly<Record<number, RankKey>> = {
+  [RankSortType.RST_CODE]: ({ security }) => security.code,
+  [RankSortType.RST_NOW]: ({ security }, prices) => prices.quote(security).last,
+  [RankSortType.RST_CHANGE_PCT]: ({ security }, prices) => prices.quote(security).last / security.close,
+};
+
+const minuteSteps: Readonly<Record<number, number>> = {
+  [KLineType.KT_MIN1]: 1,
+  [KLineType.KT_MIN5]: 5,
+  [KLineType.KT_MIN10]: 10,
+  [KLineType.KT_MIN15]: 15,
+  [KLineType.KT_MIN30]: 30,
+  [KLineType.KT_MIN60]: 60,
+  [KLineType.KT_MIN120]: 120,
+};
+
+interface Period {
+  days: number;
+  name(day: number): string;
+}
+
+const monthName = (months: number) => (day: number) => {
+  const date = new Date(day);
+  return `${date.getFullYear()}-${Math.floor(date.getMonth() / months)}`;
+};
+
+const periods: Readonly<Record<number, Period>> = {
+  [KLineType.KT_DAY]: { days: 1, name: String },
+  // days since a Monday
+  [KLineType.KT_WEEK]: { days: 5, name: (day) => String(Math.floor((Math.round(day / DAY) - 4) / 7)) },
+  [KLineType.KT_MONTH]: { days: 22, name: monthName(1) },
+  [KLineType.KT_MNT3]: { days: 66, name: monthName(3) },
+  [KLineType.KT_MNT6]: { days: 130, name: monthName(6) },
+  [KLineType.KT_MNT12]: { days: 260, name: monthName(12) },
+};
+
+function joined(parts: readonly Minute[]): Minute {
+  const [first, last] = [parts[0] as Minute, parts.at(-1) as Minute];
+  return {
+    ...{ time: last.time, open: first.open, close: last.close },
+    ...{ high: Math.max(...parts.map(({ high }) => high)), low: Math.min(...parts.map(({ low }) => low)) },
+    ...{ volume: sum(parts.map(({ volume }) => volume)), amount: sum(parts.map(({ amount }) => amount)) },
+  };
+}
+
+/** What all descriptions of some trade have. */
+function common(one: Listed, { time, close, pclose, amount }: Pick<Traded, 'time' | 'close' | 'pclose' | 'amount'>) {
+  return {
+    ...{ time: timeText(time), pclose: raw(pclose, one), change: raw(close, one) - raw(pclose, one) },
+    ...{ roc: percent(close, pclose), amount: raw(amount, one) },
+  };
+}
+
+function raw(value: number, { priceBase }: Pick<Listed, 'priceBase'>): number {
+  return Math.round(value * 10 ** priceBase);
+}
+
+/** In hundredths of a per cent. */
+function percent(value: number, of: number): number {
+  return Math.round((value / of - 1) * 10_000);
+}
+
+function timeText(time: number): string {
+  return formatDate('yyyyMMddhhmmssS', new Date(time));
+}
+
+function dayOf(date: string): number {
+  return new Date(Number(date.slice(0, 4)), Number(date.slice(4, 6)) - 1, Number(date.slice(6))).getTime();
+}
+
+function dayAfter(day: number): number {
+  return startOfDay(day + 1.5 * DAY);
+}
+
+/** The last weekday. */
+function dayBefore(day: number): number {
+  const before = startOfDay(day - DAY / 2);
+  return new Date(before).getDay() % 6 ? before : dayBefore(before);
+}
+
+function sum(numbers: readonly number[]): number {
+  return numbers.reduce((all, one) => all + one, 0);
+}
