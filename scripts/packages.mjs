@@ -16,6 +16,7 @@ const inNode = {
   ...own,
   '@ob/common': 'base/core/node/common-package.ts',
   '@ob/node': 'base/core/node/node-package.ts',
+  '@ob/quotes': 'base/schema/common/quote/quote-package.ts',
   '@ob/workers': 'base/workers/node/workers-package.ts',
 };
 const libraries = ['react', 'react/jsx-runtime', 'react-dom', 'react-dom/client', 'mobx', 'mobx-react-lite'];

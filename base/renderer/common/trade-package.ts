@@ -2,6 +2,8 @@
 // without a screen is built from. It runs anywhere, so rules that stand on it serve a page, a worker thread and a test
 // alike. What it exports is an interface: nothing may be taken away.
 
+export type { Packed } from '../../../shell/common/packed';
+export type { Port } from '../../../shell/common/types';
 export { Asset, algorithmRights, Fund } from '../../backend/common/base-info/assets';
 export type { Stock } from '../../backend/common/base-info/records';
 export { type LbmAnswer, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
@@ -9,10 +11,14 @@ export {
   makeWorkerEnvelope,
   newMessageId,
   PUSH_CHANNELS,
+  type ToWorker,
   WK_SUBTOPIC,
   WK_TOPIC,
   type WorkerEnvelope,
+  type WorkerStart,
 } from '../../backend/common/envelope';
+export type { OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from '../../backend/common/quote/engine';
+export type * from '../../backend/common/quote/quote-record';
 export * from '../../core/common/async';
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids
@@ -26,6 +32,7 @@ export * from '../../core/common/json';
 export * from '../../core/common/lifecycle';
 export * from '../../core/common/process-log';
 export * from '../../core/common/push-text';
+export type { OpenSocket, Socket } from '../../core/common/socket';
 export * from '../../core/common/summary';
 export * from '../../core/common/text';
 export * from '../../core/common/throttle';

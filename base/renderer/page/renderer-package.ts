@@ -1,13 +1,6 @@
 // The package `@ob/renderer`, as plugins import it: the page's one session, its host and what they offer. What it exports
 // is an interface: nothing may be taken away.
 
-export type {
-  OptionRankRow,
-  QuoteFailure,
-  QuoteLevel,
-  QuoteRecord,
-  QuoteValue,
-} from '../../backend/common/quote/quote-record';
 export { TempStore } from '../../backend/common/temp-store';
 export { api, MsgManager, User } from '../../backend/page/backend';
 export { DB } from '../../core/common/log/levels';

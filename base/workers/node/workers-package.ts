@@ -1,7 +1,10 @@
 // The package `@ob/workers`, as programs of plugins import it: what a process or worker thread of the terminal runs on.
 // What it exports is an interface: nothing may be taken away.
 
+export { pack } from '../../../shell/common/packed';
 export { appPaths } from '../../core/node/env';
+export { writeWholeFile } from '../../core/node/files';
 export { openSocket } from '../../core/node/socket';
+export { quoteCodec } from '../../schema/node/quote/quote-codec';
 export { WorkerBase, type WorkerInit } from '../common/worker-base';
 export { startWorkerThread } from './runtime';

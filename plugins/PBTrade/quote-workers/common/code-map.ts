@@ -1,9 +1,5 @@
-import { formatDate } from '../../../../base/core/common/date';
-import { safeJSONParse } from '../../../../base/core/common/json';
-import { isRecord } from '../../../../base/core/common/trade/row';
-import { ExchangeToMarket } from '../../../../base/core/common/vocabulary/codes';
-import { Exchange } from '../../../../base/core/common/vocabulary/enums';
-import type { MarketCodes } from '../../../../base/schema/common/quote/records';
+import type { MarketCodes } from '@ob/quotes';
+import { Exchange, ExchangeToMarket, formatDate, isRecord, safeJSONParse } from '@ob/trade';
 
 /** By trading market and code: options have an exchange of their own, which their market alone doesn't tell. */
 export type CodeMap = ReadonlyMap<string, { exchange: number }>;

@@ -1,13 +1,13 @@
-import { type Disposable, DisposableStore, Emitter } from '../../../../base/core/common/lifecycle';
-import { processLog } from '../../../../base/core/common/process-log';
-import { type AccessHeader, encodeBlock } from '../../../../base/schema/common/quote/blocks';
 import {
+  type AccessHeader,
   ConnectStatus,
+  encodeBlock,
   type QuoteCodec,
   QuoteCommand,
   QuoteResult,
   quoteMessages,
-} from '../../../../base/schema/common/quote/commands';
+} from '@ob/quotes';
+import { type Disposable, DisposableStore, Emitter, processLog } from '@ob/trade';
 import { resultText } from './results';
 import { type ConnectHost, type ConnectOptions, type QuoteSite, WebConnect } from './web-connect';
 

@@ -1,16 +1,20 @@
-import type { QuoteRecord } from '../../../../base/backend/common/quote/quote-record';
-import { isRecord, textOf } from '../../../../base/core/common/trade/row';
-import { QuoteCommand, ZIPPED } from '../../../../base/schema/common/quote/commands';
 import {
+  type CapFlow,
+  type CapFlowHistory,
   CapFlowType,
   KLineType,
   PageDirection,
+  type Quote,
+  QuoteCommand,
   QuoteScene,
+  type RankRow,
   RankSortType,
+  type SecuId,
   SortDirection,
   TimeSeriesScene,
-} from '../../../../base/schema/common/quote/enums';
-import type { CapFlow, CapFlowHistory, Quote, RankRow, SecuId } from '../../../../base/schema/common/quote/records';
+  ZIPPED,
+} from '@ob/quotes';
+import { isRecord, type QuoteRecord, textOf } from '@ob/trade';
 import type { Answer } from './connect';
 import type { MachineKind, Props, QuoteClient } from './machine';
 import { barKinds, commonKinds, optionRankRowOf, pointKinds, prepared, quoteRecordOf } from './prepare';

@@ -1,9 +1,16 @@
-import type { OnQuote, OnStatus, SubInfo, SubResult } from '../../../../base/backend/common/quote/engine';
-import type { QuoteFailure, QuoteRecord } from '../../../../base/backend/common/quote/quote-record';
-import type { Disposable, Event } from '../../../../base/core/common/lifecycle';
-import { processLog } from '../../../../base/core/common/process-log';
-import { marketType } from '../../../../base/core/common/vocabulary/codes';
-import { fixMarket } from '../../../../base/core/common/vocabulary/quote-sub-keys';
+import {
+  type Disposable,
+  type Event,
+  fixMarket,
+  marketType,
+  type OnQuote,
+  type OnStatus,
+  processLog,
+  type QuoteFailure,
+  type QuoteRecord,
+  type SubInfo,
+  type SubResult,
+} from '@ob/trade';
 
 /** The watch of one security: a `StockRealtime`. */
 export interface Watch extends Disposable {

@@ -1,6 +1,5 @@
-import { type Disposable, DisposableStore, Emitter } from '../../../../base/core/common/lifecycle';
-import { QuoteResult } from '../../../../base/schema/common/quote/commands';
-import type { SecuInfo } from '../../../../base/schema/common/quote/records';
+import { QuoteResult, type SecuInfo } from '@ob/quotes';
+import { type Disposable, DisposableStore, Emitter } from '@ob/trade';
 import { type Answer, type Connect, failure, type Header } from './connect';
 import type { QuoteSdkConfigStore } from './settings';
 import type { SubManager } from './sub-manager';

@@ -1,19 +1,14 @@
-import type {
-  OptionRankRow,
-  QuoteLevel,
-  QuoteRecord,
-  QuoteValue,
-} from '../../../../base/backend/common/quote/quote-record';
-import { QuoteExchange } from '../../../../base/core/common/vocabulary/enums';
-import { QuoteDataType, SecuType1 } from '../../../../base/schema/common/quote/enums';
-import type {
-  PriceLevel,
-  Quote,
-  QuoteDetail,
-  RankRow,
-  SecuDetail,
-  SecuInfo,
-} from '../../../../base/schema/common/quote/records';
+import {
+  type PriceLevel,
+  type Quote,
+  QuoteDataType,
+  type QuoteDetail,
+  type RankRow,
+  type SecuDetail,
+  type SecuInfo,
+  SecuType1,
+} from '@ob/quotes';
+import { type OptionRankRow, QuoteExchange, type QuoteLevel, type QuoteRecord, type QuoteValue } from '@ob/trade';
 import { changeOf, dateOf, prepAmount, prepRate, priceOf, timesOf, volumeOf } from './values';
 
 // Turns what the quote servers say into what windows read.

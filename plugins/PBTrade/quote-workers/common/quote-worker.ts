@@ -1,14 +1,18 @@
-import type { ToWorker, WorkerStart } from '../../../../base/backend/common/envelope';
-import type { Clock } from '../../../../base/core/common/clock';
-import { safeJSONParse } from '../../../../base/core/common/json';
-import type { Disposable } from '../../../../base/core/common/lifecycle';
-import { processLog } from '../../../../base/core/common/process-log';
-import type { OpenSocket } from '../../../../base/core/common/socket';
-import { isRecord, type TradeRow, textOf } from '../../../../base/core/common/trade/row';
-import type { QuoteCodec } from '../../../../base/schema/common/quote/commands';
-import type { MarketCodes } from '../../../../base/schema/common/quote/records';
-import { pack } from '../../../../shell/common/packed';
-import type { Port } from '../../../../shell/common/types';
+import type { MarketCodes, QuoteCodec } from '@ob/quotes';
+import {
+  type Clock,
+  type Disposable,
+  isRecord,
+  type OpenSocket,
+  type Packed,
+  type Port,
+  processLog,
+  safeJSONParse,
+  type ToWorker,
+  type TradeRow,
+  textOf,
+  type WorkerStart,
+} from '@ob/trade';
 import { type CodeMap, codeMapOf, exchangeIn, isSameDay, listedExchanges, readCodeMap, writeCodeMap } from './code-map';
 import { Connect } from './connect';
 import {
@@ -36,6 +40,8 @@ export interface QuoteWorkerHost {
   readonly openSocket: OpenSocket;
   readonly codec: QuoteCodec;
   readonly port: Port;
+  /** Data in the form that ports carry fastest. */
+  pack(messages: readonly object[]): Packed;
   /** The list of codes that outlives this run. */
   readonly file: {
     /** When it was written; nothing when there is none. */
@@ -253,7 +259,7 @@ class QuoteWorker {
     this.outbox.push(payload ? { type, payload } : { type });
     if (this.outbox.length > 1) return;
     queueMicrotask(() => {
-      const packed = pack(this.outbox);
+      const packed = this.host.pack(this.outbox);
       this.outbox = [];
       for (const port of this.ports) port.postMessage(packed);
     });

@@ -1,4 +1,4 @@
-import { QuoteResult as R } from '../../../../base/schema/common/quote/commands';
+import { QuoteResult as R } from '@ob/quotes';
 
 // What users are told when a quote server refuses.
 

@@ -1,5 +1,5 @@
-import { processLog } from '../../../../base/core/common/process-log';
-import { QuoteDefaults } from '../../../../base/schema/common/quote/commands';
+import { QuoteDefaults } from '@ob/quotes';
+import { processLog } from '@ob/trade';
 import { setLang } from './values';
 
 interface Kind {

@@ -1,5 +1,4 @@
-import { safeJSONParse } from '../../../../base/core/common/json';
-import { isRecord, textOf } from '../../../../base/core/common/trade/row';
+import { isRecord, safeJSONParse, textOf } from '@ob/trade';
 import type { QuoteSite } from './web-connect';
 
 const DEFAULTS = ['云(广州)', '云(上海)', '北京北苑'];

@@ -1,5 +1,5 @@
-import { processLog } from '../../../../base/core/common/process-log';
-import { QuoteCommand } from '../../../../base/schema/common/quote/commands';
+import { QuoteCommand } from '@ob/quotes';
+import { processLog } from '@ob/trade';
 import type { Connect } from './connect';
 
 const TAG = '[sdk:manager:SubManager]';

@@ -1,4 +1,4 @@
-import { QuoteExchange } from '../../../../base/core/common/vocabulary/enums';
+import { QuoteExchange } from '@ob/trade';
 
 // Windows name exchanges, periods and sort keys by number, by numeric text or by name in any letters.
 

@@ -1,4 +1,4 @@
-import type { QuoteValue } from '../../../../base/backend/common/quote/quote-record';
+import type { QuoteValue } from '@ob/trade';
 
 // Numbers of the quote servers with the texts that windows show for them.
 

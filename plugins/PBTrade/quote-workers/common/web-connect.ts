@@ -1,18 +1,24 @@
-import type { Clock } from '../../../../base/core/common/clock';
-import { type Disposable, DisposableStore, Emitter } from '../../../../base/core/common/lifecycle';
-import { processLog } from '../../../../base/core/common/process-log';
-import type { OpenSocket, Socket } from '../../../../base/core/common/socket';
 import {
   type AccessHeader,
   BlockReader,
   bodyOf,
+  ConnectStatus,
   commandOf,
   encodeBlock,
   encodeHandshake,
   handshakeResult,
+  QuoteCommand,
   readHeader,
-} from '../../../../base/schema/common/quote/blocks';
-import { ConnectStatus, QuoteCommand } from '../../../../base/schema/common/quote/commands';
+} from '@ob/quotes';
+import {
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  Emitter,
+  type OpenSocket,
+  processLog,
+  type Socket,
+} from '@ob/trade';
 import { closesConnection, resultText } from './results';
 import type { QuoteSdkConfigStore } from './settings';
 

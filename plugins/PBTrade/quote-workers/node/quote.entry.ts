@@ -1,13 +1,10 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
-import { systemClock } from '../../../../base/core/common/clock';
-import { writeWholeFile } from '../../../../base/core/node/files';
-import { openSocket } from '../../../../base/core/node/socket';
-import { quoteCodec } from '../../../../base/schema/node/quote/quote-codec';
-import { startWorkerThread } from '../../../../base/workers/node/runtime';
+import { systemClock } from '@ob/trade';
+import { openSocket, pack, quoteCodec, startWorkerThread, writeWholeFile } from '@ob/workers';
 import { runQuoteWorker } from '../common/quote-worker';
 
 runQuoteWorker({
-  ...{ clock: systemClock, openSocket, codec: quoteCodec },
+  ...{ clock: systemClock, openSocket, codec: quoteCodec, pack },
   port: startWorkerThread().port,
   file: {
     written: (path) => (existsSync(path) ? statSync(path).mtimeMs : undefined),

@@ -1,5 +1,5 @@
 import { host, StockRealtime } from '@ob/renderer';
-import { quoteSubKeys } from '../../../../base/core/common/vocabulary/quote-sub-keys';
+import { quoteSubKeys } from '@ob/trade';
 import { Level1Quotes } from '../common/level1-quotes';
 
 /** Offers live quotes to the window. Once, by the plugin's root. */
