@@ -1,4 +1,5 @@
 import '../../../ui/page/kit/kit.css';
+import '../../../ui/page/fields/fields.css';
 import '../../../ui/page/grid/grid.css';
 import './main.css';
 import { createRoot } from 'react-dom/client';

@@ -35,13 +35,14 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** Until that is done nothing else is sent. */
   isSubmitting = false;
   private members: ReadonlyMap<string, Field<unknown, Form<V, O>>> = new Map();
-  private told = '';
+  /** What was said of the whole form. */
+  message = '';
   private readonly focusing = new Emitter<string | undefined>();
 
   constructor(private readonly spec: FormSpec<V, O>) {
-    makeObservable<this, 'members' | 'told'>(this, {
+    makeObservable<this, 'members'>(this, {
       members: observableRef,
-      told: observableRef,
+      message: observableRef,
       hasSubmited: observableRef,
       isSubmitting: observableRef,
       values: computed,
@@ -89,7 +90,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
 
   /** The one message to show: what was said of the whole form, else of the first wrong field. */
   get errorMsg(): string {
-    return this.told || (Object.values<string | undefined>(this.errors)[0] ?? '');
+    return this.message || (Object.values<string | undefined>(this.errors)[0] ?? '');
   }
 
   /** Whether it could be sent as it is, whatever is shown. */
@@ -123,7 +124,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   init(values: Partial<V> = {}): void {
     for (const field of this.fields) field.reset(values[field.name as keyof V]);
     this.hasSubmited = false;
-    this.told = '';
+    this.message = '';
   }
 
   reset(): void {
@@ -134,7 +135,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** Shows what somebody else found wrong, until the user changes something. */
   invalidate(message: string, name?: keyof V & string): void {
     if (name !== undefined && this.has(name)) this.$(name).invalidate(message);
-    else this.told = message;
+    else this.message = message;
   }
 
   /**
@@ -169,7 +170,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     runInAction(() => {
       this.isSubmitting = true;
       this.hasSubmited = true;
-      this.told = '';
+      this.message = '';
       for (const field of this.fields) {
         field.invalidate(undefined);
         field.settle();
@@ -179,6 +180,6 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
 
   /** What was said of the whole form was said of other values. */
   private forgive(): void {
-    this.told = '';
+    this.message = '';
   }
 }

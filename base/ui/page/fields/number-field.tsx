@@ -1,0 +1,180 @@
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import type { Numeric } from '../../../core/common/decimal';
+import {
+  caretAfter,
+  groupedNumber,
+  type NumberRules,
+  pastedNumber,
+  steppedNumber,
+  typedNumber,
+} from '../../common/form/number-text';
+import { classes } from '../kit/classes';
+import { TextField, type TextFieldProps } from '../kit/text-field';
+import { useRefusal } from './refusal';
+
+export interface NumberFieldProps
+  extends NumberRules,
+    Omit<TextFieldProps, 'value' | 'onChange' | 'min' | 'max' | 'step' | 'suffix'> {
+  /** The plain number as a text, without separators. */
+  value: string;
+  onChange(value: string): void;
+  /** What the arrow keys add and take away. Without it they do nothing. */
+  step?: Numeric;
+  /** Where the steps end. What is typed beyond stays, and is marked: a number is never changed behind the user's back. */
+  min?: Numeric;
+  max?: Numeric;
+  /** Buttons for the steps. */
+  stepButtons?: boolean;
+  unit?: ReactNode;
+}
+
+/** A number with separators between the thousands. */
+export function NumberField(props: NumberFieldProps) {
+  const { value, onChange, decimals, minus, step, min, max, stepButtons, unit, className, ...field } = props;
+  const input = useRef<HTMLInputElement>(null);
+  // what isn't a number yet or not any more: "12.", "-", the letters of a Chinese word
+  const [draft, setDraft] = useState<{ text: string; of: string }>();
+  const caret = useRef<number>(undefined);
+  const { refuse, forget, refusal } = useRefusal(input.current);
+  const rules = { decimals, minus };
+  const shown = draft?.of === value ? draft.text : groupedNumber(value);
+  const isFixed = field.disabled || field.readOnly;
+
+  /** Takes the text, with the caret behind so many of its figures. */
+  const take = (plain: string, figures: number) => {
+    forget();
+    const number = plain.replace(/\.$|^-$/, '');
+    setDraft(number === plain ? undefined : { text: groupedNumber(plain), of: number });
+    caret.current = figures;
+    if (number !== value) onChange(number);
+  };
+  useLayoutEffect(() => {
+    if (caret.current === undefined) return;
+    const at = caretAfter(shown, caret.current);
+    caret.current = undefined;
+    input.current?.setSelectionRange(at, at);
+  });
+
+  const insert = (event: InputEvent) => {
+    const { value: text, selectionStart, selectionEnd } = event.target as HTMLInputElement;
+    if (event.data === null || event.isComposing || event.inputType.startsWith('delete')) return;
+    const before = text.slice(0, selectionStart ?? 0);
+    const after = text.slice(selectionEnd ?? 0);
+    if (event.inputType === 'insertText') {
+      if (typedNumber(before + event.data + after, rules) === undefined) event.preventDefault();
+      return;
+    }
+    event.preventDefault();
+    const read = pastedNumber(event.data, rules);
+    if ('fault' in read) return refuse(`${read.fault}，未填入`);
+    const whole = typedNumber(before + read.value + after, rules);
+    if (whole === undefined) refuse(`${before}${event.data.trim()}${after} 不是有效数字，未填入`);
+    else take(whole, figuresOf(before) + read.value.length);
+  };
+  const latestInsert = useRef(insert);
+  latestInsert.current = insert;
+  useEffect(() => {
+    const listen = (event: InputEvent) => latestInsert.current(event);
+    const element = input.current;
+    // React's event of this name tells neither what is pasted nor can it be stopped
+    element?.addEventListener('beforeinput', listen);
+    return () => element?.removeEventListener('beforeinput', listen);
+  }, []);
+
+  const change = (event: ChangeEvent<HTMLInputElement>) => {
+    const { value: text, selectionStart } = event.target;
+    if ((event.nativeEvent as InputEvent).isComposing) return setDraft({ text, of: value });
+    const plain = typedNumber(text, rules);
+    if (plain !== undefined)
+      take(plain, figuresOf(text.slice(0, selectionStart ?? 0)) + (/^-?[.。]/.test(text) ? 1 : 0));
+  };
+  const go = (direction: 1 | -1) => {
+    if (isFixed || step === undefined) return;
+    take(steppedNumber(value, direction, { ...rules, step, min, max }), Number.POSITIVE_INFINITY);
+  };
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    field.onKeyDown?.(event);
+    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+    const direction = ({ ArrowUp: 1, ArrowDown: -1 } as const)[event.key];
+    if (direction && step !== undefined) {
+      event.preventDefault();
+      go(direction);
+    }
+    // a separator can't be deleted: the figure behind it is meant
+    const { selectionStart: at, selectionEnd: end } = event.currentTarget;
+    if (at === null || at !== end) return;
+    if (event.key === 'Backspace' && shown[at - 1] === ',') event.currentTarget.setSelectionRange(at - 1, at - 1);
+    if (event.key === 'Delete' && shown[at] === ',') event.currentTarget.setSelectionRange(at + 1, at + 1);
+  };
+
+  const buttons = stepButtons && !isFixed && (
+    <span className="steps">
+      {([-1, 1] as const).map((direction) => (
+        <button
+          key={direction}
+          type="button"
+          tabIndex={-1}
+          aria-label={direction > 0 ? '增加' : '减少'}
+          onPointerDown={(event) => event.preventDefault()}
+          onClick={() => go(direction)}
+        >
+          {direction > 0 ? '+' : '−'}
+        </button>
+      ))}
+    </span>
+  );
+  return (
+    <>
+      <TextField
+        {...field}
+        ref={input}
+        className={classes('tm-number', className)}
+        value={shown}
+        onChange={change}
+        onKeyDown={press}
+        onCompositionEnd={(event) => {
+          const plain = typedNumber(event.currentTarget.value, rules);
+          setDraft(undefined);
+          if (plain !== undefined) take(plain, Number.POSITIVE_INFINITY);
+        }}
+        onBlur={(event) => {
+          setDraft(undefined);
+          forget();
+          field.onBlur?.(event);
+        }}
+        suffix={
+          (unit || buttons) && (
+            <>
+              {buttons}
+              {unit}
+            </>
+          )
+        }
+      />
+      {refusal}
+    </>
+  );
+}
+
+/** The step is a tick of the market. */
+export function PriceField(props: NumberFieldProps) {
+  const { decimals = 2 } = props;
+  return <NumberField stepButtons step={10 ** -decimals} {...props} decimals={decimals} />;
+}
+
+/** In lots of a hundred, which the arrow keys keep to. */
+export function QuantityField(props: NumberFieldProps) {
+  return <NumberField step={100} unit="股" {...props} />;
+}
+
+function figuresOf(text: string): number {
+  return text.replaceAll(',', '').length;
+}

@@ -1,0 +1,27 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Popup } from '../kit/popup';
+
+const shownFor = 4000;
+
+/** Says beside a field why it did not take what it was given, until the next key or for a while. */
+export function useRefusal(anchor: Element | null): {
+  refuse(reason: string): void;
+  forget(): void;
+  refusal: ReactNode;
+} {
+  const [said, setSaid] = useState<{ reason: string }>();
+  useEffect(() => {
+    if (!said) return;
+    const timer = setTimeout(() => setSaid(undefined), shownFor);
+    return () => clearTimeout(timer);
+  }, [said]);
+  return {
+    refuse: (reason) => setSaid({ reason }),
+    forget: () => setSaid(undefined),
+    refusal: said && (
+      <Popup anchor={anchor} role="alert" className="tm-refusal">
+        {said.reason}
+      </Popup>
+    ),
+  };
+}

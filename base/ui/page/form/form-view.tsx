@@ -1,0 +1,159 @@
+import { observer } from 'mobx-react-lite';
+import { type ComponentType, type CSSProperties, type ReactNode, useEffect, useId, useRef } from 'react';
+import type { Form } from '../../common/form/form';
+import { Button, type ButtonProps } from '../kit/button';
+import { classes } from '../kit/classes';
+import { type ControlProps, type FormControls, formControls } from './controls';
+
+/** A line of a form: one field, several beside each other under one caption, or something else that belongs there. */
+export type FormLine<V extends object, O = V> =
+  | (keyof V & string)
+  | {
+      fields: readonly (keyof V & string)[];
+      /** Instead of the first field's. */
+      label?: string;
+      /** Below the fields, while nothing is wrong there. */
+      note?(form: Form<V, O>): ReactNode;
+      /** Over so many columns. */
+      span?: number;
+    }
+  | { content(form: Form<V, O>): ReactNode; span?: number };
+
+export interface FormViewProps<V extends object, O = V> {
+  form: Form<V, O>;
+  /** All fields, each on a line of its own, unless given. */
+  rows?: readonly FormLine<V, O>[];
+  columns?: number;
+  /** For orders: the colour of what is chosen and pressed. */
+  side?: 'buy' | 'sell' | 'transfer';
+  /** One message at the end instead of one below each line, so that a dense form keeps its height. */
+  oneMessage?: boolean;
+  controls?: FormControls;
+  className?: string;
+  children?: ReactNode;
+}
+
+/** A form as it was described. Enter sends it; what is wrong gets the focus. */
+export const FormView = observer(function FormView<V extends object, O>(props: FormViewProps<V, O>) {
+  const { form, columns = 1, side, oneMessage, className, children } = props;
+  const rows = props.rows ?? form.fields.map(({ name }) => name as keyof V & string);
+  const controls = props.controls ? { ...formControls, ...props.controls } : formControls;
+  const anyForm = form as unknown as Form;
+  const root = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    const listening = form.onFocus((wanted) => {
+      const cells = [...(root.current?.querySelectorAll<HTMLElement>('[data-field]') ?? [])];
+      const isWanted = (name: string) => (wanted ? name === wanted : form.$(name as keyof V & string).error);
+      focusIn(cells.find(({ dataset }) => isWanted(dataset['field']!)));
+    });
+    return () => listening.dispose();
+  }, [form]);
+  return (
+    <form
+      ref={root}
+      noValidate
+      className={classes('tm-form', side, className)}
+      style={{ '--columns': columns } as CSSProperties}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void form.submit();
+      }}
+      onKeyDown={(event) => {
+        // a key that is held down sends nothing again
+        const isText = event.target instanceof HTMLTextAreaElement;
+        if (event.key === 'Enter' && event.repeat && !isText) event.preventDefault();
+      }}
+    >
+      {rows.map((row, at) => {
+        const line = typeof row === 'string' ? { fields: [row] } : row;
+        const key = 'fields' in line ? line.fields.join() : `content ${at}`;
+        return <Line key={key} form={anyForm} line={line as LineProps['line']} {...{ controls, oneMessage }} />;
+      })}
+      {children}
+      <p className="tm-form-message" role="alert">
+        {oneMessage ? form.errorMsg : form.message}
+      </p>
+    </form>
+  );
+}) as <V extends object, O>(props: FormViewProps<V, O>) => ReactNode;
+
+interface LineProps {
+  form: Form;
+  line: Exclude<FormLine<Record<string, unknown>>, string>;
+  controls: FormControls;
+  oneMessage?: boolean;
+}
+
+const Line = observer(function Line({ form, line, controls, oneMessage }: LineProps) {
+  const id = useId();
+  const style = line.span ? { gridColumn: `span ${line.span}` } : undefined;
+  if ('content' in line) return <div style={style}>{line.content(form)}</div>;
+  const fields = line.fields.filter((name) => form.has(name)).map((name) => form.$(name));
+  const shown = fields.filter((field) => !field.hidden);
+  const [first] = shown;
+  if (!first) return null;
+  const error = !oneMessage && shown.find((field) => field.error)?.error;
+  const note = error || line.note?.(form);
+  return (
+    <div className="tm-row" style={style}>
+      <label
+        className={classes('caption', !oneMessage && shown.some((field) => field.required) && 'required')}
+        htmlFor={id + first.name}
+      >
+        {line.label ?? first.label}
+      </label>
+      <span className="control">
+        {shown.map(({ name }) => (
+          <Cell key={name} id={id + name} {...{ form, name, controls }} />
+        ))}
+      </span>
+      {note && (
+        <span className={classes('note', error && 'error')} role={error ? 'alert' : undefined}>
+          {note}
+        </span>
+      )}
+    </div>
+  );
+});
+
+type CellProps = Pick<LineProps, 'form' | 'controls'> & { id: string; name: string };
+
+const Cell = observer(function Cell({ form, name, id, controls }: CellProps) {
+  const field = form.$(name);
+  const Control = controls[field.kind] as ComponentType<ControlProps> | undefined;
+  if (!Control) throw new Error(`no control for the field "${name}" of kind "${field.kind}"`);
+  return (
+    <span
+      className="tm-cell"
+      data-field={name}
+      onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || field.leave()}
+    >
+      <Control
+        {...{ id, name }}
+        aria-label={field.label}
+        value={field.value}
+        onChange={(value) => field.edit(value)}
+        invalid={field.error !== undefined}
+        disabled={field.disabled}
+        readOnly={field.readOnly}
+        {...field.props}
+      />
+    </span>
+  );
+});
+
+/** Sends the form, and shows that it is on its way. */
+export const SubmitButton = observer(function SubmitButton({
+  form,
+  ...rest
+}: Omit<ButtonProps, 'form'> & { form: { isSubmitting: boolean } }) {
+  return <Button kind="main" {...rest} type="submit" busy={form.isSubmitting} />;
+});
+
+function focusIn(cell: HTMLElement | undefined): void {
+  const usable = 'input:not(:disabled), textarea:not(:disabled), button:not(:disabled), [tabindex="0"]';
+  const control =
+    cell?.querySelector<HTMLElement>('input:checked:not(:disabled)') ?? cell?.querySelector<HTMLElement>(usable);
+  control?.focus();
+  if (control instanceof HTMLInputElement) control.select();
+}
