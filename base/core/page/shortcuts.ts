@@ -27,7 +27,11 @@ export interface ShortcutOptions {
 export type KeyPress = Pick<
   KeyboardEvent,
   'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'isComposing' | 'defaultPrevented' | 'preventDefault'
-> & { readonly target?: EventTarget | null };
+> & {
+  readonly target?: EventTarget | null;
+  /** It comes because the key is held down. */
+  readonly repeat?: boolean;
+};
 
 export type KeyHandler = (press: KeyPress) => void;
 

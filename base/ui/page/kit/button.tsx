@@ -9,13 +9,15 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean;
 }
 
-export function Button({ kind = 'quiet', size = 'm', busy, disabled, className, children, ...rest }: ButtonProps) {
+export function Button({ kind = 'quiet', size = 'm', busy, className, children, onClick, ...rest }: ButtonProps) {
   return (
     <button
       type="button"
       className={classes('tm-button', kind, size, className)}
-      disabled={disabled || busy}
       aria-busy={busy}
+      // not disabled: that would take the focus from it, and the keyboard from whoever pressed it
+      aria-disabled={busy}
+      onClick={busy ? (event) => event.preventDefault() : onClick}
       {...rest}
     >
       {busy && <span className="tm-spinner" />}

@@ -2,6 +2,7 @@ const paths = {
   close: 'M4 4l8 8M12 4l-8 8',
   minimise: 'M4 8h8',
   down: 'M4.5 6.5L8 10l3.5-3.5',
+  more: 'M8 3.5v.2M8 8v.2M8 12.5v.2',
   check: 'M3.5 8.5l3 3 6-7',
   info: 'M8 7.2v4M8 4.8v.2M8 1.8a6.2 6.2 0 110 12.4A6.2 6.2 0 018 1.8z',
   warning: 'M8 6.4v3M8 11.4v.2M8 2.2l6.2 11.2H1.8z',

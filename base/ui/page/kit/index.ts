@@ -4,6 +4,7 @@ export { Checkbox, RadioGroup, Switch } from './checks';
 export { classes } from './classes';
 export { type ConfirmOptions, confirm } from './confirm';
 export { ErrorBoundary, type ErrorBoundaryProps, withErrorBoundary } from './error-boundary';
+export { FilterBar } from './filter-bar';
 export { FormRow } from './form-row';
 export { Icon, type IconName } from './icons';
 export { Modal, type ModalProps } from './modal';

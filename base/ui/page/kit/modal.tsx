@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useId } from 'react';
 import { Button } from './button';
+import { DialogFrame } from './dialog-frame';
 import { Icon } from './icons';
 
 export interface ModalProps {
@@ -24,40 +25,14 @@ export interface ModalProps {
 export function Modal(props: ModalProps) {
   const { title, children, width = 432, height, onConfirm, confirmText = '确认', canConfirm = true, busy } = props;
   const { onClose, cancelText = '取消', footer } = props;
-  const box = useRef<HTMLDialogElement>(null);
   const name = useId();
-
-  useLayoutEffect(() => {
-    const dialog = box.current;
-    const before = document.activeElement as HTMLElement | null;
-    dialog?.showModal();
-    const first = dialog?.querySelector<HTMLElement>('.body :is(input, textarea):enabled') ?? dialog;
-    (first === dialog ? (dialog?.querySelector<HTMLElement>('.main:enabled') ?? dialog) : first)?.focus();
-    return () => {
-      dialog?.close();
-      before?.focus();
-    };
-  }, []);
-
-  function press(event: KeyboardEvent<HTMLElement>): void {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    const target = event.target as HTMLElement;
-    // neither key may reach what lies below the dialog
-    event.stopPropagation();
-    if (event.key === 'Enter' && target.closest('button, a, textarea')) return;
-    event.preventDefault();
-    if (event.key === 'Escape') onClose?.();
-    else if (canConfirm && !busy) onConfirm?.();
-  }
-
   return (
-    <dialog
-      ref={box}
+    <DialogFrame
       className="tm-modal"
       style={{ width, height }}
       aria-labelledby={name}
-      onKeyDown={press}
-      onCancel={(event) => event.preventDefault()}
+      onEnter={() => canConfirm && !busy && onConfirm?.()}
+      onEscape={() => onClose?.()}
     >
       <header>
         <h2 id={name}>{title}</h2>
@@ -80,6 +55,6 @@ export function Modal(props: ModalProps) {
           {onClose && cancelText && <Button onClick={onClose}>{cancelText}</Button>}
         </footer>
       )}
-    </dialog>
+    </DialogFrame>
   );
 }

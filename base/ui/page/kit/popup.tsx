@@ -1,9 +1,15 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
-import { type ComponentProps, type ReactNode, useLayoutEffect } from 'react';
+import { type ComponentProps, type ReactNode, useCallback, useLayoutEffect } from 'react';
 import { classes } from './classes';
 
+/** Where the mouse was, in the window. */
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
 export interface PopupProps extends ComponentProps<'div'> {
-  anchor: Element | null;
+  anchor: Element | Point | null;
   placement?: Placement;
   /** At least as wide as the anchor. */
   fill?: boolean;
@@ -15,13 +21,14 @@ export interface PopupProps extends ComponentProps<'div'> {
  * that keys pressed in it reach the dialog or panel that it belongs to.
  */
 export function Popup({ anchor, placement = 'bottom-start', fill, className, style, children, ...rest }: PopupProps) {
-  const { refs, elements, floatingStyles } = useFloating({
+  const element = anchor instanceof Element ? anchor : null;
+  const { refs, floatingStyles } = useFloating({
     placement,
     strategy: 'fixed',
-    elements: { reference: anchor },
+    elements: { reference: element },
     whileElementsMounted: autoUpdate,
     middleware: [
-      offset(4),
+      offset(element ? 4 : 0),
       flip({ padding: 4 }),
       shift({ padding: 4 }),
       size({
@@ -33,10 +40,22 @@ export function Popup({ anchor, placement = 'bottom-start', fill, className, sty
       }),
     ],
   });
-  useLayoutEffect(() => elements.floating?.showPopover(), [elements.floating]);
+  const { setFloating, setPositionReference } = refs;
+  const { x, y } = element || !anchor ? {} : (anchor as Point);
+  useLayoutEffect(() => {
+    if (x !== undefined) setPositionReference({ getBoundingClientRect: () => new DOMRect(x, y) });
+  }, [x, y, setPositionReference]);
+  const show = useCallback(
+    (box: HTMLDivElement | null) => {
+      // at once, so that whoever draws it can focus what is in it
+      box?.showPopover();
+      setFloating(box);
+    },
+    [setFloating],
+  );
   return (
     <div
-      ref={refs.setFloating}
+      ref={show}
       popover="manual"
       className={classes('tm-popup', className)}
       style={{ ...floatingStyles, ...style }}

@@ -1,0 +1,126 @@
+// Every control of the kit on one page (kit/page), used as people use it: by mouse and by keys.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { findChromium } from '../../shell/node/chromium';
+import { buildShow } from './kit/show.mjs';
+
+let folder: string;
+let address: string;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'kit-'));
+  address = await buildShow(folder);
+  browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+  page = await browser.newPage();
+});
+afterAll(async () => {
+  await browser?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const show = async (section: string) => {
+  await page.goto(`${address}?section=${section}`);
+  await page.locator('.show-section').waitFor();
+};
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const answers = () => page.locator('#answers').textContent();
+const dialogs = () => page.locator('dialog').count();
+/** As a keyboard sends a key that stays down. */
+const hold = async (key: string, times = 5) => {
+  for (let count = 0; count < times; count++) await page.keyboard.down(key);
+  await page.keyboard.up(key);
+};
+
+describe('dialogs', () => {
+  beforeEach(() => show('dialogs'));
+
+  it('a held Enter and a double click answer one question, not the next one too', async () => {
+    await button('连续两问').focus();
+    await hold('Enter');
+    expect([await answers(), await dialogs()]).toEqual(['', 1]);
+    await hold('Enter');
+    await expect.poll(answers).toBe('撤销 3 笔委托？是');
+    await page.keyboard.press('Escape');
+    await expect.poll(answers).toBe('撤销 3 笔委托？是 全部卖出？否');
+
+    await button('连续两问').click();
+    await button('确认').dblclick();
+    await expect.poll(answers).toMatch(/否 撤销 3 笔委托？是$/);
+    expect(await dialogs()).toBe(1);
+  });
+
+  it('a dialog at work hears keys, and leaves only when its owner says so', async () => {
+    await button('表单').click();
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await expect.poll(answers).toBe('发送限价');
+    await button('确认').click({ force: true });
+    expect(await answers()).toBe('发送限价');
+
+    await button('说明').click();
+    await expect.poll(dialogs).toBe(2);
+    await page.keyboard.press('Escape');
+    await expect.poll(dialogs).toBe(1);
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('说明');
+    await page.keyboard.press('Escape');
+    await expect.poll(dialogs).toBe(0);
+  });
+
+  it('the focus goes round inside', async () => {
+    await button('表单').click();
+    const names: unknown[] = [];
+    for (let count = 0; count < 7; count++) {
+      names.push(await page.evaluate(() => document.activeElement?.textContent || document.activeElement?.tagName));
+      await page.keyboard.press('Tab');
+    }
+    expect(names).toEqual(['INPUT', 'INPUT', '说明', '确认', '取消', 'BUTTON', 'INPUT']);
+    await page.keyboard.press('Shift+Tab');
+    await page.keyboard.press('Shift+Tab');
+    expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('关闭');
+  });
+});
+
+describe('controls', () => {
+  beforeEach(() => show('controls'));
+  const market = () => page.locator('#market');
+  const lists = () => page.getByRole('listbox').count();
+
+  it('a choice closes the list, and a redraw leaves it where it was scrolled', async () => {
+    await market().click();
+    await page.getByRole('option', { name: '北京' }).click();
+    expect([await market().inputValue(), await lists()]).toEqual(['北京证券交易所', 0]);
+
+    await market().click();
+    const list = page.getByRole('listbox');
+    await list.evaluate((element) => element.scrollTo(0, 400));
+    await button('重绘').evaluate((element) => (element as HTMLElement).click());
+    expect(await list.evaluate((element) => element.scrollTop)).toBe(400);
+  });
+
+  it('what was typed is taken by Tab, and said to be nothing when it is', async () => {
+    await market().fill('sz');
+    expect(await page.getByRole('option').allTextContents()).toEqual(['深圳', '深圳证券交易所']);
+    await page.keyboard.press('Tab');
+    expect(await market().inputValue()).toBe('深圳');
+    await market().fill('无此市场');
+    await page.keyboard.press('Tab');
+    expect(await market().inputValue()).toBe('深圳');
+    expect(await page.getByRole('alert').textContent()).toContain('仍为“深圳”');
+  });
+
+  it('tabs that do not fit stand in a list at the end', async () => {
+    await button('其他菜单').click();
+    await page.getByRole('menuitem', { name: '指令管理9' }).waitFor();
+    await page.keyboard.press('End');
+    await page.keyboard.press('Enter');
+    const last = page.getByRole('tab', { name: '指令管理14' });
+    expect(await last.getAttribute('aria-selected')).toBe('true');
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('指令管理14');
+  });
+});

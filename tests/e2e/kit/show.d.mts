@@ -1,0 +1,1 @@
+export function buildShow(folder: string): Promise<string>;
