@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { type LoadEntry, loadCaption, statusMapping, statusText } from '../../../core/common/vocabulary/base-cache';
-import { Button, Icon, Modal, Progress } from '../../../ui/page/kit';
+import { Button, Dialog, Icon, Progress } from '../../../ui/page/kit';
 import { unreachable } from '../../common/login/login-services';
 import { centres } from '../../common/login/site-choice';
 import { levelOf, speedText } from '../../common/login/speed';
@@ -104,9 +104,9 @@ function MoreButton({ title, children }: { title: string; children: ReactNode })
         更多 &gt;
       </Button>
       {isOpen && (
-        <Modal title={title} width={380} height={360} onClose={() => setOpen(false)}>
+        <Dialog title={title} width={380} height={360} onClose={() => setOpen(false)}>
           <ul className="entries">{children}</ul>
-        </Modal>
+        </Dialog>
       )}
     </>
   );

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import type { CenterName } from '../../../core/common/vocabulary/enums';
-import { Button, FormRow, Modal, RadioGroup, TextField } from '../../../ui/page/kit';
+import { Button, Dialog, FormRow, RadioGroup, TextField } from '../../../ui/page/kit';
 import { type Login, type LoginQuestion, missingFileNotice } from '../../common/login/login';
 import type { PageContext } from '../page-context';
 
@@ -15,18 +15,18 @@ export const Questions = observer(({ login, context }: { login: Login; context: 
       return <CentreChooser question={question} />;
     case 'multiLogin':
       return (
-        <Modal title="提示" height={200} onConfirm={login.loginAnyway} onClose={login.closeQuestion}>
+        <Dialog title="提示" height={200} onConfirm={login.loginAnyway} onClose={login.closeQuestion}>
           {question.message}
-        </Modal>
+        </Dialog>
       );
     case 'newPassword':
       return <NewPassword question={question} login={login} />;
     case 'problem':
       return (
-        <Modal title="提示" height={200} onConfirm={login.closeQuestion}>
+        <Dialog title="提示" height={200} onConfirm={login.closeQuestion}>
           {question.message}
           {question.message === missingFileNotice && <Download context={context} />}
-        </Modal>
+        </Dialog>
       );
     default:
       return null;
@@ -36,7 +36,7 @@ export const Questions = observer(({ login, context }: { login: Login; context: 
 function CentreChooser({ question }: { question: Question<'centre'> }) {
   const [centre, setCentre] = useState<CenterName>('northCentre');
   return (
-    <Modal
+    <Dialog
       title={question.title}
       height={200}
       onConfirm={() => question.answer(centre)}
@@ -44,7 +44,7 @@ function CentreChooser({ question }: { question: Question<'centre'> }) {
     >
       <p className="ask">{question.text}</p>
       <RadioGroup label={question.title} options={question.options} value={centre} onChange={setCentre} />
-    </Modal>
+    </Dialog>
   );
 }
 
@@ -53,7 +53,7 @@ const NewPassword = observer(({ question, login }: { question: Question<'newPass
   const [again, setAgain] = useState('');
   const differs = again !== '' && again !== password;
   return (
-    <Modal
+    <Dialog
       title="修改密码"
       canConfirm={password !== '' && again === password}
       busy={question.isSending}
@@ -74,7 +74,7 @@ const NewPassword = observer(({ question, login }: { question: Question<'newPass
           />
         </FormRow>
       </div>
-    </Modal>
+    </Dialog>
   );
 });
 

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { proxyProtocolOptions } from '../../../core/common/proxy-config';
-import { Button, FormRow, Modal, RadioGroup, Select, SuggestField, Switch, TextField } from '../../../ui/page/kit';
+import { Button, Dialog, FormRow, RadioGroup, Select, SuggestField, Switch, TextField } from '../../../ui/page/kit';
 import { centres, type SiteOption } from '../../common/login/site-choice';
 import type { SiteSettings } from '../../common/login/site-settings';
 import { speedLevels, speedText } from '../../common/login/speed';
@@ -8,7 +8,7 @@ import { speedLevels, speedText } from '../../common/login/speed';
 export const SiteDialog = observer(({ settings }: { settings: SiteSettings }) => {
   const { select, proxy, faults, secondsLeft } = settings;
   return (
-    <Modal title="站点设置" width={560} onConfirm={settings.confirm} onClose={settings.cancel}>
+    <Dialog title="站点设置" width={560} onConfirm={settings.confirm} onClose={settings.cancel}>
       <div className="rows">
         <FormRow group label="站点选择">
           <RadioGroup
@@ -65,16 +65,16 @@ export const SiteDialog = observer(({ settings }: { settings: SiteSettings }) =>
         </FormRow>
       </div>
       {settings.asksForRestart && (
-        <Modal
+        <Dialog
           title="提示"
           width={360}
           onConfirm={() => settings.answerRestart(true)}
           onClose={() => settings.answerRestart(false)}
         >
           已修改代理设置，重启后生效
-        </Modal>
+        </Dialog>
       )}
-    </Modal>
+    </Dialog>
   );
 });
 

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { processLog } from '../../../core/common/process-log';
-import { Button, Modal, Tabs, toast } from '../../../ui/page/kit';
+import { Button, Dialog, TabStrip, toast } from '../../../ui/page/kit';
 import type { LoginParts } from './create-login';
 
 type Tool = 'report' | 'pack';
@@ -14,8 +14,8 @@ interface ToolProps {
 export function ToolsDialog({ parts, onClose }: ToolProps) {
   const [tool, setTool] = useState<Tool>('report');
   return (
-    <Modal title="辅助工具" width={480} height={300} onClose={onClose}>
-      <Tabs
+    <Dialog title="辅助工具" width={480} height={300} onClose={onClose}>
+      <TabStrip
         label="辅助工具"
         tabs={[
           { id: 'report', label: '登录异常上报' },
@@ -25,8 +25,8 @@ export function ToolsDialog({ parts, onClose }: ToolProps) {
         onChange={setTool}
       >
         {tool === 'report' ? <ReportProblem parts={parts} onClose={onClose} /> : <PackLogs parts={parts} />}
-      </Tabs>
-    </Modal>
+      </TabStrip>
+    </Dialog>
   );
 }
 
@@ -104,7 +104,7 @@ export const HelpDialog = observer(({ parts, onClose }: ToolProps) => {
     parts.settings.open();
   };
   return (
-    <Modal title="登录异常排查" onClose={onClose}>
+    <Dialog title="登录异常排查" onClose={onClose}>
       <ol className="help">
         <li>确认本机可以访问网络，必要时请检查防火墙。</li>
         <li>
@@ -122,7 +122,7 @@ export const HelpDialog = observer(({ parts, onClose }: ToolProps) => {
           或联系客服人员。
         </li>
       </ol>
-    </Modal>
+    </Dialog>
   );
 });
 

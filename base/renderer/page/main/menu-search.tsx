@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Initials } from '../../../backend/common/base-info/initials';
 import { systemClock } from '../../../core/common/clock';
-import { Popup } from '../../../ui/page/kit/popup';
+import { Floating } from '../../../ui/page/kit/floating';
 import { Select } from '../../../ui/page/kit/select';
 import { Icon } from './icons';
 import { useServices } from './services';
@@ -45,7 +45,7 @@ export function MenuSearch() {
         <Icon name="search" />
       </button>
       {isOpen && (
-        <Popup anchor={anchor} placement="right-start" className="menu-search">
+        <Floating anchor={anchor} placement="right-start" className="menu-search">
           <Select
             ref={field}
             placeholder="菜单名称或拼音首字母"
@@ -59,7 +59,7 @@ export function MenuSearch() {
             onKeyDown={({ key }) => key === 'Escape' && close()}
             onBlur={close}
           />
-        </Popup>
+        </Floating>
       )}
     </>
   );

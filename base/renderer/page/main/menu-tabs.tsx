@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { MenuNode } from '../../../host/common/sys-menu';
-import { Tabs } from '../../../ui/page/kit/tabs';
+import { TabStrip } from '../../../ui/page/kit/tab-strip';
 
 export interface MenuTabsProps {
   menus: readonly Pick<MenuNode, 'menuid' | 'menucaption'>[];
@@ -15,7 +15,7 @@ export function MenuTabs({ menus, current, onChange, children }: MenuTabsProps) 
   const tabs = menus.map(({ menuid, menucaption }) => ({ id: menuid, label: menucaption }));
   return (
     <div className="menu-tabs">
-      <Tabs label="菜单" tabs={tabs} value={current} onChange={onChange} />
+      <TabStrip label="菜单" tabs={tabs} value={current} onChange={onChange} />
       {children}
     </div>
   );

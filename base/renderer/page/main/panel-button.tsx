@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { Popup } from '../../../ui/page/kit/popup';
+import { Floating } from '../../../ui/page/kit/floating';
 import { Icon, type IconName } from './icons';
 
 export interface PanelButtonProps {
@@ -35,9 +35,9 @@ export function PanelButton({ icon, title, className, children }: PanelButtonPro
         <Icon name={icon} size={16} />
       </button>
       {isOpen && (
-        <Popup anchor={anchor} placement="bottom-end" className={className}>
+        <Floating anchor={anchor} placement="bottom-end" className={className}>
           {children(close)}
-        </Popup>
+        </Floating>
       )}
     </span>
   );

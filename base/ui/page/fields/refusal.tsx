@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { Popup } from '../kit/popup';
+import { Floating } from '../kit/floating';
 
 const shownFor = 4000;
 
@@ -19,9 +19,9 @@ export function useRefusal(anchor: Element | null): {
     refuse: (reason) => setSaid({ reason }),
     forget: () => setSaid(undefined),
     refusal: said && (
-      <Popup anchor={anchor} role="alert" className="tm-refusal">
+      <Floating anchor={anchor} role="alert" className="tm-refusal">
         {said.reason}
-      </Popup>
+      </Floating>
     ),
   };
 }

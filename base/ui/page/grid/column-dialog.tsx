@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { ColumnSetting, ColumnSettings } from '../../common/grid/column-settings';
 import { Button } from '../kit/button';
-import { Modal } from '../kit/modal';
-import { Tabs } from '../kit/tabs';
+import { Dialog } from '../kit/dialog';
+import { TabStrip } from '../kit/tab-strip';
 import { SettingList } from './setting-list';
 
 export interface ColumnDialogProps {
@@ -38,7 +38,7 @@ export function ColumnDialog({ settingsStore, configFilter = true, configColumns
   );
   const filterList = <SettingList caption="标签名称" settings={filters} onChange={setFilters} />;
   return (
-    <Modal
+    <Dialog
       title="栏目设置"
       height={520}
       onConfirm={save}
@@ -46,7 +46,7 @@ export function ColumnDialog({ settingsStore, configFilter = true, configColumns
       footer={<Button onClick={reset}>恢复默认</Button>}
     >
       {configFilter && configColumns ? (
-        <Tabs
+        <TabStrip
           label="设置内容"
           tabs={[
             { id: 'filters', label: '标签栏' },
@@ -56,12 +56,12 @@ export function ColumnDialog({ settingsStore, configFilter = true, configColumns
           onChange={setTab}
         >
           {tab === 'filters' ? filterList : columnList}
-        </Tabs>
+        </TabStrip>
       ) : configFilter ? (
         filterList
       ) : (
         columnList
       )}
-    </Modal>
+    </Dialog>
   );
 }

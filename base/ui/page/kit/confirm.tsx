@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { Dialog } from './dialog';
 import { showLayer } from './layers';
-import { Modal } from './modal';
 
 export interface ConfirmOptions {
   message: ReactNode;
@@ -17,9 +17,9 @@ export function confirm({ message, title = '提示', ...texts }: ConfirmOptions)
       resolve(agreed);
     };
     const close = showLayer(
-      <Modal title={title} {...texts} onConfirm={() => answer(true)} onClose={() => answer(false)}>
+      <Dialog title={title} {...texts} onConfirm={() => answer(true)} onClose={() => answer(false)}>
         <p>{message}</p>
-      </Modal>,
+      </Dialog>,
     );
   });
 }

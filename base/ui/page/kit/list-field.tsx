@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import type { Findable } from '../../common/options';
 import { classes } from './classes';
+import { Floating } from './floating';
 import { Icon } from './icons';
-import { Popup } from './popup';
 import { TextField, type TextFieldProps } from './text-field';
 
 export interface Option<T = string> extends Findable {
@@ -130,7 +130,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
         suffix={<Icon name="down" />}
       />
       {isShown && (
-        <Popup
+        <Floating
           anchor={anchor}
           fill
           id={id}
@@ -156,12 +156,12 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
             </div>
           ))}
           {options.length === 0 && <div className="none">{empty}</div>}
-        </Popup>
+        </Floating>
       )}
       {fault && !isShown && (
-        <Popup anchor={anchor} className="tm-tip fault" role="alert">
+        <Floating anchor={anchor} className="tm-tip fault" role="alert">
           {fault}
-        </Popup>
+        </Floating>
       )}
     </span>
   );

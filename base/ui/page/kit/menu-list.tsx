@@ -1,8 +1,8 @@
 import type { Placement } from '@floating-ui/react';
 import { type CSSProperties, Fragment, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from './classes';
+import { Floating, type Point } from './floating';
 import { Icon } from './icons';
-import { type Point, Popup } from './popup';
 
 export interface MenuOption {
   title: string;
@@ -70,7 +70,7 @@ export function MenuList<T extends MenuOption>(props: MenuListProps<T>) {
   }
 
   return (
-    <Popup anchor={anchor} placement={placement} className={classes('tm-menu', className)} onKeyDown={press}>
+    <Floating anchor={anchor} placement={placement} className={classes('tm-menu', className)} onKeyDown={press}>
       <div
         ref={box}
         role="menu"
@@ -116,7 +116,7 @@ export function MenuList<T extends MenuOption>(props: MenuListProps<T>) {
           ),
         )}
       </div>
-    </Popup>
+    </Floating>
   );
 }
 

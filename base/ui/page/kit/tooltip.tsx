@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useId, useState } from 'react';
-import { Popup } from './popup';
+import { Floating } from './floating';
 
 const delay = 350;
 
@@ -31,9 +31,9 @@ export function Tooltip({ text, children }: { text: ReactNode; children: ReactNo
     >
       {children}
       {isShown && text && (
-        <Popup anchor={anchor} placement="top" id={id} role="tooltip" className="tm-tip">
+        <Floating anchor={anchor} placement="top" id={id} role="tooltip" className="tm-tip">
           {text}
-        </Popup>
+        </Floating>
       )}
     </span>
   );

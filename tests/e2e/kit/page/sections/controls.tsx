@@ -10,7 +10,7 @@ import {
   Select,
   SuggestField,
   Switch,
-  Tabs,
+  TabStrip,
   TextField,
   Tooltip,
 } from '../../../../../base/ui/page/kit';
@@ -102,7 +102,7 @@ export default function Controls() {
       </Row>
       <Row what="标签页">
         <div style={{ width: 420 }}>
-          <Tabs
+          <TabStrip
             label="菜单"
             value={tab}
             onChange={setTab}

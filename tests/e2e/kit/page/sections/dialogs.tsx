@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, confirm, FormRow, Modal, Select, TextField } from '../../../../../base/ui/page/kit';
+import { Button, confirm, Dialog, FormRow, Select, TextField } from '../../../../../base/ui/page/kit';
 import { Row } from '../row';
 
 export const title = '对话框';
@@ -31,7 +31,7 @@ function OrderDialog({ onClose, onDone }: { onClose(): void; onDone(text: string
   const [isBusy, setBusy] = useState(false);
   const [isAsking, setAsking] = useState(false);
   return (
-    <Modal
+    <Dialog
       title="下单"
       busy={isBusy}
       onClose={onClose}
@@ -48,10 +48,10 @@ function OrderDialog({ onClose, onDone }: { onClose(): void; onDone(text: string
       </FormRow>
       <Button onClick={() => setAsking(true)}>说明</Button>
       {isAsking && (
-        <Modal title="说明" onClose={() => setAsking(false)}>
+        <Dialog title="说明" onClose={() => setAsking(false)}>
           跟盘价按最新价委托。
-        </Modal>
+        </Dialog>
       )}
-    </Modal>
+    </Dialog>
   );
 }

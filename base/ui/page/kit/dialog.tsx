@@ -3,7 +3,7 @@ import { Button } from './button';
 import { DialogFrame } from './dialog-frame';
 import { Icon } from './icons';
 
-export interface ModalProps {
+export interface DialogProps {
   title: ReactNode;
   children: ReactNode;
   width?: number;
@@ -22,13 +22,13 @@ export interface ModalProps {
 }
 
 /** A dialog over the page for as long as it is rendered. The focus stays inside and goes back where it was. */
-export function Modal(props: ModalProps) {
+export function Dialog(props: DialogProps) {
   const { title, children, width = 432, height, onConfirm, confirmText = '确认', canConfirm = true, busy } = props;
   const { onClose, cancelText = '取消', footer } = props;
   const name = useId();
   return (
     <DialogFrame
-      className="tm-modal"
+      className="tm-dialog"
       style={{ width, height }}
       aria-labelledby={name}
       onEnter={() => canConfirm && !busy && onConfirm?.()}

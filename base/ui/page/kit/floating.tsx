@@ -8,7 +8,7 @@ export interface Point {
   readonly y: number;
 }
 
-export interface PopupProps extends ComponentProps<'div'> {
+export interface FloatingProps extends ComponentProps<'div'> {
   anchor: Element | Point | null;
   placement?: Placement;
   /** At least as wide as the anchor. */
@@ -20,7 +20,15 @@ export interface PopupProps extends ComponentProps<'div'> {
  * Something small beside its anchor, above everything else and never cut off. It stays where it is in the document, so
  * that keys pressed in it reach the dialog or panel that it belongs to.
  */
-export function Popup({ anchor, placement = 'bottom-start', fill, className, style, children, ...rest }: PopupProps) {
+export function Floating({
+  anchor,
+  placement = 'bottom-start',
+  fill,
+  className,
+  style,
+  children,
+  ...rest
+}: FloatingProps) {
   const element = anchor instanceof Element ? anchor : null;
   const { refs, floatingStyles } = useFloating({
     placement,
@@ -57,7 +65,7 @@ export function Popup({ anchor, placement = 'bottom-start', fill, className, sty
     <div
       ref={show}
       popover="manual"
-      className={classes('tm-popup', className)}
+      className={classes('tm-floating', className)}
       style={{ ...floatingStyles, ...style }}
       {...rest}
     >

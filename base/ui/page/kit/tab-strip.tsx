@@ -18,7 +18,7 @@ export interface Tab<T> {
   name?: string;
 }
 
-export interface TabsProps<T> {
+export interface TabStripProps<T> {
   label: string;
   tabs: readonly Tab<T>[];
   value: T;
@@ -28,7 +28,7 @@ export interface TabsProps<T> {
 }
 
 /** When there are too many tabs for their place, a button at its end lists those out of sight; the wheel leads there too. */
-export function Tabs<T extends string | number>({ label, tabs, value, onChange, children }: TabsProps<T>) {
+export function TabStrip<T extends string | number>({ label, tabs, value, onChange, children }: TabStripProps<T>) {
   const name = useId();
   const strip = useRef<HTMLDivElement>(null);
   const { isOverfull, unseen } = useOverflow(strip, tabs);
