@@ -150,6 +150,23 @@ it('a view moves into a window of its own, and comes back when that is closed', 
   await until('the view in the room of the hidden bar', () => isPlaced(main, 0, 62, 28));
 });
 
+it('says so while no site can be reached', async () => {
+  const status = main.locator('.status-line').getByRole('status');
+  const colour = () => status.locator('.dot').evaluate((dot) => getComputedStyle(dot).backgroundColor);
+  const connected = await colour();
+  const outage = practice.faults.add({ kind: 'drop', ms: 600_000 });
+  await status.getByText('连接中断').waitFor();
+  expect(await colour()).not.toBe(connected);
+  const shots = process.env['NOVRA_SCREENSHOTS'];
+  for (const skin of shots ? ['light', 'dark'] : []) {
+    await main.evaluate(`document.documentElement.dataset.theme = '${skin}'`);
+    await main.screenshot({ path: join(shots!, `no-site-${skin}.png`) });
+  }
+  outage.dispose();
+  await status.getByText('连接中断').waitFor({ state: 'detached' });
+  expect(await colour()).toBe(connected);
+});
+
 const viewFrame = (page = main) => until('the view', () => page.frames().find((one) => one !== page.mainFrame()));
 
 /** Connects the page of the view with its window, which answers whose it is. */

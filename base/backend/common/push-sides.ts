@@ -35,8 +35,12 @@ export class PushSides implements CallRoad {
   private waiting: ApiMessage[] = [];
   private readonly reports = new Emitter<SideReport>();
   private readonly unsent = new Emitter<Unsent>();
+  private wasReady = false;
+  private readonly changes = new Emitter<boolean>();
   readonly onReport = this.reports.event;
   readonly onUnsent = this.unsent.event;
+  /** Calls can be sent, or the line is gone and with it the answers to what was sent on it. */
+  readonly onReadyChange = this.changes.event;
 
   constructor(private readonly host: PushSidesHost) {}
 
@@ -46,7 +50,7 @@ export class PushSides implements CallRoad {
 
   set isProcessMode(on: boolean) {
     this.mode = on ? 'process' : 'thread';
-    this.release();
+    this.look();
   }
 
   get isReady(): boolean {
@@ -66,6 +70,7 @@ export class PushSides implements CallRoad {
     processLog.info('同步消息给接收进程/线程, 关闭当前站点连接');
     this.host.post('process', { type: 'CLOSE_CONNECTION' });
     this.host.post('thread', { type: 'CLOSE_CONNECTION' });
+    this.look();
   }
 
   /** A side that was started anew knows no server. */
@@ -76,6 +81,7 @@ export class PushSides implements CallRoad {
 
   lost(side: PushSide): void {
     this.ready.delete(side);
+    this.look();
   }
 
   send(payload: ApiMessage['payload'], expires?: number): void {
@@ -107,7 +113,7 @@ export class PushSides implements CallRoad {
       else this.ready.delete(side);
     }
     processLog.info(side === 'process' ? '进程模式' : '线程模式', type, payload);
-    this.release();
+    this.look();
     this.reports.fire({ side, report });
   }
 
@@ -116,6 +122,16 @@ export class PushSides implements CallRoad {
     this.ready.delete(side);
     const isRestartForReceive = this.restarts.has(side);
     this.host.post(side, { type: 'SET_CONNECTION', payload: { server, isRestartForReceive } });
+    this.look();
+  }
+
+  private look(): void {
+    const { isReady } = this;
+    if (isReady !== this.wasReady) {
+      this.wasReady = isReady;
+      this.changes.fire(isReady);
+    }
+    this.release();
   }
 
   private release(): void {

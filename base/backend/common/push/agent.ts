@@ -48,6 +48,14 @@ export interface AgentHost {
   onLogin?(answer: Answer): void;
 }
 
+const BINARY_ANSWER = 'proto_ans_topic';
+const answerTopics = new Set<unknown>(['ans_reza', 'per_ans_reza', BINARY_ANSWER]);
+
+/** Of what comes under the topic of pushes. */
+export function isAnswer(message: unknown): boolean {
+  return isRecord(message) && answerTopics.has(message['topic']);
+}
+
 const LOADING_FINISHED = 'loading.finished';
 /**
  * Between the push sides. Each remembers for the other, which may have to be made again, what the window has said, whether
@@ -163,7 +171,7 @@ export class PBAgent {
       case 'ans_reza':
       case 'per_ans_reza':
         return handler.answer(asAnswer(message));
-      case 'proto_ans_topic': {
+      case BINARY_ANSWER: {
         const inner = isRecord(message['data']) && message['data']['results'] ? message['data'] : message;
         const data = inner['isHasConvert'] ? { ...inner } : convertAnswer(inner as unknown as AnswerPackage);
         return handler.answer({ topic: message['topic'], data: data as Answer });

@@ -15,7 +15,7 @@ import {
   type TransportReport,
 } from '../envelope';
 import { type Inbound, Transport, type TransportHost } from '../transport';
-import type { AnswerMessage, PBAgent } from './agent';
+import { type AnswerMessage, isAnswer, type PBAgent } from './agent';
 
 /** Between calls and answers as records, and what travels. */
 export interface Wire extends Pick<TransportHost, 'readFrame'> {
@@ -32,7 +32,7 @@ export interface PushConnectionHost {
   readonly side: string;
   /** Changes of the connection. */
   report(report: TransportReport): void;
-  /** Every push as it came, but binary answers, which travel under the same topic. */
+  /** Every push as it came. Binary answers travel under the same topic, and are none. */
   onPush?(push: unknown): void;
   /** Notices of the session, and subscriptions. */
   post(message: FromPushSide): void;
@@ -119,7 +119,7 @@ export class PushConnection {
       }
       case PB_TOPIC.MSG_PUB: {
         const push = parsed(data);
-        this.host.onPush?.(frame ?? push);
+        if (!isAnswer(push)) this.host.onPush?.(frame ?? push);
         return this.host.agent.receivePush(push);
       }
       case PB_TOPIC.MSG_SUB:

@@ -310,6 +310,25 @@ it('never sends a call whose time is over, and answers all that it does not send
   ]);
 });
 
+it('stores pushes, and keeps answers of the same form from those who store', async () => {
+  const recorded: unknown[] = [];
+  const frames: Record<string, object> = {
+    answer: { topic: 'proto_ans_topic', reqmsgid: 'm', funcid: 44050, errcode: 0, results: [] },
+    push: { topic: 'order', mid: 1, data: [{ kid: 'a' }] },
+  };
+  const side = testSide({
+    wire: {
+      encode: async () => '',
+      readFrame: (bytes, deliver) => deliver({ topic: 'qxpb.pub', data: frames[new TextDecoder().decode(bytes)] }),
+    },
+    openRecorder: () => ({ receive: ({ type, data }) => void (type === 'push' && recorded.push(data)) }),
+  });
+  await side.connect();
+  for (const name of ['answer', 'push']) side.sockets.last().hear(new TextEncoder().encode(name));
+  expect(recorded).toEqual([frames['push']]);
+  expect(side.items()).toMatchObject([{ payload: { data: { reqmsgid: 'm' } } }]);
+});
+
 it('tells the window about its session', async () => {
   const side = await running();
   await side.connect();

@@ -9,7 +9,7 @@ import type { PushItem } from './batches';
 import type { Wire } from './connection';
 import type { RecordStore } from './record-writer';
 import { createRecorder } from './recorder';
-import { createPushSide } from './side';
+import { createPushSide, type PushSideHost } from './side';
 
 /** Sockets that a test opens, speaks on and closes. */
 export function testSockets() {
@@ -55,7 +55,11 @@ export function testSockets() {
 type Posted = FromPushSide | { buffer: PushItem[] };
 
 /** A push side with a firm at one end and a trading window at the other. Both ends are the test's. */
-export function testSide(options: { isProcess?: boolean; wire?: Wire; bus?: ReturnType<typeof testBus> } = {}) {
+export function testSide(
+  options: { isProcess?: boolean; wire?: Wire; bus?: ReturnType<typeof testBus> } & Partial<
+    Pick<PushSideHost, 'openRecorder'>
+  > = {},
+) {
   const clock = new ManualClock(1_700_000_000_000);
   const sockets = testSockets();
   const bus = options.bus ?? testBus();
@@ -85,7 +89,8 @@ export function testSide(options: { isProcess?: boolean; wire?: Wire; bus?: Retu
     clock,
     openSocket: sockets.open,
     wire,
-    openRecorder: (events) => createRecorder({ clock, store, readFrame: wire.readFrame, ...events }),
+    openRecorder:
+      options.openRecorder ?? ((events) => createRecorder({ clock, store, readFrame: wire.readFrame, ...events })),
     isProcess,
     channel: (name) => ipc.channel(name),
     report: (report) => reports.push(report),

@@ -15,7 +15,9 @@ export interface MainServices {
   now(): Date;
   /** Of the data centre that the trade connection uses, "" before there is one. */
   centreName(): string;
-  readonly onCentreChange: Event<unknown>;
+  /** Whether calls get through to the firm now. */
+  isConnected(): boolean;
+  readonly onConnectionChange: Event<unknown>;
   /** Whether views are to be made before they are opened. */
   needPreload(): boolean;
   /** The page that serves a menu of the user in a view of its own. */

@@ -52,7 +52,7 @@ const session = startSession(bridge, client, {
   refreshMenu: () => void host.menus.getSysMenu(true, false, true),
   serverTime: { query: async () => undefined, now },
 });
-const { user, messages, pool } = session.backend;
+const { user, messages, pool, pushSides } = session.backend;
 const host = installHost({
   ...{ bridge, manifest, user, messages, placeholder: LoadingPage },
   showError: (text) => toast({ type: 'error', content: text, duration: 5000 }),
@@ -82,13 +82,15 @@ const own = windowRequests(ipc);
 rememberSize(host.storage, own);
 setZoomFactor(host.appSettings.getLayoutRatio() * host.appSettings.getBasicZoom());
 
-const centreChanged = new Emitter<void>();
-pool.onConnected(() => centreChanged.fire());
-pool.onReconnected(() => centreChanged.fire());
+const connectionChanged = new Emitter<void>();
+pool.onConnected(() => connectionChanged.fire());
+pool.onReconnected(() => connectionChanged.fire());
+pushSides.onReadyChange(() => connectionChanged.fire());
 
 const services: MainServices = {
-  ...{ host, user, messages, window: own, now, onCentreChange: centreChanged.event },
+  ...{ host, user, messages, window: own, now, onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
+  isConnected: () => pushSides.isReady,
   needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),
   entryOf: async (menuId) => ({ errmsg: `该菜单未关联配置插件模块信息：${menuId}` }),
   openExternal: bridge.shell.openExternal,

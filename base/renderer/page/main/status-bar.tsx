@@ -4,8 +4,8 @@ import { Icon } from './icons';
 import { useEvents, useServices } from './services';
 
 export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(): void }) {
-  const { host, user, centreName, onCentreChange } = useServices();
-  useEvents(onCentreChange, host.loginInfo.onTradeLoginChange);
+  const { host, user, centreName, isConnected, onConnectionChange } = useServices();
+  useEvents(onConnectionChange, host.loginInfo.onTradeLoginChange);
   const centre = centreName();
   return (
     <footer className="status-line">
@@ -22,9 +22,10 @@ export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(
       <div id="status-bar" />
       <span className="gap" />
       {centre && (
-        <span>
+        <span className={isConnected() ? undefined : 'lost'} role="status">
           <i className="dot" />
           {centre}
+          {!isConnected() && ' 连接中断，正在重连'}
         </span>
       )}
       {user.PB_USERINFO.uname && (
