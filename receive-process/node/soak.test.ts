@@ -96,7 +96,7 @@ function openWindow(server: string) {
   }
 
   function start() {
-    const paths = { appPath: folder, logToday: folder, userData: folder };
+    const paths = { appPath: folder, records: join(folder, 'sqlite'), userData: folder };
     const boot = { id: ++id, name: 'receive-process', origin: 'http://127.0.0.1' };
     const env = { ...globalThis.process.env, OB_APP_PATHS: JSON.stringify(paths), OMBREL_BOOT: JSON.stringify(boot) };
     const child = fork(join(folder, 'node', 'receive-process.js'), { env, execArgv: [], stdio: 'ignore' });

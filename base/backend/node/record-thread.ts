@@ -2,29 +2,34 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Log, processLog } from '../../core/common/process-log';
 import { appPaths } from '../../core/node/env';
-import type { Recorder, RecorderHost, RecorderMessage } from '../common/push/recorder';
+import type { Recorder, RecorderEvents, RecorderMessage } from '../common/push/recorder';
 
 /** To the thread: pushed frames one behind the other, and where each ends; or anything else that a recorder is told. */
 export type ToRecordThread = { frames: Uint8Array; ends: number[] } | RecorderMessage;
 
 /**
- * What the thread says: it has read these frames, a topic has new records, pushes up to these numbers are stored, or a
- * line for the log.
+ * What the thread says: it has read these frames, a topic has new records, pushes up to these numbers are stored,
+ * records are missing, or a line for the log.
  */
 export type FromRecordThread =
-  { read: Uint8Array } | { written: string } | { stored: unknown } | { log: keyof Log; text: string };
+  | { read: Uint8Array }
+  | { written: string }
+  | { stored: unknown }
+  | { incomplete: true }
+  | { log: keyof Log; text: string };
 
 const FRAMES_BYTES = 0x40000;
 const COLLECT_MS = 10;
 
 /** The keeper of the local tables in `folder`, in a thread of its own. */
-export function startRecordThread(folder: string, events: Pick<RecorderHost, 'onWritten' | 'onStored'>): Recorder {
+export function startRecordThread(folder: string, events: RecorderEvents): Recorder {
   const thread = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
   const frames = new FramesForThread((message, buffer) => thread.postMessage(message, [buffer]));
   thread.on('message', (message: FromRecordThread) => {
     if ('read' in message) frames.takeBack(message.read);
     else if ('written' in message) events.onWritten(message.written);
     else if ('stored' in message) events.onStored(message.stored);
+    else if ('incomplete' in message) events.onIncomplete();
     else processLog[message.log](message.text);
   });
   thread.on('error', (error) => processLog.error('[record-writer] ended, pushed records are not stored:', error));

@@ -29,6 +29,7 @@ const recorder = createRecorder({
   readFrame: new FirmWire(folder, systemClock).readFrame,
   onWritten: (written) => tell({ written }),
   onStored: (stored) => tell({ stored }),
+  onIncomplete: () => tell({ incomplete: true }),
 });
 parentPort?.on('message', (message: ToRecordThread) => {
   if (!('frames' in message)) return recorder.receive(message);

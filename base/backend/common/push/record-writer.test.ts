@@ -30,20 +30,63 @@ it('writes what came in 50 ms at once, the last row of each record, and tells wh
   ]);
 });
 
-it('a failed write is tried once more, loses to newer rows and never blocks its topic', async () => {
+it('nothing is missing after a disk was full for a while, and the newest row of each record counts', async () => {
   const side = await storing();
-  side.store.fails = 1;
+  side.store.fails = 10;
   side.push('order', 1, { kid: 'a', orderqty: 1 }, { kid: 'b', orderqty: 1 });
+  await side.clock.advanceAsync(5000);
+  side.push('order', 2, { kid: 'a', orderqty: 2 }, { kid: 'c', orderqty: 1 });
+  await side.clock.advanceAsync(5000);
+  expect(side.stored['order']?.size).toBe(0);
+  side.store.fails = 0;
+  await side.clock.advanceAsync(8000);
+  const rows = [...(side.stored['order'] ?? [])].map(([kid, row]) => [kid, row['orderqty']]);
+  expect(rows).toEqual([
+    ['a', 2],
+    ['b', 1],
+    ['c', 1],
+  ]);
+});
+
+it('asks for everything anew when more rows were waiting than there is room for', async () => {
+  const side = await storing();
+  const asked = () => side.told.filter(({ type }) => type === 'LOAD_AGAIN').length;
+  const orders = Array.from({ length: 30_000 }, (_, n) => ({ kid: `o${n}` }));
+  const pushAll = () => side.push('order', 1, ...orders.map((order) => ({ ...order })));
+  side.store.fails = Number.POSITIVE_INFINITY;
+  pushAll();
+  await side.clock.advanceAsync(20_000);
+  expect(asked()).toBe(0);
+  side.store.fails = 0;
+  await side.clock.advanceAsync(8000);
+  await settle();
+  expect(asked()).toBe(1);
+  // the firm sends what it has sent before
+  pushAll();
+  await vi.waitFor(() => expect(side.stored['order']?.size).toBe(30_000));
+  expect(asked()).toBe(1);
+});
+
+it('a row that cannot be stored keeps no other from it', async () => {
+  const side = await storing();
+  const rows = Array.from({ length: 9 }, (_, n) => ({ kid: `o${n}`, orderqty: n === 4 ? 'bad' : n }));
+  side.push('order', 1, ...rows);
   await side.clock.advanceAsync(50);
-  side.push('order', 2, { kid: 'a', orderqty: 2 });
-  await side.clock.advanceAsync(1000);
-  expect([...(side.stored['order']?.values() ?? [])]).toMatchObject([{ orderqty: 2 }, { orderqty: 1 }]);
-  side.store.fails = 2;
-  side.push('order', 3, { kid: 'lost' });
-  await side.clock.advanceAsync(2000);
-  side.push('order', 4, { kid: 'c' });
+  expect([...(side.stored['order']?.keys() ?? [])].join()).toBe('o0,o1,o2,o3,o5,o6,o7,o8');
+});
+
+it('another login finds none of the records of the one before', async () => {
+  const side = await storing();
+  await side.connect();
+  side.push('order', 1, { kid: 'a' });
   await side.clock.advanceAsync(50);
-  expect([...(side.stored['order']?.keys() ?? [])].sort()).toEqual(['a', 'b', 'c']);
+  side.store.fails = 1;
+  side.push('match', 1, { kid: 'waits for the disk' });
+  await side.clock.advanceAsync(50);
+  side.sockets.last().hear('{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}');
+  side.push('order', 1, { kid: 'b' });
+  await side.clock.advanceAsync(5000);
+  expect(['order', 'match'].map((kind) => [...side.stored[kind]!.keys()])).toEqual([['b'], []]);
 });
 
 it.each([

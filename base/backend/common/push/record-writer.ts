@@ -10,6 +10,8 @@ export interface RecordStore {
   createTable(kind: RecordKind): Promise<void>;
   /** New records are added, stored ones replaced, all of them or none. */
   upsert(kind: RecordKind, rows: readonly object[]): Promise<void>;
+  /** Removes all records of the kind. */
+  clear(kind: RecordKind): Promise<void>;
 }
 
 export const recordKinds: Readonly<Record<string, RecordKind>> = {
@@ -30,17 +32,19 @@ export const recordKinds: Readonly<Record<string, RecordKind>> = {
 
 const COLLECT_MS = 50;
 const RETRY_MS = 1000;
+const LONGEST_PAUSE_MS = 8000;
 /**
  * As many records of a topic are written at once, and not more are collected: what else comes is kept as the firm's own
  * bytes by the thread's port, which takes a fraction of the room.
  */
 const ROWS_A_WRITE = 2000;
+/** Records of one topic that wait for a disk which takes nothing. With more, the oldest are given up. */
+const MOST_WAITING = 20_000;
 
 /** A row that waits, and the place in the order of arrival from which its record has been waiting. */
 interface Entry {
   row: TradeRow;
   place: number;
-  hasFailed?: boolean;
 }
 
 /** Rows of one topic in the order of their places. */
@@ -48,11 +52,13 @@ interface Queue {
   waiting: Map<unknown, Entry>;
   writing: readonly Entry[];
   isBusy: boolean;
+  /** Its table holds what an earlier user was sent. */
+  isForeign: boolean;
 }
 
 /**
  * Stores pushed records: what comes in 50 ms is written together, each topic by itself, and of several rows of one
- * record the last. A write that fails is tried once more and never keeps later rows from being stored.
+ * record the last. While the disk takes nothing they wait. A row that can't be stored never keeps others from it.
  */
 export class RecordWriter {
   /** The user whose share in instructions is stored. */
@@ -63,14 +69,27 @@ export class RecordWriter {
   private readonly tables = new Set<string>();
   private isPlanned = false;
   private lastPlace = 0;
+  private session = 0;
   private marks: { place: number; reached: () => void }[] = [];
 
   constructor(
     private readonly clock: Clock,
     private readonly store: RecordStore,
     private readonly onWritten: (topic: string) => void,
+    /** Rows were given up, and the disk takes some again: now all can be sent anew. */
+    private readonly onRecovered: () => void,
   ) {
     for (const topic in recordKinds) void this.prepare(topic).catch(() => {}); // the first write tries again and tells
+  }
+
+  /** Another login: its user gets all records anew, and none of what was there. */
+  begin(uid: unknown): void {
+    this.uid = uid;
+    this.hasLost = false;
+    this.session++;
+    this.marks = [];
+    for (const topic in recordKinds) Object.assign(this.queueOf(topic), { waiting: new Map(), isForeign: true });
+    this.plan();
   }
 
   add(topic: string, rows: readonly TradeRow[]): void {
@@ -96,7 +115,7 @@ export class RecordWriter {
     this.isPlanned = true;
     this.clock.after(COLLECT_MS, () => {
       this.isPlanned = false;
-      for (const [topic, { waiting, isBusy }] of this.queues) if (waiting.size && !isBusy) void this.write(topic);
+      for (const [topic, queue] of this.queues) if (hasWork(queue) && !queue.isBusy) void this.write(topic);
     });
   }
 
@@ -105,42 +124,72 @@ export class RecordWriter {
     const queue = this.queueOf(topic);
     queue.isBusy = true;
     let written = 0;
-    let isWritten = true;
-    while (queue.waiting.size) {
-      // on a disk that takes nothing any more rows must not pile up: all of them have their second try together
-      queue.writing = take(queue.waiting, isWritten ? ROWS_A_WRITE : Number.POSITIVE_INFINITY);
-      isWritten = await this.tryToWrite(topic, queue);
+    let pause = RETRY_MS;
+    while (hasWork(queue)) {
+      queue.writing = take(queue.waiting, ROWS_A_WRITE);
+      const isWritten = await this.tryToWrite(topic, queue);
       if (isWritten) written += queue.writing.length;
       queue.writing = [];
       this.checkMarks();
-      if (!isWritten) await sleep(this.clock, RETRY_MS);
+      if (isWritten) {
+        pause = RETRY_MS;
+        if (this.hasLost) this.onRecovered();
+      } else {
+        await sleep(this.clock, pause);
+        pause = Math.min(2 * pause, LONGEST_PAUSE_MS);
+      }
     }
     queue.isBusy = false;
     if (written && !PB_MSG.TOPICS_NO_SEND.includes(topic)) this.onWritten(topic);
   }
 
   private async tryToWrite(topic: string, queue: Queue): Promise<boolean> {
-    const { writing, waiting } = queue;
+    const { session } = this;
     try {
       await this.prepare(topic);
-      const records = writing.map(({ row }) => storedRecord(topic, row, this.uid));
-      await this.store.upsert(recordKinds[topic]!, records);
+      if (session === this.session) await this.upsert(topic, queue.writing);
       return true;
     } catch (error) {
-      const again = writing.filter((entry) => !entry.hasFailed);
-      const lost = writing.length - again.length;
-      this.hasLost ||= lost > 0;
-      processLog.error('[数据插入err]', topic, `${again.length} rows are tried again, ${lost} are not stored:`, error);
-      // back to their places, with what is newer by now
-      const back = new Map<unknown, Entry>();
-      for (const { row, place } of again) {
-        const newer = waiting.get(row['kid']);
-        back.set(row['kid'], { row: newer?.row ?? row, place, hasFailed: !newer });
-      }
-      for (const [kid, entry] of waiting) if (!back.has(kid)) back.set(kid, entry);
-      queue.waiting = back;
+      if (session !== this.session) return true;
+      this.putBack(queue);
+      const lost = this.giveUp(queue.waiting);
+      processLog.error('[数据插入err]', topic, `${queue.waiting.size} rows wait, ${lost} were given up:`, error);
       return false;
     }
+  }
+
+  /** Looks for the row that can't be stored, and leaves it out. Throws when it is not for the rows that nothing is. */
+  private async upsert(topic: string, entries: readonly Entry[]): Promise<void> {
+    if (!entries.length) return;
+    try {
+      const records = entries.map(({ row }) => storedRecord(topic, row, this.uid));
+      await this.store.upsert(recordKinds[topic]!, records);
+    } catch (error) {
+      if (!isFaultOfRows(error)) throw error;
+      if (entries.length === 1) {
+        return processLog.error('[数据插入err] a row that cannot be stored', topic, entries[0]?.row['kid'], error);
+      }
+      const half = entries.length >> 1;
+      await this.upsert(topic, entries.slice(0, half));
+      await this.upsert(topic, entries.slice(half));
+    }
+  }
+
+  /** To their places, with what is newer by now. */
+  private putBack(queue: Queue): void {
+    const { writing, waiting } = queue;
+    const back = new Map<unknown, Entry>();
+    for (const { row, place } of writing) back.set(row['kid'], { row: waiting.get(row['kid'])?.row ?? row, place });
+    for (const [kid, entry] of waiting) if (!back.has(kid)) back.set(kid, entry);
+    queue.waiting = back;
+  }
+
+  /** The last ones stay: with them it shows when the disk takes rows again. */
+  private giveUp(waiting: Map<unknown, Entry>): number {
+    const lost = waiting.size > MOST_WAITING ? waiting.size - ROWS_A_WRITE : 0;
+    take(waiting, lost);
+    this.hasLost ||= lost > 0;
+    return lost;
   }
 
   private checkMarks(): void {
@@ -156,16 +205,38 @@ export class RecordWriter {
   }
 
   private async prepare(topic: string): Promise<void> {
-    if (this.tables.has(topic)) return;
-    await this.store.createTable(recordKinds[topic]!);
+    const queue = this.queueOf(topic);
+    const kind = recordKinds[topic]!;
+    if (!this.tables.has(topic)) await this.store.createTable(kind);
     this.tables.add(topic);
+    if (!queue.isForeign) return;
+    // a login that comes meanwhile has it cleared again
+    queue.isForeign = false;
+    try {
+      await this.store.clear(kind);
+    } catch (error) {
+      queue.isForeign = true;
+      throw error;
+    }
   }
 
   private queueOf(topic: string): Queue {
-    const queue = this.queues.get(topic) ?? { waiting: new Map(), writing: [], isBusy: false };
+    const queue = this.queues.get(topic) ?? { waiting: new Map(), writing: [], isBusy: false, isForeign: false };
     this.queues.set(topic, queue);
     return queue;
   }
+}
+
+function hasWork({ waiting, isForeign }: Queue): boolean {
+  return waiting.size > 0 || isForeign;
+}
+
+/** Of the disk's faults, and those of other programs, it is not known how long they last. */
+function isFaultOfRows(error: unknown): boolean {
+  const { code } = Object(error) as { code?: unknown };
+  return (
+    error instanceof TypeError || error instanceof RangeError || /^SQLITE_(CONSTRAINT|MISMATCH|TOOBIG)/.test(`${code}`)
+  );
 }
 
 function take(waiting: Map<unknown, Entry>, count: number): Entry[] {

@@ -23,23 +23,34 @@ export interface Recorder {
   receive(message: RecorderMessage): void;
 }
 
-export interface RecorderHost {
-  readonly clock: Clock;
-  readonly store: RecordStore;
-  readonly readFrame: TransportHost['readFrame'];
+export interface RecorderEvents {
   onWritten(topic: string): void;
   /** All pushes up to these numbers, by receiver, are in the tables. */
   onStored(numbers: unknown): void;
+  /** Records are missing in the tables, which only the whole load can bring. */
+  onIncomplete(): void;
+}
+
+export interface RecorderHost extends RecorderEvents {
+  readonly clock: Clock;
+  readonly store: RecordStore;
+  readonly readFrame: TransportHost['readFrame'];
 }
 
 /**
  * Keeps the local tables of trade records. Storing a record costs many times what passing it on does, so this runs in a
  * thread of its own and gets the firm's messages themselves, which are smaller than anything made of them.
  */
-export function createRecorder({ clock, store, readFrame, onWritten, onStored }: RecorderHost): Recorder {
+export function createRecorder({ clock, store, readFrame, ...events }: RecorderHost): Recorder {
   const rows = new TopicRows();
   const securities = new Securities();
-  const records = new RecordWriter(clock, store, onWritten);
+  const records = new RecordWriter(clock, store, events.onWritten, () => {
+    records.hasLost = false;
+    hasLoaded = false;
+    // what comes now is stored, however often it came before
+    rows.clear();
+    events.onIncomplete();
+  });
   const nothing = () => {};
   /** Numbers alone would say that everything before them is there. */
   let hasLoaded = false;
@@ -66,7 +77,7 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
     postMessage(message) {
       const { type, payload } = message as AgentMessage;
       if (type !== 'PBMSG_FIXED' || !hasLoaded) return;
-      records.whenStored(() => hasLoaded && !records.hasLost && onStored(payload));
+      records.whenStored(() => hasLoaded && !records.hasLost && events.onStored(payload));
     },
     close: nothing,
     onMessage(listener) {
@@ -82,8 +93,7 @@ export function createRecorder({ clock, store, readFrame, onWritten, onStored }:
     holdsUntilLoaded: false,
     onLogin: (answer) => {
       hasLoaded = false;
-      records.hasLost = false;
-      records.uid = getKeyValue(answer, 0, 0, 'g_userid');
+      records.begin(getKeyValue(answer, 0, 0, 'g_userid'));
     },
   });
   return {

@@ -120,7 +120,7 @@ it.each([
   expect(second.rows('order')).toMatchObject([{ kid: 'o3' }]);
 });
 
-it('a side that is made again asks for the rows that could not be stored', async () => {
+it('a side that is made again asks for the rows that were not stored yet', async () => {
   const bus = testBus();
   const other = testSide({ bus, isProcess: true });
   const first = testSide({ bus });
@@ -131,12 +131,10 @@ it('a side that is made again asks for the rows that could not be stored', async
   first.push(finished);
   first.push(order(1));
   await first.clock.advanceAsync(9000);
-  first.store.fails = 2;
-  first.push(order(2));
+  first.store.fails = Number.POSITIVE_INFINITY;
+  for (const sno of [2, 3]) first.push(order(sno));
   await first.clock.advanceAsync(9000);
-  first.push(order(3));
-  await first.clock.advanceAsync(9000);
-  expect([...first.stored['order']!.keys()]).toEqual(['o1', 'o3']);
+  expect([...first.stored['order']!.keys()]).toEqual(['o1']);
   first.leave();
   await testSide({ bus }).connect('ws://site/msg', true);
   expect(other.told.filter(({ type }) => type === 'PBMSG_FIXED').at(-1)?.payload).toEqual({ 7: 1 });

@@ -76,8 +76,13 @@ export function testSide(
     async createTable(kind) {
       stored[kind] ??= new Map();
     },
+    async clear(kind) {
+      if (store.fails-- > 0) throw new Error('disk full');
+      stored[kind]?.clear();
+    },
     async upsert(kind, rows) {
       if (store.fails-- > 0) throw new Error('disk full');
+      if ((rows as TradeRow[]).some((row) => row['orderqty'] === 'bad')) throw new TypeError('not bindable');
       for (const row of rows as TradeRow[]) stored[kind]?.set(row['kid'], row);
     },
   };

@@ -10,7 +10,7 @@ import { AdminDataHandler } from './admin-handler';
 import { PBAgent, SIDE } from './agent';
 import type { PushItem } from './batches';
 import { PushConnection, type Wire } from './connection';
-import type { Recorder, RecorderHost } from './recorder';
+import type { Recorder, RecorderEvents } from './recorder';
 import { TopicRows } from './topic-rows';
 import { TradeDataHandler } from './trade-handler';
 
@@ -21,7 +21,7 @@ export interface PushSideHost {
   readonly openSocket: OpenSocket;
   readonly wire: Wire;
   /** Keeps the local tables. */
-  openRecorder(events: Pick<RecorderHost, 'onWritten' | 'onStored'>): Recorder;
+  openRecorder(events: RecorderEvents): Recorder;
   /** The receive process, rather than the back-end worker. */
   readonly isProcess: boolean;
   channel(name: string): Channel;
@@ -41,6 +41,7 @@ export function createPushSide(host: PushSideHost) {
   const recorder = host.openRecorder({
     onWritten: (topic) => written.postMessage({ topic, type: type.dbUpdate }),
     onStored: (payload) => channel.postMessage({ type: SIDE.stored, payload }),
+    onIncomplete: () => channel.postMessage({ type: 'LOAD_AGAIN' }),
   });
   channel.onMessage((data) => recorder.receive({ type: 'agent', data }));
   const rows = new TopicRows();

@@ -45,6 +45,16 @@ export class DbWriteTradeRecord {
     });
   }
 
+  /** Removes all records of the kind. */
+  async clear(kind: string): Promise<void> {
+    const created = this.tables.get(kind);
+    if (!created || !isRecordKind(kind)) return;
+    await created;
+    const { name, twin } = recordTables[kind];
+    const names = twin ? [name, twin.name] : [name];
+    await this.db.write(names.map((table) => ({ sql: `DELETE FROM ${table}`, fields: [], rows: [{}] })));
+  }
+
   log(text: string): void {
     this.db.log(text);
   }
