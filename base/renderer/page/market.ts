@@ -1,5 +1,7 @@
+import type { Channel, Ipc } from '../../../shell/common/types';
 import type { CacheStore as Cache } from '../../backend/common/base-info/cache-store';
 import type { WindowInfo } from '../../backend/common/base-info/window-info';
+import { PUSH_CHANNELS } from '../../backend/common/envelope';
 import type { CodeList as Codes } from '../../backend/common/quote/code-list';
 import type { QuoteSub as Quotes } from '../../backend/common/quote/quote-sub';
 import { StockRealtime as Realtime } from '../../backend/common/quote/stock-realtime';
@@ -17,6 +19,8 @@ export let CodeList: Codes;
 export let QuoteSub: Quotes;
 /** Whoever subscribes to the pushes hands it the answer: after a change of the server their numbers start there. */
 export let XCServerManager: ServerSwitch;
+/** Between the trading window and the push sides; see `AgentMessage`. */
+export let agentChannel: Channel;
 let info: WindowInfo;
 
 /** The live quote of the security that a panel shows, or of a fixed list of them. */
@@ -30,8 +34,9 @@ export class StockRealtime extends Realtime {
 export const sendMsgToNotice: ResultNotices['sendMsgToNotice'] = (...args) => info.notices.sendMsgToNotice(...args);
 
 /** Once, by the trading window's page. */
-export function offerMarket(session: Session, quotes: Quotes): void {
+export function offerMarket(session: Session, quotes: Quotes, ipc: Ipc): void {
   info = session.info;
+  agentChannel = ipc.channel(PUSH_CHANNELS.agent);
   CacheStore = info.cache;
   CodeList = info.codeList;
   QuoteSub = quotes;

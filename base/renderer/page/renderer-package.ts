@@ -40,4 +40,12 @@ export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';
-export { CacheStore, CodeList, QuoteSub, StockRealtime, sendMsgToNotice, XCServerManager } from './market';
+export {
+  agentChannel,
+  CacheStore,
+  CodeList,
+  QuoteSub,
+  StockRealtime,
+  sendMsgToNotice,
+  XCServerManager,
+} from './market';

@@ -59,7 +59,7 @@ const host = installHost({
 });
 host.views.init();
 answerViews(host, session, now);
-offerMarket(session, createQuoteSub(host, session));
+offerMarket(session, createQuoteSub(host, session), bridge.ipc);
 offerToLoadAgain(session);
 servePackages();
 connectGridSettings(
