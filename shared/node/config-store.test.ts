@@ -1,6 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { build } from 'esbuild';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ManualClock } from '../../base/core/common/clock';
 import { ConfigStore, configFiles, readConfig } from './config-store';
@@ -53,7 +55,7 @@ test('changes are saved soon, together, and again when it failed', () => {
   store.set('a', 1);
   store.set('b', 2);
   clock.advance(100);
-  expect(readdirSync(folder)).toEqual(['main.config-5.1']);
+  expect(readdirSync(folder)).toEqual(['main.config-5.1', 'settings.lock']);
   rmSync(configFiles(folder)[0]!, { recursive: true });
   clock.advance(5000);
   expect(file('main.config-5.1')).toEqual({ a: 1, b: 2 });
@@ -94,4 +96,42 @@ test('two terminals of one user keep what the other has saved', () => {
   write('main.config-5.1', { theirs: 2, both: 2 });
   store.dump();
   expect(file('main.config-5.1')).toEqual({ theirs: 2, both: 1, mine: 1 });
+});
+
+test('a file that broke while the terminal ran is made anew from what is known', () => {
+  open().set('a', 1);
+  store.dump();
+  writeFileSync(join(folder, 'main.config-5.1'), '');
+  store.set('b', 2);
+  store.dump();
+  expect(file('main.config-5.1')).toEqual({ a: 1, b: 2 });
+});
+
+test('terminals that save at the same moment lose nothing, also when one is killed meanwhile', async () => {
+  const bundle = join(folder, 'save.mjs');
+  await build({
+    stdin: {
+      contents: `
+        import { changeSettings } from './base/core/node/file-lock';
+        import { ConfigStore } from './shared/node/config-store';
+        const [folder, name] = process.argv.slice(2);
+        if (name === 'killed') changeSettings(folder, () => process.kill(process.pid, 'SIGKILL'));
+        const store = new ConfigStore({ folder, clock: { after: () => ({ dispose() {} }) }, userId: () => 0 });
+        for (let n = 0; n < 30; n++) {
+          store.set(name + n, n);
+          store.dump();
+        }`,
+      resolveDir: join(import.meta.dirname, '../..'),
+      loader: 'ts',
+    },
+    ...{ outfile: bundle, bundle: true, platform: 'node', format: 'esm', logLevel: 'error' },
+    packages: 'external',
+  });
+  // packages are found from where a program lies
+  symlinkSync(join(import.meta.dirname, '../../node_modules'), join(folder, 'node_modules'));
+  const run = (name: string) =>
+    new Promise((resolve) => spawn(process.execPath, [bundle, folder, name]).on('exit', resolve));
+  await Promise.all(['a', 'b', 'killed', 'c'].map(run));
+  expect(Object.keys(file('main.config-5.1'))).toHaveLength(90);
+  open();
 });

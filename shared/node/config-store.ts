@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
+import { changeSettings } from '../../base/core/node/file-lock';
 import { writeWholeFile } from '../../base/core/node/files';
 import type { ConfigChange, Owner } from '../common/config-protocol';
 
@@ -171,15 +172,18 @@ export class ConfigStore {
       if (file.data.size) this.saveSoon();
       else this.files.delete(owner);
     }
-    for (const name of readdirSync(this.options.folder)) {
-      if (!name.includes(`${currentFile}-`)) continue;
-      const path = join(this.options.folder, name);
-      try {
-        rmSync(path, { recursive: true });
-      } catch (error) {
-        processLog.error('[storage][delfile][err]', path, error);
+    const { folder } = this.options;
+    changeSettings(folder, () => {
+      for (const name of readdirSync(folder)) {
+        if (!name.includes(`${currentFile}-`)) continue;
+        const path = join(folder, name);
+        try {
+          rmSync(path, { recursive: true });
+        } catch (error) {
+          processLog.error('[storage][delfile][err]', path, error);
+        }
       }
-    }
+    });
   }
 }
 
@@ -191,14 +195,14 @@ class LayeredFile {
   private readonly changed = new Set<string>();
 
   constructor(
-    folder: string,
+    private readonly folder: string,
     private readonly owner: Owner = '',
   ) {
     if (/[\\/\0]/.test(owner)) throw new Error(`No file can be named after the user ${JSON.stringify(owner)}`);
     const ending = owner && `-${owner}`;
     this.path = join(folder, currentFile + ending);
-    this.base = readMap(join(folder, baseFile + ending));
-    this.data = new Map([...this.base, ...readMap(this.path)]);
+    this.base = readAtStart(join(folder, baseFile + ending));
+    this.data = new Map([...this.base, ...readAtStart(this.path)]);
   }
 
   write(key: string, value: unknown): void {
@@ -217,23 +221,36 @@ class LayeredFile {
   save(): void {
     // before the login there is no user, and nothing to keep for one
     if (!this.changed.size || this.owner === nobody) return;
-    const saved = readMap(this.path);
-    for (const key of this.changed) {
-      if (this.data.has(key)) saved.set(key, this.data.get(key));
-      else saved.delete(key);
-    }
-    writeWholeFile(this.path, JSON.stringify(Object.fromEntries(saved)));
+    changeSettings(this.folder, () => {
+      // one that broke since is made anew from all that is known
+      const saved = readMap(this.path) ?? new Map(this.data);
+      for (const key of this.changed) {
+        if (this.data.has(key)) saved.set(key, this.data.get(key));
+        else saved.delete(key);
+      }
+      writeWholeFile(this.path, JSON.stringify(Object.fromEntries(saved)));
+    });
     this.changed.clear();
   }
 }
 
-/** A file that is missing or broken reads as empty. A broken one is kept under another name, to be looked at. */
-function readMap(path: string): Map<string, unknown> {
+/** A file that can't be read now may be readable when it is saved, so the start goes on without it. */
+function readAtStart(path: string): Map<string, unknown> {
+  try {
+    return readMap(path) ?? new Map();
+  } catch (error) {
+    processLog.error('[ConfigStore]', path, error);
+    return new Map();
+  }
+}
+
+/** A missing file has no settings. A broken one is kept under another name, to be looked at, and answers undefined. */
+function readMap(path: string): Map<string, unknown> | undefined {
   let text: string;
   try {
     text = readFileSync(path, 'utf8');
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') processLog.error('[ConfigStore]', path, error);
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     return new Map();
   }
   try {
@@ -243,6 +260,6 @@ function readMap(path: string): Map<string, unknown> {
   } catch (error) {
     processLog.error('[ConfigStore] unreadable, kept as .broken:', path, error);
     writeWholeFile(`${path}.broken`, text);
-    return new Map();
+    return undefined;
   }
 }

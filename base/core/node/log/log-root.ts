@@ -1,6 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { formatDate } from '../../common/date';
+import { changeSettings } from '../file-lock';
 import { writeWholeFile } from '../files';
 
 const customRootKey = 'Settings:PBTrade:curLogDir:change_log_dir';
@@ -55,7 +56,7 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
   }
   try {
     if (custom) {
-      forgetCustomRoot(settingsFiles);
+      changeSettings(userData, () => forgetCustomRoot(settingsFiles));
       return open(standard, true);
     }
   } catch (error) {
