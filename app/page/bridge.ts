@@ -75,6 +75,11 @@ const appPaths = boot['appPaths'] as PagePaths;
 const env = boot['env'] as Record<string, string>;
 const runEnvId = getRunEnvId(location.pathname);
 
+// one log thread serves all pages; it lives as long as the main window's page
+const logThread = {
+  logPath: `${appPaths['logToday']}/${formatDate('hhmmss')}-${env['APP_START_SN']}.log`,
+  logLevel: env['OB_GENERAL_DEBUG'],
+};
 const loggers = new PageLoggers({
   clock: systemClock,
   env,
@@ -82,15 +87,7 @@ const loggers = new PageLoggers({
   traces: new Emitter(),
   ipc,
   runEnvId,
-  // one log thread serves all pages; it lives as long as the main window
-  startLogThread:
-    runEnvId === 'main'
-      ? () =>
-          shell.startWorker('log', {
-            logPath: `${appPaths['logToday']}/${formatDate('hhmmss')}-${env['APP_START_SN']}.log`,
-            logLevel: env['OB_GENERAL_DEBUG'],
-          })
-      : undefined,
+  startLogThread: runEnvId === 'main' ? () => shell.startWorker('log', logThread).port : undefined,
 });
 const logger = loggers.getLogger(runEnvId);
 installProcessLog(logger);

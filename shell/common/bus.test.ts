@@ -136,6 +136,24 @@ describe('ports', () => {
     await settle();
     expect(gotLate).toEqual(['closed']);
   });
+
+  it('an end hears that the maker of the pair is gone, who never used the other', async () => {
+    const { place } = town();
+    const [page, main, worker] = [place(1, false), place(0, true), place(3, true)];
+    const got: unknown[][] = [];
+    main.ipc.on('worker', ({ ports }) => main.ipc.postMessage('yours', null, ports, 3));
+    worker.ipc.on('yours', ({ ports: [port] }) => got.push(heard(port as Port)));
+    const hand = () => page.ipc.postMessage('worker', null, [page.ipc.createPorts()[1]]);
+    hand();
+    await settle();
+    expect(got).toEqual([[]]);
+    hand();
+    // the second one is still on its way
+    await Promise.resolve();
+    page.leave();
+    await settle();
+    expect(got).toEqual([['closed'], ['closed']]);
+  });
 });
 
 describe('calls and broadcasts', () => {

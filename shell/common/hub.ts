@@ -21,7 +21,7 @@ export class Hub {
   private readonly members = new Map<ContentsId, Member>();
   private readonly channels = new Map<string, Set<Member>>();
   private readonly claims = new Map<string, Claim>();
-  /** Who was last handed an end, so that the other end hears when that one dies without having used it. */
+  /** Who has an end that nobody uses yet, so that the other end hears when that one dies. */
   private readonly holders = new Map<string, Member>();
   /** Ends whose other end closed before anyone claimed them: the claim is answered with that. */
   private readonly orphans = new Set<string>();
@@ -59,8 +59,13 @@ export class Hub {
       case 'send': {
         const target = this.members.get(frame.to);
         for (const port of frame.ports ?? []) {
-          if (target) this.holders.set(port, target);
-          else this.close(port);
+          if (!target) this.close(port);
+          else {
+            this.holders.set(port, target);
+            // its maker keeps the other end, perhaps without ever speaking through it
+            const far = otherEnd(port);
+            if (!this.holders.has(far) && !this.claims.has(far)) this.holders.set(far, member);
+          }
         }
         target?.send({ ...frame, from: member.id });
         break;

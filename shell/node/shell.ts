@@ -220,7 +220,11 @@ export class Shell {
 
   private know(contents: Contents & { setLoaded(): void }): void {
     this.known.set(contents.id, contents);
-    if (contents instanceof PageContents) this.pages.set(contents.key, contents);
+    if (contents instanceof PageContents) {
+      this.pages.set(contents.key, contents);
+      // what the page had before it started anew has no use any more
+      contents.onConnected(() => this.endWorkersOf(contents.id));
+    }
     contents.onDestroyed(() => {
       this.known.delete(contents.id);
       if (contents instanceof PageContents) this.pages.delete(contents.key);
@@ -270,9 +274,10 @@ export class Shell {
     });
   }
 
-  /** The page that asked is gone. */
+  /** The page that asked is gone. A worker hears of it and ends by itself; one that hangs is ended. */
   private endWorkersOf(owner: ContentsId): void {
-    for (const entry of this.workers.values()) if (entry.owner === owner) void entry.worker.terminate();
+    const left = [...this.workers.values()].filter((entry) => entry.owner === owner);
+    if (left.length) setTimeout(() => left.forEach(({ worker }) => void worker.terminate()), 1000).unref();
   }
 
   private run(target: string): Promise<boolean> {

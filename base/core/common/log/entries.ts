@@ -18,3 +18,6 @@ export const READY = { type: 'READY' } as const;
 export function isReady(message: unknown): boolean {
   return typeof message === 'object' && message !== null && (message as { type?: unknown }).type === READY.type;
 }
+
+/** The log thread died. Entries wait until the next one is ready. */
+export const GONE = { type: 'GONE' } as const;

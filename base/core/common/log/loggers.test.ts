@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { Channel } from '../../../../shell/common/types';
 import { ManualClock } from '../clock';
-import { toDisposable } from '../lifecycle';
-import { READY } from './entries';
+import { Emitter, toDisposable } from '../lifecycle';
+import { GONE, READY } from './entries';
 import { IntervalTimer } from './interval-timer';
 import { DB } from './levels';
 import { PageLoggers } from './page-logger';
@@ -33,6 +33,16 @@ function host(env: Record<string, string> = {}) {
   });
   const console = { error: print, warn: print, info: print, log: print, debug: print };
   return { clock, env, console, runEnvId: 'main', ipc: { channel } };
+}
+
+function logThreads() {
+  const threads: Emitter<void>[] = [];
+  const startLogThread = () => {
+    const closed = new Emitter<void>();
+    threads.push(closed);
+    return { onClose: closed.event };
+  };
+  return { threads, startLogThread };
 }
 
 function entry(type: string, ...msg: string[]) {
@@ -75,14 +85,40 @@ describe('the loggers of a page', () => {
   });
 
   it('start the log thread where it starts on demand, and pass on what it says', () => {
-    let started = 0;
-    const loggers = new PageLoggers({ ...host(), startLogThread: () => void started++ });
+    const { threads, startLogThread } = logThreads();
+    const loggers = new PageLoggers({ ...host(), startLogThread });
     const heard: string[] = [];
     loggers.onMessage(({ name }) => heard.push(name));
     listeners.get('log:sync')?.({ topic: 'rotated', type: 'file' });
     listeners.get('log:sync')?.({ type: 'file' });
-    expect([started, posted, heard]).toEqual([1, [], ['rotated', 'file']]);
+    expect([threads.length, posted, heard]).toEqual([1, [], ['rotated', 'file']]);
     expect(() => loggers.getLogger('--')).toThrow('Logger tag expected');
+  });
+
+  it('follow a log thread that died with another, which gets what was logged meanwhile', () => {
+    const { threads, startLogThread } = logThreads();
+    const logger = new PageLoggers({ ...host(), startLogThread }).getLogger('main');
+    listeners.get('log:sync')?.(READY);
+    clock.advance(60_000);
+    posted = [];
+    threads[0]?.fire();
+    logger.info('nobody listens');
+    expect(posted).toEqual([{ channel: 'log:sync', data: GONE }]);
+    clock.advance(200);
+    expect(threads).toHaveLength(2);
+    listeners.get('log:sync')?.(READY);
+    expect(posted.at(-1)?.data).toMatchObject([{ msg: ['[main]', 'nobody listens'] }]);
+    // one that dies at its start
+    threads[1]?.fire();
+    clock.advance(9999);
+    expect(threads).toHaveLength(2);
+    // everyone else hears it on the channel
+    const other = new PageLoggers(host()).getLogger('main');
+    listeners.get('log:sync')?.(READY);
+    listeners.get('log:sync')?.(GONE);
+    posted = [];
+    other.info('waits too');
+    expect(posted).toEqual([]);
   });
 
   it('hand traces to whoever can store them, else say that nobody can', () => {

@@ -1,7 +1,7 @@
 import type { Channel, Ipc } from '../../../../shell/common/types';
 import type { Clock } from '../clock';
-import { type Disposable, DisposableStore, Emitter } from '../lifecycle';
-import { isReady, LOG_CHANNEL, LOG_SYNC_CHANNEL, type LogEntry, READY } from './entries';
+import { type Disposable, DisposableStore, Emitter, type Event } from '../lifecycle';
+import { GONE, isReady, LOG_CHANNEL, LOG_SYNC_CHANNEL, type LogEntry, READY } from './entries';
 import type { LevelName } from './levels';
 import { textOf } from './line';
 import { CLogger, type LogHost } from './logger';
@@ -11,8 +11,8 @@ export interface PageLogHost extends LogHost {
   readonly ipc: Pick<Ipc, 'channel'>;
   /** Names the page or process in every line. */
   readonly runEnvId: string;
-  /** Only where the log thread starts on demand: starts it. */
-  readonly startLogThread?: () => void;
+  /** Only where the log thread starts on demand: starts it, and tells when it has died. */
+  readonly startLogThread?: () => { readonly onClose: Event<void> };
 }
 
 /** What the log thread told all loggers, apart from being ready. */
@@ -23,6 +23,9 @@ export interface LogMessage {
 
 /** Enough for a start-up at level debug. Beyond it the oldest entries go: the newest tell why nobody listens. */
 const mostWaiting = 20_000;
+/** Before a log thread that died is followed by another; one that dies at its start must not keep the machine busy. */
+const pause = 200;
+const longPause = 10_000;
 
 /** The loggers of one page or process without log files of its own, and their common way to the log thread. */
 export class PageLoggers implements Disposable {
@@ -31,20 +34,21 @@ export class PageLoggers implements Disposable {
   private readonly messages = this.owned.add(new Emitter<LogMessage>());
   readonly onMessage = this.messages.event;
   private readonly channel: Channel;
+  private readonly answers: Channel;
   private waiting: LogEntry[] | undefined = [];
   private lost = 0;
 
   constructor(private readonly host: PageLogHost) {
     this.channel = host.ipc.channel(LOG_CHANNEL);
-    const answers = host.ipc.channel(LOG_SYNC_CHANNEL);
-    this.owned.add(answers.onMessage((message) => this.receive(message)));
+    this.answers = host.ipc.channel(LOG_SYNC_CHANNEL);
+    this.owned.add(this.answers.onMessage((message) => this.receive(message)));
     this.owned.add(
       host.clock.after(3000, () => {
         if (this.waiting) host.console.warn('[log][timeout] send to ready', host.runEnvId);
       }),
     );
-    this.owned.add({ dispose: () => [this.channel, answers].forEach((channel) => void channel.close()) });
-    if (host.startLogThread) host.startLogThread();
+    this.owned.add({ dispose: () => [this.channel, this.answers].forEach((channel) => void channel.close()) });
+    if (host.startLogThread) this.keepThread(host.startLogThread);
     else this.channel.postMessage(READY);
   }
 
@@ -63,6 +67,18 @@ export class PageLoggers implements Disposable {
     this.owned.dispose();
   }
 
+  private keepThread(start: NonNullable<PageLogHost['startLogThread']>): void {
+    const { clock, console } = this.host;
+    const began = clock.now();
+    start().onClose(() => {
+      console.error('[log] the log thread died and is started again');
+      this.answers.postMessage(GONE);
+      this.waiting ??= [];
+      const wait = clock.now() - began < longPause ? longPause : pause;
+      this.owned.add(clock.after(wait, () => this.keepThread(start)));
+    });
+  }
+
   private post(entry: LogEntry): void {
     if (!this.waiting) return this.channel.postMessage([entry]);
     this.waiting.push(entry);
@@ -74,6 +90,7 @@ export class PageLoggers implements Disposable {
   private receive(message: unknown): void {
     if (isReady(message)) return this.flush();
     const { topic, type } = Object(message) as { topic?: unknown; type?: unknown };
+    if (type === GONE.type) this.waiting ??= [];
     const name = topic || type;
     if (typeof name === 'string') this.messages.fire({ name, message });
   }
