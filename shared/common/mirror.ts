@@ -1,4 +1,5 @@
 import { type Disposable, DisposableStore, Emitter, type Event } from '../../base/core/common/lifecycle';
+import { processLog } from '../../base/core/common/process-log';
 import type { Channel, Ipc } from '../../shell/common/types';
 import {
   type ConfigChange,
@@ -90,6 +91,7 @@ export class ConfigMirror implements Disposable {
 
   setPrivate(key: string, value: unknown): void {
     if (this.user) this.write(this.user, key, value);
+    else processLog.warn('[config] not kept, as no user’s settings were loaded here:', key);
   }
 
   deletePrivate(key: string): void {

@@ -117,6 +117,15 @@ it('a view knows the user of its window, and is known by its own line', async ()
   await until('the view in its place', () => isPlaced(main, 53, 62, 28));
 });
 
+it('a view reads and keeps the private settings of its user', async () => {
+  await main.evaluate("OB.config.setPrivate('of the window', 1)");
+  await startView();
+  const frame = await viewFrame();
+  expect(await frame.evaluate("OB.config.getPrivate('of the window')")).toBe(1);
+  await frame.evaluate("OB.config.setPrivate('of the view', 2)");
+  await until('the setting', () => main.evaluate("OB.config.getPrivate('of the view') === 2"), 3000);
+});
+
 it('a dialog in a view darkens the window around it, for as long as its page lives', async () => {
   const frame = await viewFrame();
   await frame.evaluate("document.body.appendChild(document.createElement('dialog')).showModal()");

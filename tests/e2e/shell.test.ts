@@ -161,6 +161,16 @@ describe('the running terminal', () => {
     await main.reload();
     await terminal.page('login');
   });
+
+  it('a page that starts anew leaves no log thread behind, which would write each line once more', async () => {
+    await until('the end of the old one', async () => {
+      const line = `written once ${Math.random()}`;
+      await main.evaluate((text) => OB.logger.info(text), line);
+      await until('the line', () => terminal.log().includes(line));
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      return terminal.log().split(line).length === 2;
+    });
+  });
 });
 
 const read = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : '');

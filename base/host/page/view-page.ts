@@ -6,7 +6,10 @@ import { SessionRecord } from '../../backend/common/session-record';
 import { systemClock } from '../../core/common/clock';
 import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import { mergeBaseCacheInfo } from '../common/base-cache-info';
+import { PrivateStorage } from '../common/settings/private-storage';
+import { SettingsStorage } from '../common/settings/storage';
 import { ViewManager } from '../common/view-manager';
+import { keepGridColumns } from './grid-columns';
 import type { HostBridge } from './host';
 import { ViewApi } from './view-api';
 import { createWebFrames } from './web-frames';
@@ -23,9 +26,11 @@ export interface ViewPage {
 
 /** Once, by the first script of the view's page. All of it is filled when `viewApi.ready()` resolves. */
 export function openViewPage(): ViewPage {
-  const { ipc, place } = (window as unknown as { OB: HostBridge }).OB;
+  const { ipc, place, config } = (window as unknown as { OB: HostBridge }).OB;
   const ask = async (topic: string, payload: unknown) => (await viewApi.request(topic, payload)).payload;
   const own = { user: new SessionRecord(), cache: new ViewCache(ask), dict: createSystemDict() };
+  const privateStorage = new PrivateStorage(config, systemClock);
+  keepGridColumns(new SettingsStorage(config), own.user);
   const newId = () => crypto.randomUUID().replaceAll('-', '');
   const views = new ViewManager({
     ...{ clock: systemClock, ipc, newId, webFrames: createWebFrames() },
@@ -33,9 +38,11 @@ export function openViewPage(): ViewPage {
   });
   const viewApi = new ViewApi({
     ...{ ipc, place, clock: systemClock },
-    merge(info) {
+    async merge(info) {
       mergeBaseCacheInfo(info, own);
-      own.cache.isReady = Boolean(own.user.PB_USERINFO.uid);
+      const { uid } = own.user.PB_USERINFO;
+      own.cache.isReady = Boolean(uid);
+      if (uid) await privateStorage.init(uid);
     },
     transfer: (request) => views.transfer(request),
   });

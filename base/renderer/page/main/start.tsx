@@ -14,9 +14,8 @@ import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
 import type { PluginManifest } from '../../../host/common/manifest';
+import { keepGridColumns } from '../../../host/page/grid-columns';
 import { installHost } from '../../../host/page/host';
-import { connectGridSettings } from '../../../ui/common/grid/grid-settings';
-import { ComponentID } from '../../../ui/common/grid/types';
 import { confirm } from '../../../ui/page/kit/confirm';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
@@ -62,13 +61,7 @@ answerViews(host, session, now);
 offerMarket(session, createQuoteSub(host, session), bridge.ipc);
 offerToLoadAgain(session);
 servePackages();
-connectGridSettings(
-  {
-    get: (key) => host.storage.getItemPrivate(ComponentID, key),
-    set: (key, value) => host.storage.setItemPrivate(ComponentID, key, value),
-  },
-  () => String(user.PB_USERINFO.uid),
-);
+keepGridColumns(host.storage, user);
 // its pages come with the menus of the user
 host.router
   .addRoutes([
