@@ -62,6 +62,38 @@ it('asks for the right to Hong Kong quotes once somebody is logged in', () => {
   expect(quote.sent.map(({ type }) => type)).toEqual(['rt-request', 'site-authggt', 'rt-request', 'rt-request']);
 });
 
+it('waits until the worker can be told of its servers, and goes on in another one when it fails', () => {
+  const { quote, line, watch } = quotes();
+  const types = () => quote.sent.splice(0).map(({ type, payload }) => [type, JSON.parse(String(payload)).code]);
+  const [one, other] = [watch(), watch()];
+  const failures: unknown[] = [];
+  one.onFailure((failure) => failures.push(failure?.text));
+  line.close();
+  one.set('sh', '600000');
+  other.set('sh', '600001');
+  other.set('sh', '600002');
+  line.send('codesearch-request', '{"id":"s","code":"6"}');
+  expect(quote.sent).toEqual([]);
+  line.open();
+  const [authorised] = quote.sent.splice(0, 1);
+  expect([authorised?.type, types()]).toEqual([
+    'site-authggt',
+    [
+      ['rt-request', '600000'],
+      ['rt-request', '600002'],
+      ['codesearch-request', '6'],
+    ],
+  ]);
+  quote.say(`rt-response-${one.sdkID}`, { now: 1 });
+  line.close();
+  other.dispose();
+  line.open();
+  quote.sent.shift();
+  expect(types()).toEqual([['rt-request', '600000']]);
+  quote.say(`rt-response-${one.sdkID}`, { now: 2 });
+  expect(failures).toEqual(['行情服务已中断', undefined]);
+});
+
 it('keeps a futures market until its last panel leaves, also on another site', () => {
   const { futures, proxy, watch } = quotes();
   const topics = () =>

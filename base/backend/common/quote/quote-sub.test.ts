@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../../core/common/clock';
 import { Emitter } from '../../../core/common/lifecycle';
+import type { TradeRow } from '../../../core/common/trade/row';
 import { ActionTypes } from '../../../core/common/vocabulary/events';
 import type { OnQuote, QuoteEngine, SubResult } from './engine';
 import { openViewQuoteSub } from './open-quote-sub';
@@ -12,9 +13,10 @@ import { level2Message, type ViewMessage, ViewQuotes } from './view-quotes';
 function engine(name: string) {
   const running = new Map<string, OnQuote>();
   let count = 0;
-  const state = { isDown: false, wait: Promise.resolve() };
+  const state = { isDown: false, wait: Promise.resolve(), tell: (_status: TradeRow) => {} };
   const quotes: QuoteEngine = {
-    async sub({ code }, onData): Promise<SubResult> {
+    async sub({ code }, onData, onStatus): Promise<SubResult> {
+      state.tell = onStatus;
       await state.wait;
       if (state.isDown) return {};
       const subId = `${code}_${name}_${++count}`;
@@ -52,6 +54,22 @@ it('hears the active level, the other one when that has nothing, and a later one
   expect(heard).toEqual(['ordinary', 'better']);
   expect(await quotes.unsub(subId)).toBe(true);
   expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
+});
+
+it('begins one anew that has failed meanwhile, and leaves one alone that has come back', async () => {
+  const { level1, quotes, heard, onData } = both();
+  const statuses: unknown[] = [];
+  await quotes.sub({ ...stock, market: 'F' }, onData, ({ errno }) => statuses.push(errno));
+  const [first] = level1.running.keys();
+  level1.state.tell({ errno: 3 });
+  level1.state.tell({ errno: 0 });
+  await quotes.retry('level1');
+  expect([...level1.running.keys()]).toEqual([first]);
+  level1.state.tell({ errno: 3 });
+  await quotes.retry('level1');
+  expect([level1.running.size, level1.running.has(first!)]).toEqual([1, false]);
+  level1.say('once');
+  expect([heard, statuses]).toEqual([['once'], [3, 0, 3]]);
 });
 
 it('ends one subscription without touching another of the same instrument', async () => {

@@ -54,15 +54,17 @@ export class Level1Quotes {
       return {};
     }
     const subId = `${code}:${market}_level1_${++this.lastId}`;
-    const instrument = this.instruments.get(`${code}:${market}`) ?? this.begin(market, code);
+    const known = this.instruments.get(`${code}:${market}`);
+    const instrument = known ?? this.begin(market, code);
     const subscriber = { onData, onStatus };
     instrument.subscribers.set(subId, subscriber);
     // who comes later sees at once what the others see
-    queueMicrotask(() => {
+    const tellLast = () => {
       if (instrument.subscribers.get(subId) !== subscriber) return;
       if (instrument.last) onData(messageOf(instrument, instrument.last));
       if (instrument.failure) onStatus(statusOf(instrument.failure));
-    });
+    };
+    if (known) queueMicrotask(tellLast);
     return { subId, type: 'order' };
   }
 

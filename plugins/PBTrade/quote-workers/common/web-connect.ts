@@ -126,7 +126,7 @@ export class WebConnect {
     this.attempt.clear();
     this.heartbeat?.dispose();
     this.idle = this.lost = 0;
-    this.socket?.close();
+    this.socket?.cut();
     this.socket = undefined;
   }
 
