@@ -1,7 +1,7 @@
 import { ManualClock, type Port } from '@ob/trade';
 import { pack, quoteCodec } from '@ob/workers';
 import { expect, it } from 'vitest';
-import { testServers } from './quote-server.testing';
+import { testServers } from '../node/quote-server.testing';
 import { runQuoteWorker } from './quote-worker';
 import { quoteSites } from './sites';
 
