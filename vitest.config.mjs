@@ -17,7 +17,9 @@ export default defineConfig({
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
-          fileParallelism: false,
+          // each file has its own folder, ports and terminal; they begin when the unit tests have left the machine to them
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -1,4 +1,5 @@
 import { getMd5ByPlainObject, md5 } from './digest';
+import { writeWholeFile } from './files';
 import { HttpClient } from './http-client';
 import {
   getNetworkInfoByExec,
@@ -21,6 +22,8 @@ export async function callForPage(name: string, args: readonly unknown[]): Promi
 const helpers = {
   md5: (input: string, isFile?: boolean) => md5(input, isFile),
   md5OfBytes: (base64: string) => md5(Buffer.from(base64, 'base64')),
+  writeFile: (path: string, content: string, isBase64?: boolean) =>
+    writeWholeFile(path, isBase64 ? Buffer.from(content, 'base64') : content),
   getMd5ByPlainObject,
   tgzip,
   untgzip,

@@ -1,6 +1,8 @@
 // The package `@ob/node` as pages get it. The work is done in a process of its own, so everything here is a promise.
 // What it exports is an interface: nothing may be taken away.
 
+import { IPC_EVENTS } from '../common/ipc-events';
+
 interface NodeProcedures {
   node: { call: { mutate(call: { name: string; args: unknown[] }): Promise<unknown> } };
 }
@@ -16,8 +18,7 @@ const digestOfBytes = helper<string, [base64: string]>('md5OfBytes');
 
 export function md5(input: string | Uint8Array, isFile = false): Digest {
   if (typeof input === 'string') return digest(input, isFile);
-  const binary = Array.from(input, (byte) => String.fromCharCode(byte)).join('');
-  return digestOfBytes(btoa(binary));
+  return digestOfBytes(toBase64(input));
 }
 
 export const getMd5ByPlainObject = helper<string, [object?: object | null, exclude?: string[]]>('getMd5ByPlainObject');
@@ -28,6 +29,38 @@ export const unzip = helper<void, [archive: string, target?: string]>('unzip');
 export const mkdirp = helper<boolean, [path: string]>('mkdirp');
 export const rmrfAsync = helper<void, [path: string]>('rmrfAsync');
 export const rmrf = rmrfAsync;
+
+const writeFileFor = helper<void, [path: string, content: string, isBase64: boolean]>('writeFile');
+
+/** Writes the file whole or not at all; rejects when it can't. */
+export function writeFile(path: string, content: string | Uint8Array): Promise<void> {
+  if (typeof content === 'string') return writeFileFor(path, content, false);
+  return writeFileFor(path, toBase64(content), true);
+}
+
+export interface FileKind {
+  name: string;
+  /** Without the dot. */
+  extensions: string[];
+}
+
+interface Dialogs {
+  OB: { ipc: { invoke(channel: string, name: string, options: object): Promise<unknown> } };
+}
+
+/** Asks the user where to save. Answers the file's path, or "" when the user wanted none. */
+export async function saveFile(name: string, content: string | Uint8Array, kinds: FileKind[] = []): Promise<string> {
+  const { ipc } = (globalThis as unknown as Dialogs).OB;
+  const options = { defaultPath: name, filters: kinds };
+  const answer = await ipc.invoke(IPC_EVENTS.invoke.dialog, 'showSaveDialog', options);
+  const { filePath = '' } = answer as { filePath?: string };
+  if (filePath) await writeFile(filePath, content);
+  return filePath;
+}
+
+function toBase64(bytes: Uint8Array): string {
+  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
+}
 
 type Adapters = Record<string, unknown>[];
 export const getNetworkInfoByExec = helper<Adapters | undefined, []>('getNetworkInfoByExec');

@@ -116,3 +116,16 @@ test('shared packages are found by name, others are left to whoever knows them',
   ]);
   expect(() => new ModuleLoader().load('x')).toThrow('Module x not found');
 });
+
+test('what a plugin listens to ends when it is loaded anew', async () => {
+  const store = start();
+  await store.loadPlugin('PBTrade');
+  const ended = vi.fn();
+  store.ownedBy('PBTrade').add({ dispose: ended });
+  store.clearPlugin('Query');
+  expect(ended).not.toHaveBeenCalled();
+  store.clearPlugin('PBTrade');
+  expect(ended).toHaveBeenCalledOnce();
+  store.ownedBy('PBTrade').add({ dispose: ended });
+  expect(ended).toHaveBeenCalledOnce();
+});

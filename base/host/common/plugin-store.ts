@@ -1,6 +1,6 @@
 import { SequencerByKey } from '../../core/common/async';
 import type { Clock } from '../../core/common/clock';
-import { type Disposable, Emitter } from '../../core/common/lifecycle';
+import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import { BASE_PLUGINS_ID } from '../../core/common/vocabulary/menus';
 import { filesOf, type PluginManifest } from './manifest';
@@ -40,6 +40,7 @@ export class PluginStore {
   private readonly sequencer = new SequencerByKey<string>();
   private readonly scripts = new Map<string, Promise<LoadResult>>();
   private readonly attempts = new Map<string, number>();
+  private readonly owned = new Map<string, DisposableStore>();
   private readonly nowLoaded = new Emitter<string>();
   /** With the plugin's id, after its script has run. */
   readonly onLoaded = this.nowLoaded.event;
@@ -65,7 +66,15 @@ export class PluginStore {
     this.changed.fire();
   }
 
+  /** What a plugin listens to and keeps running. It ends when the plugin is taken away or loaded anew. */
+  ownedBy(id: string): DisposableStore {
+    const known = this.owned.get(id) ?? new DisposableStore();
+    this.owned.set(id, known);
+    return known;
+  }
+
   unregister(info: PluginInfo): void {
+    this.end(info.id ?? '');
     this.loading.delete(info.id ?? '');
     this.host.registry.removeAll(info.id ?? '');
     this.changed.fire();
@@ -74,6 +83,7 @@ export class PluginStore {
   /** The plugin's script runs again when it is next asked for. */
   clearPlugin(given: PluginInfo | string): void {
     const id = typeof given === 'string' ? given : given.pluginId || given.id || '';
+    this.end(id);
     const url = filesOf(this.host.manifest, id)?.js;
     if (url && this.loaded.has(id)) this.loadAnew(url);
     this.loading.delete(id);
@@ -108,6 +118,11 @@ export class PluginStore {
 
   getAPI(key: string): unknown {
     return this.host.registry.getAPI(key);
+  }
+
+  private end(id: string): void {
+    this.owned.get(id)?.dispose();
+    this.owned.delete(id);
   }
 
   private find(id: string): PluginInfo | undefined {

@@ -44,9 +44,14 @@ const line = new AgentLine({
 
 /** Begins to take pushes. Once, when the plugin is loaded. */
 export function startTradeData(): void {
-  MsgManager.addDataHandler(MsgManager.dataType.FINAL, (message) => {
-    if (isRecord(message) && Array.isArray(message['data'])) tradeCacheStore.receive(message as unknown as PushedRows);
-  });
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  for (const part of [calcFlow, line]) owned.add(part);
+  owned.add(
+    MsgManager.addDataHandler(MsgManager.dataType.FINAL, (message) => {
+      if (isRecord(message) && Array.isArray(message['data']))
+        tradeCacheStore.receive(message as unknown as PushedRows);
+    }),
+  );
   calcFlow.runInstrCalcInterval();
   line.ready();
 }
