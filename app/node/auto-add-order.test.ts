@@ -7,11 +7,13 @@ import { serveAutoAddOrder } from './auto-add-order';
 
 const { AutoAddOrderQueue, ReqAutoAddOrderData, ReqAutoAddOrderRmi, ResAutoAddOrderData } = IPC_EVENTS.pb;
 const tradeWindow = 7;
+let page: number | undefined;
 let clock: ManualClock;
 let sent: [second: number, channel: string, message: { method: string; datas: Record<string, { left: number }> }][];
 let listeners: Map<string, IpcListener>;
 
 beforeEach(() => {
+  page = tradeWindow;
   clock = new ManualClock();
   sent = [];
   listeners = new Map();
@@ -25,7 +27,7 @@ beforeEach(() => {
       sent.push([clock.now() / 1000, channel, JSON.parse(String(text))]);
     },
   };
-  serveAutoAddOrder(ipc as Ipc, clock, () => tradeWindow);
+  serveAutoAddOrder(ipc as Ipc, clock, () => page);
 });
 
 function say(message: Record<string, unknown>, channel: string = AutoAddOrderQueue): void {
@@ -61,6 +63,21 @@ it('stands still while paused, and starts an entry anew that is added again', ()
   add('a', 5, 1);
   clock.advance(5000);
   expect(told()).toEqual([[69, 'add', 'a']]);
+});
+
+it('keeps what is due while there is no page to take it, and asks for it once when there is', () => {
+  add('a', 5, 2);
+  add('none', 5, 0);
+  page = undefined;
+  clock.advance(20_000);
+  page = tradeWindow;
+  clock.advance(60_000);
+  expect(told()).toEqual([
+    [21, 'add', 'a'],
+    [21, 'stop', 'none'],
+    [26, 'add', 'a'],
+    [29, 'stop', 'a'],
+  ]);
 });
 
 it('drops entries silently, with a word, or all together', () => {

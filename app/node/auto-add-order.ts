@@ -26,6 +26,8 @@ export type AddOrderBatch = Record<string, AddOrderItem>;
 
 /** What the owner does when orders are due, have run out, or are given up. */
 export interface AddOrderRequests {
+  /** Whether anybody is there to take them. */
+  isHeard(): boolean;
   sendAddOrder(batch: AddOrderBatch): void;
   sendStopAddOrder(batch: AddOrderBatch, autoflag: boolean): void;
   closeStopAddOrder(batch: AddOrderBatch, closeSystem: boolean): void;
@@ -103,10 +105,12 @@ export class AutoAddOrder implements Disposable {
 
   private tick(): void {
     if (this.paused) return;
+    for (const entry of this.entries.values()) entry.timeout++;
+    // an order that nobody can send stays due, and is asked for once however long that lasts
+    if (!this.requests.isHeard()) return;
     const due: AddOrderBatch = {};
     const finished: AddOrderBatch = {};
     for (const entry of this.entries.values()) {
-      entry.timeout++;
       if (entry.left > 0 && entry.timeout >= entry.interval) {
         due[entry.id] = entry;
         entry.left--;
@@ -121,7 +125,7 @@ export class AutoAddOrder implements Disposable {
   }
 }
 
-/** Connects the clock with the trading window, whose id changes when the window is made again. */
+/** Connects the clock with the trading window, which has an id for as long as a user can trade in it. */
 export function serveAutoAddOrder(
   ipc: Ipc,
   clock: Clock,
@@ -133,6 +137,7 @@ export function serveAutoAddOrder(
     else processLog.error('[AutoAddOrder] no trading window, not sent:', message);
   };
   const queue = new AutoAddOrder(clock, {
+    isHeard: () => tradeWindow() !== undefined,
     sendAddOrder: (datas) => request({ method: 'add', datas }),
     sendStopAddOrder: (datas, autoflag) => request({ method: 'stop', datas, autoflag }),
     closeStopAddOrder: (datas, closeSystem) => request({ method: 'close', datas, closeSystem }),

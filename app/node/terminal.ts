@@ -61,7 +61,10 @@ export class Terminal {
     );
     shell.ipc.on(loginFinished, (_event, userId) => {
       this.isLoggedIn = true;
-      context.userId = String(userId ?? '');
+      const user = String(userId ?? '');
+      // nobody goes on with another user's orders
+      if (user !== context.userId) this.addOrders.queue.remove();
+      context.userId = user;
       this.main.win.show();
       this.login.close();
       host.onLogin();
@@ -90,7 +93,10 @@ export class Terminal {
         processLog.info('[进程列表]', all.map(({ name, pid, parent }) => `${name}(${pid}<${parent})`).join(' '));
       });
     });
-    this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => this.main.win.contents.id);
+    this.addOrders = serveAutoAddOrder(shell.ipc, clock, () => {
+      const { id, isLoading, isCrashed } = this.main.win.contents;
+      return this.isLoggedIn && !isLoading && !isCrashed ? id : undefined;
+    });
 
     handleWindowRequests(context);
     handleInvokeValue(shell.ipc, IPC_EVENTS.invoke.getTradeWinId, this.main.win.contents.id);
