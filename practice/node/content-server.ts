@@ -14,6 +14,8 @@ export interface ContentServer {
   readonly origin: string;
   /** Who asked before everything was published waits until this. */
   open(): void;
+  /** Also for the sites, which publish the same files. */
+  serve(request: IncomingMessage, response: ServerResponse): Promise<void>;
   /** Puts a file under a path that begins with "/". */
   publish(path: string, file: ContentFile): void;
   stop(): Promise<void>;
@@ -59,6 +61,7 @@ export async function openContentServer(
     port,
     origin: `http://127.0.0.1:${port}`,
     open: () => isPublished.open(),
+    serve,
     publish: (path, file) => void files.set(path, file),
     stop() {
       server.closeAllConnections();

@@ -58,7 +58,9 @@ export async function startPractice({
   const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
   const firm = await createFirm({ clock, folder, seed, faults, content });
   const opened = await Promise.all(
-    practiceSites.map((site, index) => openTradeSite({ ...site, place: places[index + 1] ?? anywhere }, firm, faults)),
+    practiceSites.map((site, index) =>
+      openTradeSite({ ...site, place: places[index + 1] ?? anywhere }, firm, faults, content),
+    ),
   );
   const { origin, sites } = practiceAddresses([content.port, ...opened.map(({ port }) => port)]);
   // their addresses come with the firm's settings, so nobody has to know them before

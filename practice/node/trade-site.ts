@@ -10,6 +10,7 @@ import type { CenterName } from '../../base/core/common/vocabulary/enums';
 import type { Faults } from '../common/faults';
 import { answer, type Received, readCall, readFrame } from './answering';
 import { type Line, type Reply, refuse, texts } from './calls';
+import type { ContentServer } from './content-server';
 import type { Firm } from './firm';
 import { readBody, sendJson } from './http';
 
@@ -26,8 +27,12 @@ export async function openTradeSite(
   site: { name: string; centre: CenterName; place: ListenOptions },
   firm: Firm,
   faults: Faults,
+  content: Pick<ContentServer, 'serve'>,
 ): Promise<TradeSiteServer> {
-  const server = createServer((request, response) => void loginCentre(request, response, firm));
+  const server = createServer((request, response) => {
+    if (request.method === 'GET') void content.serve(request, response);
+    else void loginCentre(request, response, firm);
+  });
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LARGEST_MESSAGE,
@@ -111,7 +116,7 @@ export async function openTradeSite(
 }
 
 async function loginCentre(request: IncomingMessage, response: ServerResponse, { logins }: Firm): Promise<void> {
-  if (request.method !== 'POST' || request.url !== LOGIN_CENTRE_PATH) return sendJson(response, 404, {});
+  if (request.url !== LOGIN_CENTRE_PATH) return sendJson(response, 404, {});
   const { custid, pwd } = texts(await readBody(request), 'custid', 'pwd') satisfies Partial<LoginStationQuery>;
   const user = logins.find(custid, pwd);
   const found: LoginStationAnswer = user

@@ -89,8 +89,9 @@ export class ConfigMirror implements Disposable {
     return this.user ? this.read(this.user, key) : null;
   }
 
-  setPrivate(key: string, value: unknown): void {
-    if (this.user) this.write(this.user, key, value);
+  /** Another owner than the user's id is one that the user's settings are asked for by another name, as the account. */
+  setPrivate(key: string, value: unknown, owner: string | number = this.user): void {
+    if (owner) this.write(String(owner), key, value);
     else processLog.warn('[config] not kept, as no user’s settings were loaded here:', key);
   }
 

@@ -114,6 +114,9 @@ test('private settings are there when they were awaited, and gone when they are 
   login.setPrivate('theme', 'dark');
   expect(await main.loadPrivate(7)).toEqual({ theme: 'dark' });
   expect([main.getPrivate('theme'), main.get('theme')]).toEqual(['dark', null]);
+  main.setPrivate('sites', 'own', 'account');
+  expect([main.getPrivate('sites'), await login.loadPrivate('account')]).toEqual([null, { sites: 'own' }]);
+  await login.loadPrivate(7);
   const cleared: string[] = [];
   main.onClear((what) => cleared.push(what));
   login.clear('private');

@@ -71,3 +71,31 @@ it('an account that lives in both centres is asked for one, and its password is 
   expect(message).not.toContain('practice');
   expect(terminal.log()).not.toMatch(/"practice"|:practice\b/);
 });
+
+it('whoever names nothing but test sites logs in there', async () => {
+  const env = { TEST_TRADE_URL_CONFIG: JSON.stringify(practice.sites) };
+  const other = await startTerminal({ env });
+  try {
+    const [window, main] = await Promise.all([other.page('login'), other.page('main')]);
+    const finished = main.evaluate(
+      () =>
+        new Promise<unknown>((resolve) => {
+          OB.ipc.channel('unityLoginChannel').onMessage((message) => {
+            const { action, param } = message as { action: string; param: unknown };
+            if (action === 'LoginError') resolve(param);
+          });
+          OB.config.onChange(({ key, value }) => key.endsWith('station_match_condition_100004') && resolve(value));
+        }),
+    );
+    // not the simulation
+    await window.getByRole('heading', { name: '专业投资版', exact: true }).waitFor();
+    await window.getByLabel('账户').fill('100004');
+    await window.getByLabel('密码').fill('practice');
+    await window.getByLabel('已阅读并同意').check();
+    await window.getByLabel('密码').press('Enter');
+    expect(await finished).toMatchObject({ orgid: '1001', menuidList: expect.arrayContaining([expect.any(String)]) });
+    await window.waitForEvent('close');
+  } finally {
+    await other.stop();
+  }
+});

@@ -18,7 +18,7 @@ const answerFor = (uid: number, more: Partial<LoginAnswer['user']> = {}, menus: 
   const menu = { menupos: 'a', menutype: '1', linkplugins: '0', libname: '', targeturl: '', granted: '1' };
   return {
     session: { g_userid: uid, g_sessionid: `s${uid}`, ...text },
-    user: { uid, pwdmustmod: '0', pwdmodrule: '', ...more } as LoginAnswer['user'],
+    user: { uid, orgid: '1001', pwdmustmod: '0', pwdmodrule: '', ...more } as LoginAnswer['user'],
     menus: [...menus.map((menuid) => ({ menuid, ...menu })), { menuid: 77, ...menu, granted: '0' }] as never,
     rights: [{ rightid: '22' }],
     projects: [{ pid: 1001 }],
@@ -88,6 +88,7 @@ function open(replies: Record<number, Reply[]> = {}) {
       },
     },
     loadSettings: async (uid) => void steps.push(`settings ${uid}`),
+    saveStationMatch: (account, { orgid, menus }) => void steps.push(`${account} is of ${orgid} with ${menus}`),
     subscribe: () => void steps.push('subscribe'),
     finish: (uid) => void steps.push(`show ${uid}`),
     quit: () => void steps.push('quit'),
@@ -114,8 +115,8 @@ it('leads a user from the sites to the main window, and knows who it is', async 
   const window = open();
   await window.login();
   expect(window.steps).toEqual([
-    ...['connect 100001', 'settings 100001', 'modes 100001', 'rights', 'load', 'subscribe', 'loginFinish'],
-    'show 100001',
+    ...['connect 100001', 'settings 100001', 'modes 100001', '100001 is of 1001 with 1'],
+    ...['rights', 'load', 'subscribe', 'loginFinish', 'show 100001'],
   ]);
   expect(window.actions()).toEqual(['LoginReady', 'LoadingFinished']);
   expect(window.calls.map(({ funcid, params }) => [funcid, params['checkflags']])).toEqual([

@@ -26,6 +26,8 @@ export interface LoginFlowHost {
   readonly baseInfo: Pick<CacheStore, 'onPreLoginCallback' | 'onLogin' | 'loadBaseInfo'>;
   /** Makes the user's own settings readable. */
   loadSettings(uid: number): Promise<unknown>;
+  /** Keeps what decides which sites the account is offered at its next login. */
+  saveStationMatch(account: string, match: { orgid: string; menus: string[] }): void;
   /** Asks the firm for the day's records and for pushes, which nobody has to wait for. */
   subscribe(uid: number, request: LoginRequest): void;
   /** The user is logged in: the main window may be shown. */
@@ -133,6 +135,8 @@ export class LoginFlow implements Disposable {
     const answer = readLoginAnswer(jdata!);
     messages.user.PB_LOGIN_CALLBACK = jdata!;
     bindSession(messages, answer);
+    const menus = answer.menus.filter(({ granted }) => granted === '1').map(({ menuid }) => String(menuid));
+    this.host.saveStationMatch(userId, { orgid: textOf(answer.user.orgid), menus });
     this.tell(progress.loggedIn);
     if (answer.user.pwdmustmod === '1') await this.changePassword(answer, step);
 

@@ -22,6 +22,7 @@ import { isRecord } from '../../core/common/trade/row';
 import { getMiniMode } from '../../core/common/user-modes';
 import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import { XCServerManager } from '../../host/common/server-switch';
+import { saveStationMatch } from '../common/login/content';
 import { firmProxy } from '../common/login/storage';
 
 export interface SessionBridge extends PageBridge {
@@ -119,6 +120,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   });
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
+    saveStationMatch: (account, match) => saveStationMatch(config, account, match),
     subscribe(uid, { lightMode }) {
       const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);
       loadRecords = () =>

@@ -17,6 +17,12 @@ const Events = {
 
 const amaPrivateStorKey = 'Settings:PBTrade:lv2AMAPrivInfo';
 
+const markets = {
+  ...{ sz: 0, sh: 1, ggt: 8, NT: 9 },
+  ...{ DCE: 'D', CFFX: 'F', szgt: 'G', SHFE: 'H', CW: 'W', ZCE: 'Z' },
+} as const;
+const exchanges = { sh: 101, sz: 105 } as const;
+
 export const quoteSubKeys = {
   /** The names under which the trading plugin offers its quote engines to others. */
   l1QuoteSubKey: 'PBTrade:L1QuoteSub',
@@ -24,23 +30,15 @@ export const quoteSubKeys = {
   l2QuoteSubPlusKey: 'PBTrade:L2QuoteSubPlus',
   lv2: { panelStorKey: 'level2PanelInfo', amaPrivateStorKey, Events },
   Plus: { panelStorKey: 'lv2PlusPanelInfo', amaPrivateStorKey, Events },
+  /** Names and codes of markets and exchanges: each one gives the other. */
+  MarketType: bothWays(markets),
+  ExchangeType: bothWays(exchanges),
   ExcdIdToMarket: { sh: 1, sz: 2 },
 } as const;
 
-const marketNames = new Map([
-  ['0', 'sz'],
-  ['1', 'sh'],
-  ['8', 'ggt'],
-  ['9', 'NT'],
-  ['D', 'DCE'],
-  ['F', 'CFFX'],
-  ['G', 'szgt'],
-  ['H', 'SHFE'],
-  ['W', 'CW'],
-  ['Z', 'ZCE'],
-  ['101', 'sh'],
-  ['105', 'sz'],
-]);
+const marketNames = new Map(
+  [markets, exchanges].flatMap((table) => Object.entries(table).map(([name, code]) => [String(code), name])),
+);
 
 /** A market's name by its code or its exchange's number. What is no such code stays as it is. */
 export function fixMarket(market: string | number): string {
@@ -49,6 +47,10 @@ export function fixMarket(market: string | number): string {
 
 export function genCodeKey(code: string, market: string | number): string {
   return `${code}.${fixMarket(market)}`;
+}
+
+function bothWays<const T extends Record<string, string | number>>(table: T): T & Record<string | number, string> {
+  return { ...table, ...Object.fromEntries(Object.entries(table).map(([name, code]) => [code, name])) };
 }
 
 let lastMessage = 0;

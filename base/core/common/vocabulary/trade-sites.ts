@@ -66,12 +66,16 @@ const BUILT_IN = {
 } as const;
 
 export class TradeSites {
+  /** Whoever names test sites wants these and no others. */
+  private readonly testSites: CentreSites | undefined;
   private readonly table: CentreSites;
   private stationConfig: StationConfig | undefined;
   private centre: CenterName | undefined;
 
   constructor(private readonly settings: TradeSiteSettings) {
-    this.table = siteTable(settings);
+    const { environment, testConfig } = settings;
+    this.testSites = environment === 'pro' && testConfig ? readTestConfig(testConfig) : undefined;
+    this.table = this.testSites ?? siteTable(settings);
   }
 
   /**
@@ -128,16 +132,15 @@ export class TradeSites {
 
   /** The content server's list replaces the production one of a centre. */
   private stations(centre: CenterName): readonly TradeSite[] | undefined {
-    const sites = this.settings.environment === 'pro' ? this.stationConfig?.stations?.[centre] : undefined;
+    const isReplaced = this.settings.environment === 'pro' && !this.testSites;
+    const sites = isReplaced ? this.stationConfig?.stations?.[centre] : undefined;
     return sites?.length ? sites : undefined;
   }
 }
 
 function siteTable(settings: TradeSiteSettings): CentreSites {
-  const { environment, practice, testConfig } = settings;
+  const { environment, practice } = settings;
   if (environment === 'practice') return practice ?? { northCentre: [], southCentre: [] };
-  const replaced = testConfig ? readTestConfig(testConfig) : undefined;
-  if (environment === 'pro' && replaced) return replaced;
   const { scheme, ...centres } = BUILT_IN[environment];
   const sites = (centre: CenterName) =>
     centres[centre].flatMap(([NAME, PORT], index) => {

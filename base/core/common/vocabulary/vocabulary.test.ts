@@ -13,7 +13,7 @@ import {
 import { ActionTypes, storeEvent } from './events';
 import { BINARY_CALLS, PB_LBM, PB_MSG } from './function-ids';
 import { PBDicts } from './pbdicts';
-import { fixMarket, genCodeKey, genL2MsgId } from './quote-sub-keys';
+import { fixMarket, genCodeKey, genL2MsgId, quoteSubKeys } from './quote-sub-keys';
 import { BusinessType, TradeBSFlag } from './trade-types';
 
 describe('the tables', () => {
@@ -71,6 +71,12 @@ it.each([
   ['I', 'I'],
 ])('quote engines know market %s as %s', (market, name) => {
   expect(fixMarket(market)).toBe(name);
+});
+
+it('names of markets and exchanges give their codes, and codes their names', () => {
+  const { MarketType, ExchangeType } = quoteSubKeys;
+  expect([MarketType.sz, MarketType[0], MarketType.NT, MarketType[9]]).toEqual([0, 'sz', 9, 'NT']);
+  expect([MarketType.DCE, MarketType['D'], ExchangeType.sh, ExchangeType[105]]).toEqual(['D', 'DCE', 101, 'sz']);
 });
 
 it('tells quote engines the security, and numbers what it tells them', () => {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { readStations, stationFor, updatingNotice } from './content';
+import { ManualClock } from '../../../core/common/clock';
+import { readStationMatch, readStations, saveStationMatch, stationFor, updatingNotice } from './content';
 
 const { entries } = readStations({
   station_config: [
@@ -17,6 +18,24 @@ it.each([
   ['10000', '', ['1'], '*'],
 ])('finds the sites that are meant for account %s', (account, orgid, menus, rule) => {
   expect(stationFor(entries, account, { orgid, menus })?.rule).toBe(rule);
+});
+
+it('knows at the next login which organisation and menus the account has', async () => {
+  const files = new Map<string, unknown>();
+  let owner = '';
+  const config = {
+    ...{ get: () => null, set() {}, delete() {} },
+    async loadPrivate(user: string | number) {
+      owner = String(user);
+      return {};
+    },
+    getPrivate: (key: string) => files.get(owner + key) ?? null,
+    setPrivate: (key: string, value: unknown, user: string | number = owner) => void files.set(user + key, value),
+  };
+  const match = { orgid: '1001', menus: ['12'] };
+  saveStationMatch(config, '101000000001', match);
+  expect(await readStationMatch(config, '101000000001', new ManualClock())).toEqual(match);
+  expect(await readStationMatch(config, '100001', new ManualClock())).toEqual({ orgid: '', menus: [] });
 });
 
 it('shows a notice on its day only', () => {

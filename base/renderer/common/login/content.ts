@@ -1,3 +1,4 @@
+import type { ConfigMirror } from '../../../../shared/common/mirror';
 import type { StationEntry } from '../../../backend/common/content-files';
 import { raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
@@ -38,10 +39,17 @@ export function stationFor(entries: readonly StationEntry[], account: string, ma
 /** Opens the private settings of the account. They are no reason to keep the login waiting. */
 export async function readStationMatch(config: LoginConfig, account: string, clock: Clock): Promise<StationMatch> {
   await raceTimeout(config.loadPrivate(account), 2000, undefined, clock);
-  const stored = config.getPrivate(`Settings:PBTrade:matchConditionIdKey:station_match_condition_${account}`);
+  const stored = config.getPrivate(matchKey(account));
   const { orgid, menuidList } = isRecord(stored) ? stored : ({} as Record<string, unknown>);
   return { orgid: textOf(orgid), menus: listOf(menuidList) };
 }
+
+/** For the account's next login, which chooses its sites before the firm has said who it is. */
+export function saveStationMatch(config: Pick<ConfigMirror, 'setPrivate'>, account: string, match: StationMatch): void {
+  config.setPrivate(matchKey(account), { orgid: match.orgid, menuidList: match.menus }, account);
+}
+
+const matchKey = (account: string) => `Settings:PBTrade:matchConditionIdKey:station_match_condition_${account}`;
 
 /** The notice that the firm's servers are being updated, on the day that it is meant for. */
 export function updatingNotice(file: unknown, now: number): string {

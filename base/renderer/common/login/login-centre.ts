@@ -89,7 +89,7 @@ function question(isAtp: boolean, [north = '上海分区', south = '深圳分区
     title: isAtp ? 'ATP账户分区设置' : '设置',
     text: isAtp
       ? 'ATP账户存在以下不同分区，请选择对应的分区进行登录'
-      : '您的账户存在多个注册站点，请选择对应的站点进行登陆',
+      : '您的账户存在多个注册站点，请选择对应的站点进行登录',
     options: [
       { value: 'northCentre', label: north },
       { value: 'southCentre', label: south },

@@ -1,3 +1,4 @@
+import { newMessageId } from '../../../backend/common/envelope';
 import type { Clock } from '../../../core/common/clock';
 import { DisposableStore } from '../../../core/common/lifecycle';
 import type { OpenSocket } from '../../../core/common/socket';
@@ -49,7 +50,7 @@ export function measureSite(address: string, openSocket: OpenSocket, clock: Cloc
     owned.add(
       socket.onOpen(() => {
         asked = clock.now();
-        socket.send(JSON.stringify({ topic: 'qxpb.heartbeat.req', msgid: 'speed', data: { method: 'ping' } }));
+        socket.send(JSON.stringify({ topic: 'qxpb.heartbeat.req', msgid: newMessageId(), data: { method: 'ping' } }));
       }),
     );
     owned.add(

@@ -20,6 +20,8 @@ export interface LoginParts {
   login: Login;
   settings: SiteSettings;
   content: LoginContent;
+  /** Orders are real. */
+  isProduction: boolean;
   /** Once the form is there. */
   start(): Promise<void>;
 }
@@ -39,6 +41,7 @@ export function createLogin(context: PageContext, services = startServices(conte
     login,
     settings,
     content,
+    isProduction: sites.isProductionSite(),
     async start() {
       content.start();
       void settings.test();

@@ -86,7 +86,7 @@ export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
                   {name}
                 </Button>
               ) : (
-                <b>{name}</b>
+                name
               )}
             </span>
           );

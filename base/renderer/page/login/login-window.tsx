@@ -9,13 +9,14 @@ import { Questions } from './questions';
 import { SiteDialog } from './site-dialog';
 
 export const LoginWindow = observer(({ parts }: { parts: LoginParts }) => {
-  const { login, settings, content, context } = parts;
+  const { login, settings, content, context, isProduction } = parts;
+  const edition = isFinancial(context.env['APP_CATEGORY']) ? '金融机构版' : '专业投资版';
   return (
     <div className="login">
       <Carousel pictures={content.pictures} />
       <main>
         <MenuBar parts={parts} />
-        <h1>{isFinancial(context.env['APP_CATEGORY']) ? '金融机构版' : '专业投资版'}（仿真）</h1>
+        <h1>{isProduction ? edition : `${edition}（仿真）`}</h1>
         <LoginForm parts={parts} />
         <LoginStatus parts={parts} />
       </main>
