@@ -86,6 +86,58 @@ describe('dialogs', () => {
   });
 });
 
+describe('popups', () => {
+  beforeEach(() => show('popups'));
+
+  it('Enter confirms once, waits while the first button is disabled, and is heard by the uppermost popup alone', async () => {
+    await button('下单确认').click();
+    await page.keyboard.press('Enter');
+    expect(await answers()).toBe('');
+    await page.locator('.Popup .main:enabled').waitFor();
+    await hold('Enter');
+    await page.keyboard.press('Enter');
+    expect([await answers(), await dialogs()]).toEqual(['下单 enter', 1]);
+    await page.keyboard.press('Escape');
+
+    await button('撤单').click();
+    await page.keyboard.press('Enter');
+    await expect.poll(dialogs).toBe(2);
+    await button('取消').last().focus();
+    await page.keyboard.press('Enter');
+    await expect.poll(answers).toBe('下单 enter; 撤单 enter; 再问 btnclick 1');
+    expect(await dialogs()).toBe(1);
+    await page.keyboard.press('Escape');
+    await expect.poll(dialogs).toBe(0);
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('撤单');
+  });
+
+  it('a popup that is not modal leaves the page its keys, is dragged and stays in the window', async () => {
+    await button('非模态').click();
+    await button('消息框').focus();
+    await page.keyboard.press('Enter');
+    await page.locator('.CommonMessageBox').waitFor();
+    expect(await answers()).toBe('');
+    await page.keyboard.press('Enter');
+    await page.locator('.CommonMessageBox').waitFor({ state: 'detached' });
+
+    const box = page.locator('dialog');
+    await page.locator('dialog h2').hover();
+    await page.mouse.down();
+    await page.mouse.move(5000, -200, { steps: 4 });
+    await page.mouse.up();
+    const { x, y, width } = (await box.boundingBox())!;
+    expect([x + width, y]).toEqual([page.viewportSize()!.width, 0]);
+  });
+
+  it('a message can be closed while a dialog is open', async () => {
+    await button('toast').click();
+    await button('消息框').click();
+    await page.locator('.tm-message .tm-icon-button').last().click();
+    await page.getByText('留到关闭为止').waitFor({ state: 'detached' });
+    expect(await dialogs()).toBe(1);
+  });
+});
+
 describe('controls', () => {
   beforeEach(() => show('controls'));
   const market = () => page.locator('#market');

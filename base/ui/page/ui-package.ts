@@ -5,3 +5,5 @@ export * from './fields';
 export * from './form';
 export * from './grid';
 export * from './kit';
+export * from './messages';
+export * from './popup';

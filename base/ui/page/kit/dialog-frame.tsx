@@ -1,49 +1,105 @@
-import { type ComponentProps, type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { shortcutUtil } from '../../../core/page/shortcuts';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type RefObject,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { Emitter } from '../../../core/common/lifecycle';
+import { takeKeys } from './dialog-keys';
 
-// What every dialog is: a box above the page that has the keyboard to itself. Its Enter and Escape are bound on a layer
-// of shortcuts, so they are heard wherever the focus is, and never by what lies below. A key that is held down since
-// before answers nothing, and neither does the second click of a double click.
+// What every dialog is: a box above the page, with the focus inside for as long as it is shown. What was pressed before
+// it came, or twice, means nothing to it.
 
-export interface DialogFrameProps extends Omit<ComponentProps<'dialog'>, 'onCancel' | 'onClose'> {
-  onEnter(): void;
-  onEscape(): void;
+const changed = new Emitter<undefined>();
+/** Another dialog is the uppermost. */
+export const onTopDialogChange = changed.event;
+
+/** Nothing outside it can be used. */
+export function topDialog(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1);
 }
 
-export function DialogFrame({ onEnter, onEscape, children, ...box }: DialogFrameProps) {
-  const ref = useRef<HTMLDialogElement>(null);
-  const press = useEffectEvent((key: string) => (key === 'enter' ? onEnter() : onEscape()));
+export interface DialogFrameProps extends Omit<ComponentProps<'dialog'>, 'onCancel' | 'onClose' | 'ref'> {
+  /** Nothing else can be used meanwhile. */
+  isModal?: boolean;
+  isHidden?: boolean;
+  /** Its first field has the focus to begin with, or the button for Enter; else the dialog itself has it. */
+  focusesField?: boolean;
+  /** Only whoever has taken the keys already leaves these out. */
+  onEnter?(): void;
+  onEscape?(): void;
+  ref?: RefObject<HTMLDialogElement | null>;
+}
+
+export function DialogFrame(props: DialogFrameProps) {
+  const {
+    isModal = true,
+    isHidden = false,
+    focusesField = false,
+    onEnter,
+    onEscape,
+    children,
+    ref: given,
+    ...box
+  } = props;
+  const own = useRef<HTMLDialogElement>(null);
+  const ref = given ?? own;
+  const pressEnter = useEffectEvent(() => onEnter?.());
+  const pressEscape = useEffectEvent(() => onEscape?.());
+  const takesKeys = Boolean(onEnter ?? onEscape);
 
   useLayoutEffect(() => {
+    if (isHidden || !takesKeys) return;
+    const keys = takeKeys({ onEnter: pressEnter, onEscape: pressEscape });
+    return () => keys.dispose();
+  }, [isHidden, takesKeys]);
+
+  useLayoutEffect(() => {
+    if (isHidden) return;
     const dialog = ref.current!;
     const before = document.activeElement as HTMLElement | null;
-    const layer = shortcutUtil.createLayer();
-    for (const key of ['enter', 'esc']) {
-      shortcutUtil.bind({ key, layer, disBubble: true }, ({ repeat }) => !repeat && press(key));
-    }
-    // Chromium closes a dialog by itself when Escape is pressed often enough
-    dialog.setAttribute('closedby', 'none');
-    const show = () => {
-      if (!dialog.open) dialog.showModal();
-    };
-    show();
-    dialog.addEventListener('close', show);
+    const hide = open(dialog, isModal);
+    ((focusesField && firstField(dialog)) || dialog).focus();
     dropSecondClick();
-    (firstField(dialog) ?? dialog).focus();
+    changed.fire(undefined);
     return () => {
-      dialog.removeEventListener('close', show);
-      shortcutUtil.removeLayer(layer);
-      dialog.close();
+      hide();
       before?.focus();
+      // what had the focus may be gone, but not the dialog that it stood in
+      if (document.activeElement === document.body) topDialog()?.focus();
       dropSecondClick();
+      changed.fire(undefined);
     };
-  }, []);
+  }, [ref, isHidden, isModal, focusesField]);
 
   return (
     <dialog ref={ref} tabIndex={-1} onKeyDown={pressInside} {...box}>
       {children}
     </dialog>
   );
+}
+
+function open(dialog: HTMLDialogElement, isModal: boolean): () => void {
+  // beside a modal dialog only another one can be used
+  if (!isModal && !topDialog()) {
+    dialog.popover = 'manual';
+    dialog.showPopover();
+    return () => dialog.hidePopover();
+  }
+  dialog.popover = null;
+  // Chromium closes a dialog by itself when Escape is pressed often enough
+  dialog.setAttribute('closedby', 'none');
+  const show = () => {
+    if (!dialog.open) dialog.showModal();
+  };
+  show();
+  dialog.addEventListener('close', show);
+  return () => {
+    dialog.removeEventListener('close', show);
+    dialog.close();
+  };
 }
 
 function pressInside(event: KeyboardEvent<HTMLElement>): void {
@@ -84,7 +140,7 @@ function tabStops(dialog: HTMLElement): HTMLElement[] {
 function firstField(dialog: HTMLElement): HTMLElement | null {
   const usable = ':enabled:not([readonly])';
   return (
-    dialog.querySelector<HTMLElement>(`[autofocus], .body :is(input, textarea)${usable}`) ??
+    dialog.querySelector<HTMLElement>(`.body :is(input, textarea)${usable}`) ??
     dialog.querySelector<HTMLElement>('footer .main:enabled')
   );
 }

@@ -31,6 +31,7 @@ export function Dialog(props: DialogProps) {
       className="tm-dialog"
       style={{ width, height }}
       aria-labelledby={name}
+      focusesField
       onEnter={() => canConfirm && !busy && onConfirm?.()}
       onEscape={() => onClose?.()}
     >
@@ -48,11 +49,15 @@ export function Dialog(props: DialogProps) {
           {footer}
           <span className="gap" />
           {onConfirm && (
-            <Button kind="main" busy={busy} disabled={!canConfirm} onClick={onConfirm}>
+            <Button kind="main" hotkey="Enter" busy={busy} disabled={!canConfirm} onClick={onConfirm}>
               {confirmText}
             </Button>
           )}
-          {onClose && cancelText && <Button onClick={onClose}>{cancelText}</Button>}
+          {onClose && cancelText && (
+            <Button hotkey="Esc" onClick={onClose}>
+              {cancelText}
+            </Button>
+          )}
         </footer>
       )}
     </DialogFrame>

@@ -5,6 +5,7 @@ import {
   Empty,
   FilterBar,
   FormRow,
+  Icon,
   Progress,
   RadioGroup,
   Select,
@@ -52,6 +53,15 @@ export default function Controls() {
           </Button>
         </Row>
       ))}
+      <Row what="按钮颜色">
+        <Button warn>warn</Button>
+        <Button danger>danger</Button>
+        <Button success>success</Button>
+        <Button transfer>transfer</Button>
+        <Button hotkey="F5">撤单</Button>
+        <Button icon={<Icon name="more" />} aria-label="更多" />
+        <Button href="https://example.com">链接</Button>
+      </Row>
       <Row what="选择">
         <FormRow label="市场">
           <Select id="market" options={markets} value={market} onChange={setMarket} />
