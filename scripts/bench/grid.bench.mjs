@@ -1,5 +1,6 @@
 // 100,000 rows, sorted by a price that changes 5,000 times a second; then a ride through all of them. Our grid and AG
-// Grid Community take turns in one page, so that the machine weighs on both alike.
+// Grid Community take turns in one page, so that the machine weighs on both alike. Then the same changes in a grid that
+// adds up its groups, in one over a bar of sums, and in one that nobody sees.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -64,6 +65,31 @@ export async function* figures() {
     yield ['grid: longest frame of the same page at rest', rest.longest, 'ms'];
     yield ['grid: longest frame against AG Grid', ours.longest / theirs.longest, 'x'];
     yield ['grid: memory against AG Grid, rows included', (withOurs - bare) / (withBoth - withOurs), 'x'];
+
+    for (const side of ['groups', 'adding', 'bar', 'store']) {
+      await run('show', side, 1);
+      await run('change', side, 2);
+    }
+    const costs = {};
+    for (const side of ['ours', 'groups', 'adding', 'bar', 'store'])
+      costs[side] = await run('change', side, SECONDS / 2);
+    await page.evaluate(() => window.hide(true));
+    await run('change', 'ours', 1);
+    costs.hidden = await run('change', 'ours', SECONDS / 2);
+    await page.evaluate(() => window.hide(false));
+    const flat = costs.ours.script;
+    const withoutStore = (side) => Math.max(0, costs[side].script - costs.store.script);
+    yield ['grid: grouped with sums, against flat (aim: 2)', costs.groups.script / flat, 'x'];
+    yield ['grid: longest frame of that', costs.groups.longest, 'ms'];
+    yield ['grid: groups whose owner adds up their rows, against flat', costs.adding.script / flat, 'x'];
+    yield ['grid: longest frame of that', costs.adding.longest, 'ms'];
+    yield ['grid: summary bar, against flat (aim: 2)', costs.bar.script / flat, 'x'];
+    yield [
+      'grid: hidden, against shown, without the row store (aim: 5)',
+      (withoutStore('hidden') / withoutStore('ours')) * 100,
+      '%',
+    ];
+    yield ['grid: hidden, with it', costs.hidden.script, 'ms/s'];
 
     const ride = await run('scroll', 'ours', SECONDS);
     const theirRide = await run('scroll', 'theirs', SECONDS);

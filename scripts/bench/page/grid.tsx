@@ -1,12 +1,16 @@
-// Our grid and AG Grid Community side by side, with the same rows, columns and texts.
+// Our grid and AG Grid Community side by side, with the same rows, columns and texts. Ours stands there several times:
+// also with closed groups that add up their rows, and over a bar of sums.
 import { AllCommunityModule, createGrid, type GridApi, ModuleRegistry, themeQuartz } from 'ag-grid-community';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { formatWithDatatype } from '../../../base/ui/common/grid/format-value';
 import { GridData } from '../../../base/ui/common/grid/row-store';
 import type { GridColumn, GridRow } from '../../../base/ui/common/grid/types';
 import '../../../base/ui/page/grid/grid.css';
-import { extendConfig } from '../../../base/ui/page/grid/extend-config';
+import { extendConfig, type GridClass } from '../../../base/ui/page/grid/extend-config';
+import type { TreeGrid } from '../../../base/ui/page/grid/tree-grid';
 import '../../../base/ui/page/tokens.css';
 
 const ROWS = 100_000;
@@ -61,24 +65,57 @@ interface Side {
   scrollTo(y: number): void;
 }
 
+type Figures = Record<string, unknown>;
+const figures = (all: Figures) => ({ amount: all['amount'], match: all['match'] });
+const sums = { amount: (each: GridRow) => each['amount'], match: (each: GridRow) => each['match'] };
+const add = (all: GridRow[], field: string) => all.reduce((sum, each) => sum + Number(each[field]), 0);
+
 const Grid = extendConfig()({});
-let data: GridData;
-let position = 0;
-const ours: Side = {
-  async show() {
-    data = new GridData(rows());
-    const sort = { sortKey: 'price', asc: false };
-    const host = document.querySelector('#ours')!;
-    flushSync(() => createRoot(host).render(<Grid name="bench" headers={columns} data={data} flatten sort={sort} />));
-    await shown(() => host.querySelectorAll('.GridRow').length > 5);
-  },
-  change: (changes) => data.push(changes),
-  scrollTo(y) {
-    const bar = document.querySelector('#ours .TbodyWrap')!;
-    bar.dispatchEvent(new WheelEvent('wheel', { deltaY: y - position, cancelable: true }));
-    position = y;
-  },
-};
+const GroupGrid = extendConfig()({ sums, dataForGroup: (group) => figures(group.sums) });
+/** As somebody writes it who doesn't know of `sums`. */
+const AddingGrid = extendConfig()({
+  dataForGroup: ({ childs }) => ({ amount: add(childs, 'amount'), match: add(childs, 'match') }),
+});
+const SumGrid = extendConfig()({ sums });
+
+const Bar = observer(({ grid }: { grid: TreeGrid }) => (
+  <footer>{JSON.stringify([grid.store.selectedCount, figures(grid.sums.ticked), figures(grid.sums.shown)])}</footer>
+));
+
+const groups = { group: (each: GridRow) => ({ id: String(each['unit']), group: true }), autoCollapse: true };
+const flat = { flatten: true };
+const sort = { sortKey: 'price', asc: false };
+
+function Panel({ Kind, props, data }: { Kind: GridClass; props: object; data: GridData }) {
+  const [grid, setGrid] = useState<TreeGrid | null>(null);
+  return (
+    <>
+      <Kind ref={setGrid} headers={columns} {...{ data, sort }} {...props} />
+      {Kind === SumGrid && grid && <Bar grid={grid} />}
+    </>
+  );
+}
+
+function own(Kind: GridClass, props: object = flat): Side {
+  const place = document.createElement('div');
+  place.style.cssText = 'position:absolute;inset:0;display:flex;flex-direction:column';
+  let data: GridData;
+  let position = 0;
+  return {
+    async show() {
+      data = new GridData(rows());
+      document.querySelector('#ours')!.append(place);
+      flushSync(() => createRoot(place).render(<Panel {...{ Kind, props, data }} />));
+      await shown(() => place.querySelectorAll('.GridRow').length > 5);
+    },
+    change: (changes) => data.push(changes),
+    scrollTo(y) {
+      const bar = place.querySelector('.TbodyWrap')!;
+      bar.dispatchEvent(new WheelEvent('wheel', { deltaY: y - position, cancelable: true }));
+      position = y;
+    },
+  };
+}
 
 let api: GridApi;
 const byKey = new Map<unknown, GridRow>();
@@ -140,10 +177,28 @@ async function frames(seconds: number, each: (part: number) => void) {
   return { rate: (count * 1000) / (last - start), longest };
 }
 
-const sides = { ours, theirs };
+let stored = new GridData();
+const sides = {
+  ours: own(Grid),
+  groups: own(GroupGrid, groups),
+  adding: own(AddingGrid, groups),
+  bar: own(SumGrid, { ...flat, checkable: true, autoChecked: true }),
+  /** What the rows cost before any grid sees them. */
+  store: {
+    async show() {
+      stored = new GridData(rows());
+    },
+    change: (changes) => stored.push(changes),
+    scrollTo() {},
+  } satisfies Side,
+  theirs,
+};
 
 Object.assign(window, {
   show: (side: keyof typeof sides) => sides[side].show(),
+  hide(isHidden: boolean) {
+    document.querySelector<HTMLElement>('#ours')!.style.display = isHidden ? 'none' : 'flex';
+  },
   rest: (_side: keyof typeof sides, seconds: number) => frames(seconds, () => {}),
   async change(side: keyof typeof sides, seconds: number) {
     const changes = (CHANGES_A_SECOND * STEP) / 1000;

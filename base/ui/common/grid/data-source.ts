@@ -32,7 +32,7 @@ export class DataSource {
     this.data = data;
     if (data instanceof GridData) {
       this.owned.add(data.onUpdate(({ changes, reset }) => this.index.load(changes, { reset })));
-      this.index.load(changesOf(data.value), { reset: true });
+      this.index.load(data.everything, { reset: true });
       return;
     }
     this.index.load(changesOf(data), loading);
@@ -55,6 +55,7 @@ export class DataSource {
   }
 }
 
+/** Plain rows, by the usual key. */
 function changesOf(data: Exclude<Data, GridData>): Change[] {
   const rows = Array.isArray(data) ? (data as readonly GridRow[]) : Object.values(data ?? {});
   return rows.map((row, position) => {

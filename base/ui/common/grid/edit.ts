@@ -62,6 +62,13 @@ export class GridEdit {
     this.grid?.removeRow(key);
   }
 
+  /** What was typed is dropped; a row that is new goes with it. */
+  cancel(key: string): void {
+    if (key.startsWith(TEMPORARY_ROW)) return this.delete(key);
+    this.values.delete(key);
+    this.unset(key);
+  }
+
   /** New rows on top, ready to be typed in. Answers them with their keys. */
   async unshift(rows: readonly GridRow[]): Promise<GridRow[]> {
     const time = this.clock.now();

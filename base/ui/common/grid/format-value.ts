@@ -1,4 +1,5 @@
 import { formatIntToTime } from '../../../core/common/date';
+import { toFixed } from '../../../core/common/decimal';
 import { formartDate, formatMoneyDefault, formatQty } from '../../../core/common/format';
 import { DataType, type GridColumn, type GridRow } from './types';
 
@@ -29,11 +30,12 @@ const fixed =
   (value, decimals = standard) =>
     isNumeric(value) ? formatMoneyDefault(value, decimals) : String(value);
 /** As many decimals as the value has, unless the column says how many. */
-const number: Write = (value, decimals) => (decimals === undefined ? formatQty(value) : fixed(0)(value, decimals));
+const number: Write = (value, decimals) =>
+  decimals === undefined ? formatQty(withoutNoise(value)) : fixed(0)(value, decimals);
 /** Funds are priced to a tenth of a cent: without a word from the column no decimal is lost. */
 const price: Write = (value, decimals) => {
-  const own = /\.(\d+)$/.exec(String(value))?.[1]?.length ?? 0;
-  return fixed(2)(value, decimals ?? Math.max(2, Math.min(own, 4)));
+  const own = /\.(\d+?)0*$/.exec(isNumeric(value) ? toFixed(value as number, 4) : '')?.[1]?.length ?? 0;
+  return fixed(2)(value, decimals ?? Math.max(2, own));
 };
 
 const writers: Partial<Record<DataType, Write>> = {
@@ -48,6 +50,11 @@ const writers: Partial<Record<DataType, Write>> = {
   time: (value) => formatIntToTime(String(value)) || String(value),
   date: (value) => (/^\d{8}$/.test(String(value)) ? formartDate(String(value)) : String(value)),
 };
+
+/** 0.1 + 0.2 is 0.3. */
+function withoutNoise(value: unknown): unknown {
+  return typeof value === 'number' && !Number.isInteger(value) ? Number(value.toPrecision(15)) : value;
+}
 
 function isNumeric(value: unknown): boolean {
   return Number.isFinite(typeof value === 'number' ? value : Number(value));

@@ -4,48 +4,57 @@ import type { Entry, RowTree } from './row-tree';
 
 /** Ticks of rows, of groups and of everything. A group has no state of its own: it shows that of its members. */
 export class GridChecks {
-  private counted: { ticked: number; shown: number; of: string } | undefined;
-
   constructor(private readonly grid: GridStore) {}
 
   get(key: string): boolean {
-    const group = this.grid.index.groups.get(key);
-    if (!group) return this.grid.selected.get(key) ?? false;
-    const keys = this.membersOf(group);
-    return keys.length > 0 && keys.every((member) => this.get(member));
+    const { index, selected } = this.grid;
+    const group = index.groups.get(key);
+    return group ? this.isWhole(group, index.tally) : (selected.get(key) ?? false);
   }
 
   /** Some members are ticked, but not all. */
   isPart(key: string): boolean {
-    const group = this.grid.index.groups.get(key);
+    const { index } = this.grid;
+    const group = index.groups.get(key);
     if (!group) return false;
-    const keys = this.membersOf(group);
-    const ticked = keys.filter((member) => this.get(member)).length;
-    return ticked > 0 && ticked < keys.length;
+    const { ticked, shown } = index.tally.groupOf(group);
+    return ticked > 0 && ticked < shown;
   }
 
+  /** Of a group those members that may be ticked. */
   set(key: string, state: boolean): void {
-    const group = this.grid.index.groups.get(key);
-    if (group) this.grid.selected.setAll(this.membersOf(group), state);
-    else this.grid.selected.set(key, state);
+    const { index, selected } = this.grid;
+    const group = index.groups.get(key);
+    if (!group) return selected.set(key, state);
+    const keys = index.membersOf(group).map(({ id }) => id);
+    selected.setAll(state ? keys.filter((member) => !this.isDisabled(member)) : keys, state);
   }
 
   /** Ticked rows that the filter lets through. */
   get ticked(): number {
-    return this.count().ticked;
+    return this.grid.index.tally.ticked.count;
   }
   get isAll(): boolean {
-    const { ticked, shown } = this.count();
-    return shown > 0 && ticked === shown;
+    const { ticked, shown } = this.grid.index.tally;
+    return shown.count > 0 && ticked.count === shown.count;
   }
   get isPartOfAll(): boolean {
-    const { ticked, shown } = this.count();
-    return ticked > 0 && ticked < shown;
+    const { ticked, shown } = this.grid.index.tally;
+    return ticked.count > 0 && ticked.count < shown.count;
   }
 
   isDisabled(key: string): boolean {
-    const row = this.grid.getItemByKey(key);
-    return row !== undefined && (this.grid.config.isDisabledCheck?.(row) ?? false);
+    const { index, config } = this.grid;
+    const entry = index.get(key);
+    if (!entry || !config.isDisabledCheck) return false;
+    try {
+      return config.isDisabledCheck(entry.data, key);
+    } catch (error) {
+      // a group has no values to decide on: its members decide
+      if (entry.isGroup) return false;
+      index.faults.judge(entry, '勾选', error);
+      return true;
+    }
   }
 
   toggle(row: Pick<RowRecord, 'id'> & RowRecord): void {
@@ -65,35 +74,28 @@ export class GridChecks {
   }
 
   groupData(group: Entry, tree: RowTree): GroupData {
-    const { grid } = this;
-    const rows = () => tree.membersOf(group).map((member) => member.data);
+    const isWhole = () => this.isWhole(group, tree.tally);
     return Object.freeze({
       level: 0,
       get selected() {
-        return grid.checks.get(group.id);
+        return isWhole();
       },
       get childs() {
-        return rows();
+        return tree.rowsOf(group);
       },
       get children() {
-        return rows();
+        return tree.rowsOf(group);
+      },
+      get sums() {
+        return tree.tally.groupOf(group).all.sums;
       },
     });
   }
 
-  private membersOf(group: Entry): string[] {
-    const { index } = this.grid;
-    const keys = index.membersOf(group).map((member) => member.id);
-    return keys.filter((key) => !index.isFiltered(key));
-  }
-
-  private count() {
-    const { selected, index } = this.grid;
-    const { keys } = selected;
-    const of = `${selected.version} ${index.membership}`;
-    if (this.counted?.of !== of) {
-      this.counted = { ticked: keys.length, shown: index.passingLeaves, of };
-    }
-    return this.counted;
+  private isWhole(group: Entry, tally: RowTree['tally']): boolean {
+    // the next tick is heard by whoever asked
+    this.grid.selected.get(group.id);
+    const { ticked, shown } = tally.groupOf(group);
+    return shown > 0 && ticked === shown;
   }
 }

@@ -4,6 +4,7 @@ import type { GridEdit } from './edit';
 import type { GridStore } from './grid-store';
 import type { SortRule } from './row-index';
 import type { GridData } from './row-store';
+import type { Measures, Sums } from './row-tally';
 import type { GridSelected, SortState } from './selected';
 import type { ColumnStyles, DataType, GridColumn, GridRow, GridSearch, GroupOfRow, SortEntry } from './types';
 
@@ -14,12 +15,17 @@ export interface GridDescriptor {
   dataForGroup?(group: GroupData, key: string, grid: GridStore): GridRow;
   /** Class words of a cell, for its colour and alignment. */
   cssClassForCell?(cell: { label: string; row: GridRow; cell: { currentRaw: unknown } }, grid: GridStore): string;
+  /**
+   * What is added up, by name: the number that a row brings in. The grid keeps the sums of its groups (`group.sums`) and
+   * of all its rows (`store.sums`) by what changed; adding up `childs` takes as long as there are rows.
+   */
+  sums?: Measures;
   cssClassForRow?(row: { row: GridRow }, grid: GridStore): string;
   initColsStyles?(grid: GridStore): ColumnStyles;
   /** For columns that don't name their type. */
   getDataType?(field: string): DataType | undefined;
   /** Rows whose box can't be ticked. */
-  isDisabledCheck?(row: GridRow): boolean;
+  isDisabledCheck?(row: GridRow, key: string): boolean;
   /** Shows stored values as they are. */
   useRaw?: boolean;
 }
@@ -45,6 +51,8 @@ export interface GroupData extends GridRow {
   /** The members' rows in order, under both names. */
   readonly childs: GridRow[];
   readonly children: GridRow[];
+  /** Of all members, by the names that the grid's `sums` have. */
+  readonly sums: Sums;
 }
 
 export interface RowRecord {
@@ -107,6 +115,11 @@ export interface GridProps {
   onHover?(view: GridRow, raw: GridRow, event: Press, row: RowRecord): void;
   onSelect?(position: number, row: GridRow): void;
   onKeyDelete?(row: RowRecord): void;
+  /**
+   * Enter or Escape ended the editing of a row. What was typed is in `edit.value` when it is kept; it is the owner's to
+   * store.
+   */
+  onEditEnd?(row: RowRecord, isKept: boolean): void;
   onToggleCheck?(row: RowRecord, state: boolean): void;
   onToggleCheckAll?(state: boolean): void;
   /** May replace the comparisons of a sort entry. */

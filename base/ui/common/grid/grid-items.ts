@@ -3,36 +3,77 @@ import type { GridStore } from './grid-store';
 import type { Entry } from './row-tree';
 import type { GridRow } from './types';
 
-/** The rows of a grid as its owner works with them: with their display values, in the order of the grid. */
+/**
+ * The rows of a grid as its owner works with them, in the order of the grid. They hold values: a stored value goes before
+ * the text that the grid shows for it, what the grid works out besides comes along, and what it draws stays on screen.
+ */
 export class GridItems {
   constructor(private readonly grid: GridStore) {}
 
   /** The ticked rows, or where rows have no boxes the focused one. */
   get selected(): GridRow[] {
-    const { index, selected, props } = this.grid;
-    if (props.checkable) {
-      const ticked = new Set(selected.keys);
-      return ticked.size ? this.rowsOf(index.allIndex.filter((key) => ticked.has(key))) : [];
-    }
-    return selected.focus === null ? [] : this.rowsOf([selected.focus]);
+    return this.valuesOf(this.selectedKeys);
   }
 
   get all(): GridRow[] {
-    return this.rowsOf(this.grid.index.allIndex);
+    return this.valuesOf(this.grid.index.allIndex);
   }
 
-  /** What the filter lets through, rows of closed groups too. */
+  /** What the filter lets through, rows of closed groups too, with the texts that people read. */
   get export(): GridRow[] {
     const { index, props } = this.grid;
-    return this.rowsOf(props.exportGroup ? index.passing : index.passing.filter((key) => index.leaves.has(key)));
+    return this.textsOf(props.exportGroup ? index.passing : index.passing.filter((key) => index.leaves.has(key)));
   }
 
   get group(): GroupData[] {
     return [...this.grid.index.groups.values()].map((group) => group.data as GroupData);
   }
 
-  private rowsOf(keys: readonly string[]): GridRow[] {
-    const entries = keys.map((key) => this.grid.index.get(key)).filter((entry): entry is Entry => entry !== undefined);
-    return entries.map((entry, position) => this.grid.viewOf(entry, position));
+  get selectedKeys(): readonly string[] {
+    const { index, selected, props } = this.grid;
+    if (!props.checkable) return selected.focus === null ? [] : [selected.focus];
+    const ticked = new Set(selected.keys);
+    return ticked.size ? index.allIndex.filter((key) => ticked.has(key)) : [];
   }
+
+  /** The rows as they are shown. A drawing stands for the value that it is sorted by. */
+  textsOf(keys: readonly string[]): GridRow[] {
+    const columns = [...this.grid.columns.all.values()];
+    return this.entriesOf(keys).map((entry, position) => {
+      const texts = { ...this.grid.viewOf(entry, position) };
+      for (const { title, sortMapping } of columns) {
+        if (isDrawn(texts[title])) texts[title] = valueIn(entry, sortMapping) ?? valueIn(entry, title);
+      }
+      return texts;
+    });
+  }
+
+  private valuesOf(keys: readonly string[]): GridRow[] {
+    const fields = [...this.grid.columns.all.keys()];
+    return this.entriesOf(keys).map((entry, position) => {
+      const view = this.grid.viewOf(entry, position);
+      if (view === entry.data) return { ...view };
+      const values = entry.isGroup ? { ...view } : { ...view, ...entry.data };
+      for (const field of fields) {
+        const value = values[field];
+        if (value === undefined || value === null || value === '') values[field] = view[field];
+        if (isDrawn(values[field])) values[field] = valueIn(entry, field);
+      }
+      return values;
+    });
+  }
+
+  private entriesOf(keys: readonly string[]): Entry[] {
+    return keys.map((key) => this.grid.index.get(key)).filter((entry): entry is Entry => entry !== undefined);
+  }
+}
+
+function valueIn({ data, isGroup }: Entry, field: string | undefined): unknown {
+  return field === undefined || isGroup ? undefined : data[field];
+}
+
+/** What React draws, alone or in a list. */
+function isDrawn(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return Array.isArray(value) ? value.some(isDrawn) : '$$typeof' in value;
 }

@@ -34,11 +34,27 @@ export class GridLook {
     );
   }
 
+  rowClass(entry: Entry, view: GridRow): string {
+    const { config, index } = this.grid;
+    try {
+      return config.cssClassForRow?.({ row: view }, this.grid) ?? '';
+    } catch (error) {
+      index.faults.judge(entry, '样式', error);
+      return '';
+    }
+  }
+
   /** The class words of a cell. */
-  cellClass(column: GridColumn, view: GridRow, raw: GridRow): string {
-    const { config } = this.grid;
-    const cell = { label: column.title, row: view, cell: { currentRaw: raw[column.title] } };
-    const words = config.cssClassForCell?.(cell, this.grid) ?? this.standardClass(column);
+  cellClass(column: GridColumn, view: GridRow, entry: Entry): string {
+    const { config, index } = this.grid;
+    const cell = { label: column.title, row: view, cell: { currentRaw: entry.data[column.title] } };
+    let words: string | undefined;
+    try {
+      words = config.cssClassForCell?.(cell, this.grid);
+    } catch (error) {
+      index.faults.judge(entry, '样式', error);
+    }
+    words ??= this.standardClass(column);
     if (!this.right.has(column)) this.right.set(column, /\b(data|text-right)\b/.test(words));
     return `${this.fieldClass(column)} ${words}`;
   }

@@ -155,24 +155,165 @@ describe('what a grid shows', () => {
     expect([keys(), told]).toEqual([['c'], 1]);
   });
 
-  test('a rule that fails loses no row', () => {
-    const data = new GridData(rows(1, 2), { noRenderLazy: true });
-    let fails = false;
-    const sortHandler = () => ({
-      leafSortFunc: (a: GridRow, b: GridRow) => {
-        if (fails) throw new Error('no such row');
-        return Number(a['qty']) - Number(b['qty']);
-      },
+  describe('a row that the functions of its owner fail for says so, and the others go on', () => {
+    const bad = (row: GridRow) => {
+      if (row['qty'] === 2) throw new Error('坏数据');
+      return row;
+    };
+    const order = (a: GridRow, b: GridRow) => Number(bad(b)['qty']) - Number(bad(a)['qty']);
+    const sort = { sortKey: 'qty', asc: true };
+    test.each<[string, Partial<GridProps>, SharedConfig, string[]]>([
+      ['排序', { sort }, { sortHandler: () => ({ leafSortFunc: order, levelSortFunc: order }) }, ['r2', 'r0', 'r1']],
+      ['筛选', { search: { onFilter: (row) => 'children' in row || bad(row)['qty'] !== 1 } }, {}, ['r1', 'r2']],
+      [
+        '分组',
+        { flatten: false, group: (row) => ({ id: 'g', group: Boolean(bad(row)) }) },
+        {},
+        ['g', 'r0', 'r2', 'r1'],
+      ],
+      ['合计', {}, { sums: { qty: (row) => bad(row)['qty'] } }, ['r0', 'r1', 'r2']],
+      ['显示', {}, { dataForRow: bad }, ['r0', 'r1', 'r2']],
+    ])('%s', (step, props, config, order) => {
+      const { grid, clock, keys } = shown(
+        { data: rows(1, 2, 3), flatten: true, isUseKidSort: false, ...props },
+        config,
+      );
+      for (const position of keys().keys()) grid.recordAt(position);
+      expect(keys()).toEqual(order);
+      expect(order.map((key) => grid.index.get(key)!.fault).filter(Boolean)).toEqual([`${step}出错：坏数据`]);
+      grid.props.data = [];
+      grid.index.load([{ action: 'add', id: 'r1', data: { kid: 'r1', qty: 9 }, reverse: false }]);
+      clock.advance(FRAME);
+      grid.recordAt(keys().indexOf('r1'));
+      expect(grid.index.get('r1')!.fault).toBe(step === '分组' ? `${step}出错：坏数据` : '');
     });
-    const { clock, keys } = shown({ data, flatten: true, sort: { sortKey: 'qty', asc: true } }, { sortHandler });
-    fails = true;
-    data.replace(rows(3, 2));
-    expect(() => clock.advance(FRAME)).toThrow('no such row');
-    expect(keys()).toEqual(['r0', 'r1']);
-    fails = false;
-    data.push([{ kid: 'new', qty: 1 }]);
+
+    test('a group without display values', () => {
+      const data = [1, 2].map((qty) => ({ kid: `r${qty}`, projectid: `p${qty}`, qty }));
+      const dataForGroup = ({ childs }: { childs: GridRow[] }) => ({ ...bad(childs[0]!) });
+      const { grid, keys } = shown({ data, sort }, { dataForGroup });
+      expect(keys()).toEqual(['p2', 'r2', 'p1', 'r1']);
+      expect(grid.index.get('p2')!.fault).toBe('显示出错：坏数据');
+    });
+  });
+
+  test('sums and counted ticks end where adding up anew would, whatever happened to the rows', () => {
+    const data = new GridData(null, { noRenderLazy: true });
+    let seed = 11;
+    const random = (most: number) => {
+      seed = (seed * 48271) % 2147483647;
+      return seed % most;
+    };
+    let most = 900;
+    const event = new NamedEvents<{ update: undefined }>();
+    const search = { event, onFilter: (row: GridRow) => 'children' in row || Number(row['qty']) < most };
+    const sums = { money: (row: GridRow) => row['money'] };
+    const { grid, clock, control } = shown({ data, search, checkable: true, autoChecked: true }, { sums });
+    const row = () => ({ kid: `r${random(400)}`, qty: random(1000), money: random(1e9) / 100 });
+    const added = (rows: GridRow[]) => Number(rows.reduce((sum, { money }) => sum + Number(money), 0).toFixed(2));
+    for (let round = 0; round < 200; round++) {
+      data.push(Array.from({ length: 40 }, () => ({ ...row(), projectid: `p${random(9)}` })));
+      for (let at = 0; at < 10; at++) data.remove(`r${random(400)}`);
+      if (round % 20 === 5) data.replace(Array.from({ length: 50 }, row));
+      if (round % 30 === 7) {
+        most = random(1000);
+        event.emit('update', undefined);
+      }
+      const some = grid.recordAt(random(grid.itemsCount || 1));
+      if (some) control.toggleCheck(some);
+      if (round % 25 === 9) control.toggleCheckAll();
+      clock.advance(FRAME);
+
+      const passing = data.filter((one) => Number(one['qty']) < most);
+      const ticked = passing.filter(({ kid }) => grid.selected.get(String(kid)));
+      expect([grid.sums.shown['money'], grid.sums.ticked['money']]).toEqual([added(passing), added(ticked)]);
+      expect(grid.selectedCount).toBe(ticked.length);
+      for (const group of grid.item.group) expect(group.sums['money']).toBe(added(group.childs));
+    }
+  });
+
+  test('nobody sees it: no work until somebody does, or reads it', () => {
+    const data = new GridData(rows(1, 2, 3), { noRenderLazy: true });
+    let compared = 0;
+    const sortHandler = () => ({
+      leafSortFunc: (a: GridRow, b: GridRow) => ++compared && Number(a['qty']) - Number(b['qty']),
+    });
+    const sort = { sortKey: 'qty', asc: true };
+    const { clock, grid, keys } = shown({ data, flatten: true, sort, autoChecked: true }, { sortHandler });
+    const ticked = grid.selected;
+    grid.index.see(false);
+    compared = 0;
+    data.push([
+      { kid: 'r0', qty: 9 },
+      { kid: 'new', qty: 0 },
+    ]);
+    data.push([{ kid: 'gone', qty: 0 }]);
+    data.push([{ kid: 'r0', qty: 8 }]);
+    data.remove('gone');
+    data.remove('r1');
+    clock.advance(5000);
+    expect(compared).toBe(0);
+    grid.index.see(true);
+    expect([keys(), ticked.keys]).toEqual([
+      ['new', 'r2', 'r0'],
+      ['r0', 'r2', 'new'],
+    ]);
+
+    grid.index.see(false);
+    data.push([{ kid: 'r2', qty: 10 }]);
+    expect(grid.item.all.map(({ kid }) => kid)).toEqual(['new', 'r0', 'r2']);
+  });
+
+  test('a row that comes to the top, changes and leaves while nobody looks does what it would have done', () => {
+    const data = new GridData(rows(1, 2), { noRenderLazy: true });
+    const { grid, keys } = shown({ data, flatten: true });
+    grid.index.see(false);
+    data.unshift([{ kid: 'top', qty: 1 }]);
+    data.remove('r0');
+    // more than are kept one by one
+    for (let at = 0; at < 12_000; at++) data.push([{ kid: 'top', qty: at }]);
+    data.push([{ kid: 'r0', qty: 7 }]);
+    for (let at = 0; at < 12_000; at++) data.push([{ kid: 'r1', qty: at }]);
+    grid.index.see(true);
+    expect(keys()).toEqual(['top', 'r1', 'r0']);
+    expect(grid.getItemByKey('r1')).toMatchObject({ qty: 11_999 });
+  });
+
+  test('a pass that takes long leaves the page alone for longer, but not what the user does', () => {
+    const data = new GridData(rows(1, 2), { noRenderLazy: true });
+    const clock = new ManualClock();
+    const slow = { ...clock, now: () => clock.now() + worked, after: clock.after.bind(clock), every: clock.every };
+    let worked = 0;
+    const leafSortFunc = () => {
+      worked += 20;
+      return 0;
+    };
+    const sortHandler = () => ({ leafSortFunc });
+    const all = { name: 'slow', headers: [{ title: 'qty', label: '数量' }], data, flatten: true };
+    const frames = { next: (run: () => void) => clock.after(FRAME, run) };
+    const sort = { sortKey: 'qty', asc: true };
+    const grid = new GridStore({ sortHandler }, { ...all, sort }, { clock: slow, frames });
+    grid.start();
     clock.advance(FRAME);
-    expect(keys()).toEqual(['new', 'r1', 'r0']);
+    const { version } = grid.index;
+    data.push([{ kid: 'r0', qty: 3 }]);
+    clock.advance(3 * FRAME);
+    expect(grid.index.version).toBe(version);
+    grid.reSort();
+    clock.advance(FRAME);
+    expect(grid.index.version).toBe(version + 1);
+    data.push([{ kid: 'r0', qty: 4 }]);
+    clock.advance(1000 + FRAME);
+    expect(grid.index.version).toBe(version + 2);
+  });
+
+  test('rows of a store with a key of its own', () => {
+    const data = new GridData([{ sno: 's2' }, { sno: 's1' }], { primary: 'sno', noRenderLazy: true });
+    const { clock, grid, keys } = shown({ data, flatten: true });
+    data.push([{ sno: 's1', qty: 1 }]);
+    clock.advance(FRAME);
+    expect(keys()).toEqual(['s2', 's1']);
+    expect(grid.getItemByKey('s1')).toEqual({ sno: 's1', qty: 1 });
   });
 
   test('plain rows are read again with every render, and an observable list when it changes', () => {
@@ -197,7 +338,9 @@ test('new rows to type in stay on top, whatever happens to the others, until the
   const data = new GridData(rows(1, 2), { noRenderLazy: true });
   const clock = new ManualClock(5000);
   const edit = new GridEdit(clock);
-  const grid = shown({ data, edit, flatten: true, sort: { sortKey: 'qty', asc: true } });
+  const search = { onFilter: (row: GridRow) => Number(row['qty']) < 5 };
+  const group = (row: GridRow) => ({ id: 'closed', group: Number(row['qty']) > 5 });
+  const grid = shown({ data, edit, search, group, autoCollapse: true, sort: { sortKey: 'qty', asc: true } });
   const adding = edit.unshift([{ qty: 9 }, { qty: 8 }]);
   grid.clock.advance(FRAME);
   const [first, second] = (await adding).map(({ kid }) => kid as string);
@@ -237,18 +380,35 @@ describe('ticks and focus', () => {
     expect(grid.selected.get('r1')).toBe(false);
   });
 
-  test('a partly ticked group is cleared as a whole', () => {
+  test('a partly ticked group is cleared as a whole, and ticks only what may be ticked', () => {
     const data = [
       { kid: 'a', projectid: 'p' },
       { kid: 'b', projectid: 'p' },
+      { kid: 'c', projectid: 'q', isDone: true },
+      { kid: 'd', projectid: 'q' },
     ];
-    const { grid, control } = shown({ data, checkable: true });
+    const isDisabledCheck = (row: GridRow) => row['isDone'] === true;
+    const { grid, control } = shown({ data, checkable: true }, { isDisabledCheck });
+    control.toggleCheck(grid.recordAt(3)!);
+    expect([grid.selected.keys, grid.checks.isPart('q')]).toEqual([['d'], true]);
+    grid.selected.clear();
     grid.selected.set('a', true);
     control.toggleCheck(grid.recordAt(0)!);
     expect(grid.selected.keys).toEqual([]);
     control.toggleCheck(grid.recordAt(0)!);
     expect(grid.selected.keys).toEqual(['a', 'b']);
     expect(grid.item.group[0]!.selected).toBe(true);
+  });
+
+  test('rows are handed out with their values, and with what is worked out besides, but never as drawings', () => {
+    const drawing = { $$typeof: Symbol('drawn') };
+    const data = [{ kid: 'a', side: '0B', part: 0.5, name: '' }];
+    const dataForRow = (row: GridRow) => ({ ...row, side: '买入', part: drawing, name: '瑞兰', side_S: '买' });
+    const headers = ['side', 'part', 'name', 'extra'].map((title) => ({ title, label: title }));
+    const { grid, control } = shown({ data, headers, flatten: true }, { dataForRow });
+    control.setSelection('a');
+    expect(grid.item.selected).toEqual([{ kid: 'a', side: '0B', part: 0.5, name: '瑞兰', side_S: '买' }]);
+    expect(grid.item.export).toEqual([{ kid: 'a', side: '买入', part: 0.5, name: '瑞兰', side_S: '买' }]);
   });
 
   test('the focused row keeps the focus where it goes, until it is gone', () => {

@@ -13,6 +13,7 @@ import { GridLook } from './grid-look';
 import { forgetGrid, type GridState, gridState, isTemporary, temporaryName } from './registry';
 import { type IndexHost, RowIndex } from './row-index';
 import type { Change } from './row-store';
+import type { Sums } from './row-tally';
 import type { Entry, RowTree } from './row-tree';
 import type { GridSelected, SortState } from './selected';
 import { firstSort, sortRules } from './sort-rules';
@@ -50,6 +51,7 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   readonly onDraw = this.draws.event;
   private readonly named = new DisposableStore();
   private readonly searched = new DisposableStore();
+  private readonly ticked = new DisposableStore();
   private searchTime: number | undefined;
   private hasRows = false;
   private passing: readonly string[] = [];
@@ -93,7 +95,7 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     const isRenamed = props.name !== before.name;
     if (props.edit !== before.edit) props.edit?.init(this);
     if (props.map?.selected !== before.map?.selected) {
-      this.selected.attach(this.index);
+      this.followTicks();
       this.rowsAdded([...this.index.leaves.keys()]);
     }
     if (isRenamed) {
@@ -169,12 +171,29 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
 
   /** A group's display values, until one of its members changes. */
   groupRow(group: Entry): GridRow {
-    group.shownRow ??= this.config.dataForGroup?.(group.data as GroupData, group.id, this) ?? group.data;
+    if (!group.shownRow) {
+      const make = () => this.config.dataForGroup?.(group.data as GroupData, group.id, this) ?? group.data;
+      group.shownRow = this.attempt(group, make, {});
+    }
     return group.shownRow;
   }
 
+  /** The display values. A row for which there are none has its stored ones. */
   viewOf(entry: Entry, position: number): GridRow {
-    return entry.isGroup ? this.groupRow(entry) : this.dataForRow(entry.data, position);
+    if (entry.isGroup) return this.groupRow(entry);
+    return this.attempt(entry, () => this.dataForRow(entry.data, position), entry.data);
+  }
+
+  /** Where the owner's function fails, the row says so. */
+  private attempt<T>(entry: Entry, make: () => T, otherwise: T): T {
+    try {
+      const made = make();
+      this.index.faults.judge(entry, '显示');
+      return made;
+    } catch (error) {
+      this.index.faults.judge(entry, '显示', error);
+      return otherwise;
+    }
   }
 
   recordAt(position: number): RowRecord | undefined {
@@ -242,6 +261,12 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   get selectedCount(): number {
     return this.checks.ticked;
   }
+  /** What the grid adds up, of the rows that the filter lets through and of the ticked ones. Observable. */
+  get sums(): { readonly shown: Sums; readonly ticked: Sums } {
+    this.selected.observeChecks();
+    const { shown, ticked } = this.index.tally;
+    return { shown: shown.sums, ticked: ticked.sums };
+  }
 
   // Sorting
 
@@ -291,12 +316,25 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     const { sortMap } = this;
     const isAsItCame = this.flatten && this.source.store !== undefined && !sort;
     if (!sortMap.length && (isAsItCame || onSortClick || !isUseKidSort)) return undefined;
-    const rules = sortRules(sortMap, this.columns.all, this.config, onSortClick);
-    return { rules, isByKey: isUseKidSort && !onSortClick };
+    const isByKey = isUseKidSort && !onSortClick;
+    try {
+      return { rules: sortRules(sortMap, this.columns.all, this.config, onSortClick), isByKey };
+    } catch (error) {
+      this.index.faults.tell('排序', String(error), error);
+      return { rules: sortRules(sortMap, this.columns.all, {}, undefined), isByKey };
+    }
   }
 
   groupData(group: Entry, tree: RowTree): GridRow {
     return this.checks.groupData(group, tree);
+  }
+
+  get measures(): SharedConfig['sums'] {
+    return this.config.sums;
+  }
+
+  isTicked(id: string): boolean {
+    return this.selected.isTicked(id);
   }
 
   unannounced(): readonly Change[] {
@@ -305,6 +343,10 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
 
   rowsAdded(ids: readonly string[]): void {
     this.selected.addRows(ids, this.props.autoChecked ?? false);
+  }
+
+  rowsGone(ids: readonly string[]): void {
+    this.selected.removeRows(ids);
   }
 
   published(removed: readonly string[]): void {
@@ -338,7 +380,12 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     const { passing } = this.index;
     const isSame = passing.length === this.passing.length && passing.every((key, at) => key === this.passing[at]);
     this.passing = passing;
-    if (this.source.store || !isSame) getAfterFilterIndex(passing);
+    if (!this.source.store && isSame) return;
+    try {
+      getAfterFilterIndex(passing);
+    } catch (error) {
+      this.index.faults.tell('筛选', String(error), error);
+    }
   }
 
   private collapse(groups: Iterable<string>, state: boolean): void {
@@ -358,14 +405,22 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
 
   private followName(): void {
     this.state = gridState(this.name);
-    this.selected.attach(this.index);
+    this.followTicks();
     const { group } = this;
     if (isObservableMap(group)) this.named.add(toDisposable(observe(group, () => this.index.schedule())));
     this.named.add(this.columns.settings.onChange(() => this.takeColumns()));
   }
 
+  private followTicks(): void {
+    this.ticked.clear();
+    this.selected.attach(this.index);
+    this.ticked.add(this.selected.onTicks((keys) => this.index.ticked(keys)));
+    this.index.tickedAnew();
+  }
+
   private leaveName(): void {
     this.named.clear();
+    this.ticked.clear();
     this.hasRows = false;
     if (isTemporary(this.name)) forgetGrid(this.name);
   }

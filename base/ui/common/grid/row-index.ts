@@ -1,16 +1,21 @@
 import { createAtom } from 'mobx';
 import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
+import { ChangeQueue, type QueuedChange } from './change-queue';
 import type { RowCompare } from './compare';
+import { PassTimer } from './pass-timer';
+import { RowFaults } from './row-faults';
 import { RowSort } from './row-sort';
 import type { Change } from './row-store';
+import { type Measures, RowTally } from './row-tally';
 import { type Entry, RowTree } from './row-tree';
 import { SlotList } from './slot-order';
 import { type Frames, type GridRow, TEMPORARY_ROW } from './types';
 
 // What a grid shows, and in which order. Changes wait in a queue. A pass takes all of them, puts the rows into their
-// groups, then sorts, then publishes; what comes meanwhile waits for the next pass, which follows at once. The rows on
-// screen stay as they were until a pass publishes.
+// groups, then sorts, then publishes; what comes meanwhile waits for the next pass, which follows as soon as the last
+// one's cost allows. The rows on screen stay as they were until a pass publishes. While nobody sees the grid there are no
+// passes: its changes wait, and who reads its rows has them put in order first.
 
 /** Rows that a frame takes in, with and without groups: a first load must not hold up the window. */
 const GROUPED_A_FRAME = 3000;
@@ -27,6 +32,10 @@ export interface SortRule {
 
 /** What the index asks of its grid. */
 export interface IndexHost {
+  readonly name: string;
+  /** What is added up. */
+  readonly measures: Measures | undefined;
+  isTicked(id: string): boolean;
   readonly flatten: boolean;
   /** The group's key, undefined for a row that stands by itself. */
   groupOf(row: GridRow): string | undefined;
@@ -41,6 +50,8 @@ export interface IndexHost {
   /** Changes that are in the rows already, but weren't announced. */
   unannounced(): readonly Change[];
   rowsAdded(ids: readonly string[]): void;
+  /** They are gone from the data; the grid itself has still to take it in. */
+  rowsGone(ids: readonly string[]): void;
   /** The keys are of rows and groups that were there before. */
   published(removed: readonly string[]): void;
 }
@@ -49,10 +60,6 @@ export interface Loading {
   /** The rows replace all that were there. */
   reset?: boolean;
   /** Rows of a known key are merged into it: they don't come out of a row store, which does that itself. */
-  merge?: boolean;
-}
-
-interface QueuedChange extends Change {
   merge?: boolean;
 }
 
@@ -69,13 +76,16 @@ export class RowIndex implements Disposable {
   private failing: Uint8Array = noFlags;
   private sorts: { top: RowSort; members: RowSort } | undefined;
 
-  private queue: QueuedChange[] = [];
+  private readonly queue = new ChangeQueue();
   /** What the running pass works on. */
   private taken: { queue: QueuedChange[]; reset: boolean } = { queue: [], reset: false };
   private removed: string[] = [];
-  private wanted = { reset: false, sort: true, filter: true };
+  private wanted = { reset: false, sort: true, filter: true, order: false };
   private pass: Generator<void> | undefined;
-  private frame: Disposable | undefined;
+  private readonly timer: PassTimer;
+  private isRunning = false;
+  private isSeen = true;
+  readonly faults = new RowFaults(() => this.host.name);
   private readonly atom = createAtom('Grid.index');
   private lists: { index?: string[]; allIndex?: string[]; data?: string[]; passing?: string[] } = {};
   /** Counts the publications. */
@@ -85,56 +95,59 @@ export class RowIndex implements Disposable {
 
   constructor(
     private readonly host: IndexHost,
-    private readonly frames: Frames,
-    private readonly clock: Pick<Clock, 'now'>,
+    frames: Frames,
+    private readonly clock: Clock,
   ) {
-    this.tree = new RowTree(this.groupData);
+    this.timer = new PassTimer(() => this.run(), frames, clock);
+    this.tree = this.emptyTree();
   }
 
   /** Rows and groups on show. */
   get count(): number {
+    this.catchUp();
     return this.slots.length;
   }
 
   get isBusy(): boolean {
-    return this.frame !== undefined;
+    return this.timer.isSet;
   }
 
   get leaves(): ReadonlyMap<string, Entry> {
+    this.catchUp();
     return this.tree.leaves;
   }
 
   get groups(): ReadonlyMap<string, Entry> {
+    this.catchUp();
     return this.tree.groups;
   }
 
+  /** Counts and sums. */
+  get tally(): RowTally {
+    this.catchUp();
+    return this.tree.tally;
+  }
+
   at(position: number): Entry | undefined {
+    this.catchUp();
     const slot = this.slots[position];
     return slot === undefined ? undefined : this.tree.at(slot);
   }
 
   get(id: string): Entry | undefined {
+    this.catchUp();
     return this.tree.get(id);
   }
 
   /** -1 for a row that isn't on show. */
   positionOf(id: string): number {
-    const entry = this.tree.get(id);
+    const entry = this.get(id);
     return entry ? this.slots.indexOf(entry.slot) : -1;
   }
 
   isFiltered(id: string): boolean {
-    if (!this.failing.length) return false;
-    const entry = this.tree.get(id);
+    const entry = this.get(id);
     return entry !== undefined && this.failing[entry.slot] === 1;
-  }
-
-  /** Rows that pass the filter, groups not counting. */
-  get passingLeaves(): number {
-    if (!this.failing.length) return this.tree.leaves.size;
-    let count = 0;
-    for (const { slot } of this.tree.leaves.values()) if (!this.failing[slot]) count++;
-    return count;
   }
 
   membersOf(group: Entry): Entry[] {
@@ -145,24 +158,28 @@ export class RowIndex implements Disposable {
 
   /** On show. */
   get index(): readonly string[] {
+    this.catchUp();
     this.lists.index ??= this.ids(this.slots);
     return this.lists.index;
   }
 
   /** All rows, without the groups. */
   get allIndex(): readonly string[] {
+    this.catchUp();
     this.lists.allIndex ??= this.ids(this.leafSlots());
     return this.lists.allIndex;
   }
 
   /** Groups and the rows beside them. */
   get data(): readonly string[] {
+    this.catchUp();
     this.lists.data ??= this.ids(this.tree.top.slots);
     return this.lists.data;
   }
 
   /** What passes the filter, in closed groups too. */
   get passing(): readonly string[] {
+    this.catchUp();
     this.lists.passing ??= this.ids(this.passingSlots());
     return this.lists.passing;
   }
@@ -170,11 +187,12 @@ export class RowIndex implements Disposable {
   load(changes: readonly Change[], { reset = false, merge = false }: Loading = {}): void {
     if (reset) {
       this.wanted.reset = true;
-      this.queue = [];
+      this.queue.take();
       this.pass = undefined;
     }
-    for (const change of changes) this.queue.push(merge ? { ...change, merge } : change);
-    this.schedule();
+    this.queue.add(changes, merge);
+    if (this.isSeen) this.timer.soon();
+    else this.host.rowsGone(changes.filter(({ action }) => action === 'remove').map(({ id }) => id));
   }
 
   resort(): void {
@@ -189,38 +207,91 @@ export class RowIndex implements Disposable {
 
   /** Shows what changed apart from the rows: groups that opened or closed. */
   schedule(): void {
-    this.frame ??= this.frames.next(() => this.run());
+    this.wanted.order = true;
+    if (this.isSeen) this.timer.now();
+  }
+
+  /** Whether anybody can see the grid. What it missed is there as soon as it is seen again. */
+  see(isSeen: boolean): void {
+    if (isSeen === this.isSeen) return;
+    this.isSeen = isSeen;
+    if (!isSeen) this.timer.dispose();
+    else if (this.version) this.settle();
+    else if (this.hasWork) this.timer.now();
+  }
+
+  /** The ticks of these rows changed. */
+  ticked(ids: Iterable<string>): void {
+    const { tree, failing } = this;
+    for (const id of ids) {
+      const entry = tree.leaves.get(id);
+      if (!entry || !tree.tally.isCounted(entry)) continue;
+      tree.tally.count(entry, !failing[entry.slot], this.host.isTicked(id));
+      if (entry.parent) tree.forgetShown(entry.parent);
+    }
+  }
+
+  /** Other rows are ticked now. */
+  tickedAnew(): void {
+    this.ticked(this.tree.leaves.keys());
   }
 
   dispose(): void {
-    this.frame?.dispose();
-    this.frame = undefined;
+    this.timer.dispose();
     this.pass = undefined;
   }
 
-  private run(): void {
-    this.frame = undefined;
-    this.pass ??= this.steps();
-    try {
-      if (this.pass.next().done) this.pass = undefined;
-    } catch (error) {
-      // a rule of the grid failed: the next change starts a pass that tries these again, the last of each row
-      this.pass = undefined;
-      const again = [...this.taken.queue, ...this.queue];
-      this.queue = [...new Map(again.map((change) => [change.id, change])).values()];
-      this.wanted = { reset: this.taken.reset, sort: true, filter: true };
-      throw error;
+  private get hasWork(): boolean {
+    const { reset, sort, filter, order } = this.wanted;
+    return this.pass !== undefined || this.queue.size > 0 || reset || sort || filter || order;
+  }
+
+  /** Before somebody reads the rows of a grid that nobody sees. */
+  private catchUp(): void {
+    if (this.isRunning || (this.isSeen && !this.timer.isLate)) return;
+    if (this.hasWork) this.settle();
+  }
+
+  private settle(): void {
+    // what hears of a pass may ask for another
+    for (let turn = 0; this.hasWork && turn < 3; turn++) {
+      do this.step();
+      while (this.pass);
     }
-    const { reset, sort, filter } = this.wanted;
-    if (this.pass || this.queue.length || reset || sort || filter) this.schedule();
+    if (this.isSeen && this.hasWork) this.timer.soon();
+  }
+
+  private run(): void {
+    this.step();
+    if (this.pass || this.wanted.order) this.timer.now();
+    else if (this.hasWork) this.timer.soon();
+  }
+
+  private step(): void {
+    this.isRunning = true;
+    try {
+      this.timer.measure(() => {
+        this.pass ??= this.steps();
+        if (this.pass.next().done) this.pass = undefined;
+      });
+    } catch (error) {
+      // the next change starts a pass that tries these again
+      this.pass = undefined;
+      this.queue.putBack(this.taken.queue);
+      this.wanted = { reset: this.taken.reset, sort: true, filter: true, order: false };
+      throw error;
+    } finally {
+      this.isRunning = false;
+      if (!this.pass) this.timer.passed();
+    }
   }
 
   private *steps(): Generator<void> {
-    const { queue, wanted, removed } = this;
+    const { wanted, removed } = this;
+    const queue = this.queue.take();
     this.taken = { queue, reset: wanted.reset };
-    this.queue = [];
-    this.wanted = { reset: false, sort: false, filter: false };
-    const tree = wanted.reset ? new RowTree(this.groupData) : this.tree;
+    this.wanted = { reset: false, sort: false, filter: false, order: false };
+    const tree = wanted.reset ? this.emptyTree() : this.tree;
     const changed = new Set<Entry>();
     if (wanted.reset && this.tree.temporary) queue.unshift(...this.temporaryRows());
 
@@ -229,7 +300,11 @@ export class RowIndex implements Disposable {
       if (start) yield;
       this.takeIn(tree, queue.slice(start, start + most), changed);
     }
-    const failing = yield* this.filtered(tree, changed, wanted.reset || wanted.filter);
+    const isAll = wanted.reset || wanted.filter;
+    const failing = yield* this.filtered(tree, changed, isAll);
+    for (const entry of isAll ? tree.leaves.values() : changed) {
+      if (!entry.isGroup) tree.tally.count(entry, !failing[entry.slot], this.host.isTicked(entry.id));
+    }
     this.touchUnannounced(tree);
     this.sort(tree, wanted.reset || wanted.sort);
 
@@ -246,31 +321,39 @@ export class RowIndex implements Disposable {
     this.atom.reportChanged();
   }
 
+  private emptyTree(): RowTree {
+    const tally = new RowTally(this.host.measures, (row, error) => this.faults.judge(row as Entry, '合计', error));
+    return new RowTree(tally, this.groupData);
+  }
+
   /** For readers that want to hear of the next publication. */
   observe(): void {
     this.atom.reportObserved();
+    this.catchUp();
   }
 
   private takeIn(tree: RowTree, changes: readonly QueuedChange[], changed: Set<Entry>): void {
     const { removed } = this;
     const added: string[] = [];
-    for (const { action, id, data, reverse, merge } of changes) {
-      const known = tree.leaves.get(id);
-      if (action === 'remove') {
-        if (!known) continue;
+    for (const { action, id, data, reverse, merge, again } of changes) {
+      let known = tree.leaves.get(id);
+      if (known && (again || action === 'remove')) {
         const group = tree.remove(known);
         changed.delete(known);
+        known = undefined;
         removed.push(id);
-        if (!group) continue;
-        changed.delete(group);
-        removed.push(group.id);
-      } else if (known) {
+        if (group) {
+          changed.delete(group);
+          removed.push(group.id);
+        }
+      }
+      if (action === 'remove') continue;
+      if (known) {
         if (data) known.data = merge ? { ...known.data, ...data } : data;
         tree.touch(known);
         changed.add(known);
       } else if (data) {
-        const groupId = this.host.flatten ? undefined : this.host.groupOf(data);
-        const entry = tree.add(id, data, groupId, reverse);
+        const entry = this.place(tree, id, data, reverse);
         changed.add(entry);
         if (entry.parent) changed.add(entry.parent);
         added.push(id);
@@ -278,6 +361,18 @@ export class RowIndex implements Disposable {
     }
     if (added.length || removed.length) this.membership++;
     if (added.length) this.host.rowsAdded(added);
+  }
+
+  private place(tree: RowTree, id: string, data: GridRow, toTop: boolean): Entry {
+    // what is being typed in must not disappear in a closed group
+    if (this.host.flatten || id.startsWith(TEMPORARY_ROW)) return tree.add(id, data, undefined, toTop);
+    try {
+      return tree.add(id, data, this.host.groupOf(data), toTop);
+    } catch (error) {
+      const entry = tree.add(id, data, undefined, toTop);
+      this.faults.judge(entry, '分组', error);
+      return entry;
+    }
   }
 
   /** Asks the filter about rows that changed, or about all. */
@@ -295,7 +390,7 @@ export class RowIndex implements Disposable {
     let until = this.clock.now() + FILTER_TIME;
     let count = 0;
     for (const entry of isAll ? allOf(tree) : changed) {
-      const flag = passes(entry.data) ? 0 : 1;
+      const flag = this.isFailing(entry, passes) ? 1 : 0;
       if (flag !== flags[entry.slot]) this.membership++;
       flags[entry.slot] = flag;
       if (++count % 256 || this.clock.now() < until) continue;
@@ -306,14 +401,27 @@ export class RowIndex implements Disposable {
     return flags;
   }
 
+  private isFailing(entry: Entry, passes: (row: GridRow) => boolean): boolean {
+    if (entry.id.startsWith(TEMPORARY_ROW)) return false;
+    try {
+      const isFailing = !passes(entry.data);
+      this.faults.judge(entry, '筛选');
+      return isFailing;
+    } catch (error) {
+      // nobody may miss a row because of a fault; a group has no values that a filter could fail on
+      if (!entry.isGroup) this.faults.judge(entry, '筛选', error);
+      return false;
+    }
+  }
+
   /** Rows that changed since have left their place already. Sorting others in beside them would misplace these. */
   private touchUnannounced(tree: RowTree): void {
-    for (const changes of [this.queue, this.host.unannounced()]) {
-      for (const { id } of changes) {
-        const entry = tree.leaves.get(id);
-        if (entry) tree.touch(entry);
-      }
-    }
+    const touch = ({ id }: Change) => {
+      const entry = tree.leaves.get(id);
+      if (entry) tree.touch(entry);
+    };
+    this.queue.forEach(touch);
+    this.host.unannounced().forEach(touch);
   }
 
   private sort(tree: RowTree, isNew: boolean): void {
@@ -323,7 +431,8 @@ export class RowIndex implements Disposable {
         const entry = tree.at(slot);
         return entry.isGroup ? this.host.groupRow(entry) : entry.data;
       };
-      const by = (rules: RowCompare[]) => new RowSort(tree, rowOf, rules, sort!.isByKey);
+      const judge = (slot: number, error?: unknown) => this.faults.judge(tree.at(slot), '排序', error);
+      const by = (rules: RowCompare[]) => new RowSort(tree, rowOf, rules, sort!.isByKey, judge);
       const leaf = sort && by(sort.rules.map((rule) => rule.leafSortFunc));
       const level = this.host.flatten ? leaf : sort && by(sort.rules.map((rule) => rule.levelSortFunc));
       this.sorts = leaf && level && { top: level, members: leaf };
@@ -368,15 +477,27 @@ export class RowIndex implements Disposable {
   private leafSlots(): ArrayLike<number> {
     const { tree } = this;
     if (!tree.groups.size) return tree.top.slots;
-    return [...tree.top.slots].flatMap((slot) => [...(tree.at(slot).members?.slots ?? [slot])]);
+    const slots = new Int32Array(tree.leaves.size);
+    let length = 0;
+    for (const slot of tree.top.slots) {
+      const { members } = tree.at(slot);
+      if (members) slots.set(members.slots, length);
+      else slots[length] = slot;
+      length += members ? members.slots.length : 1;
+    }
+    return slots;
   }
 
   private passingSlots(): ArrayLike<number> {
     const { tree, failing } = this;
     const { slots } = tree.top;
-    const passes = (slot: number) => !failing[slot];
-    if (!tree.groups.size) return failing.length ? slots.filter(passes) : slots;
-    return [...slots].flatMap((slot) => [slot, ...(tree.at(slot).members?.slots ?? none)]).filter(passes);
+    if (!tree.groups.size && !failing.length) return slots;
+    const passing: number[] = [];
+    for (const slot of slots) {
+      if (!failing[slot]) passing.push(slot);
+      for (const member of tree.at(slot).members?.slots ?? none) if (!failing[member]) passing.push(member);
+    }
+    return passing;
   }
 
   private ids(slots: ArrayLike<number>): string[] {

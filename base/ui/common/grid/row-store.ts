@@ -103,6 +103,11 @@ export class GridData<Row extends GridRow = GridRow> {
     return [...[...this.pendingFront.values()].reverse(), ...this.pending.values()];
   }
 
+  /** All rows as changes, for a grid that begins with them. */
+  get everything(): Change[] {
+    return this.value.map((data) => ({ action: 'add', id: String(data[this.primary]), data, reverse: false }));
+  }
+
   get(key: string): Row | undefined {
     return this.rows.get(String(key));
   }

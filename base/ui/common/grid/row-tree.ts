@@ -1,5 +1,9 @@
+import type { RowTally } from './row-tally';
 import { Mark, SlotOrder, type SlotSort } from './slot-order';
 import { type GridRow, TEMPORARY_ROW } from './types';
+
+/** What a grid asks its owner's functions for. Each may fail for a row. */
+export type Step = '分组' | '筛选' | '合计' | '排序' | '显示' | '样式' | '勾选';
 
 /** A row of the grid, or the group that rows stand under. */
 export class Entry {
@@ -9,6 +13,9 @@ export class Entry {
   members: SlotOrder | undefined;
   /** A group's display values, until a member changes. */
   shownRow: GridRow | undefined;
+  /** Its members' rows in order, for as long. */
+  memberRows: GridRow[] | undefined;
+  private faults: Map<Step, string> | undefined;
 
   constructor(
     readonly id: string,
@@ -19,6 +26,20 @@ export class Entry {
 
   get isGroup(): boolean {
     return this.members !== undefined;
+  }
+
+  /** What is wrong with this row, in words for the user. */
+  get fault(): string {
+    return this.faults ? [...this.faults].map(([step, reason]) => `${step}出错：${reason}`).join('；') : '';
+  }
+
+  /** How a step went for this row; an empty text says well. */
+  judge(step: Step, fault: string): void {
+    if ((this.faults?.get(step) ?? '') === fault) return;
+    this.faults ??= new Map();
+    if (fault) this.faults.set(step, fault);
+    else this.faults.delete(step);
+    this.version++;
   }
 }
 
@@ -40,7 +61,10 @@ export class RowTree {
   private readonly gone: number[] = [];
   private readonly free: number[] = [];
 
-  constructor(private readonly groupData: (group: Entry, tree: RowTree) => GridRow) {}
+  constructor(
+    readonly tally: RowTally,
+    private readonly groupData: (group: Entry, tree: RowTree) => GridRow,
+  ) {}
 
   at(slot: number): Entry {
     return this.entries[slot]!;
@@ -52,6 +76,11 @@ export class RowTree {
 
   membersOf(group: Entry): Entry[] {
     return Array.from(group.members?.slots ?? [], (slot) => this.at(slot));
+  }
+
+  rowsOf(group: Entry): GridRow[] {
+    group.memberRows ??= Array.from(group.members?.slots ?? [], (slot) => this.at(slot).data);
+    return group.memberRows;
   }
 
   add(id: string, row: GridRow, groupId?: string, toTop = false): Entry {
@@ -74,6 +103,7 @@ export class RowTree {
   /** Answers the group that went with its last member. */
   remove(entry: Entry): Entry | undefined {
     this.leaves.delete(entry.id);
+    this.tally.remove(entry);
     if (entry.id.startsWith(TEMPORARY_ROW)) this.temporary--;
     this.drop(entry);
     const group = entry.parent;
@@ -81,13 +111,17 @@ export class RowTree {
     this.touchGroup(group);
     if (group.members!.size) return undefined;
     this.groups.delete(group.id);
+    this.tally.removeGroup(group);
     this.dirty.delete(group);
     this.drop(group);
     return group;
   }
 
   settle(sort: { top: SlotSort; members: SlotSort } | undefined, all = false): void {
-    for (const group of all ? this.groups.values() : this.dirty) group.members!.settle(this.marks, sort?.members, all);
+    for (const group of all ? this.groups.values() : this.dirty) {
+      group.members!.settle(this.marks, sort?.members, all);
+      this.forgetShown(group);
+    }
     this.dirty.clear();
     this.top.settle(this.marks, sort?.top, all);
   }
@@ -131,10 +165,16 @@ export class RowTree {
   }
 
   private touchGroup(group: Entry): void {
-    group.version++;
-    group.shownRow = undefined;
+    this.forgetShown(group);
     this.dirty.add(group);
     this.markMoved(group);
+  }
+
+  /** Its display values are to be worked out anew. */
+  forgetShown(group: Entry): void {
+    group.version++;
+    group.shownRow = undefined;
+    group.memberRows = undefined;
   }
 
   private markMoved(entry: Entry): void {

@@ -1,4 +1,5 @@
 import { createAtom } from 'mobx';
+import { Emitter } from '../../../core/common/lifecycle';
 import type { RowIndex } from './row-index';
 import type { DataType } from './types';
 
@@ -20,6 +21,9 @@ export class GridSelected {
   private readonly states = new Map<string, boolean>();
   private readonly checks = createAtom('Grid.Selected.checks');
   private readonly places = createAtom('Grid.Selected.focus');
+  private readonly ticks = new Emitter<readonly string[]>();
+  /** The rows whose ticks changed, for the grids that count them. */
+  readonly onTicks = this.ticks.event;
   private grid: RowIndex | undefined;
   private ticked: { keys: string[]; of: string } | undefined;
   private focusKey: string | null = null;
@@ -53,39 +57,43 @@ export class GridSelected {
     return this.states.get(key);
   }
 
+  /** `get` for those that follow `onTicks`. */
+  isTicked(key: string): boolean {
+    return this.states.get(key) === true;
+  }
+
   /** A row that the filter hides keeps its state. */
   set(key: string, state: boolean): void {
     if (this.grid?.isFiltered(key) || this.states.get(key) === state) return;
     this.states.set(key, state);
-    this.checksChanged();
+    this.checksChanged([key]);
   }
 
   setAll(keys: Iterable<string>, state: boolean): void {
-    for (const key of keys) if (!this.grid?.isFiltered(key)) this.states.set(key, state);
-    this.checksChanged();
+    const changed = [...keys].filter((key) => this.states.get(key) !== state && !this.grid?.isFiltered(key));
+    for (const key of changed) this.states.set(key, state);
+    if (changed.length) this.checksChanged(changed);
   }
 
   unset(key: string): void {
-    if (this.states.delete(key)) this.checksChanged();
+    this.removeRows([key]);
   }
 
   clear(): void {
-    if (!this.states.size) return;
-    this.states.clear();
-    this.checksChanged();
+    this.removeRows([...this.states.keys()]);
   }
 
   /** Rows that have a state already keep it. */
   addRows(keys: Iterable<string>, state: boolean): void {
-    const { size } = this.states;
-    for (const key of keys) if (!this.states.has(key)) this.states.set(key, state);
-    if (this.states.size !== size) this.checksChanged();
+    const added = [...keys].filter((key) => !this.states.has(key));
+    for (const key of added) this.states.set(key, state);
+    if (added.length) this.checksChanged(state ? added : []);
   }
 
   removeRows(keys: Iterable<string>): void {
-    const { size } = this.states;
-    for (const key of keys) this.states.delete(key);
-    if (this.states.size !== size) this.checksChanged();
+    const removed = [...keys].filter((key) => this.states.has(key));
+    for (const key of removed) this.states.delete(key);
+    if (removed.length) this.checksChanged(removed);
   }
 
   /** Drops the states of rows that are gone. */
@@ -164,16 +172,18 @@ export class GridSelected {
   /** The grid whose rows are meant. Of several the last one that was shown. */
   attach(grid: RowIndex): void {
     this.grid = grid;
-    this.checksChanged();
+    this.checksChanged([]);
   }
 
-  private observeChecks(): void {
+  /** For what is made up from many ticks. */
+  observeChecks(): void {
     this.checks.reportObserved();
     this.grid?.observe();
   }
 
-  private checksChanged(): void {
+  private checksChanged(keys: readonly string[]): void {
     this.version++;
+    if (keys.length) this.ticks.fire(keys);
     this.checks.reportChanged();
   }
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { ColumnSetting, ColumnSettings } from '../../common/grid/column-settings';
 import { Button } from '../kit/button';
 import { Dialog } from '../kit/dialog';
+import { showLayer } from '../kit/layers';
 import { TabStrip } from '../kit/tab-strip';
 import { SettingList } from './setting-list';
 
@@ -11,6 +12,18 @@ export interface ColumnDialogProps {
   configFilter?: boolean;
   configColumns?: boolean;
   onClose(): void;
+}
+
+export function showColumnDialog(props: Omit<ColumnDialogProps, 'onClose'>, closed?: () => void): void {
+  const close = showLayer(
+    <ColumnDialog
+      {...props}
+      onClose={() => {
+        close();
+        closed?.();
+      }}
+    />,
+  );
 }
 
 /** Which columns and filter tags of a grid are shown, and in which order. Nothing is stored before it is confirmed. */

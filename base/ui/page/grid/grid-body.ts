@@ -1,7 +1,8 @@
 import { Reaction } from 'mobx';
 import { flushSync } from 'react-dom';
 import { formatQty } from '../../../core/common/format';
-import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
+import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
+import type { RowRecord } from '../../common/grid/grid-config';
 import type { GridControl } from '../../common/grid/grid-control';
 import type { GridStore } from '../../common/grid/grid-store';
 import type { Entry } from '../../common/grid/row-tree';
@@ -14,6 +15,8 @@ import { Scrollbar } from './scrollbar';
 
 /** Where the grid is drawn. */
 export interface BodyParts {
+  /** Has React draw the header and the cells that are its own. */
+  drawReact(): void;
   root: HTMLElement;
   /** Cuts off what doesn't fit. */
   viewport: HTMLElement;
@@ -36,9 +39,6 @@ export class GridBody implements Disposable {
   readonly reactCells = new ReactCells();
   private readonly pane = element('TbodyInner');
   private readonly owned = new DisposableStore();
-  private readonly reactChanges = this.owned.add(new Emitter<void>());
-  /** The header or cells that React draws are out of date. */
-  readonly onReact = this.reactChanges.event;
   private readonly vertical: Scrollbar;
   private readonly horizontal: Scrollbar | undefined;
   private views = new Map<string, RowView>();
@@ -51,8 +51,10 @@ export class GridBody implements Disposable {
     this.schedule();
   });
   private isResized = true;
+  private isSeen = true;
   private height = 0;
   private reacted = '';
+  private past = '';
 
   constructor(
     readonly store: GridStore,
@@ -74,7 +76,8 @@ export class GridBody implements Disposable {
       owned.add(this.horizontal.on('scroll', (x) => this.scrolledSideways(x)));
       owned.add(this.horizontal.on('hori-scroll', () => store.props.onScrollTo?.('hori-scroll')));
     }
-    owned.add(new RowPointer(store, control, pane, (host) => this.viewOf(host)));
+    const focusRows = () => viewport.focus({ preventScroll: true });
+    owned.add(new RowPointer(store, control, pane, (host) => this.viewOf(host), focusRows));
     owned.add(store.onDraw((when) => (when === 'now' ? this.draw() : this.schedule())));
     owned.add(store.columns.onChange(() => this.relayout()));
     this.followState();
@@ -99,7 +102,13 @@ export class GridBody implements Disposable {
   }
 
   schedule(): void {
-    this.frame ??= pageFrames.next(() => this.draw());
+    if (this.isSeen) this.frame ??= pageFrames.next(() => this.draw());
+  }
+
+  /** The row that an element stands in. */
+  rowAt(target: Element): RowRecord | undefined {
+    const host = target.closest('.GridRow');
+    return host ? this.viewOf(host)?.record : undefined;
   }
 
   dispose(): void {
@@ -115,11 +124,18 @@ export class GridBody implements Disposable {
 
   private measure(): void {
     const { clientWidth, clientHeight } = this.parts.viewport;
+    const isSeen = clientWidth > 0 || clientHeight > 0;
+    const isBack = isSeen && !this.isSeen;
+    this.isSeen = isSeen;
     // a hidden grid keeps its place
-    if (!clientWidth && !clientHeight) return;
-    this.height = clientHeight;
-    this.store.table.viewportWidth = clientWidth;
-    this.relayout();
+    if (isSeen) {
+      this.height = clientHeight;
+      this.store.table.viewportWidth = clientWidth;
+      this.relayout();
+    }
+    this.store.index.see(isSeen);
+    // the sizes come before the page is painted: the first thing to be seen is right
+    if (isBack) this.draw();
   }
 
   private scrolled(y: number): void {
@@ -143,6 +159,8 @@ export class GridBody implements Disposable {
   private draw(): void {
     this.frame?.dispose();
     this.frame = undefined;
+    if (!this.isSeen) return;
+    const hadFocus = this.parts.root.contains(document.activeElement);
     this.locate();
     this.layout();
     const { store, parts, pane } = this;
@@ -151,11 +169,14 @@ export class GridBody implements Disposable {
     parts.head.style.transform = `translateX(${-table.hscroll}px)`;
     parts.root.classList.toggle('isScroll', table.scroll > 0);
     parts.root.classList.toggle('isHscroll', table.hscroll > 0);
+    this.showPast();
     this.vertical.setDimension(table.viewportHeight, table.scrollHeight);
     this.vertical.setScroll(table.scroll);
     this.drawRows();
     this.drawFooter();
     this.haveReactDraw();
+    // what had the focus is gone: a field whose row is no longer edited, a button that did its work
+    if (hadFocus && document.activeElement === document.body) parts.viewport.focus({ preventScroll: true });
   }
 
   private drawRows(): void {
@@ -188,6 +209,18 @@ export class GridBody implements Disposable {
     }
     for (const view of this.spare) if (view.entry) view.hide();
     this.views = kept;
+    if (this.reactCells.size) this.putInOrder();
+  }
+
+  /** The Tab key goes through the page in the order of its elements. What has the focus isn't moved: it would lose it. */
+  private putInOrder(): void {
+    const views = [...this.views.values()].sort((a, b) => b.position - a.position);
+    let next: Element | null = null;
+    for (const { host } of views) {
+      if (host.nextElementSibling !== next && !host.contains(document.activeElement))
+        this.pane.insertBefore(host, next);
+      next = host;
+    }
   }
 
   /** A row that moves out of sight while somebody types in it must not take the text with it. */
@@ -237,10 +270,19 @@ export class GridBody implements Disposable {
     }
   }
 
+  /** How much of the rows lies beyond the right edge: what a row has to say must stand before it. */
+  private showPast(): void {
+    const { hscroll, maxHscroll } = this.store.table;
+    const past = `${maxHscroll - hscroll}px`;
+    if (past !== this.past) this.pane.style.setProperty('--grid-past', past);
+    this.past = past;
+  }
+
   private drawFooter(): void {
     const { position, ticked } = this.parts;
     const { selected, itemsCount, checks, props } = this.store;
     const now = itemsCount ? selected.foucsIndex + 1 : 0;
+    this.parts.root.ariaRowCount = String(itemsCount);
     if (position.current) write(position.current, `${formatQty(now)} / ${formatQty(itemsCount)}`);
     if (ticked.current) write(ticked.current, props.checkable ? `已选 ${formatQty(checks.ticked)}` : '');
   }
@@ -252,12 +294,12 @@ export class GridBody implements Disposable {
     const groups = index.groups.size ? store.isAllCollapse : '';
     const sort = store.sortMap.map(({ sortKey, asc }) => `${sortKey} ${asc}`).join();
     const sides = headers.map((column) => (look.isRight(column) ? 'r' : 'l')).join('');
-    const isEmpty = index.count === 0;
+    const isEmpty = index.count === 0 && index.leaves.size;
     const now = [boxes, groups, sort, sides, isEmpty, this.reactCells.version].join('|');
     if (now === this.reacted) return;
     this.reacted = now;
     // in this frame, or cells would flash
-    flushSync(() => this.reactChanges.fire());
+    flushSync(() => this.parts.drawReact());
   }
 }
 

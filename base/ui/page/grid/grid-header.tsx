@@ -1,4 +1,12 @@
-import { type MouseEvent, type PointerEvent, type RefObject, useRef } from 'react';
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type RefObject,
+  useRef,
+  useState,
+} from 'react';
 import type { GridControl } from '../../common/grid/grid-control';
 import type { GridStore } from '../../common/grid/grid-store';
 import type { GridColumn } from '../../common/grid/types';
@@ -29,12 +37,26 @@ export function GridHeader({ store, control, table, multiHeaders = [], changeCol
     multiHeaders,
   );
   const rows = multiHeaders.length ? 2 : 1;
+  /** One stop for the Tab key: from there the arrow keys lead on. */
+  const [stop, setStop] = useState('');
+  const stops = [
+    ...(props.checkable ? [CHECK] : []),
+    ...(look.hasExpandCell ? [EXPAND] : []),
+    ...placed.filter(({ column }) => isSortable(store, column)).map(({ column }) => column.title),
+  ];
+  const current = stops.includes(stop) ? stop : stops[0];
+  const tabIndexOf = (name: string) => (!stops.includes(name) ? undefined : name === current ? 0 : -1);
+  const enter = ({ target }: FocusEvent<HTMLElement>) => setStop(target.dataset['stop'] ?? '');
   const mark = checks.isAll ? 'checked' : checks.isPartOfAll ? 'checked-part' : 'uncheck';
   const cell = (column: GridColumn, rowSpan?: number) => (
-    <ColumnHeader key={column.title} {...{ store, column, changeColumnWidth, rowSpan }} />
+    <ColumnHeader
+      key={column.title}
+      {...{ store, column, changeColumnWidth, rowSpan }}
+      tabIndex={tabIndexOf(column.title)}
+    />
   );
   return (
-    <div className="TheadWrap">
+    <div className="TheadWrap" onKeyDown={pressHeader} onFocus={enter} onClick={leaveHeader}>
       <table className="brief">
         <thead>
           <tr />
@@ -51,12 +73,26 @@ export function GridHeader({ store, control, table, multiHeaders = [], changeCol
         <thead>
           <tr className={rows > 1 ? 'firstHeader' : undefined}>
             {props.checkable && (
-              <th className="check_box" rowSpan={rows} onClick={() => control.toggleCheckAll()}>
+              <th
+                className="check_box"
+                rowSpan={rows}
+                aria-label="全选"
+                data-stop={CHECK}
+                tabIndex={tabIndexOf(CHECK)}
+                onClick={() => control.toggleCheckAll()}
+              >
                 <div className={`label-ui ${mark}`} />
               </th>
             )}
             {look.hasExpandCell && (
-              <th className="expandtd" rowSpan={rows} onClick={() => control.toggleAllExpand()}>
+              <th
+                className="expandtd"
+                rowSpan={rows}
+                aria-label="全部展开或收起"
+                data-stop={EXPAND}
+                tabIndex={tabIndexOf(EXPAND)}
+                onClick={() => control.toggleAllExpand()}
+              >
                 <div
                   className={classes(
                     'table-row-expand-icon inHeader',
@@ -84,17 +120,43 @@ export function GridHeader({ store, control, table, multiHeaders = [], changeCol
   );
 }
 
+const CHECK = ' check';
+const EXPAND = ' expand';
+
+function isSortable({ props }: GridStore, column: GridColumn): boolean {
+  return (props.sortable ?? false) && column.sortable !== false;
+}
+
+/** The arrow keys go from header to header, Enter and the space bar press one. The other keys are the rows'. */
+function pressHeader(event: KeyboardEvent<HTMLElement>): void {
+  const cell = event.target as HTMLElement;
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+  const isPress = (event.key === 'Enter' || event.key === ' ') && !event.repeat;
+  if (!cell.matches('th') || (!step && !isPress)) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (!step) return cell.click();
+  const cells = [...event.currentTarget.querySelectorAll<HTMLElement>('th[tabindex]')];
+  cells[cells.indexOf(cell) + step]?.focus();
+}
+
+/** After a click of the mouse the keys are the rows' again. */
+function leaveHeader({ detail, currentTarget }: MouseEvent<HTMLElement>): void {
+  if (detail) (currentTarget.nextElementSibling as HTMLElement).focus({ preventScroll: true });
+}
+
 interface ColumnHeaderProps {
   store: GridStore;
   column: GridColumn;
   changeColumnWidth: boolean;
   rowSpan?: number;
+  tabIndex: number | undefined;
 }
 
-function ColumnHeader({ store, column, changeColumnWidth, rowSpan }: ColumnHeaderProps) {
+function ColumnHeader({ store, column, changeColumnWidth, rowSpan, tabIndex }: ColumnHeaderProps) {
   const isDragged = useRef(false);
   const [sort] = store.sortMap;
-  const isSortable = (store.props.sortable ?? false) && column.sortable !== false;
+  const canSort = isSortable(store, column);
   const direction = sort?.sortKey === column.title ? (sort.asc ? 'ascending' : 'descending') : undefined;
   const tip = column.tooltipProps?.title;
   const isRight = store.look.isRight(column);
@@ -112,14 +174,16 @@ function ColumnHeader({ store, column, changeColumnWidth, rowSpan }: ColumnHeade
     dragWidth(event, store, column);
   }
   function click(event: MouseEvent): void {
-    if (isDragged.current || !isSortable || (event.target as Element).closest('.column-edge')) return;
+    if (isDragged.current || !canSort || (event.target as Element).closest('.column-edge')) return;
     store.sortBy(column);
   }
 
   return (
     <th
-      className={classes(store.look.fieldClass(column), isRight && 'data', isSortable && 'sortable')}
+      className={classes(store.look.fieldClass(column), isRight && 'data', canSort && 'sortable')}
       data-title={column.title}
+      data-stop={column.title}
+      tabIndex={tabIndex}
       rowSpan={rowSpan}
       aria-sort={direction}
       onPointerDown={press}

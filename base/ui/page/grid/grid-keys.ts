@@ -1,13 +1,40 @@
+import type { RowRecord } from '../../common/grid/grid-config';
 import type { GridControl } from '../../common/grid/grid-control';
 import type { GridStore } from '../../common/grid/grid-store';
-import type { GridRow } from '../../common/grid/types';
 
-/** The keys of a grid that has the keyboard's focus. What is typed into a cell is left alone. */
-export function pressGridKey(event: KeyboardEvent, store: GridStore, control: GridControl): void {
-  if (event.defaultPrevented || event.isComposing || event.altKey || isField(event.target as Element)) return;
+/**
+ * Enter and Escape in a field of a cell: what was typed is kept or dropped. Answers whether the key was one of these.
+ * Escape also takes a row away that was new.
+ */
+export function endTyping(event: KeyboardEvent, store: GridStore, row: RowRecord | undefined): boolean {
+  const { key, target } = event;
+  const isEnd = key === 'Escape' || (key === 'Enter' && !event.repeat && !(target as Element).matches('textarea'));
+  if (!row || !isEnd || event.defaultPrevented || event.isComposing || !isField(target as Element)) return false;
+  event.preventDefault();
+  event.stopPropagation();
+  const { edit, onEditEnd } = store.props;
+  if (!edit?.is(row.id)) return true;
+  const isKept = key === 'Enter';
+  if (isKept) edit.unset(row.id);
+  else edit.cancel(row.id);
+  onEditEnd?.(row, isKept);
+  return true;
+}
+
+/**
+ * The keys of a grid that has the keyboard's focus. What is typed into a cell is left alone, and a button keeps the keys
+ * that press it. Answers whether the key was the grid's.
+ */
+export function pressGridKey(event: KeyboardEvent, store: GridStore, control: GridControl): boolean {
+  const target = event.target as Element;
+  if (event.defaultPrevented || event.isComposing || event.altKey || isField(target)) return false;
+  if (target.closest('button, a, th') && pressing.has(event.key)) return false;
   const row = store.recordAt(store.selected.foucsIndex);
-  if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'c') return copyRows(event, store);
-  if (event.ctrlKey || event.metaKey || event.shiftKey) return;
+  if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'c') {
+    copyRows(event, store);
+    return false;
+  }
+  if (event.ctrlKey || event.metaKey || event.shiftKey) return false;
 
   const keys: Record<string, (() => void) | false | undefined> = {
     ArrowDown: () => control.selectNext(),
@@ -24,34 +51,30 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
     Delete: row && store.props.onKeyDelete && (() => store.props.onKeyDelete?.(row)),
   };
   const run = Object.hasOwn(keys, event.key) && keys[event.key];
-  if (!run) return;
+  if (!run) return false;
   event.preventDefault();
   event.stopPropagation();
   run();
+  return true;
 }
+
+const pressing: ReadonlySet<string> = new Set(['Enter', ' ']);
 
 /** The focused row, with all others that are ticked if it is, as a spreadsheet takes them. Marked text goes first. */
 function copyRows(event: KeyboardEvent, store: GridStore): void {
   if (String(getSelection())) return;
   const { selected, item, headers } = store;
-  const isTicked = store.props.checkable && selected.focus !== null && store.checks.get(selected.focus);
-  const rows = isTicked ? item.selected : [focusedRow(store)];
+  if (selected.focus === null) return;
+  const isTicked = store.props.checkable && store.checks.get(selected.focus);
+  const rows = item.textsOf(isTicked ? item.selectedKeys : [selected.focus]);
   const lines = rows.map((row, position) =>
-    headers.map(({ title, sortMapping = '', ...column }) => {
-      // a drawing stands for the value that it is sorted by
-      const value = typeof row?.[title] === 'object' ? row[sortMapping] : row?.[title];
-      return row ? store.textOf({ title, ...column }, value, row, position) : '';
-    }),
+    headers.map((column) => store.textOf(column, row[column.title], row, position)),
   );
-  if (!rows[0]) return;
+  if (!rows.length) return;
   event.preventDefault();
   void navigator.clipboard.writeText(lines.map((cells) => cells.join('\t')).join('\n'));
 }
 
-function focusedRow(store: GridStore): GridRow | undefined {
-  return store.recordAt(store.selected.foucsIndex)?.view;
-}
-
 function isField(target: Element): boolean {
-  return target.closest('input, textarea, select, button, a, [contenteditable]') !== null;
+  return target.closest('input, textarea, select, [contenteditable]') !== null;
 }

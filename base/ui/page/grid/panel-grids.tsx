@@ -1,6 +1,5 @@
 import type { RefObject } from 'react';
-import { showLayer } from '../kit/layers';
-import { ColumnDialog } from './column-dialog';
+import { showColumnDialog } from './column-dialog';
 import { gridsOnPage, type TreeGrid } from './tree-grid';
 
 /** The element that a panel is drawn in. */
@@ -20,16 +19,10 @@ export function openSetting(panel: Panel, options: { configFilter?: boolean; con
   if (!next) return;
   const open = (settingsStore = next): void => {
     const configFilter = options.configFilter ?? settingsStore.getFilterDefaults().length > 0;
-    const close = showLayer(
-      <ColumnDialog
-        {...{ ...options, settingsStore, configFilter }}
-        onClose={() => {
-          close();
-          const following = others.shift();
-          if (following) open(following);
-        }}
-      />,
-    );
+    showColumnDialog({ ...options, settingsStore, configFilter }, () => {
+      const following = others.shift();
+      if (following) open(following);
+    });
   };
   open();
 }

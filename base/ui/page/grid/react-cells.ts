@@ -15,6 +15,10 @@ export class ReactCells {
     if (this.nodes.delete(host)) this.version++;
   }
 
+  get size(): number {
+    return this.nodes.size;
+  }
+
   get all(): { host: HTMLElement; key: string; node: ReactNode }[] {
     return [...this.nodes].map(([host, drawn]) => ({ host, ...drawn }));
   }

@@ -27,6 +27,7 @@ export class RowPointer implements Disposable {
     private readonly control: GridControl,
     pane: HTMLElement,
     private readonly viewOf: (host: Element) => RowView | undefined,
+    private readonly focusRows: () => void,
   ) {
     const { owned } = this;
     owned.add(listen(pane, 'click', (event) => this.click(event)));
@@ -47,14 +48,16 @@ export class RowPointer implements Disposable {
     const target = event.target as Element;
     const host = target.closest('.GridRow');
     const view = host ? this.viewOf(host) : undefined;
-    const entry = view?.entry;
-    if (!view || !entry) return undefined;
-    return { target, view, entry, row: { id: entry.id, index: view.position, raw: entry.data, view: view.view } };
+    const { entry, record: row } = view ?? {};
+    return view && entry && row && { target, view, entry, row };
   }
 
   private click(event: MouseEvent): void {
     const hit = this.hit(event);
     if (!hit) return;
+    const button = hit.target.closest('button, a');
+    // the mouse is done with it, and the keys are the grid's again
+    if (event.detail && button && button === document.activeElement) this.focusRows();
     const { store, control } = this;
     const { target, entry, row } = hit;
     const { props } = store;

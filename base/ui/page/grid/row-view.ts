@@ -1,8 +1,9 @@
 import { Reaction } from 'mobx';
 import type { ReactNode } from 'react';
+import type { RowRecord } from '../../common/grid/grid-config';
 import type { GridStore } from '../../common/grid/grid-store';
 import type { Entry } from '../../common/grid/row-tree';
-import type { GridRow } from '../../common/grid/types';
+import type { GridColumn, GridRow } from '../../common/grid/types';
 import { element } from './dom';
 import { drawExpandCell } from './expand-cell';
 import type { ReactCells } from './react-cells';
@@ -30,6 +31,7 @@ export class RowView {
   private cells: Cell[] = [];
   private check: HTMLElement | undefined;
   private expand: HTMLElement | undefined;
+  private fault: HTMLElement | undefined;
   private readonly reaction: Reaction;
 
   constructor(
@@ -42,6 +44,11 @@ export class RowView {
       store.draw();
     });
     this.build();
+  }
+
+  get record(): RowRecord | undefined {
+    const { entry, position, view } = this;
+    return entry && { id: entry.id, index: position, raw: entry.data, view };
   }
 
   /** Everything is to be worked out anew. */
@@ -86,9 +93,10 @@ export class RowView {
     this.position = position;
     if (this.isStale || isMoved || entry !== this.entry || entry.version !== this.version) {
       this.entry = entry;
-      this.version = entry.version;
       this.isStale = false;
       this.reaction.track(() => this.draw(entry, position));
+      // how the drawing went counts as a change too
+      this.version = entry.version;
     }
     this.mark(entry);
   }
@@ -111,19 +119,38 @@ export class RowView {
 
   private draw(entry: Entry, position: number): void {
     const { store } = this;
+    store.index.faults.judge(entry, '样式');
     this.view = store.viewOf(entry, position);
-    this.rowClass = store.config.cssClassForRow?.({ row: this.view }, store) ?? '';
+    this.rowClass = store.look.rowClass(entry, this.view);
     for (const [index, { column }] of store.columns.placed.entries()) {
       const { host, text } = this.cells[index]!;
-      const className = `GridCell ${store.look.cellClass(column, this.view, entry.data)}`;
+      const className = `GridCell ${store.look.cellClass(column, this.view, entry)}`;
       if (host.className !== className) host.className = className;
       const value = this.view[column.title];
       const isNode = typeof value === 'object' && value !== null;
       if (isNode) this.reactCells.set(host, `${entry.id} ${column.title}`, value as ReactNode);
       else this.reactCells.delete(host);
-      const shown = isNode ? '' : store.textOf(column, value, this.view, position);
+      const shown = isNode ? '' : this.textOf(column, value);
       if (text.data !== shown) text.data = shown;
     }
+    this.showFault(entry.fault);
+  }
+
+  private textOf(column: GridColumn, value: unknown): string {
+    try {
+      return this.store.textOf(column, value, this.view, this.position);
+    } catch (error) {
+      this.store.index.faults.judge(this.entry!, '样式', error);
+      return String(value);
+    }
+  }
+
+  private showFault(fault: string): void {
+    if (fault) {
+      this.fault ??= element('row-fault');
+      this.fault.textContent = this.fault.title = fault;
+      this.host.append(this.fault);
+    } else this.fault?.remove();
   }
 
   /** What changes without the row: focus, tick, and whether its group is open. */
@@ -140,6 +167,7 @@ export class RowView {
     else if (selected.hover === entry.id) names += ' hovered';
     if (isTicked) names += ' checked';
     if (isDisabled) names += ' disabled';
+    if (entry.fault) names += ' has-error';
     if (this.rowClass) names += ` ${this.rowClass}`;
     const marks = `${names}|${isPart}|${expand}`;
     if (marks === this.marks) return;

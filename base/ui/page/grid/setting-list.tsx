@@ -55,6 +55,7 @@ export function SettingList({ caption, settings, onChange }: SettingListProps) {
             />
             <span>{setting.label}</span>
             <Switch
+              label={`显示${setting.label}`}
               checked={!setting.hide}
               onChange={(isShown) =>
                 onChange(settings.map((one) => (one === setting ? { ...one, hide: !isShown } : one)))

@@ -1,17 +1,22 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../../core/common/clock';
+import { Emitter } from '../../../core/common/lifecycle';
 import { isLight } from '../../../host/common/colors';
 import { realBackgroundColor } from '../../../host/page/skin';
 import type { GridProps, SharedConfig } from '../../common/grid/grid-config';
 import { GridControl } from '../../common/grid/grid-control';
 import { GridStore } from '../../common/grid/grid-store';
+import { Button } from '../kit/button';
 import { classes } from '../kit/classes';
+import { CellBoundary } from './cell-boundary';
+import { showColumnDialog } from './column-dialog';
 import { TableEmptyState } from './empty-state';
 import { pageFrames } from './frames';
 import { GridBody } from './grid-body';
 import { GridHeader, type MultiHeader } from './grid-header';
-import { pressGridKey } from './grid-keys';
+import { endTyping, pressGridKey } from './grid-keys';
+import { Live } from './live';
 
 export interface TreeGridProps extends GridProps {
   className?: string;
@@ -38,6 +43,8 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   /** Moves the focus and the view. */
   readonly grid: GridControl;
   private body: GridBody | undefined;
+  /** The header, the placeholder or cells that React draws are out of date. */
+  private readonly parts = new Emitter<void>();
   private readonly host = createRef<HTMLDivElement>();
   private readonly root = createRef<HTMLDivElement>();
   private readonly viewport = createRef<HTMLDivElement>();
@@ -55,6 +62,10 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   get item(): GridStore['item'] {
     return this.store.item;
   }
+  /** What the grid adds up. */
+  get sums(): GridStore['sums'] {
+    return this.store.sums;
+  }
   get map(): Pick<GridStore, 'selected' | 'group' | 'table'> {
     return this.store;
   }
@@ -68,21 +79,21 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   override componentDidMount(): void {
     const { store } = this;
     this.body = new GridBody(store, this.grid, {
+      drawReact: () => this.parts.fire(),
       root: this.root.current!,
       viewport: this.viewport.current!,
       head: this.head.current!,
       position: this.position,
       ticked: this.ticked,
     });
-    this.body.onReact(() => this.forceUpdate());
     store.start();
     this.locate(undefined);
     gridsOnPage.set(this.host.current!, this);
     if (isLight(realBackgroundColor(this.host.current!.parentElement))) this.setState({ theme: 'light' });
   }
 
+  /** Only when the owner rendered, or for the theme: what changes by itself is `Live`. */
   override componentDidUpdate(before: TreeGridProps): void {
-    if (before === this.props) return;
     this.store.props = this.props;
     this.store.update(before);
     this.body?.refresh();
@@ -106,24 +117,24 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
       data,
       paginationVisible = true,
     } = this.props;
-    const placeholder = body ?? this.emptyState();
     return (
       <div
         ref={this.host}
         className={classes('component-namespace-grid', this.state.theme, className)}
         data-name={store.name}
+        onKeyDown={this.press}
       >
-        <div
-          ref={this.root}
-          className="RollTreeGrid ScrollbarOuter"
-          role="grid"
-          aria-rowcount={store.itemsCount}
-          tabIndex={0}
-          onKeyDown={this.press}
-        >
-          <GridHeader {...{ store, control: this.grid, table: this.head, multiHeaders, changeColumnWidth }} />
-          <div ref={this.viewport} className={classes('TbodyWrap', Boolean(placeholder) && 'isCovered')}>
-            {placeholder && <div className="GridCover">{placeholder}</div>}
+        <div ref={this.root} className="RollTreeGrid ScrollbarOuter" role="grid" tabIndex={-1}>
+          <Live on={this.parts.event}>
+            {() => <GridHeader {...{ store, control: this.grid, table: this.head, multiHeaders, changeColumnWidth }} />}
+          </Live>
+          <div ref={this.viewport} className="TbodyWrap" role="rowgroup" tabIndex={0}>
+            <Live on={this.parts.event}>
+              {() => {
+                const placeholder = body ?? this.emptyState();
+                return placeholder && <div className="GridCover">{placeholder}</div>;
+              }}
+            </Live>
           </div>
           {data !== undefined && paginationVisible && (
             <div className="Pagination">
@@ -133,17 +144,41 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
             </div>
           )}
         </div>
-        {this.body?.reactCells.all.map(({ host, key, node }) => createPortal(node, host, key))}
+        <Live on={this.parts.event}>
+          {() =>
+            this.body?.reactCells.all.map(({ host, key, node }) =>
+              createPortal(<CellBoundary failed={this.cellFailed}>{node}</CellBoundary>, host, key),
+            )
+          }
+        </Live>
       </div>
     );
   }
 
-  private readonly press = (event: KeyboardEvent): void => {
-    if (this.props.keySupport) pressGridKey(event.nativeEvent, this.store, this.grid);
+  private readonly press = ({ nativeEvent: event }: KeyboardEvent): void => {
+    const isDone =
+      endTyping(event, this.store, this.body?.rowAt(event.target as Element)) ||
+      (this.props.keySupport && pressGridKey(event, this.store, this.grid));
+    // from a field, a button or a header back to the rows
+    if (isDone) this.viewport.current?.focus({ preventScroll: true });
+  };
+
+  private readonly cellFailed = (error: unknown): void => {
+    this.store.index.faults.tell('显示', String(error), error);
   };
 
   private emptyState(): ReactNode {
-    const { index, props } = this.store;
+    const { index, props, headers, columns } = this.store;
+    if (!headers.length && props.headers.length) {
+      return (
+        <TableEmptyState isNoData>
+          <p>所有栏目都已隐藏</p>
+          <Button onClick={() => showColumnDialog({ settingsStore: columns.settings, configFilter: false })}>
+            选择栏目
+          </Button>
+        </TableEmptyState>
+      );
+    }
     if (index.count || !index.version || index.isBusy) return undefined;
     return (
       <TableEmptyState isNoData>
