@@ -8,38 +8,38 @@ export interface QueuedChange extends Change {
 }
 
 /** Fewer aren't worth the look for doubles. */
-const FEW = 5000;
+const FEW = 100_000;
 
-/** Changes that wait for a pass. However long they wait, there is about one a row: a hidden grid may wait all day. */
+/** Changes that wait for a pass, as the lists that they came in: to keep them costs nothing. */
 export class ChangeQueue {
-  private changes: QueuedChange[] = [];
+  private lists: (readonly QueuedChange[])[] = [];
+  size = 0;
   private most = FEW;
 
-  get size(): number {
-    return this.changes.length;
-  }
-
   add(changes: readonly Change[], merge = false): void {
-    for (const change of changes) this.changes.push(merge ? { ...change, merge } : change);
-    if (this.changes.length <= this.most) return;
-    this.changes = compacted(this.changes);
-    this.most = Math.max(FEW, this.changes.length * 2);
+    if (!changes.length) return;
+    this.lists.push(merge ? changes.map((change) => ({ ...change, merge })) : changes);
+    this.size += changes.length;
+    if (this.size <= this.most || this.lists.length === 1) return;
+    this.lists = [compacted(this.lists.flat())];
+    this.size = this.lists[0]!.length;
+    this.most = Math.max(FEW, this.size * 2);
   }
 
   take(): QueuedChange[] {
-    const { changes } = this;
-    this.changes = [];
-    this.most = FEW;
+    const changes = this.lists.flat();
+    this.lists = [];
+    this.size = 0;
     return changes;
   }
 
   /** A pass failed: what it took comes first the next time. */
   putBack(changes: readonly QueuedChange[]): void {
-    this.changes = compacted([...changes, ...this.changes]);
+    this.add(compacted([...changes, ...this.take()]));
   }
 
   forEach(run: (change: QueuedChange) => void): void {
-    this.changes.forEach(run);
+    for (const list of this.lists) list.forEach(run);
   }
 }
 

@@ -337,6 +337,13 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     return this.selected.isTicked(id);
   }
 
+  get hasStore(): boolean {
+    return this.source.store !== undefined;
+  }
+  everything(): readonly Change[] {
+    return this.source.store?.everything ?? noChanges;
+  }
+
   unannounced(): readonly Change[] {
     return this.source.store?.changes ?? noChanges;
   }

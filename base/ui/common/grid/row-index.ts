@@ -20,6 +20,8 @@ import { type Frames, type GridRow, TEMPORARY_ROW } from './types';
 /** Rows that a frame takes in, with and without groups: a first load must not hold up the window. */
 const GROUPED_A_FRAME = 3000;
 const FLAT_A_FRAME = 20_000;
+/** Changes that are kept for a grid that nobody sees. */
+const MANY = 5000;
 /** Milliseconds that a frame may spend on filtering. */
 const FILTER_TIME = 8;
 
@@ -47,6 +49,9 @@ export interface IndexHost {
   /** A group's display values. */
   groupRow(group: Entry): GridRow;
   isCollapse(groupId: string): boolean;
+  /** Whether the rows come out of a store, and all of them in order. */
+  readonly hasStore: boolean;
+  everything(): readonly Change[];
   /** Changes that are in the rows already, but weren't announced. */
   unannounced(): readonly Change[];
   rowsAdded(ids: readonly string[]): void;
@@ -81,6 +86,8 @@ export class RowIndex implements Disposable {
   private taken: { queue: QueuedChange[]; reset: boolean } = { queue: [], reset: false };
   private removed: string[] = [];
   private wanted = { reset: false, sort: true, filter: true, order: false };
+  /** So much changed while nobody looked that the rows are compared with the store's instead. */
+  private isBehind = false;
   private pass: Generator<void> | undefined;
   private readonly timer: PassTimer;
   private isRunning = false;
@@ -188,11 +195,16 @@ export class RowIndex implements Disposable {
     if (reset) {
       this.wanted.reset = true;
       this.queue.take();
+      this.isBehind = false;
       this.pass = undefined;
     }
-    this.queue.add(changes, merge);
-    if (this.isSeen) this.timer.soon();
-    else this.host.rowsGone(changes.filter(({ action }) => action === 'remove').map(({ id }) => id));
+    if (!this.isBehind) this.queue.add(changes, merge);
+    if (this.isSeen) return this.timer.soon();
+    const gone = changes.filter(({ action }) => action === 'remove');
+    if (gone.length) this.host.rowsGone(gone.map(({ id }) => id));
+    if (this.queue.size < Math.max(MANY, this.tree.leaves.size / 4) || !this.host.hasStore) return;
+    this.queue.take();
+    this.isBehind = true;
   }
 
   resort(): void {
@@ -243,7 +255,7 @@ export class RowIndex implements Disposable {
 
   private get hasWork(): boolean {
     const { reset, sort, filter, order } = this.wanted;
-    return this.pass !== undefined || this.queue.size > 0 || reset || sort || filter || order;
+    return this.pass !== undefined || this.isBehind || this.queue.size > 0 || reset || sort || filter || order;
   }
 
   /** Before somebody reads the rows of a grid that nobody sees. */
@@ -288,7 +300,8 @@ export class RowIndex implements Disposable {
 
   private *steps(): Generator<void> {
     const { wanted, removed } = this;
-    const queue = this.queue.take();
+    const queue = this.isBehind ? this.missed(wanted.reset) : this.queue.take();
+    this.isBehind = false;
     this.taken = { queue, reset: wanted.reset };
     this.wanted = { reset: false, sort: false, filter: false, order: false };
     const tree = wanted.reset ? this.emptyTree() : this.tree;
@@ -319,6 +332,20 @@ export class RowIndex implements Disposable {
     tree.release();
     this.host.published(removed.filter((id) => !tree.get(id)));
     this.atom.reportChanged();
+  }
+
+  /** What happened to the rows, as far as it can be told from how they are now. */
+  private missed(isNew: boolean): QueuedChange[] {
+    const rows = this.host.everything();
+    if (isNew) return [...rows];
+    const { leaves } = this.tree;
+    const ids = new Set(rows.map(({ id }) => id));
+    const gone = [...leaves.keys()].filter((id) => !ids.has(id) && !id.startsWith(TEMPORARY_ROW));
+    return [
+      ...gone.map((id) => ({ action: 'remove', id, data: undefined, reverse: false }) as const),
+      // a row keeps its object for life: another one came later
+      ...rows.map((row) => ((leaves.get(row.id)?.data ?? row.data) === row.data ? row : { ...row, again: true })),
+    ];
   }
 
   private emptyTree(): RowTree {

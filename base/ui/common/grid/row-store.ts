@@ -105,7 +105,10 @@ export class GridData<Row extends GridRow = GridRow> {
 
   /** All rows as changes, for a grid that begins with them. */
   get everything(): Change[] {
-    return this.value.map((data) => ({ action: 'add', id: String(data[this.primary]), data, reverse: false }));
+    return this.value.map((data) => {
+      const id = String(data[this.primary]);
+      return { action: 'add', id, data, reverse: this.top.has(id) };
+    });
   }
 
   get(key: string): Row | undefined {
