@@ -308,7 +308,7 @@ describe('what a grid shows', () => {
   });
 
   test('rows of a store with a key of its own', () => {
-    const data = new GridData([{ sno: 's2' }, { sno: 's1' }], { primary: 'sno', noRenderLazy: true });
+    const data = new GridData<GridRow>([{ sno: 's2' }, { sno: 's1' }], { primary: 'sno', noRenderLazy: true });
     const { clock, grid, keys } = shown({ data, flatten: true });
     data.push([{ sno: 's1', qty: 1 }]);
     clock.advance(FRAME);
