@@ -31,10 +31,12 @@ interface HiddenWindowKind {
 }
 
 /** A process that lives from the main window's start to the end of the program: it is made again whenever it ends. */
-class HiddenWindow implements Disposable {
+export class HiddenWindow implements Disposable {
   private contents: ProcessContents | undefined;
   private readonly owned = new DisposableStore();
   private wasMade = false;
+  /** The trading window's page has known one that is gone. */
+  private again = false;
   private isOver = false;
   private quickCrashes = 0;
   private madeAt = 0;
@@ -59,6 +61,13 @@ class HiddenWindow implements Disposable {
     return this.contents;
   }
 
+  /** The trading window's page was loaded anew: nothing of its former user may be left. */
+  beginAnew(): void {
+    this.again = false;
+    this.contents?.reload();
+    processLog.info(`${this.kind.log} 主窗口页面重载，重新启动`);
+  }
+
   /** For good. */
   dispose(): void {
     if (this.isOver) return processLog.info(`${this.kind.log} 重复销毁`);
@@ -74,7 +83,7 @@ class HiddenWindow implements Disposable {
     if (this.isOver) return;
     const { host, kind } = this;
     processLog.info(`${kind.log} 初始化`);
-    const again = this.wasMade;
+    this.again = this.wasMade;
     this.wasMade = true;
     this.madeAt = host.clock.now();
     const contents = host.shell.createHidden(kind.title, kind.program);
@@ -82,7 +91,7 @@ class HiddenWindow implements Disposable {
     handleInvokeValue(host.shell.ipc, kind.idChannel, contents.id);
     contents.onLoaded(() => {
       processLog.info(`${kind.log} 加载完毕`, `pid:${contents.pid}`);
-      kind.onLoaded(again);
+      kind.onLoaded(this.again);
     });
     host.guard.guard(contents, {
       type: 'hide',

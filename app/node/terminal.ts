@@ -12,7 +12,7 @@ import type { AppContext, AppWindow } from './app-context';
 import { formatAppUrl } from './app-urls';
 import { serveAutoAddOrder } from './auto-add-order';
 import type { ContentsGuard } from './contents-guard';
-import { createGatewayWindow, createReceiveWindow } from './hidden-windows';
+import { createGatewayWindow, createReceiveWindow, type HiddenWindow } from './hidden-windows';
 import type { UtilityProcess } from './utility-process';
 import { handleInvokeValue, handleWindowRequests } from './window-handlers';
 
@@ -39,7 +39,8 @@ export class Terminal {
   readonly main: AppWindow;
   private readonly addOrders: ReturnType<typeof serveAutoAddOrder>;
   private login: ShellWindow;
-  private hidden: Disposable[] = [];
+  private hidden: HiddenWindow[] = [];
+  private hasStarted = false;
   isQuitting = false;
   private isLoggedIn = false;
 
@@ -105,8 +106,11 @@ export class Terminal {
     shell.ipc.on(IPC_EVENTS.pb.unLoadApp, ({ senderId }) => {
       // a page that starts anew makes its views itself
       context.windowOf(senderId)?.viewManager.clear();
-      if (senderId !== this.main.win.contents.id || !this.isLoggedIn) return;
-      // its user's session went with the old page
+      if (senderId !== this.main.win.contents.id) return;
+      // its user's session goes with the old page, wherever it was kept
+      if (this.hasStarted) for (const window of this.hidden) window.beginAnew();
+      this.hasStarted = true;
+      if (!this.isLoggedIn) return;
       this.isLoggedIn = false;
       this.login = this.openLogin();
     });

@@ -143,6 +143,23 @@ it('the user of process mode was logged in by the process that receives their pu
   await until('the login in its log', () => terminal.log().includes('[进程][登录响应] funcid:922001'));
 });
 
+it('what the firm sends to a user whose page is gone reaches no other page', async () => {
+  expect(await logInAgain({ userId: '100005' })).toMatchObject({ said: 'LoadingFinished' });
+  await Promise.all([main.waitForEvent('load'), main.evaluate(() => location.reload())]);
+  await main.evaluate(`import('@ob/renderer').then(({ MsgManager }) => {
+    window.heard = [];
+    MsgManager.addDataHandler(MsgManager.dataType.FINAL, ({ topic }) => heard.push(topic));
+    // whoever says so is sent everything at once
+    OB.ipc.channel('sw-messages:agent').postMessage({ type: 'READY', payload: { pbIsLoadingFinished: true } });
+  })`);
+  const line = { projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', pricemode: '1', price: 0 };
+  for (let orders = 0; orders < 20; orders++) {
+    practice.exchange.place([{ ...line, qty: 100, amount: 0, more: {} }], { uid: 1, name: '别人' });
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  expect(await main.evaluate('heard')).toEqual([]);
+});
+
 it('comes back after its site failed during a call, which is not sent again', async () => {
   // nothing of the page that this user had before is left at the firm
   expect(await logInAgain({ userId: '100004' })).toMatchObject({ said: 'LoadingFinished' });
