@@ -10,6 +10,7 @@ const kinds = {
   twice: 'the answer comes twice',
   drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',
   silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
+  move: 'all users are served by another server from the next business heartbeat on; it sends nothing before it is asked',
   losePush: 'one push of `topic` is sent to nobody, though it is counted',
 } as const;
 

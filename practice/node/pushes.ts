@@ -21,12 +21,23 @@ export class Pushes {
   private readonly streams = new Map<number, Numbered[]>();
   private readonly listeners = new Map<Session, Set<number>>();
   private lastMid = 0;
+  private server = 0;
 
   constructor(
     private readonly clock: Clock,
     private readonly logins: Logins,
     private readonly faults: Faults,
   ) {}
+
+  /** Which server the users are on. Another one knows no subscriptions and counts anew. */
+  currentServer(): number {
+    if (this.faults.take('move', {})) {
+      this.server++;
+      this.listeners.clear();
+      this.streams.clear();
+    }
+    return this.server;
+  }
 
   publish(changes: readonly Change[]): void {
     const messages = changes.map(({ topic, projectid, row }) => this.number(projectid, this.message(topic, [row])));

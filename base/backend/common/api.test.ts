@@ -127,6 +127,26 @@ describe('calls wait for the push side', () => {
   });
 });
 
+it('asks a query again when the line was lost before its answer, and never an order', async () => {
+  goOnline();
+  void api.callLBMAsync(ORDER, {});
+  const asked = api.callLBMAsync(QUERY, {}, { isQuery: true });
+  const given = api.callLBMAsync(QUERY, {}, { isQuery: true, timeout: 3000 });
+  const first = idOfSent(1);
+  report('thread', 'CLOSED');
+  clock.advance(4000);
+  report('thread', 'RECONNECTED');
+  expect(sent.map(([, message]) => callOf(message).funcid)).toEqual([ORDER, QUERY, QUERY, QUERY]);
+  // what is left of the first try is no answer
+  messages.receiveAnswer({ reqmsgid: first, errcode: -1 });
+  answer({ errcode: 0, data: [table(1)] }, 3);
+  expect([(await asked).data, (await given).errcode]).toEqual([[{ a: 1 }], -1]);
+  // one that costs every line is not asked for ever
+  void api.callLBMAsync(QUERY, {}, { isQuery: true, timeout: -1 });
+  for (let line = 0; line < 9; line++) for (const type of ['CLOSED', 'RECONNECTED'] as const) report('thread', type);
+  expect(sent).toHaveLength(4 + 1 + 3);
+});
+
 describe('callLBMAsync', () => {
   beforeEach(goOnline);
 

@@ -45,6 +45,8 @@ export interface LbmOptions {
   keepDatasetWithEmpty?: boolean;
   /** Common parameters that differ from the session's in this call. */
   gparams?: Partial<CommonParams>;
+  /** It changes nothing at the firm, and is asked again when the line is lost before the answer. */
+  isQuery?: boolean;
   /** Called with every answer, before the promise settles with the first. */
   callback?: (result: LbmResult) => void;
   /** For calls whose answers go on: `callback` gets them until this store is disposed. */
@@ -106,8 +108,8 @@ export class Api {
   async callLBMAsync(funcid: number | string, params: unknown = {}, options: LbmOptions = {}): Promise<LbmResult> {
     const given = Object.entries(options).filter(([, value]) => value !== undefined);
     const settings: LbmOptions = { ...this.callBizAsyncOptions, ...Object.fromEntries(given) };
-    const { method, gparams, timeout = -1, stream, alertErr } = settings;
-    const limits = { callType: method, gparams, timeout, givesUpAfter: limitOf(timeout), stream };
+    const { method, gparams, timeout = -1, stream, alertErr, isQuery } = settings;
+    const limits = { callType: method, gparams, timeout, givesUpAfter: limitOf(timeout), stream, isQuery };
     const call = (answered: AnswerCallback) => this.host.messages.callBiz(funcid, params, answered, limits);
     const result = await this.withLimit('callLBMAsync', funcid, timeout, call, (request, answer) =>
       resultOf(funcid, request, answer, settings),

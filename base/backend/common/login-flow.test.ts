@@ -30,6 +30,8 @@ const answerFor = (uid: number, more: Partial<LoginAnswer['user']> = {}, menus: 
   };
 };
 
+const nothing = () => ({ dispose() {} });
+
 /** A main window whose firm gives these replies, each call its next one. */
 function open(replies: Record<number, Reply[]> = {}) {
   const clock = new ManualClock();
@@ -38,9 +40,8 @@ function open(replies: Record<number, Reply[]> = {}) {
   const calls: { funcid: number; params: TradeRow; session: unknown }[] = [];
   const messages = new MsgManager(new SessionRecord(), {
     ...{ clock, env: {} },
-    road: { send() {}, withdraw: () => false, onUnsent: () => ({ dispose() {} }) },
+    road: { send() {}, withdraw: () => false, onUnsent: nothing, onReadyChange: nothing },
   });
-  messages.on(messages.event.loginFinish, () => steps.push('loginFinish'));
   let say: (message: ToMainWindow) => void = () => {};
   const groups = [{}] as never[];
   const sites = { isReached: true, groups };
@@ -116,7 +117,7 @@ it('leads a user from the sites to the main window, and knows who it is', async 
   await window.login();
   expect(window.steps).toEqual([
     ...['connect 100001', 'settings 100001', 'modes 100001', '100001 is of 1001 with 1'],
-    ...['rights', 'load', 'subscribe', 'loginFinish', 'show 100001'],
+    ...['rights', 'load', 'subscribe', 'show 100001'],
   ]);
   expect(window.actions()).toEqual(['LoginReady', 'LoadingFinished']);
   expect(window.calls.map(({ funcid, params }) => [funcid, params['checkflags']])).toEqual([

@@ -28,7 +28,7 @@ export interface LoginFlowHost {
   loadSettings(uid: number): Promise<unknown>;
   /** Keeps what decides which sites the account is offered at its next login. */
   saveStationMatch(account: string, match: { orgid: string; menus: string[] }): void;
-  /** Asks the firm for the day's records and for pushes, which nobody has to wait for. */
+  /** Asks the firm for the day's records and for pushes, and tells that the login is over. Nobody has to wait for it. */
   subscribe(uid: number, request: LoginRequest): void;
   /** The user is logged in: the main window may be shown. */
   finish(uid: number): void;
@@ -144,7 +144,6 @@ export class LoginFlow implements Disposable {
     await step(this.load());
     this.host.subscribe(uid, request);
     this.isFinished = true;
-    messages.emit(messages.event.loginFinish, messages.user.PB_GPARAMS);
     channel.post({ action: 'LoadingFinished' });
     processLog.info('[login] finished', uid);
     this.host.finish(uid);
@@ -168,7 +167,7 @@ export class LoginFlow implements Disposable {
   /** The user's modes. An account that the firm does not know yet is registered first. */
   private async check(request: LoginRequest, params: LoginParams, step: Step): Promise<TradeRow[]> {
     const { api, channel, clock } = this.host;
-    const ask = () => api.callLBMAsync(PB_LBM.USER_PRE_LOGIN_CHECK, params, limits);
+    const ask = () => api.callLBMAsync(PB_LBM.USER_PRE_LOGIN_CHECK, params, { ...limits, isQuery: true });
     let result = await step(ask());
     if (result.errcode === LoginErrno.NOT_REGISTERED) {
       channel.post({ action: 'SetRegistering', param: { showRegisterMsg: false } });

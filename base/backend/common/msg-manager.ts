@@ -20,6 +20,8 @@ export interface CallRoad {
   /** Gives up the call with this id, if it still waits here. */
   withdraw(reqmsgid: string): boolean;
   readonly onUnsent: Event<Unsent>;
+  /** False: what was sent until now will not be answered. */
+  readonly onReadyChange: Event<boolean>;
 }
 
 export interface Unsent {
@@ -50,6 +52,11 @@ export interface CallOptions {
   timeout?: number;
   /** Tells the caller that the time is over. Else a call that was sent goes on waiting, and a late answer arrives. */
   replyOnTimeout?: boolean;
+  /**
+   * The call changes nothing at the firm: when the line is lost before the answer, it is asked again on the next one.
+   * Never for orders.
+   */
+  isQuery?: boolean;
   /** The caller tells its own caller after this many milliseconds that the call failed. */
   givesUpAfter?: number;
   /** Answers keep coming until this store is disposed. Without it the first answer is the last. */
@@ -63,6 +70,10 @@ interface Pending {
   goesOn: boolean;
   answered: boolean;
   timer?: Disposable;
+  /** Of queries. */
+  askAgain?: () => void;
+  /** How often it was asked again. */
+  repeats: number;
 }
 
 /** These run before there is a session. */
@@ -98,6 +109,7 @@ export class MsgManager extends SessionSetters {
   ) {
     super(user, host.mirror);
     host.road.onUnsent((unsent) => this.dropped(unsent));
+    host.road.onReadyChange((isReady) => isReady || this.lineLost());
   }
 
   /** A function's own call. Binary ones travel as frames, the others as JSON. */
@@ -116,7 +128,7 @@ export class MsgManager extends SessionSetters {
 
   addCallBack(msgID: string, request: ConnectorRequest, callback: AnswerCallback): void {
     const goesOn = multiRespFundId.has(Number(request.data.funcid));
-    this.pending.set(msgID, { request, callback, goesOn, answered: false });
+    this.pending.set(msgID, { request, callback, goesOn, answered: false, repeats: 0 });
     this.host.timeoutReport?.startTiming({ msgID, funcID: request.data.funcid });
   }
 
@@ -201,7 +213,7 @@ export class MsgManager extends SessionSetters {
     request: ConnectorRequest,
     callback: AnswerCallback | undefined,
     isBinary: boolean,
-    { givesUpAfter = Infinity, replyOnTimeout = false, stream, ...options }: CallOptions,
+    { givesUpAfter = Infinity, replyOnTimeout = false, isQuery = false, stream, ...options }: CallOptions,
   ): ConnectorRequest {
     const { msgID, data } = request;
     const refuse = (errmsg: string) => {
@@ -211,16 +223,24 @@ export class MsgManager extends SessionSetters {
     };
     const reason = this.refusal(request);
     if (reason) return refuse(reason);
+    const payloadOf = (): ApiMessage['payload'] => (isBinary ? this.binary(request) : { topic: request.topic, data });
     let payload: ApiMessage['payload'];
     try {
-      payload = isBinary ? this.binary(request) : { topic: request.topic, data };
+      payload = payloadOf();
     } catch (error) {
       return refuse(`${callName(request)}${error instanceof Error ? error.message : error}`);
     }
     const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? STANDARD_TIMEOUT);
     if (callback) this.await(request, callback, timeout, replyOnTimeout, stream);
     const limit = Math.min(givesUpAfter, callback && timeout > SHORTEST_TIMEOUT ? timeout : Infinity);
-    this.host.road.send(payload, limit < Infinity ? request.reqtime + limit : undefined);
+    const expires = limit < Infinity ? request.reqtime + limit : undefined;
+    const entry = this.pending.get(msgID);
+    if (entry && isQuery) {
+      entry.askAgain = () => {
+        if (this.host.clock.now() < (expires ?? Infinity)) this.host.road.send(payloadOf(), expires);
+      };
+    }
+    this.host.road.send(payload, expires);
     processLog.info('[PBAgent] callConnector:', { funcID: data.funcid, g_reqmsgid: msgID });
     return request;
   }
@@ -255,7 +275,7 @@ export class MsgManager extends SessionSetters {
     const entry = this.pending.get(msgID)!;
     if (stream) {
       entry.goesOn = true;
-      stream.add(toDisposable(() => this.removeCallBack(msgID)));
+      stream.add(toDisposable(() => this.removeCallBack(request.msgID)));
     }
     if (timeout <= SHORTEST_TIMEOUT) return;
     entry.timer = this.host.clock.after(timeout, () => this.timedOut(entry, timeout, replyOnTimeout, !stream));
@@ -280,6 +300,24 @@ export class MsgManager extends SessionSetters {
     this.call(entry, answer);
   }
 
+  /**
+   * Queries get new ids, so that nothing that is left of the first try is taken for an answer. One that loses every line
+   * may be the reason for it.
+   */
+  private lineLost(): void {
+    for (const [id, entry] of [...this.pending]) {
+      const { request, askAgain, answered } = entry;
+      if (!askAgain || answered || entry.repeats === MOST_REPEATS) continue;
+      entry.repeats++;
+      this.pending.delete(id);
+      request.msgID = newMessageId();
+      request.data.jgparams = { ...request.data.jgparams, g_reqmsgid: request.msgID };
+      this.pending.set(request.msgID, entry);
+      processLog.info('[PBAgent] asked again, as the line was lost', request.data.funcid, id, request.msgID);
+      askAgain();
+    }
+  }
+
   /** A caller that fails must not keep the next answer from its own. */
   private call({ request, callback }: Pending, answer: LbmAnswer): void {
     try {
@@ -301,6 +339,7 @@ export class MsgManager extends SessionSetters {
 }
 
 const HTTP = 'http';
+const MOST_REPEATS = 3;
 const STANDARD_TIMEOUT = 120_000;
 /** A time-out up to this one sets no timer. */
 const SHORTEST_TIMEOUT = 1000;

@@ -7,11 +7,11 @@ import type { Backend } from '../../backend/common/backend';
 import type { BaseInfoHost } from '../../backend/common/base-info/host';
 import { createWindowInfo, type WindowInfo } from '../../backend/common/base-info/window-info';
 import { BusiHeartBreak } from '../../backend/common/busi-heartbeat';
+import { CheckConnectorSubStatus } from '../../backend/common/connector-sub';
 import { type AgentMessage, PUSH_CHANNELS } from '../../backend/common/envelope';
 import { readFirmSettings } from '../../backend/common/firm-settings';
 import { openMainWindowChannel } from '../../backend/common/login-channel';
 import { LoginFlow } from '../../backend/common/login-flow';
-import { subscribe } from '../../backend/common/login-subscription';
 import { MSG_EVENTS } from '../../backend/common/msg-events';
 import { type PageBridge, startBackend } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
@@ -49,6 +49,7 @@ export interface Session {
   readonly sites: TradeSites;
   readonly dict: SystemDict;
   readonly serverSwitch: XCServerManager;
+  readonly subscription: CheckConnectorSubStatus;
 }
 
 /**
@@ -92,7 +93,15 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   ipc.on(IPC_EVENTS.pb.sendWsConnectionStatus, (_event, state) => {
     if (state === 'reconnect') tellReceiver({});
   });
-  const serverSwitch = new XCServerManager({ user, messages, resetConnections: () => pool.reset() });
+  const subscription = new CheckConnectorSubStatus({
+    ...{ clock, api, messages, showMessage: parts.showMessage },
+    onSubscribed: (tables) => serverSwitch.onSubCheckSuccess({ ...tables }),
+  });
+  const resetConnections = () => {
+    pool.reset();
+    subscription.serverChanged();
+  };
+  const serverSwitch: XCServerManager = new XCServerManager({ user, messages, resetConnections });
   const heartbeat = new BusiHeartBreak(clock, api, (rows) =>
     serverSwitch.handleHeartbeatRes(rows.flat().map(({ userid, switch_flag }) => ({ userid, switch_flag }))),
   );
@@ -114,23 +123,20 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   });
 
   const channel = openMainWindowChannel(ipc);
-  let loadRecords = () => {};
   ipc.channel(PUSH_CHANNELS.agent).onMessage((message) => {
-    if ((message as AgentMessage).type === 'LOAD_AGAIN') loadRecords();
+    if ((message as AgentMessage).type === 'LOAD_AGAIN') void subscription.load();
   });
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
     saveStationMatch: (account, match) => saveStationMatch(config, account, match),
     subscribe(uid, { lightMode }) {
       const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);
-      loadRecords = () =>
-        void subscribe({ clock, api, messages, showMessage: parts.showMessage }, { miniMode, lightMode });
-      loadRecords();
+      subscription.login({ miniMode, lightMode });
     },
     finish: (uid) => ipc.send('app:login-finished', uid),
     quit: () => ipc.send(IPC_EVENTS.sys.closeSystem),
   }).start();
-  return { backend, info, sites, dict, serverSwitch };
+  return { backend, info, sites, dict, serverSwitch, subscription };
 }
 
 /** Whose records it receives, and whether other programs read them. */

@@ -70,7 +70,9 @@ export const loginHandlers: Handlers = {
     return { sets: [[{ newpwd: randomBytes(16).toString('hex') }]] };
   },
 
-  [PB_LBM.OB_BUSI_HEARTBREAK]: ({ session }) => ({ sets: [[{ userid: session.user.uid, switch_flag: '0' }]] }),
+  [PB_LBM.OB_BUSI_HEARTBREAK]: ({ session }, { pushes }) => ({
+    sets: [[{ userid: session.user.uid, switch_flag: String(pushes.currentServer()) }]],
+  }),
 };
 
 /** The user whom the parameters name, or the refusal. */

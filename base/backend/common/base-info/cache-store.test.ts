@@ -119,6 +119,18 @@ it('ends the login although loads failed, shows which, and loads them when the u
   expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market }) => market === 'W')).toHaveLength(1);
 });
 
+it('tells what failed to load after the login, once all has ended', async () => {
+  const { cache, login } = open({
+    [PB_LBM.QUERY_STOCK_INFO_STOP_FLAG]: () => undefined,
+    [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => undefined,
+    [PB_LBM.PELLMAR_RISK_QUERY]: () => undefined,
+  });
+  const failed = new Promise((resolve) => cache.onAllEnded(() => resolve(cache.loadingList.failed)));
+  await login();
+  expect(cache.loadingList.failed).toEqual([]);
+  expect(((await failed) as string[]).sort()).toEqual(['合规风险证券', '证券停牌信息', '连续竞价时间']);
+});
+
 it.each([
   ['a research user', { tyuser: '1' }, [PB_LBM.SYS_PARAM]],
   ['a user without base information', { igninfoload: '1' }, [PB_LBM.SYS_PARAM, PB_LBM.QUERY_DICT, PB_LBM.CACHE_ASSET]],

@@ -1,5 +1,5 @@
 import { Limiter } from '../../../core/common/async';
-import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
+import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isFtMarket } from '../../../core/common/trade/markets';
 import { SplitOrderStore } from '../../../core/common/trade/order-split';
@@ -23,9 +23,14 @@ const LOOKUPS = 10;
 
 /** Everything that a window knows of the firm besides its trades, and how it comes to know it at the login. */
 export class CacheStore extends BaseQueries implements Disposable {
-  readonly splitOrders = new SplitOrderStore(async (funcid, params) => (await this.query(funcid, params)).data);
+  readonly splitOrders = new SplitOrderStore(
+    async (funcid, params) => (await this.query(funcid, params, 'failure')).data,
+  );
   private readonly stocks: Finder<Stock>;
   private readonly owned = new DisposableStore();
+  private readonly ended = new Emitter<void>();
+  /** Also those loads have ended that the login did not wait for. `loadingList.failed` names what is missing. */
+  readonly onAllEnded = this.ended.event;
 
   constructor(host: BaseInfoHost) {
     super(host);
@@ -149,6 +154,7 @@ export class CacheStore extends BaseQueries implements Disposable {
       () => this.splitOrders.initFormData(),
     ];
     await Promise.all(loads.map((load) => this.attempt(load())));
+    this.ended.fire();
   }
 
   /** Ends the loading for a logged-in user. */

@@ -1,4 +1,17 @@
 import { entryOf, type LoadReport, loadCaption, statusMapping } from '../../../core/common/vocabulary/base-cache';
+import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
+
+/** Names of loads that the login window does not list. Their failures are told all the same. */
+const unlisted = new Map<number, string>([
+  [PB_LBM.QUERY_RISKREITS, 'REITs风险证券'],
+  [PB_LBM.MONITOR_STOCK_QUERY, '重点监控证券'],
+  [PB_LBM.ORDER_MONITOR_STOCK_QUERY, '下单重点证券'],
+  [PB_LBM.PELLMAR_RISK_QUERY, '合规风险证券'],
+  [PB_LBM.ORDER_SPLIT_PARAMS_QUERY, '拆单设置'],
+]);
+
+/** Whether a load is shown from its begin to its end, or only told when it fails. */
+export type Shown = boolean | 'failure';
 
 /** Tells the login window how far a load is, and remembers what failed. */
 export class LoadingList {
@@ -8,15 +21,17 @@ export class LoadingList {
 
   /** What could not be loaded, by the names that the user knows. */
   get failed(): string[] {
-    return [...this.failures.values()].map((report) => loadCaption(entryOf(report)));
+    return [...this.failures.values()].map(
+      (report) => unlisted.get(Number(report.funcid)) ?? loadCaption(entryOf(report)),
+    );
   }
 
-  send(funcid: number, status: statusMapping, market?: string): void {
+  send(funcid: number, status: statusMapping, market?: string, isShown: Shown = true): void {
     const report = { funcid, status, market };
     const key = `${funcid}:${market}`;
     if (status === statusMapping.fail) this.failures.set(key, report);
     else this.failures.delete(key);
-    this.show(report);
+    if (isShown === true) this.show(report);
   }
 
   /** Items that have a name of their own. */
@@ -26,17 +41,17 @@ export class LoadingList {
 
   /** Shows a load from its begin to its end. `hasLoaded` reads its result. */
   async during<T>(
-    isShown: boolean,
+    isShown: Shown,
     funcid: number,
     load: Promise<T>,
     hasLoaded: (result: T, market?: string) => boolean,
     markets: readonly (string | undefined)[] = [undefined],
   ): Promise<T> {
     if (!isShown) return load;
-    for (const market of markets) this.send(funcid, statusMapping.progressing, market);
+    for (const market of markets) this.send(funcid, statusMapping.progressing, market, isShown);
     const show = (hasLoadedMarket: (market?: string) => boolean) => {
       for (const market of markets) {
-        this.send(funcid, hasLoadedMarket(market) ? statusMapping.success : statusMapping.fail, market);
+        this.send(funcid, hasLoadedMarket(market) ? statusMapping.success : statusMapping.fail, market, isShown);
       }
     };
     try {

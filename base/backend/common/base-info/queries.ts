@@ -11,6 +11,7 @@ import { Fund } from './assets';
 import type { BaseData } from './cache';
 import { readBaseInfoFiles } from './files';
 import type { BaseInfoHost } from './host';
+import type { Shown } from './progress';
 import { SecurityLoads } from './security-loads';
 import { recordsOfTable } from './table';
 
@@ -88,7 +89,7 @@ export class BaseQueries extends SecurityLoads {
     return result;
   }
 
-  async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging = false): Promise<LbmResult> {
+  async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging: Shown = 'failure'): Promise<LbmResult> {
     const result = await this.query(PB_LBM.QUERY_EXPIREDATE, params, isLogging);
     if (result.errcode !== 0) return result;
     const calendar: BaseData['tradeCalendar'] = { min: 0, max: 0 };
@@ -205,7 +206,7 @@ export class BaseQueries extends SecurityLoads {
 
   /** Securities whose orders the firm watches; nothing when the query failed. */
   async queryOrderMonitoredSecurityRiskList(): Promise<TradeRow[] | undefined> {
-    const { errcode, errmsg, data } = await this.query(PB_LBM.ORDER_MONITOR_STOCK_QUERY);
+    const { errcode, errmsg, data } = await this.query(PB_LBM.ORDER_MONITOR_STOCK_QUERY, undefined, 'failure');
     if (errcode !== 0) {
       processLog.error('查询下单重点证券异常', errcode, errmsg);
       return undefined;
@@ -220,20 +221,20 @@ export class BaseQueries extends SecurityLoads {
   /** The steps that each product's instructions take. */
   queryWorkflowInfo = (isLogging = false) => this.keep('workflow', PB_LBM.QUERY_WORK_FLOW_ONLINE, isLogging);
   queryStaticFileInfo = () => this.keep('staticFileInfo', PB_LBM.QUERY_STATIC_FILE_INFO);
-  queryHKExchangeRate = () => this.keep('hkExchangeRate', PB_LBM.QUERY_HK_EXCHANGE_RATE);
-  queryReitsRiskList = () => this.keep('reitsRiskList', PB_LBM.QUERY_RISKREITS);
-  queryMonitoredSecurityRiskList = () => this.keep('monitoredStockRiskList', PB_LBM.MONITOR_STOCK_QUERY);
+  queryHKExchangeRate = () => this.keep('hkExchangeRate', PB_LBM.QUERY_HK_EXCHANGE_RATE, 'failure');
+  queryReitsRiskList = () => this.keep('reitsRiskList', PB_LBM.QUERY_RISKREITS, 'failure');
+  queryMonitoredSecurityRiskList = () => this.keep('monitoredStockRiskList', PB_LBM.MONITOR_STOCK_QUERY, 'failure');
   /** Board secretaries' securities. */
-  queryPellmarRiskList = () => this.keep('pellmarRiskList', PB_LBM.PELLMAR_RISK_QUERY);
+  queryPellmarRiskList = () => this.keep('pellmarRiskList', PB_LBM.PELLMAR_RISK_QUERY, 'failure');
 
-  private async keep(name: RowList, funcid: number, isLogging = false): Promise<TradeRow[]> {
+  private async keep(name: RowList, funcid: number, isLogging: Shown = false): Promise<TradeRow[]> {
     const { errcode, data } = await this.query(funcid, undefined, isLogging);
     if (errcode === 0) this.data[name] = data;
     return this.data[name];
   }
 
   /** The answer's records are those of its first table. */
-  protected async query(funcid: number, params?: TradeRow, isLogging = false): Promise<Records> {
+  protected async query(funcid: number, params?: TradeRow, isLogging: Shown = false): Promise<Records> {
     const call = this.host.callLBM(funcid, params);
     const result = await this.loadingList.during(isLogging, funcid, call, ({ errcode }) => errcode === 0);
     if (result.errcode !== 0) processLog.warn('[qryCache] 查询失败', funcid, result.errcode, result.errmsg);

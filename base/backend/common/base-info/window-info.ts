@@ -64,7 +64,7 @@ export function createWindowInfo(
   const cache = owned.add(
     new CacheStore({
       ...{ clock, user, mirror, readPrivate: host.readPrivate, report: host.report, serverTime: host.serverTime },
-      callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, options),
+      callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, { ...options, isQuery: true }),
       callConnector: (call) => api.callConnectorAsync(call),
       fetchFile(url, md5) {
         if (!fetchFile) {

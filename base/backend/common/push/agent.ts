@@ -96,6 +96,8 @@ export class PBAgent {
   private other: OtherSide = { hasSession: false };
   /** This side was made again before the login load was stored. */
   private lacksLoad = false;
+  /** The login load has begun, and not come to its end. */
+  private isLoading = false;
   private isConnected = false;
 
   constructor(private readonly host: AgentHost) {
@@ -138,7 +140,8 @@ export class PBAgent {
   /** The line is there, or back. What was pushed meanwhile is asked for at once. */
   connected(): void {
     this.isConnected = true;
-    if (this.lacksLoad) this.host.channel.postMessage({ type: 'LOAD_AGAIN' });
+    // what was on its way of the load is lost, and has no numbers to ask by
+    if (this.lacksLoad || this.isLoading) this.host.channel.postMessage({ type: 'LOAD_AGAIN' });
     else if (this.canCheck()) this.gaps.report();
   }
 
@@ -154,6 +157,7 @@ export class PBAgent {
     if (this.hasSession) this.isReady = false;
     this.hasSession = true;
     this.lacksLoad = false;
+    this.isLoading = false;
     this.other = { hasSession: false };
     this.host.rows.clear();
     this.sequences.reset(true);
@@ -198,6 +202,7 @@ export class PBAgent {
         for (const { msg_recvid, msg_pid_maxsno } of getDatasetValue(message)) {
           this.sequences.set(textOf(msg_recvid), numberOf(msg_pid_maxsno) || 0);
         }
+        this.isLoading = true;
         return handler.pass(message as TopicMessage);
       default:
         if (typeof message['topic'] !== 'string' || handler.take(message as TopicMessage)) return;
@@ -225,7 +230,8 @@ export class PBAgent {
 
   /** Products report one by one; the last report is the load's own end, and counts once. */
   private receiveProgress(message: TopicMessage): void {
-    if (message.data?.[0]?.['remark'] !== LOADING_FINISHED) return this.host.handler.send(message);
+    this.isLoading = message.data?.[0]?.['remark'] !== LOADING_FINISHED;
+    if (this.isLoading) return this.host.handler.send(message);
     this.loadedPoll ??= this.host.clock.every(LOADED_POLL_MS, () => this.finishLoading(message));
   }
 

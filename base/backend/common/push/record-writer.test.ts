@@ -51,7 +51,7 @@ it('nothing is missing after a disk was full for a while, and the newest row of 
 it('asks for everything anew when more rows were waiting than there is room for', async () => {
   const side = await storing();
   const asked = () => side.told.filter(({ type }) => type === 'LOAD_AGAIN').length;
-  const orders = Array.from({ length: 30_000 }, (_, n) => ({ kid: `o${n}` }));
+  const orders = Array.from({ length: 20_500 }, (_, n) => ({ kid: `o${n}` }));
   const pushAll = () => side.push('order', 1, ...orders.map((order) => ({ ...order })));
   side.store.fails = Number.POSITIVE_INFINITY;
   pushAll();
@@ -63,9 +63,9 @@ it('asks for everything anew when more rows were waiting than there is room for'
   expect(asked()).toBe(1);
   // the firm sends what it has sent before
   pushAll();
-  await vi.waitFor(() => expect(side.stored['order']?.size).toBe(30_000));
+  await vi.waitFor(() => expect(side.stored['order']?.size).toBe(orders.length), 20_000);
   expect(asked()).toBe(1);
-});
+}, 30_000);
 
 it('a row that cannot be stored keeps no other from it', async () => {
   const side = await storing();

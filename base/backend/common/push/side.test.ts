@@ -165,6 +165,22 @@ it('a process that is made again before the login load was stored has it sent on
   expect(thread.told.filter(({ type }) => type === 'LOAD_AGAIN')).toHaveLength(1);
 });
 
+it('has the login load sent once more when the line was lost before its end', async () => {
+  const side = await running();
+  const asked = () => side.told.filter(({ type }) => type === 'LOAD_AGAIN').length;
+  await side.connect();
+  side.sockets.last().hear(LOGIN);
+  await side.connect();
+  expect(asked()).toBe(0);
+  side.push({ topic: 'manage.cache_reload', data: { keys: ['msg_recvid', 'msg_pid_maxsno'], rows: [['7', 4]] } });
+  side.push(order(4, { mpoint: '1', sno: 0 }));
+  await side.connect();
+  expect(asked()).toBe(1);
+  side.push(finished);
+  await side.connect();
+  expect(asked()).toBe(1);
+});
+
 it('keeps of each record the newest row while the window does not ask for any', async () => {
   const side = testSide();
   await settle();

@@ -1,0 +1,87 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../core/common/clock';
+import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
+import type { LbmResult } from './calls';
+import { CheckConnectorSubStatus } from './connector-sub';
+import { MsgManager } from './msg-manager';
+import { SessionRecord } from './session-record';
+
+const nothing = () => ({ dispose() {} });
+const counts = { keys: ['pidCounts'], rows: [['2']], colnum: 1, rownum: 1 };
+
+/** A login whose firm refuses the records as often as there are errors. */
+function open(errcodes: number[] = []) {
+  const clock = new ManualClock();
+  const heard: string[] = [];
+  const road = { send() {}, withdraw: () => false, onUnsent: nothing, onReadyChange: nothing };
+  const messages = new MsgManager(new SessionRecord(), { clock, env: {}, road });
+  messages.on(messages.event.loginFinish, () => heard.push('loginFinish'));
+  const api = {
+    callLBM: (funcid: unknown) => void (funcid === PB_LBM.CHECK_CONNECTOR_SUB_STATUS && heard.push('check')) as never,
+    writeOBLog: (text: unknown) => void heard.push(String(text)),
+    async callLBMAsync(funcid: unknown) {
+      heard.push(funcid === PB_LBM.LOAD_INFO_SUB ? 'load' : 'other');
+      return { errcode: errcodes.shift() ?? 0, errmsg: '', jdata: { data: [{}, counts] } } as unknown as LbmResult;
+    },
+  };
+  const status = new CheckConnectorSubStatus({
+    ...{ clock, api, messages },
+    showMessage: () => void heard.push('told'),
+    onSubscribed: () => void heard.push('subscribed'),
+  });
+  const confirm = async () => {
+    messages.emit(PB_TOPIC.MSG_PUB, { topic: 'connector.sub.status', data: [{ status: '1' }] });
+    await clock.advanceAsync(1);
+  };
+  return { clock, heard, messages, status, confirm };
+}
+
+const modes = { miniMode: 0, lightMode: 0 } as const;
+
+it('ends the login and asks for the records once, when the back end has confirmed', async () => {
+  const { clock, heard, messages, status, confirm } = open();
+  await confirm();
+  status.login(modes);
+  await clock.advanceAsync(2500);
+  await confirm();
+  await confirm();
+  await clock.advanceAsync(60_000);
+  expect(heard).toEqual(['check', 'check', 'loginFinish', 'load', 'subscribed']);
+  expect(messages.user.VELTA_PID_COUNTS).toMatchObject({ pidcounts: '2' });
+});
+
+it('does the same after ten seconds of silence, and takes no later word for another login', async () => {
+  const { clock, heard, messages, status, confirm } = open();
+  messages.user.PB_GPARAMS.g_sessionid = 'secret';
+  status.login(modes);
+  await clock.advanceAsync(9999);
+  expect(heard.splice(0)).toEqual(Array(5).fill('check'));
+  await clock.advanceAsync(1);
+  await confirm();
+  expect(heard).toEqual([expect.stringContaining('Failed!'), 'loginFinish', 'load', 'subscribed']);
+  expect(heard.join()).not.toContain('secret');
+});
+
+it('another server is asked for the records as well, which is no other login', async () => {
+  const { heard, status, confirm } = open();
+  status.serverChanged();
+  status.login(modes);
+  await confirm();
+  heard.length = 0;
+  status.serverChanged();
+  await confirm();
+  expect(heard).toEqual(['check', 'load', 'subscribed']);
+});
+
+it.each([
+  ['asks again when the records do not come', [5], ['load', 'load', 'subscribed']],
+  ['tells the user when they never do', [5, 5, 5], ['load', 'load', 'load', 'told']],
+])('%s', async (_what, errcodes, expected) => {
+  const { clock, heard, status, confirm } = open(errcodes);
+  status.login(modes);
+  await confirm();
+  // while it asks, it needs not be asked
+  void status.load();
+  await clock.advanceAsync(20_000);
+  expect(heard.slice(2)).toEqual(expected);
+});

@@ -1,0 +1,153 @@
+import { type Clock, sleep } from '../../core/common/clock';
+import { type Answer, formatDataset, getDatasetValue, hasDataSet, toDataset } from '../../core/common/dataset';
+import type { Disposable } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import { isRecord } from '../../core/common/trade/row';
+import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
+import type { Api } from './api';
+import type { MsgManager } from './msg-manager';
+
+export interface SubscriptionHost {
+  readonly clock: Clock;
+  readonly api: Pick<Api, 'callLBM' | 'callLBMAsync' | 'writeOBLog'>;
+  readonly messages: Pick<
+    MsgManager,
+    'addDataHandler' | 'bindPidCounts' | 'bindFixUserFilter' | 'emit' | 'event' | 'user'
+  >;
+  showMessage(title: string, text: string): void;
+  /** The firm sends the records. Here are the answer's tables. */
+  onSubscribed(tables: readonly unknown[]): void;
+}
+
+export interface SubscriptionModes {
+  /** As in `getMiniMode`. */
+  miniMode: 0 | 1;
+  lightMode: 0 | 1;
+}
+
+const CONFIRMED = 'connector.sub.status';
+const CHECK_PAUSE = 2000;
+const TRIES = 3;
+const PAUSE = 5000;
+
+/**
+ * Ends the login: once the back end has confirmed that its connector hears the firm's pushes, or has kept silent for ten
+ * seconds, the day's records are asked for, and what changes in them is pushed from then on. Another server of the firm
+ * knows nothing of that, and is asked anew.
+ */
+export class CheckConnectorSubStatus implements Disposable {
+  counts = 0;
+  readonly allCnts = 5;
+  /** The back end has confirmed. */
+  result = false;
+  /** It has not, and nobody waits for it any more. */
+  isErrorHandle = false;
+  private timer: Disposable | undefined;
+  private modes: SubscriptionModes | undefined;
+  private hasLoggedIn = false;
+  private loading: Promise<void> | undefined;
+  private readonly listening: Disposable;
+
+  constructor(private readonly host: SubscriptionHost) {
+    this.listening = host.messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
+      if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
+    });
+  }
+
+  /** A user is logged in, and the base information is there. */
+  login(modes: SubscriptionModes): void {
+    this.modes = modes;
+    this.hasLoggedIn = false;
+    this.resetConnectSubStatus();
+    this.checkConnectorSubStatus();
+  }
+
+  /** The user is served by another server, as soon as that can be reached. */
+  serverChanged(): void {
+    if (!this.modes) return;
+    this.resetConnectSubStatus();
+    this.checkConnectorSubStatus();
+  }
+
+  resetConnectSubStatus(): void {
+    this.timer?.dispose();
+    this.result = false;
+    this.counts = 0;
+    this.isErrorHandle = false;
+  }
+
+  checkConnectorSubStatus(): void {
+    if (this.result || this.isErrorHandle) return;
+    if (this.counts >= this.allCnts) return this.giveUp();
+    processLog.info('[CheckConnectorSubStatus] start! [Count]:', this.counts);
+    this.host.api.callLBM(PB_LBM.CHECK_CONNECTOR_SUB_STATUS, {}, () => {}, CHECK_PAUSE);
+    this.counts++;
+    this.timer = this.host.clock.after(CHECK_PAUSE, () => this.checkConnectorSubStatus());
+  }
+
+  handleSubStatus(): void {
+    if (!this.modes || this.result || this.isErrorHandle) {
+      return processLog.info('[CheckConnectorSubStatus] has check or error handle!');
+    }
+    this.result = true;
+    processLog.info('[CheckConnectorSubStatus] success!');
+    this.timer?.dispose();
+    this.proceed();
+  }
+
+  /**
+   * Asks for the day's records of all projects. Without them the lists look empty, not broken, so a user who does not get
+   * them is told. While one request is on its way another one would bring nothing new.
+   */
+  load(): Promise<void> {
+    if (!this.modes) return Promise.resolve();
+    this.loading ??= this.askForRecords(this.modes).finally(() => {
+      this.loading = undefined;
+    });
+    return this.loading;
+  }
+
+  dispose(): void {
+    this.timer?.dispose();
+    this.listening.dispose();
+  }
+
+  private giveUp(): void {
+    this.isErrorHandle = true;
+    const { g_userid } = this.host.messages.user.PB_GPARAMS;
+    this.host.api.writeOBLog(`[CheckConnectorSubStatus] Failed! [userid]:${g_userid}`);
+    this.proceed();
+  }
+
+  private proceed(): void {
+    const { messages } = this.host;
+    if (!this.hasLoggedIn) {
+      this.hasLoggedIn = true;
+      messages.emit(messages.event.loginFinish, messages.user.PB_GPARAMS);
+    }
+    void this.load();
+  }
+
+  private async askForRecords(modes: SubscriptionModes): Promise<void> {
+    const { api, clock, showMessage } = this.host;
+    const params = { reportsno: toDataset(['projectid'], []), ...modes };
+    for (let tries = 1; tries <= TRIES; tries++) {
+      processLog.info('[login] [subLoadInfo] 重载流水', tries);
+      const answer = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, params, { formatData: false, isQuery: true });
+      if (!answer.errcode) return this.bind(answer.jdata);
+      processLog.error('[login] [subLoadInfo] the records of the day do not come', answer.errcode, answer.errmsg);
+      if (tries < TRIES) await sleep(clock, PAUSE);
+    }
+    showMessage('提示', '当日指令、委托、成交等流水加载失败，列表数据可能不完整。请重新启动终端并登录。');
+  }
+
+  private bind(answer: Answer | null): void {
+    const { messages, onSubscribed } = this.host;
+    const [row] = hasDataSet(answer, 1) ? getDatasetValue(answer, 1) : [];
+    if (row) {
+      messages.bindPidCounts({ pidcounts: row['pidCounts'] });
+      messages.bindFixUserFilter(row['fixuserfilter']);
+    }
+    onSubscribed(formatDataset(answer, false, true));
+  }
+}

@@ -1,0 +1,129 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { BridgeGlobals } from '../../app/page/bridge';
+import { systemClock } from '../../base/core/common/clock';
+import { bustle } from '../../practice/common/exchange/bustle';
+import { randomOf } from '../../practice/common/random';
+import { projectIds } from '../../practice/common/seed-projects';
+import { SEED_USERS } from '../../practice/common/seed-users';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// Whatever happens to the line, the page or the disk, the local tables must have what the exchange's books have for the
+// user who is logged in, and nothing else.
+
+declare const client: BridgeGlobals['client'];
+
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'practice-'));
+  practice = await startPractice({ folder });
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function logIn(account: string): Promise<void> {
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill(account);
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码', { exact: true }).press('Enter');
+  // the user may still be logged in on a line that has just dropped
+  const goOn = login.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确认' });
+  void goOn.click({ timeout: 60_000 }).catch(() => {});
+  await until('the end of the login window', () => login.isClosed(), 60_000);
+}
+
+const kinds = ['order', 'match', 'instr', 'stkhold', 'asset'] as const;
+type Counts = Partial<Record<(typeof kinds)[number], number>>;
+
+function booksOf(account: string): Counts {
+  const projects = projectIds(SEED_USERS.find((user) => user.account === account)!.projects);
+  const records = practice.exchange.records(new Set(projects));
+  return Object.fromEntries(kinds.map((kind) => [kind, records.filter(({ topic }) => topic === kind).length]));
+}
+
+async function tables(): Promise<Counts> {
+  const counts = await main.evaluate(
+    (kinds) =>
+      Promise.all(
+        kinds.map((kind) =>
+          client.db.tradeRecord.getDataCount.query({ kind }).then(
+            ([count]) => count?.total,
+            () => -1,
+          ),
+        ),
+      ),
+    kinds as unknown as (typeof kinds)[number][],
+  );
+  return Object.fromEntries(kinds.map((kind, index) => [kind, counts[index]]));
+}
+
+async function trade(projects: number[], ms: number, perSecond = 100): Promise<void> {
+  const busy = bustle(practice.exchange, { clock: systemClock, random: randomOf(1), projects, perSecond });
+  await new Promise((resolve) => setTimeout(resolve, ms));
+  busy.dispose();
+}
+
+/** Orders go on being matched for a while. */
+const agree = (account: string) =>
+  until(
+    'tables like the books',
+    async () => JSON.stringify(await tables()) === JSON.stringify(booksOf(account)),
+    30_000,
+  ).catch(async () => expect(await tables()).toEqual(booksOf(account)));
+
+it('a line that drops during the login load costs no minute, and no record', async () => {
+  await trade([1001, 1002], 2000);
+  // the base information first, then the records of the day
+  practice.faults.add({ kind: 'drop', funcid: 44052 });
+  practice.faults.add({ kind: 'drop', funcid: 920003 });
+  const begin = Date.now();
+  await logIn('100001');
+  await agree('100001');
+  expect(Date.now() - begin).toBeLessThan(50_000);
+});
+
+it('another server of the firm is asked for the records, and sends what changes from then on', async () => {
+  practice.faults.add({ kind: 'move' });
+  await until('the move', () => !practice.faults.list().some(({ kind }) => kind === 'move'));
+  await trade([1001], 1000);
+  await agree('100001');
+});
+
+it('the next user finds their own records, and none of the user before', async () => {
+  await main.reload();
+  await logIn('100005');
+  await agree('100005');
+  await main.reload();
+  await logIn('100004');
+  await agree('100004');
+});
+
+it('tables that took nothing for a while have no gap afterwards', async () => {
+  const log = join(terminal.userData, 'log');
+  const file = readdirSync(log, { recursive: true, encoding: 'utf8' }).find((name) =>
+    /tradeRecord_\w+\.db$/.test(name),
+  );
+  const other = new Database(join(log, file!));
+  other.exec('BEGIN IMMEDIATE');
+  await trade([1001], 15_000, 20);
+  expect(await tables()).not.toEqual(booksOf('100004'));
+  other.exec('COMMIT');
+  other.close();
+  await agree('100004');
+});
