@@ -1,0 +1,150 @@
+// What the comboboxes offer, find and pick.
+
+export interface Choice {
+  label: string | number;
+  value: string | number;
+  tags?: readonly (string | { type: string; text: string })[];
+  disabled?: boolean;
+}
+
+/** First while something is searched for: picks all that was found. */
+export const searchAll: Choice = { label: '全部搜索结果', value: Number.NEGATIVE_INFINITY };
+
+export interface ChoiceFilter<T extends Choice> {
+  /** False shows everything whatever is typed; a function decides itself. */
+  filterOption?: false | ((text: string, option: T) => boolean);
+  /** Lower-case initials of a label, when they count. */
+  initials?: (label: string) => string;
+}
+
+export function filterChoices<T extends Choice>(
+  options: readonly T[],
+  text: string,
+  { filterOption, initials }: ChoiceFilter<T> = {},
+): readonly T[] {
+  if (filterOption === false) return options;
+  if (filterOption) return options.filter((option) => filterOption(text, option));
+  if (!text) return options;
+  const number = Number(text);
+  const lower = text.toLowerCase();
+  const isFound = (part: string | number) => (typeof part === 'string' ? part.includes(text) : part === number);
+  return options.filter(
+    ({ label, value }) =>
+      isFound(label) || isFound(value) || String(label).includes(text) || initials?.(String(label)).includes(lower),
+  );
+}
+
+/** What a combobox for several shows first, before the options that match. */
+export function multipleChoices<T extends Choice>(
+  options: readonly T[],
+  text: string,
+  { all, ...filter }: ChoiceFilter<T> & { all?: Choice },
+): readonly Choice[] {
+  const found = filterChoices(options, text, filter);
+  if (!options.length) return [];
+  if (text && filter.filterOption === undefined) return found.length ? [searchAll, ...found] : [];
+  return all ? [all, ...found] : found;
+}
+
+/** The options that a selection stands for, in their order. What is offered no longer is not selected either. */
+export function selectedChoices<T extends Choice>(
+  options: readonly T[],
+  selection: readonly Choice[],
+  all?: Choice,
+): readonly T[] {
+  const values = new Set(selection.map(({ value }) => value));
+  return all && values.has(all.value) ? options : options.filter(({ value }) => values.has(value));
+}
+
+/**
+ * The selection after a pick. "All" and "all that was found" take what is missing, and when nothing is missing they take
+ * it all away. What is disabled is left as it is.
+ */
+export function pickChoice<T extends Choice>(
+  picked: Choice,
+  { options, shown, selection, all }: PickState<T>,
+): readonly T[] {
+  const selected = selectedChoices(options, selection, all);
+  const held = new Set(selected.map(({ value }) => value));
+  const isGroup = picked.value === searchAll.value || picked.value === all?.value;
+  const searched = new Set(shown.map(({ value }) => value));
+  const group = options.filter(
+    ({ value, disabled }) =>
+      !disabled && (picked.value === searchAll.value ? searched.has(value) : isGroup || value === picked.value),
+  );
+  const missing = group.filter(({ value }) => !held.has(value));
+  if (missing.length) return [...selected, ...missing];
+  const gone = new Set(group.map(({ value }) => value));
+  return selected.filter(({ value }) => !gone.has(value));
+}
+
+export interface PickState<T extends Choice> {
+  options: readonly T[];
+  /** What matches the search. */
+  shown: readonly Choice[];
+  selection: readonly Choice[];
+  all?: Choice;
+}
+
+/** What a tag says. */
+export function tagText(tag: string | { text: string }): string {
+  return typeof tag === 'string' ? tag : tag.text;
+}
+
+/** In pixels. `check` is what a box in front of the label takes, with the wider space around it. */
+const width = { character: 12, left: 8, check: 28, tag: 10, right: 8, scrollbar: 12 };
+
+/**
+ * How wide the list must be for its widest option. Of many only the one that seems widest is measured, by what it says.
+ */
+export function menuWidth(
+  options: readonly Choice[],
+  measure: (text: string) => number,
+  isMultiple = false,
+): number | undefined {
+  const widthOf = ({ label, tags = [] }: Choice, textWidth: (text: string) => number) =>
+    width.left +
+    (isMultiple ? width.check : 0) +
+    textWidth(String(label)) +
+    tags.length * width.tag +
+    textWidth(tags.map(tagText).join('')) +
+    width.right +
+    width.scrollbar;
+  let [widest, most]: [Choice | undefined, number] = [undefined, 0];
+  for (const option of options) {
+    const estimate = widthOf(option, (text) => text.length * width.character);
+    if (estimate > most) [widest, most] = [option, estimate];
+  }
+  return widest && Math.ceil(widthOf(widest, measure));
+}
+
+/** The search of the older select: digits and words as they stand, single characters in any order. */
+export function searchOptions<T extends { label: string | number; value: unknown }>(
+  options: readonly T[],
+  text: string,
+  isExact = false,
+): readonly T[] {
+  const wanted = text.trim().toLowerCase();
+  if (!wanted) return options;
+  const tokens = tokensOf(wanted);
+  const isFound = ({ label, value }: T) => {
+    const name = String(label).toLowerCase();
+    if (isExact) return String(label) === text;
+    if (wanted.length === 1) return name.includes(wanted) || String(value).includes(wanted);
+    return hasAll(name, tokens) || (/^\d+$/.test(wanted) && String(value).includes(wanted));
+  };
+  return options.filter(isFound).sort((a, b) => Number(a.value) - Number(b.value) || 0);
+}
+
+function tokensOf(text: string): string[] {
+  return text.match(/\d+|[a-z]+|\S/g) ?? [];
+}
+
+function hasAll(name: string, tokens: readonly string[]): boolean {
+  const left = tokensOf(name);
+  return tokens.every((token) => {
+    if (/^(\d+|[a-z]{2,})$/.test(token)) return name.includes(token);
+    const at = left.indexOf(token);
+    return at >= 0 && left.splice(at, 1).length > 0;
+  });
+}
