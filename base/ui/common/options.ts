@@ -9,11 +9,9 @@ export interface Findable {
 export function findOptions<T extends Findable>(options: readonly T[], query: string): readonly T[] {
   const text = query.trim().toLowerCase();
   if (!text) return options;
-  const ranks = options.map((option) => ({ option, rank: rankOf(option, text) }));
-  return ranks
-    .filter(({ rank }) => rank < notFound)
-    .sort((one, other) => one.rank - other.rank)
-    .map(({ option }) => option);
+  const ranks: T[][] = [[], [], []];
+  for (const option of options) ranks[rankOf(option, text)]?.push(option);
+  return ranks.flat();
 }
 
 /** The one that is meant by what somebody typed and left: it is named exactly, or nothing else is found. */
@@ -26,9 +24,10 @@ export function meantOption<T extends Findable>(options: readonly T[], query: st
 
 const notFound = 3;
 
-function rankOf({ label, keys = '' }: Findable, text: string): number {
-  const names = [label, ...keys.split(/\s+/)].map((name) => name.toLowerCase());
-  if (names.includes(text)) return 0;
-  if (names.some((name) => name.startsWith(text))) return 1;
-  return names.some((name) => name.includes(text)) ? 2 : notFound;
+function rankOf({ label, keys = '' }: Findable, text: string): 0 | 1 | 2 | typeof notFound {
+  const [name, others] = [label.toLowerCase(), keys.toLowerCase()];
+  // most of a long list is done with here
+  if (!name.includes(text) && !others.includes(text)) return notFound;
+  if (name === text || ` ${others} `.includes(` ${text} `)) return 0;
+  return name.startsWith(text) || ` ${others}`.includes(` ${text}`) ? 1 : 2;
 }

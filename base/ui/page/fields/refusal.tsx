@@ -19,7 +19,7 @@ export function useRefusal(anchor: Element | null): {
     refuse: (reason) => setSaid({ reason }),
     forget: () => setSaid(undefined),
     refusal: said && (
-      <Floating anchor={anchor} role="alert" className="tm-refusal">
+      <Floating anchor={anchor} role="alert" className="tm-tip fault">
         {said.reason}
       </Floating>
     ),

@@ -1,8 +1,9 @@
 import type { ComponentType } from 'react';
 import { NumberField, PriceField, QuantityField } from '../fields/number-field';
+import { StockField } from '../fields/stock-field';
 import { TextAreaField } from '../fields/text-area';
 import { Checkbox, RadioGroup, type RadioGroupProps } from '../kit/checks';
-import { Select, type SelectProps } from '../kit/select';
+import { Select } from '../kit/select';
 import { TextField, type TextFieldProps } from '../kit/text-field';
 
 /** What a form tells each of its controls. The field's own `props` come on top. */
@@ -28,7 +29,8 @@ export const formControls = {
   number: NumberField,
   price: PriceField,
   quantity: QuantityField,
-  select: SelectControl,
+  select: Select<string>,
+  stock: StockField,
   radio: ({ 'aria-label': label, ...props }: ControlProps<string> & RadioGroupProps<string>) => (
     <RadioGroup {...props} label={label} />
   ),
@@ -43,9 +45,3 @@ export const formControls = {
     </Checkbox>
   ),
 } satisfies FormControls;
-
-function SelectControl({ readOnly, ...props }: ControlProps<string> & SelectProps<string>) {
-  const { options, onChange: _, empty: __, ...field } = props;
-  if (!readOnly) return <Select {...props} />;
-  return <TextField {...field} readOnly value={options.find(({ value }) => value === props.value)?.label ?? ''} />;
-}

@@ -69,7 +69,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
         const key = 'fields' in line ? line.fields.join() : `content ${at}`;
         return <Line key={key} form={anyForm} line={line as LineProps['line']} {...{ controls, oneMessage }} />;
       })}
-      {children}
+      {children && <div className="actions">{children}</div>}
       <p className="tm-form-message" role="alert">
         {oneMessage ? form.errorMsg : form.message}
       </p>

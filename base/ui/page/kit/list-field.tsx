@@ -1,8 +1,9 @@
-import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef, useState } from 'react';
 import type { Findable } from '../../common/options';
 import { classes } from './classes';
 import { Floating } from './floating';
 import { Icon } from './icons';
+import { OptionRows } from './option-rows';
 import { TextField, type TextFieldProps } from './text-field';
 
 export interface Option<T = string> extends Findable {
@@ -13,18 +14,24 @@ export interface Option<T = string> extends Findable {
   disabled?: boolean;
 }
 
-export type FieldProps = Omit<TextFieldProps, 'value' | 'onChange' | 'onSelect' | 'suffix'>;
+export type FieldProps = Omit<TextFieldProps, 'value' | 'onChange' | 'onSelect'>;
 
 export interface ListFieldProps<T> extends FieldProps {
   text: string;
   options: readonly Option<T>[];
   chosen: Option<T> | undefined;
+  /** Several may be chosen: the list stays open, and each pick is a change of that one. */
+  several?: { isChosen(option: Option<T>): boolean };
   /** Instead of the list. Without it an empty list isn't shown, and the text need not be one of the options. */
   empty?: string;
   /** Enter takes the first one when no other is marked. */
   takesFirst?: boolean;
   /** What the user has to know of what was typed. */
   fault?: string | undefined;
+  /** In pixels, when the options need more than the field has. */
+  listWidth?: number;
+  listClass?: string;
+  onOpenChange?(isOpen: boolean): void;
   onText(text: string): void;
   onPick(option: Option<T>): void;
   /** Escape was pressed: what was typed isn't meant. */
@@ -36,23 +43,24 @@ export interface ListFieldProps<T> extends FieldProps {
 /** A field with a list below it, the common part of what chooses and what suggests. */
 export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   const { text, options, chosen, empty, takesFirst, fault, onText, onPick, onCancel, onLeave, ...field } = props;
-  const { className, disabled, invalid, onKeyDown, onBlur, onFocus, ...input } = field;
+  const { several, listWidth, listClass, onOpenChange, ...others } = field;
+  const { className, disabled, readOnly, invalid, suffix, onKeyDown, onBlur, onFocus, ...input } = others;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const [isOpen, setIsOpen] = useState(false);
   const [marked, setMarked] = useState<T>();
   // what merely lies under the mouse isn't taken by leaving the field
   const isPointed = useRef(false);
   const id = useId();
-  const isShown = isOpen && !disabled && (options.length > 0 || Boolean(empty));
+  const isFixed = disabled || readOnly;
+  const isShown = isOpen && !isFixed && (options.length > 0 || Boolean(empty));
   const isMarked = (option: Option<T>) =>
     marked === undefined && takesFirst ? !option.disabled : option.value === marked;
   const markedIndex = options.findIndex(isMarked);
 
-  useLayoutEffect(() => {
-    if (!isShown || markedIndex < 0 || isPointed.current) return;
-    document.getElementById(`${id}-${markedIndex}`)?.scrollIntoView({ block: 'nearest' });
-  }, [isShown, markedIndex, id]);
-
+  const setOpen = (open: boolean) => {
+    if (open !== isOpen) onOpenChange?.(open);
+    setIsOpen(open);
+  };
   const mark = (value: T | undefined, byMouse = false) => {
     isPointed.current = byMouse;
     setMarked(value);
@@ -64,19 +72,21 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   const pick = (option: Option<T> | undefined) => {
     if (!option || option.disabled) return;
     onPick(option);
-    setOpen(false);
+    if (!several) setOpen(false);
   };
   const move = (step: number) => {
     const usable = options.filter((option) => !option.disabled);
     const from = usable.findIndex(isMarked);
-    const next = from < 0 ? (step > 0 ? 0 : -1) : (from + step) % usable.length;
-    mark(usable.at(next)?.value);
+    const last = usable.length - 1;
+    const isPage = Math.abs(step) > 1;
+    const next = from < 0 ? (step > 0 ? 0 : -1) : isPage ? Math.max(0, Math.min(from + step, last)) : from + step;
+    mark(usable.at(next > last ? 0 : next)?.value);
   };
 
   function press(event: KeyboardEvent<HTMLInputElement>): void {
     onKeyDown?.(event);
     if (event.nativeEvent.isComposing || event.defaultPrevented) return;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const step = isFixed ? 0 : { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 }[event.key];
     if (step) {
       if (isShown) move(step);
       else open();
@@ -87,7 +97,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
       onCancel();
     } else {
       // Tab takes it too, and goes on
-      const isTaken = isShown && event.key === 'Tab' && empty && !isPointed.current;
+      const isTaken = isShown && event.key === 'Tab' && empty && !several && !isPointed.current;
       if (isTaken && options[markedIndex] !== chosen) pick(options[markedIndex]);
       return;
     }
@@ -96,8 +106,20 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
     event.stopPropagation();
   }
 
+  const isBeside = ({ target }: MouseEvent) =>
+    !isFixed && (target as Element).closest('.suffix') && !(target as Element).closest('button');
+  const keepFocus = (event: MouseEvent) => isBeside(event) && event.preventDefault();
+  /** The arrow does what a click on the text does, also where no caption leads the click there. */
+  const pressArrow = (event: MouseEvent) => {
+    if (!isBeside(event) || event.defaultPrevented) return;
+    event.preventDefault();
+    anchor?.querySelector('input')?.focus();
+    if (isShown) setOpen(false);
+    else open();
+  };
+
   return (
-    <span ref={setAnchor} className={classes('tm-select', className)}>
+    <span ref={setAnchor} className={classes('tm-select', className)} onMouseDown={keepFocus} onClick={pressArrow}>
       <TextField
         {...input}
         role="combobox"
@@ -105,7 +127,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
         aria-controls={isShown ? id : undefined}
         aria-activedescendant={isShown && markedIndex >= 0 ? `${id}-${markedIndex}` : undefined}
         aria-autocomplete="list"
-        disabled={disabled}
+        {...{ disabled, readOnly }}
         invalid={invalid || Boolean(fault)}
         value={text}
         onChange={(event) => {
@@ -127,35 +149,40 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
           onBlur?.(event);
         }}
         onKeyDown={press}
-        suffix={<Icon name="down" />}
+        suffix={suffix ?? (!readOnly && <Icon name="down" />)}
       />
       {isShown && (
         <Floating
           anchor={anchor}
           fill
-          id={id}
-          role="listbox"
-          className="tm-list"
+          className={classes('tm-list', listClass)}
+          style={{ width: listWidth }}
           onMouseDown={(event) => event.preventDefault()}
           // or a caption around the field would open it again
           onClick={(event) => event.preventDefault()}
         >
-          {options.map((option, index) => (
-            <div
-              key={option.value}
-              id={`${id}-${index}`}
-              role="option"
-              aria-selected={option.value === chosen?.value}
-              aria-disabled={option.disabled}
-              className={classes(index === markedIndex && 'marked')}
-              onPointerMove={() => index !== markedIndex && mark(option.value, true)}
-              onClick={() => pick(option)}
+          {options.length > 0 ? (
+            <OptionRows
+              id={id}
+              options={options}
+              isChosen={several?.isChosen ?? ((option) => option.value === chosen?.value)}
+              marked={markedIndex}
+              follow={!isPointed.current}
+              onPoint={(index) => mark(options[index]?.value, true)}
+              onPick={pick}
+              several={Boolean(several)}
             >
-              <span className="label">{option.label}</span>
-              {option.detail !== undefined && <span className="detail">{option.detail}</span>}
-            </div>
-          ))}
-          {options.length === 0 && <div className="none">{empty}</div>}
+              {(option) => (
+                <>
+                  {several && <i className="box" />}
+                  <span className="label">{option.label}</span>
+                  {option.detail !== undefined && <span className="detail">{option.detail}</span>}
+                </>
+              )}
+            </OptionRows>
+          ) : (
+            <div className="none">{empty}</div>
+          )}
         </Floating>
       )}
       {fault && !isShown && (

@@ -1,14 +1,16 @@
 // An order form as later ones are to be written: what it holds and what follows from what is a description, and so are
 // its lines. `base/ui/page/form/README.md` tells of the parts.
 import { observer } from 'mobx-react-lite';
-import { toFixed } from '../../../../base/core/common/decimal';
 import { formatMoneyDefault } from '../../../../base/core/common/format';
-import { Form, type FormSpec } from '../../../../base/ui/common/form/form';
+import type { Form, FormSpec } from '../../../../base/ui/common/form/form';
+import type { Security } from '../../../../base/ui/page/fields';
 import { type FormLine, FormView, SubmitButton } from '../../../../base/ui/page/form';
+
+import { searchStocks } from './securities';
 
 export interface Order {
   opType: 'Buy' | 'Sale';
-  stock: string;
+  stock: Security | '' | undefined;
   priceMode: string;
   priceType: string;
   price: string;
@@ -34,7 +36,7 @@ export const orderSpec: FormSpec<Order> = {
         ],
       },
     },
-    { name: 'stock', label: '证券代码', required: '请选择证券' },
+    { name: 'stock', label: '证券代码', kind: 'stock', required: '请选择证券', props: { search: searchStocks } },
     {
       name: 'priceMode',
       label: '价格类型',
@@ -105,8 +107,10 @@ const rows: FormLine<Order>[] = [
   },
   {
     fields: ['num'],
-    note: (form) =>
-      `约 ${formatMoneyDefault(toFixed(Number(form.$('price').value) * Number(form.$('num').value), 2))} 元`,
+    note: (form) => {
+      const amount = Number(form.$('price').value) * Number(form.$('num').value);
+      return amount > 0 && `约 ${formatMoneyDefault(amount)} 元`;
+    },
   },
   'remark',
 ];
@@ -121,5 +125,3 @@ export const OrderForm = observer(function OrderForm({ form }: { form: Form<Orde
     </FormView>
   );
 });
-
-export const orderForm = (onSubmit: FormSpec<Order>['onSubmit']) => new Form<Order>({ ...orderSpec, onSubmit });

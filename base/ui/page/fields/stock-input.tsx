@@ -1,0 +1,120 @@
+import { type CSSProperties, useEffect, useMemo, useState } from 'react';
+import { Finder } from '../../../backend/common/base-info/finder';
+import { systemClock } from '../../../core/common/clock';
+import type { FuturesContractInfo } from '../../../core/common/trade/futures';
+import { marketType } from '../../../core/common/vocabulary/codes';
+import { CacheStore } from '../../../renderer/page/market';
+import { type Security, StockField, type StockFieldProps } from './stock-field';
+import type { Search } from './use-search';
+
+/** Nothing chosen, as callers keep it. */
+const none: Security = { stkcode: '', market: '', name: '' };
+const listed = 50;
+
+type FieldProps = Omit<StockFieldProps, 'value' | 'defaultValue' | 'onChange' | 'search' | 'hideName' | 'style'>;
+
+export interface InputComponentProps extends FieldProps {
+  /** With it the caller says what is chosen, and an empty one clears the field. */
+  value?: Security | '' | null;
+  /** A security or a code to begin with. Made empty later, it clears the field. */
+  defaultValue?: Partial<Security> | string | null;
+  /** The matches, the best one first. */
+  getStockSet: Search<Security>;
+  /** Gets a security without a code while nothing is chosen. */
+  onInputStock?(stock: Security): void;
+  /** The same, when the field is left. */
+  persistOnBlur?(stock: Security): void;
+  hiddenStockName?: boolean;
+  width?: number | string;
+  style?: CSSProperties;
+}
+
+/** A security's code, with whatever list the caller looks it up in. */
+export function InputComponent(props: InputComponentProps) {
+  const { value, defaultValue, getStockSet, onInputStock, persistOnBlur, hiddenStockName, ...others } = props;
+  const { width, style, placeholder = '证券查找', onBlur, ...field } = others;
+  const [own, setOwn] = useState<Security | '' | undefined>('');
+  const isEmpty = !defaultValue || (typeof defaultValue === 'object' && !defaultValue.stkcode);
+  const given = value || undefined;
+  // while another one is typed, none is chosen, whoever keeps the value
+  const shown = value === undefined ? own : given?.stkcode ? given : own && '';
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what it begins with, and that it was taken away
+  useEffect(() => {
+    if (isEmpty) return setOwn('');
+    if (typeof defaultValue === 'object') return setOwn({ ...none, ...defaultValue });
+    let isLate = false;
+    void Promise.resolve(getStockSet(defaultValue as string)).then(([first]) => !isLate && first && setOwn(first));
+    return () => {
+      isLate = true;
+    };
+  }, [isEmpty]);
+
+  return (
+    <span className="tm-combobox" style={{ width, ...style }}>
+      <StockField
+        {...field}
+        placeholder={placeholder}
+        value={shown}
+        search={getStockSet}
+        hideName={hiddenStockName}
+        onChange={(stock) => {
+          setOwn(stock);
+          onInputStock?.(stock || none);
+        }}
+        onBlur={(event) => {
+          persistOnBlur?.(shown || none);
+          onBlur?.(event);
+        }}
+      />
+    </span>
+  );
+}
+
+export interface StockInputProps extends Omit<InputComponentProps, 'getStockSet'> {
+  /** Securities unless given; "otc" funds over the counter, "ft" futures, "all" everything. */
+  stockSetType?: 'otc' | 'ft' | 'all';
+  /** Only these kinds. */
+  stockType?: readonly string[];
+  /** Only these entries, instead of all that the firm knows. */
+  optionArr?: readonly Security[];
+  optionsFilter?(stock: Security): boolean;
+}
+
+/** A security of those that the firm knows. */
+export function StockInput({ stockSetType, stockType, optionArr, optionsFilter, ...field }: StockInputProps) {
+  const getStockSet = useMemo(
+    () => searchOf({ stockSetType, stockType, optionArr, optionsFilter }),
+    [stockSetType, stockType, optionArr, optionsFilter],
+  );
+  return <InputComponent {...field} getStockSet={getStockSet} />;
+}
+
+let futures: Finder<FuturesContractInfo> | undefined;
+
+function searchOf(wishes: Pick<StockInputProps, 'stockSetType' | 'stockType' | 'optionArr' | 'optionsFilter'>) {
+  const { stockSetType, stockType, optionArr, optionsFilter = () => true } = wishes;
+  const isWanted = (stock: Security & { stktype: string }) =>
+    (stockType?.includes(stock.stktype) ?? true) && optionsFilter(stock);
+  return (text: string): readonly Security[] => {
+    if (optionArr) {
+      const wanted = text.toUpperCase();
+      const isFound = ({ stkcode, name }: Security) =>
+        [stkcode, name].some((part) => part.toUpperCase().includes(wanted));
+      return optionArr.filter((stock) => isFound(stock) && optionsFilter(stock));
+    }
+    const found: Security[] = [];
+    if (stockSetType !== 'ft') {
+      const isInSet = (market: string) =>
+        stockSetType === 'all' || (market === marketType.CW) === (stockSetType === 'otc');
+      const filter = (stock: Security & { stktype: string }) => isInSet(stock.market) && isWanted(stock);
+      found.push(...CacheStore.searchStocks(text, { limit: listed, filter }));
+    }
+    if (stockSetType === 'ft' || stockSetType === 'all') {
+      futures ??= new Finder(CacheStore.futuresInfo, systemClock);
+      const contracts = futures.find(text, { limit: listed, filter: isWanted });
+      found.push(...contracts.map((data) => ({ stkcode: data.stkcode, market: data.market, name: data.name, data })));
+    }
+    return found;
+  };
+}

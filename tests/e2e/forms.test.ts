@@ -1,0 +1,162 @@
+// Forms and their fields (kit/page), by the keyboard alone.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import type { Form } from '../../base/ui/common/form/form';
+import { findChromium } from '../../shell/node/chromium';
+import { buildShow } from './kit/show.mjs';
+
+/** What the sections hand out. */
+declare const forms: { order: Form; grown: Form; sent: Record<string, unknown>[] };
+declare const late: { answer(text: string): void };
+
+let folder: string;
+let address: string;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'forms-'));
+  address = await buildShow(folder);
+  browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+  const context = await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] });
+  page = await context.newPage();
+});
+afterAll(async () => {
+  await browser?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const show = async (section: string) => {
+  await page.goto(`${address}?section=${section}`);
+  await page.locator('.show-section').waitFor();
+};
+const field = (name: string) => page.getByLabel(name, { exact: true });
+const focused = () => page.evaluate(() => (document.activeElement as HTMLInputElement).name);
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+/** Ctrl+V of what another program has copied. */
+const paste = async (text: string) => {
+  await page.evaluate((copied) => {
+    const before = document.activeElement as HTMLInputElement;
+    const source = document.body.appendChild(document.createElement('textarea'));
+    source.value = copied;
+    source.select();
+    document.execCommand('copy');
+    source.remove();
+    before.focus();
+    before.select();
+  }, text);
+  await press('Control+v');
+};
+
+describe('fields', () => {
+  beforeEach(() => show('fields'));
+
+  it('a number keeps its separators and the caret, and steps by the arrows', async () => {
+    const price = field('价格0');
+    await price.focus();
+    await press('Control+a');
+    await page.keyboard.type('12345x.678');
+    expect(await price.inputValue()).toBe('12,345.67');
+    await press('Home', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace');
+    expect(await price.inputValue()).toBe('1,345.67');
+    await page.keyboard.type('9');
+    expect(await price.inputValue()).toBe('19,345.67');
+    await press('ArrowUp');
+    expect(await price.inputValue()).toBe('19,345.68');
+    await field('数量0').focus();
+    await press('ArrowUp', 'ArrowDown', 'ArrowDown');
+    expect(await field('数量0').inputValue()).toBe('1,100');
+  });
+
+  it('a pasted number is taken whole, or refused aloud', async () => {
+    const [price, num] = [field('价格0'), field('数量0')];
+    await price.focus();
+    await paste('1,000.50');
+    expect(await price.inputValue()).toBe('1,000.50');
+    await num.focus();
+    await paste('100.00');
+    expect(await num.inputValue()).toBe('100');
+    await paste('100.50');
+    expect(await num.inputValue()).toBe('100');
+    expect(await page.getByRole('alert').textContent()).toContain('不是整数');
+  });
+
+  it('of a hundred thousand options only those in sight are drawn, and the keys reach them all', async () => {
+    const account = field('账户0');
+    await account.click();
+    await press('ArrowUp', 'ArrowUp');
+    const last = page.getByRole('option', { name: '66099999' });
+    await last.waitFor();
+    expect(await page.getByRole('option').count()).toBeLessThan(20);
+    await press('Enter');
+    expect(await account.inputValue()).toContain('66099999');
+
+    await field('多个账户0').click();
+    await page.keyboard.type('6600000');
+    await press('Enter', 'Escape', 'Tab');
+    expect(await field('多个账户0').inputValue()).toBe('已选 9 项');
+  });
+
+  it('the latest search wins, and Enter takes what is still on its way', async () => {
+    const stock = field('远程证券');
+    await stock.focus();
+    await page.keyboard.type('6005');
+    await page.keyboard.type('1');
+    await press('Enter');
+    await page.evaluate(() => {
+      late.answer('60051');
+      late.answer('6005');
+    });
+    await expect.poll(() => stock.inputValue()).toBe('600514');
+  });
+});
+
+describe('forms', () => {
+  beforeEach(() => show('forms'));
+  const sent = () => page.evaluate(() => forms.sent.map(({ num, price }) => `${num}@${price}`));
+
+  it('an order is written and sent by the keyboard, once', async () => {
+    await field('证券代码').focus();
+    await page.keyboard.type('rljy');
+    await press('Enter', 'Tab', 'Tab', 'Tab');
+    await page.keyboard.type('1700');
+    await press('Tab');
+    await page.keyboard.type('1200');
+    await press('Enter');
+    expect([await sent(), await focused()]).toEqual([[], 'price']);
+    expect(await page.getByText('价格高于涨停价').count()).toBe(1);
+    await page.keyboard.type('1482.6');
+    for (let times = 0; times < 5; times++) await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+    expect(await sent()).toEqual(['1200@1482.6']);
+  });
+
+  it('while another security is typed, the old one can not be ordered', async () => {
+    await field('证券代码').focus();
+    await page.keyboard.type('600519');
+    const stock = () => page.evaluate(() => (forms.order.$('stock').value as { name?: string } | undefined)?.name);
+    expect(await stock()).toBe('瑞兰酒业');
+    await press('Backspace');
+    expect(await stock()).toBeUndefined();
+    await press('Escape');
+    expect(await stock()).toBe('瑞兰酒业');
+  });
+
+  it('fields that arrive at run time are filled in and checked like the others', async () => {
+    await page.getByRole('button', { name: '添加字段' }).click();
+    await field('管理机构').fill('7');
+    await press('Enter');
+    expect(await focused()).toBe('field0');
+    await page.keyboard.type('x');
+    await press('Enter');
+    await expect.poll(focused).toBe('orgid');
+    expect(await page.getByText('编号已被使用').count()).toBe(1);
+    await page.getByRole('button', { name: '删除字段' }).click();
+    expect(await page.evaluate(() => Object.keys(forms.grown.values))).toEqual(['orgid', 'amount', 'code']);
+  });
+});

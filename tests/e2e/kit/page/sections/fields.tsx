@@ -1,0 +1,122 @@
+import { useState } from 'react';
+import {
+  MultipleCombobox,
+  NumberField,
+  PriceField,
+  QuantityField,
+  type Security,
+  SingleCombobox,
+  StockField,
+  TextAreaField,
+} from '../../../../../base/ui/page/fields';
+import '../../../../../base/ui/page/fields/fields.css';
+import { Row } from '../row';
+import { searchStocks } from '../securities';
+
+export const title = '输入';
+
+const accounts = Array.from({ length: 100_000 }, (_, at) => ({
+  value: 66_000_000 + at,
+  label: `${66_000_000 + at} 云舟量化${at}号`,
+  tags:
+    at % 3
+      ? [{ type: 'success', text: '普通' }]
+      : [
+          { type: 'success', text: '信用' },
+          { type: 'error', text: '冻结' },
+        ],
+  disabled: at === 2,
+}));
+const all = { value: '-1', label: '全部账户' };
+const states = [{}, { invalid: true }, { readOnly: true }, { disabled: true }];
+
+/** Answers when the test says so. */
+const waiting = new Map<string, (stocks: readonly Security[]) => void>();
+const searchLate = (text: string) => new Promise<readonly Security[]>((resolve) => waiting.set(text, resolve));
+Object.assign(window, { late: { answer: (text: string) => waiting.get(text)?.(searchStocks(text)) } });
+
+export default function Fields() {
+  const [far, setFar] = useState<Security | '' | undefined>('');
+  const [price, setPrice] = useState('1482.60');
+  const [num, setNum] = useState('1200');
+  const [stock, setStock] = useState<Security | '' | undefined>('');
+  const [account, setAccount] = useState<number>(66_000_001);
+  const [several, setSeveral] = useState<typeof accounts>([]);
+  const [text, setText] = useState('大单请分批，注意收盘前');
+  return (
+    <>
+      <Row what="价格">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 160 }}>
+            <PriceField aria-label={`价格${at}`} value={price} onChange={setPrice} {...state} />
+          </span>
+        ))}
+      </Row>
+      <Row what="数量">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 160 }}>
+            <QuantityField aria-label={`数量${at}`} value={num} onChange={setNum} {...state} />
+          </span>
+        ))}
+        <span style={{ width: 160 }}>
+          <NumberField placeholder="增减" minus decimals={4} value="" onChange={() => {}} />
+        </span>
+      </Row>
+      <Row what="证券">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 200 }}>
+            <StockField aria-label={`证券${at}`} value={stock} onChange={setStock} search={searchStocks} {...state} />
+          </span>
+        ))}
+        <span style={{ width: 200 }}>
+          <StockField aria-label="远程证券" value={far} onChange={setFar} search={searchLate} />
+        </span>
+      </Row>
+      <Row what="账户">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 200 }}>
+            <SingleCombobox
+              aria-label={`账户${at}`}
+              options={accounts}
+              value={account}
+              onSelect={setAccount}
+              virtual
+              {...state}
+            />
+          </span>
+        ))}
+      </Row>
+      <Row what="多个账户">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 200 }}>
+            <MultipleCombobox
+              aria-label={`多个账户${at}`}
+              placeholder="8位资金账户/产品名称"
+              options={accounts}
+              value={several}
+              onSelect={(chosen) => setSeveral([...chosen])}
+              {...{ all, ...state }}
+              clearable
+              virtual
+            />
+          </span>
+        ))}
+      </Row>
+      <Row what="长文本">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 200 }}>
+            <TextAreaField
+              aria-label={`长文本${at}`}
+              value={text}
+              onChange={setText}
+              rows={2}
+              maxLength={100}
+              showCount
+              {...state}
+            />
+          </span>
+        ))}
+      </Row>
+    </>
+  );
+}
