@@ -3,13 +3,22 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import type { GridEdit } from '../../base/ui/common/grid/edit';
 import type { GridData } from '../../base/ui/common/grid/row-store';
 import type { TreeGrid } from '../../base/ui/page/grid/tree-grid';
 import { findChromium } from '../../shell/node/chromium';
 
 /** What the page of the test hands out. */
 declare const orders: { data: GridData; grid: { current: TreeGrid | null }; typed: string[]; opened: unknown[] };
+
+declare const parts: {
+  data: GridData;
+  grid: { current: TreeGrid | null };
+  edit: GridEdit;
+  pressed: string[];
+  drawn(): number;
+};
 
 let folder: string;
 let browser: Browser;
@@ -41,8 +50,9 @@ beforeEach(async () => {
 /** The rows in sight from top to bottom, and how far the first stands above the edge. */
 const inSight = () =>
   page.evaluate(() => {
-    const edge = document.querySelector('.TbodyWrap')!.getBoundingClientRect();
-    const rows = [...document.querySelectorAll('.GridRow')].map((row) => ({
+    const grid = document.querySelector('[data-name=orders]')!;
+    const edge = grid.querySelector('.TbodyWrap')!.getBoundingClientRect();
+    const rows = [...grid.querySelectorAll('.GridRow')].map((row) => ({
       top: row.getBoundingClientRect().top - edge.top,
       no: row.querySelector('.no')!.textContent,
     }));
@@ -50,7 +60,7 @@ const inSight = () =>
     return { first: rows[0]!.no, above: -rows[0]!.top, count: rows.length };
   });
 const focus = () => page.evaluate(() => orders.grid.current!.map.selected.focus);
-const columns = () => page.locator('th[data-title]').allTextContents();
+const columns = () => page.locator('[data-name=orders] th[data-title]').allTextContents();
 
 it('scrolled by 100 px it begins 19 px into row 3 and draws only what is in sight', async () => {
   await page.mouse.move(300, 100);
@@ -94,4 +104,66 @@ it('keys move the focus, tick and open rows; headers sort, move and keep the wid
     await page.mouse.up();
     await expect.poll(async () => (await header.boundingBox())!.width).toBeCloseTo(box.width - 50, -1);
   }
+});
+
+describe('groups with buttons and fields in their rows', () => {
+  const panel = () => page.locator('[data-name=parts]');
+  const hasKeys = () => page.evaluate(() => document.activeElement?.matches('[data-name=parts] .TbodyWrap'));
+  const selected = () => page.evaluate(() => parts.grid.current!.map.selected.focus);
+
+  it('rests when nothing happens, and a row that fails says so', async () => {
+    await expect(panel().locator('.row-fault').allTextContents()).resolves.toHaveLength(1);
+    const drawn = await page.evaluate(() => parts.drawn());
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(await page.evaluate(() => parts.drawn())).toBe(drawn);
+    expect(await panel().locator('.isGroup .amount').allTextContents()).toEqual(['1.80', '2.20', '2.60']);
+  });
+
+  it('sorts, ticks and opens everything by keyboard, and Tab goes down the screen', async () => {
+    await panel().locator('.TbodyWrap').focus();
+    await page.keyboard.press('Shift+Tab');
+    await page.keyboard.press('Enter');
+    expect(await page.evaluate(() => parts.grid.current!.item.selected.length)).toBe(12);
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => panel().locator('.GridRow').count()).toBe(3);
+    await page.keyboard.press(' ');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await expect
+      .poll(() => page.evaluate(() => parts.grid.current!.store.index.index.slice(0, 3)))
+      .toEqual(['p2', 'i11', 'i8']);
+    await page.keyboard.press('Tab');
+    expect(await hasKeys()).toBe(true);
+    for (const _ of [1, 2, 3]) {
+      await page.keyboard.press('Tab');
+      await page.keyboard.press('Enter');
+    }
+    expect(await page.evaluate(() => parts.pressed)).toEqual(['i11', 'i8', 'i5']);
+    await page.keyboard.press('ArrowDown');
+    expect([await hasKeys(), await selected()]).toEqual([true, 'i2']);
+  });
+
+  it('has the keys again after a button and an edit, which Enter keeps and Escape drops', async () => {
+    await panel().getByText('撤单').nth(1).click();
+    expect(await hasKeys()).toBe(true);
+    for (const [key, note] of [
+      ['Enter', '急'],
+      ['Escape', '无'],
+    ]) {
+      await page.evaluate(() => parts.edit.set('i3'));
+      await panel().locator('input:focus').waitFor();
+      await page.keyboard.type('急');
+      await page.keyboard.press(key!);
+      await expect.poll(hasKeys).toBe(true);
+      await expect.poll(() => panel().locator('.GridRow .note').nth(2).textContent()).toBe(note);
+    }
+  });
+
+  it('hears keys only where it is seen', async () => {
+    await page.keyboard.press('F5');
+    expect(await page.evaluate(() => parts.pressed)).toEqual(['F5 seen']);
+  });
 });

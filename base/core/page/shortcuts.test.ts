@@ -77,6 +77,22 @@ test('a binding that declines a key leaves it to the layers below, the window’
   ]);
 });
 
+test('panels may have the same key: the one that is seen hears it, of several the one that it was pressed in', () => {
+  const target = { matches: () => false } as unknown as EventTarget;
+  const panels = [0, 1, 2].map(() => ({ isSeen: true, isPressed: false }));
+  for (const [at, panel] of panels.entries()) {
+    const element = { checkVisibility: () => panel.isSeen, contains: () => panel.isPressed };
+    bind('f5', BASE_LAYER, `panel ${at}`, { panel: () => element });
+    expect(bind('f5', BASE_LAYER, 'again', { panel: () => element })).toBeUndefined();
+  }
+  panels[0]!.isSeen = false;
+  expect(press('F5')).toEqual(['panel 1', true]);
+  panels[2]!.isPressed = true;
+  expect(press('F5', { target })).toEqual(['panel 2', true]);
+  for (const panel of panels) panel.isSeen = false;
+  expect(press('F5')).toEqual([false]);
+});
+
 test('names of keys are read in any form', () => {
   bind('Shift+Ctrl+Delete', BASE_LAYER, 'clear');
   bind('ctrl+a', BASE_LAYER, 'all');

@@ -19,6 +19,11 @@ export interface ShortcutOptions {
   disBubble?: boolean;
   /** Only this physical key: "NumpadEnter" and "Enter" are both "enter". */
   code?: string;
+  /**
+   * The panel that the key belongs to: it counts only while that is seen, so that several panels of a page may have the
+   * same keys. Of several that are seen the one in which the key was pressed hears it, else the first.
+   */
+  panel?(): SeenElement | null | undefined;
   /** Asked at each press; false leaves the key to the others. Unasked, a binding gets no key that edits a text field. */
   accepts?(press: KeyPress): boolean;
 }
@@ -32,6 +37,8 @@ export type KeyPress = Pick<
   /** It comes because the key is held down. */
   readonly repeat?: boolean;
 };
+
+export type SeenElement = Pick<Element, 'checkVisibility' | 'contains'>;
 
 export type KeyHandler = (press: KeyPress) => void;
 
@@ -49,8 +56,10 @@ interface Layer {
   readonly id: LayerId;
   /** The layer that a region is part of. */
   readonly parent?: LayerId;
-  readonly keys: Map<string, ShortcutOptions & { handler: KeyHandler }>;
+  /** Several of a key only where each belongs to a panel. */
+  readonly keys: Map<string, Binding[]>;
 }
+type Binding = ShortcutOptions & { handler: KeyHandler };
 
 export const BASE_LAYER: LayerId = 0;
 /** Below all others: keys of the window itself, in whatever layer they are pressed. */
@@ -113,13 +122,17 @@ export class Shortcuts {
     if (!key) return refuse('快捷键key必传');
     if (!layer) return refuse('快捷键layerId必传');
     if (!supported.test(key)) return refuse('此快捷键不在白名单内: ', key);
-    if (layer.keys.has(key)) return refuse('对应key和layer的快捷键重复绑定过: ', key, layer.id);
+    const others = layer.keys.get(key) ?? [];
+    const isTaken = others.some(({ panel }) => !panel || !options.panel || panel() === options.panel());
+    if (isTaken) return refuse('对应key和layer的快捷键重复绑定过: ', key, layer.id);
 
     const entry = { ...options, handler };
-    layer.keys.set(key, entry);
+    layer.keys.set(key, [...others, entry]);
     this.listen();
     const release = toDisposable(() => {
-      if (layer.keys.get(key) === entry) layer.keys.delete(key);
+      const left = layer.keys.get(key)?.filter((other) => other !== entry);
+      if (left?.length) layer.keys.set(key, left);
+      else layer.keys.delete(key);
     });
     return { key, layer: layer.id, dispose: () => release.dispose() };
   }
@@ -146,7 +159,7 @@ export class Shortcuts {
     const name = nameOf(press);
     const isTyped = editing.test(name) && isTextField(press.target);
     for (const layer of this.heard()) {
-      const binding = layer.keys.get(name);
+      const binding = bindingSeen(layer.keys.get(name), press);
       if (!binding || (binding.code && binding.code !== press.code)) continue;
       if (binding.accepts ? !binding.accepts(press) : isTyped) continue;
       // or F5 would load the page again
@@ -161,6 +174,11 @@ export class Shortcuts {
     const region = this.currentRegion;
     return this.layers.toReversed().flatMap((layer) => (region?.parent === layer.id ? [region, layer] : [layer]));
   }
+}
+
+function bindingSeen(bindings: readonly Binding[] = [], { target }: KeyPress): Binding | undefined {
+  const seen = bindings.filter(({ panel }) => !panel || panel()?.checkVisibility({ visibilityProperty: true }));
+  return seen.find(({ panel }) => target && panel?.()?.contains(target as Node)) ?? seen[0];
 }
 
 /** The page's shortcuts. */

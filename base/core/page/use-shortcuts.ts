@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useReducer } from 'react';
 import { DisposableStore, toDisposable } from '../common/lifecycle';
 import { Events } from '../common/vocabulary/app-constants';
+import { usePanel } from './panel';
 import { BASE_LAYER, type KeyHandler, type LayerId, shortcutUtil } from './shortcuts';
 import { useActions } from './use-actions';
 
@@ -8,7 +9,7 @@ import { useActions } from './use-actions';
 export type Shortcuts = Readonly<Record<string, KeyHandler>>;
 
 /**
- * Binds keys for as long as the component is shown. A panel's keys work beside an open dialog. With `newLayer` the keys
+ * Binds keys for as long as the component is there, and its `Panel` is seen. A panel's keys work beside an open dialog. With `newLayer` the keys
  * are those of the dialog that the component stands in, or it gets a layer of its own. When the user changes the keys
  * in the settings, the component renders again and binds the new ones.
  */
@@ -18,6 +19,7 @@ export function useShortcuts(shortcuts: Shortcuts, newLayer = false): void {
     if (type === Events.SetPBTradeShortcuts) renderAgain();
   });
 
+  const panel = usePanel();
   const press = useEffectEvent((key: string, ...args: Parameters<KeyHandler>) => shortcuts[key]?.(...args));
   const keys = Object.keys(shortcuts).join('\n');
   useEffect(() => {
@@ -25,11 +27,13 @@ export function useShortcuts(shortcuts: Shortcuts, newLayer = false): void {
     const bindings = new DisposableStore();
     const layer = newLayer ? ownLayer(bindings) : BASE_LAYER;
     for (const key of keys.split('\n')) {
-      const binding = shortcutUtil.bind({ key, layer }, (event) => press(key, event));
+      // a dialog is seen wherever the component that opened it stands
+      const options = newLayer || !panel ? { key, layer } : { key, layer, panel: () => panel.current };
+      const binding = shortcutUtil.bind(options, (event) => press(key, event));
       if (binding) bindings.add(binding);
     }
     return () => bindings.dispose();
-  }, [keys, newLayer]);
+  }, [keys, newLayer, panel]);
 }
 
 function ownLayer(bindings: DisposableStore): LayerId {

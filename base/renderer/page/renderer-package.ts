@@ -19,6 +19,7 @@ export { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 export { MenuConfig, PB_MENU } from '../../core/common/vocabulary/menus';
 export { PBDicts } from '../../core/common/vocabulary/pbdicts';
 export { getLogger } from '../../core/page/logger';
+export { Panel } from '../../core/page/panel';
 export { BASE_LAYER, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';

@@ -1,4 +1,5 @@
 import { type ComponentType, useState } from 'react';
+import { Panel } from '../../../core/page/panel';
 import type { RouteConfig } from '../../../host/common/routes';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { Empty } from '../../../ui/page/kit/states';
@@ -44,7 +45,7 @@ export function PluginPages() {
   const pages = [...opened].map(([name, last]) => {
     const Page = pluginStore.getImpl(name) as PluginPage | undefined;
     return (
-      <section key={name} className="plugin-page" hidden={name !== key} data-plugin={name}>
+      <Panel key={name} className="plugin-page" hidden={name !== key} data-plugin={name}>
         {Page ? (
           <ErrorBoundary name={name}>
             <Page route={last} isShown={name === key} />
@@ -54,7 +55,7 @@ export function PluginPages() {
         ) : (
           <NothingToOpen />
         )}
-      </section>
+      </Panel>
     );
   });
   return (

@@ -29,7 +29,8 @@ export function useKeyboardLayer(
     const layer = createLayer ? shortcutUtil.createLayer() : shortcutUtil.getActiveLayerId();
     if (createLayer) owned.add(toDisposable(() => shortcutUtil.removeLayer(layer)));
     for (const key of keys ? keys.split('\n') : []) {
-      const binding = shortcutUtil.bind({ key, layer, disBubble: true, accepts }, (event) => press(key, event));
+      const panel = () => element.current;
+      const binding = shortcutUtil.bind({ key, layer, disBubble: true, accepts, panel }, (event) => press(key, event));
       if (binding) owned.add(binding);
     }
     return () => owned.dispose();
