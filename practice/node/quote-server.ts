@@ -24,6 +24,8 @@ import type { Firm } from './firm';
 /** How often a security that is followed is looked at. */
 export const PUSH_MS = 500;
 
+const PIECE = 16 * 1024;
+
 export interface QuoteServer {
   readonly port: number;
   stop(): Promise<void>;
@@ -252,6 +254,7 @@ class Pushes {
       }
     }
     for (const topic of this.last.keys()) if (!followed.has(topic)) this.last.delete(topic);
+    const due = new Map<Line, Uint8Array[]>();
     for (const [topic, lines] of followed) {
       const pushed = this.make(topic);
       if (!pushed || this.last.get(topic) === pushed.state) continue;
@@ -259,7 +262,16 @@ class Pushes {
       const { command: subCommand, record } = pushed;
       const body = quoteCodec.encode(quoteMessages[subCommand]?.answer ?? '', { topic, ...record });
       const block = encodeBlock({ command: C.CMD_PUSH, subCommand, clientSeq: 0, result: 0, flag: 0 }, body);
-      for (const line of lines) line.send(block);
+      for (const line of lines) {
+        const blocks = due.get(line);
+        if (blocks) blocks.push(block);
+        else due.set(line, [block]);
+      }
+    }
+    // in pieces that know nothing of blocks
+    for (const [line, blocks] of due) {
+      const all = Buffer.concat(blocks);
+      for (let at = 0; at < all.length; at += PIECE) line.send(all.subarray(at, at + PIECE));
     }
   }
 

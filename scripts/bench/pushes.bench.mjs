@@ -1,14 +1,11 @@
 // Pushed orders on their way: from the firm's socket through the back-end worker to the window's handler, which is this
 // program, and into the local tables. Firm, worker, tables and window each have a thread, as in the terminal.
-import { randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { Worker } from 'node:worker_threads';
-import { build } from 'esbuild';
 import protobuf from 'protobufjs';
 import WebSocket from 'ws';
 import { root } from '../setup.mjs';
+import { buildParts, openFirm, openWorker } from './worker-window.mjs';
 
 const ROWS = 50_000;
 const ROUNDS = 6;
@@ -21,9 +18,13 @@ export async function* figures() {
   const folder = mkdtempSync(join(root, '.run', 'pushes-'));
   const ends = [() => rmSync(folder, { recursive: true, force: true })];
   try {
-    const tools = await buildPrograms(folder);
+    const tools = await buildParts(
+      folder,
+      ['base/workers/node/backend.entry.ts', 'base/workers/node/record-writer.entry.ts'],
+      ['base/schema/node/firm', 'base/schema/node/terminal', 'base/schema/common/push'],
+    );
     const frame = frames(tools);
-    const firm = await openFirm();
+    const firm = await openFirm(serve);
     ends.push(firm.close);
     const window = openWindow(tools, folder);
     ends.push(window.close);
@@ -75,28 +76,6 @@ export async function* figures() {
   }
 }
 
-async function buildPrograms(folder) {
-  const common = { bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'error' };
-  const programs = ['backend', 'record-writer'].map((name) => [name, join(root, `base/workers/node/${name}.entry.ts`)]);
-  await build({
-    ...common,
-    entryPoints: Object.fromEntries(programs),
-    outdir: join(folder, 'node'),
-    loader: { '.proto': 'text' },
-  });
-  const outfile = join(folder, 'tools.mjs');
-  const modules = [
-    'shell/common/hub',
-    'shell/common/endpoint',
-    'base/schema/node/firm',
-    'base/schema/node/terminal',
-    'base/schema/common/push',
-  ];
-  const contents = modules.map((path) => `export * from './${path}';`).join('\n');
-  await build({ ...common, stdin: { contents, resolveDir: root }, outfile, loader: { '.proto': 'text' } });
-  return import(pathToFileURL(outfile).href);
-}
-
 /** Frames of orders as full as a busy day's, every order a new one. */
 function frames({ encodePush }) {
   const schema = readFileSync(join(root, 'base/schema/node/messages/PushEnvelope.proto'), 'utf8');
@@ -120,27 +99,9 @@ function decodeAlone({ decodeInbound, pushedMessages }, burst) {
   return (performance.now() - begin) / 1000;
 }
 
-/** The trading window's place on the bus, and the real worker. */
-function openWindow({ Hub, Endpoint }, folder) {
-  const hub = new Hub();
-  const page = { id: 1, send: (frame) => endpoint.receive(frame) };
-  const endpoint = new Endpoint({
-    id: 1,
-    send: (frame) => queueMicrotask(() => hub.receive(page, frame)),
-    random: randomBytes,
-    openSocket: openPageSocket,
-  });
-  hub.join(page);
-  const [port, theirs] = endpoint.createPorts();
-  const paths = { appPath: folder, logToday: folder, userData: folder };
-  const boot = { id: 2, name: 'backend', origin: 'http://127.0.0.1' };
-  const worker = new Worker(join(folder, 'node', 'backend.js'), {
-    workerData: { boot, port: endpoint.release(theirs) },
-    env: { ...process.env, OB_APP_PATHS: JSON.stringify(paths), OB_GENERAL_DEBUG: 'warn', APP_START_SN: 'bench' },
-  });
-  const place = { id: 2, send: (frame) => worker.postMessage(frame) };
-  hub.join(place);
-  worker.on('message', (frame) => hub.receive(place, frame));
+/** The trading window, and the real worker. */
+function openWindow(tools, folder) {
+  const { port, endpoint, close } = openWorker(tools, folder, 'backend');
   const agent = endpoint.channel('sw-messages:agent');
   let hear = () => {};
   port.onMessage((message) => hear(message));
@@ -152,7 +113,7 @@ function openWindow({ Hub, Endpoint }, folder) {
     };
   };
   return {
-    close: () => worker.terminate(),
+    close,
     onRows,
     onFrame: (heard) =>
       onRows((rows) => {
@@ -166,60 +127,6 @@ function openWindow({ Hub, Endpoint }, folder) {
       await ready;
       agent.postMessage({ type: 'READY', payload: { pbIsLoadingFinished: true } });
       await new Promise((resolve) => setTimeout(resolve, 100));
-    },
-  };
-}
-
-/** A browser reads texts many times faster than Node does. Taking bytes for letters is as fast, and spoils names only. */
-function openPageSocket(url) {
-  const ws = new WebSocket(url, { perMessageDeflate: false });
-  const on = (event, listener) => {
-    ws.on(event, listener);
-    return { dispose: () => ws.off(event, listener) };
-  };
-  return {
-    url,
-    get isOpen() {
-      return ws.readyState === WebSocket.OPEN;
-    },
-    send: (data) => ws.send(data),
-    close: () => ws.close(),
-    onOpen: (listener) => on('open', listener),
-    onMessage: (listener) => on('message', (data, isBinary) => listener(isBinary ? data : data.latin1Slice())),
-    onClose: (listener) => on('close', listener),
-  };
-}
-
-/** A socket in a thread of its own that says what it is told to. */
-async function openFirm() {
-  const ws = pathToFileURL(join(root, 'node_modules/ws/wrapper.mjs')).href;
-  const thread = new Worker(new URL(`data:text/javascript,${encodeURIComponent(`(${serve})(${JSON.stringify(ws)})`)}`));
-  const next = () => new Promise((resolve) => thread.once('message', resolve));
-  const address = await next();
-  return {
-    address,
-    close: () => thread.terminate(),
-    /** All at once: the seconds until so many rows were heard. */
-    async burst(frames, listen, rows) {
-      let left = rows;
-      const end = new Promise((resolve) => {
-        listen(() => --left === 0 && resolve(performance.timeOrigin + performance.now()));
-      });
-      thread.postMessage({ frames, every: 0 });
-      const [begin] = await next();
-      return ((await end) - begin) / 1000;
-    },
-    /** One frame in 50 ms: how long each took until it was heard. */
-    async delays(frames, listen) {
-      const heard = [];
-      const all = new Promise((resolve) => {
-        listen(() => heard.push(performance.timeOrigin + performance.now()) === frames.length && resolve());
-      });
-      thread.postMessage({ frames, every: 50 });
-      const sent = await next();
-      await all;
-      const times = heard.map((time, index) => time - sent[index]).sort((a, b) => a - b);
-      return { median: times[times.length >> 1], worst: times.at(-1) };
     },
   };
 }

@@ -18,7 +18,9 @@ export {
   type WorkerStart,
 } from '../../backend/common/envelope';
 export type { OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from '../../backend/common/quote/engine';
+export * from '../../backend/common/quote/live-quote';
 export type * from '../../backend/common/quote/quote-record';
+export * from '../../backend/common/quote/quote-values';
 export * from '../../core/common/async';
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids

@@ -36,7 +36,8 @@ export function compileMessage(schema: string, name: string): Codec {
       return writer.finish();
     },
     decode(bytes) {
-      const reader = Reader.create(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
+      const buffer = Buffer.isBuffer(bytes) ? bytes : Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+      const reader = Reader.create(buffer);
       try {
         return read.message(reader, bytes.byteLength);
       } catch (error) {

@@ -5,6 +5,7 @@ import { SessionRecord } from '../session-record';
 import { CodeList } from './code-list';
 import { FuturesQuoteConnectionProxy } from './futures-quote-proxy';
 import { QuoteLine } from './quote-line';
+import type { QuoteRecord } from './quote-record';
 import { StockRealtime } from './stock-realtime';
 
 type Sent = { type: string; payload: unknown };
@@ -32,7 +33,10 @@ it('watches one security at a time, and hears no other watch', () => {
   const { quote, watch } = quotes();
   const [one, other] = [watch(), watch()];
   const heard: unknown[] = [];
-  one.onUpdate((update) => heard.push(update));
+  one.onUpdate((update) => {
+    const { name, now } = update as QuoteRecord;
+    heard.push(`${name} ${now.display}`);
+  });
   other.set('sz', '000001');
   one.set('sh', '600000');
   one.set('sh', '600000', true);
@@ -44,13 +48,15 @@ it('watches one security at a time, and hears no other watch', () => {
     'rt-request',
   ]);
   expect(quote.last()).toEqual({ id: one.sdkID, exchange: 101, market: 'sh', code: '600000', pb: true });
-  quote.say(`rt-response-${other.sdkID}`, 'other');
-  quote.say(`rt-response-${one.sdkID}`, 'own');
+  const price = (now: number, name?: string) => ({ data: { now }, priceBase: 2, ...(name && { info: { name } }) });
+  quote.say(`rt-response-${other.sdkID}`, price(500, '别家'));
+  quote.say(`rt-response-${one.sdkID}`, price(1000, '银行'));
+  quote.say(`rt-response-${one.sdkID}`, price(1001));
   one.set('sh', '');
   expect([one.isRunning, quote.sent.at(-1)?.type]).toEqual([false, 'sdk-destroy']);
   one.dispose();
-  quote.say(`rt-response-${one.sdkID}`, 'late');
-  expect(heard).toEqual(['own']);
+  quote.say(`rt-response-${one.sdkID}`, price(1002));
+  expect(heard).toEqual(['银行 10.00', '银行 10.01']);
 });
 
 it('asks for the right to Hong Kong quotes once somebody is logged in', () => {

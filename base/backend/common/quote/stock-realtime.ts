@@ -1,10 +1,12 @@
 import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
 import { FuturesBasisSubTopic, FuturesQuoteSubTopic, transMarket } from '../../../core/common/trade/quote-constants';
 import { isRecord } from '../../../core/common/trade/row';
+import type { Quote, SecuInfo } from '../../../schema/common/quote/records';
 import { newMessageId } from '../envelope';
 import type { FuturesQuoteConnectionProxy } from './futures-quote-proxy';
+import { LiveQuote } from './live-quote';
 import type { QuoteLine } from './quote-line';
-import type { QuoteFailure } from './quote-record';
+import type { QuoteFailure, QuoteRecord } from './quote-record';
 
 export interface QuotedSecurity {
   market: string;
@@ -18,16 +20,17 @@ export class StockRealtime implements Disposable {
   market = '';
   code = '';
   private isWatching = false;
-  private readonly updates = new Emitter<unknown>();
+  private readonly updates = new Emitter<QuoteRecord | QuoteRecord[]>();
   private readonly failures = new Emitter<QuoteFailure['error'] | undefined>();
   private readonly owned = new DisposableStore();
   /** The market topics that this panel holds. */
   private readonly topics = new Map<string, Disposable>();
-  /** A `QuoteRecord`, or a list of them. */
+  /** A list for "RTBatch". */
   readonly onUpdate = this.updates.event;
   /** Why no price comes: what was shown last is old from now on. Nothing when prices come again. */
   readonly onFailure = this.failures.event;
   private hasFailed = false;
+  private info: SecuInfo | undefined;
 
   constructor(
     private readonly line: QuoteLine,
@@ -49,6 +52,7 @@ export class StockRealtime implements Disposable {
     this.endWatch();
     if (!market || !code) return;
     Object.assign(this, { market, code });
+    this.info = undefined;
     const id = this.sdkID;
     if (this.type === 'RTBatch') {
       const ids = this.ids.map((one) => ({ exchange: transMarket(one.market), code: one.code }));
@@ -91,11 +95,16 @@ export class StockRealtime implements Disposable {
     this.failures.dispose();
   }
 
-  private receive(quote: unknown): void {
-    const failure = isRecord(quote) ? (quote['error'] as QuoteFailure['error'] | undefined) : undefined;
+  private receive(answer: unknown): void {
+    const failure = isRecord(answer) ? (answer['error'] as QuoteFailure['error'] | undefined) : undefined;
     if (failure || this.hasFailed) this.failures.fire(failure);
     this.hasFailed = Boolean(failure);
-    if (!failure) this.updates.fire(quote);
+    if (failure) return;
+    if (Array.isArray(answer)) return this.updates.fire(answer.map((quote: Quote) => new LiveQuote(quote)));
+    const quote = answer as Quote;
+    // what doesn't change with the price comes with the first answer only
+    this.info = quote.info ?? this.info;
+    this.updates.fire(new LiveQuote(quote, this.info));
   }
 }
 

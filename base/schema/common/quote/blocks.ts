@@ -46,13 +46,13 @@ export function encodeBlock(header: AccessHeader, body: Uint8Array = NOTHING): U
 
 /** Throws when the block is too short to have one. */
 export function readHeader(block: Uint8Array): AccessHeader {
-  const view = viewOf(block);
+  if (block.length < HEADER) throw new Error(`a block of ${block.length} bytes has no header`);
   return {
-    command: view.getUint16(0),
-    subCommand: view.getUint16(2),
-    clientSeq: view.getUint32(4),
-    result: view.getInt16(8),
-    flag: view.getUint16(10),
+    command: uint16(block, 0),
+    subCommand: uint16(block, 2),
+    clientSeq: uint32(block, 4),
+    result: (uint16(block, 8) << 16) >> 16,
+    flag: uint16(block, 10),
   };
 }
 
@@ -61,7 +61,7 @@ export function bodyOf(block: Uint8Array): Uint8Array {
 }
 
 export function commandOf(block: Uint8Array): number {
-  return viewOf(block).getUint16(0);
+  return uint16(block, 0);
 }
 
 /** Puts blocks together again: a message of the socket may hold several, or a part of one. */
@@ -71,11 +71,10 @@ export class BlockReader {
   /** The blocks that are whole now, without their lengths. Throws when this is no stream of blocks. */
   read(bytes: Uint8Array): Uint8Array[] {
     const all = this.rest.length ? joined(this.rest, bytes) : bytes;
-    const view = viewOf(all);
     const blocks: Uint8Array[] = [];
     let at = 0;
     while (at + LENGTH <= all.length) {
-      const length = view.getUint32(at);
+      const length = uint32(all, at);
       if (length < LENGTH || length > LARGEST) throw new Error(`a block of ${length} bytes`);
       if (at + length > all.length) break;
       blocks.push(all.subarray(at + LENGTH, at + length));
@@ -131,7 +130,16 @@ export function encodeHandshakeAnswer(result: number): Uint8Array {
 }
 
 export function handshakeResult(block: Uint8Array): number {
-  return viewOf(block).getInt16(4);
+  return (uint16(block, 4) << 16) >> 16;
+}
+
+/** Thousands of headers are read each second, and a view of each would take longer than reading it. */
+function uint16(bytes: Uint8Array, at: number): number {
+  return ((bytes[at] as number) << 8) | (bytes[at + 1] as number);
+}
+
+function uint32(bytes: Uint8Array, at: number): number {
+  return ((uint16(bytes, at) << 16) | uint16(bytes, at + 2)) >>> 0;
 }
 
 function viewOf({ buffer, byteOffset, byteLength }: Uint8Array): DataView {

@@ -4,7 +4,6 @@ import {
   CapFlowType,
   KLineType,
   PageDirection,
-  type Quote,
   QuoteCommand,
   QuoteScene,
   type RankRow,
@@ -14,12 +13,11 @@ import {
   TimeSeriesScene,
   ZIPPED,
 } from '@ob/quotes';
-import { isRecord, type QuoteRecord, textOf } from '@ob/trade';
+import { isRecord, LiveQuote, prepAmount, textOf } from '@ob/trade';
 import type { Answer } from './connect';
-import type { MachineKind, Props, QuoteClient } from './machine';
-import { barKinds, commonKinds, optionRankRowOf, pointKinds, prepared, quoteRecordOf } from './prepare';
+import type { MachineKind, Props } from './machine';
+import { barKinds, commonKinds, optionRankRowOf, pointKinds, prepared } from './prepare';
 import { buildTopic, exchangeToNum, exchangeToStr, memberOf } from './topics';
-import { prepAmount } from './values';
 
 // Everything that can be asked of the quote servers. `props` are what windows send.
 
@@ -39,19 +37,6 @@ const rowsBy = (kinds: Parameters<typeof prepared>[1]) => () => (answer: Answer)
   return { data: topic ? rows[0] : rows, priceBase };
 };
 
-/** One push reaches everybody who follows its topic, and is prepared once. */
-const records = new WeakMap<object, QuoteRecord>();
-
-function recordOf(quote: Quote, infos: QuoteClient['infos']): QuoteRecord {
-  const known = records.get(quote);
-  if (known) return known;
-  const key = `${quote.id?.exchange}:${quote.id?.code}`;
-  if (quote.info) infos.set(key, quote.info);
-  const record = quoteRecordOf(quote.info ? quote : { ...quote, info: infos.get(key) });
-  records.set(quote, record);
-  return record;
-}
-
 export const RT: MachineKind = {
   command: QuoteCommand.CMD_REQ_REALTIME,
   fields: (props) => ({
@@ -64,19 +49,21 @@ export const RT: MachineKind = {
     const { exchange, code } = fields['id'] as SecuId;
     return buildTopic('q', 'rt', exchangeToStr(exchange), code, QuoteScene[fields['scene'] as number]);
   },
+  isState: true,
+  // the window makes a record of it, as far as anybody reads one
   merge:
-    (_machine, { infos }) =>
+    () =>
     ({ quote }) =>
-      isRecord(quote) ? recordOf(quote as unknown as Quote, infos) : undefined,
+      isRecord(quote) ? quote : undefined,
 };
 
 export const RTBatch: MachineKind = {
   command: QuoteCommand.CMD_REQ_REALTIME_BATCH,
   fields: ({ ids }) => ({ ids: Array.isArray(ids) ? ids.filter(isRecord).map(idOf) : [] }),
   merge:
-    (_machine, { infos }) =>
+    () =>
     ({ quotes }) =>
-      (quotes as Quote[]).map((quote) => recordOf(quote, infos)),
+      quotes as object,
 };
 
 export const TS: MachineKind = {
@@ -189,7 +176,7 @@ const paging = (props: Props) => ({
   subscribe: Boolean(props['subscribe']),
 });
 
-const rankedRecord = (row: RankRow) => quoteRecordOf({ ...row, data: row.quote }, row);
+const rankedRecord = (row: RankRow) => new LiveQuote({ ...row, data: row.quote }, row.info, row).toJSON();
 
 export const Rank: MachineKind = {
   command: QuoteCommand.CMD_REQ_RANK,

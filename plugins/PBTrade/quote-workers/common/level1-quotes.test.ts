@@ -1,13 +1,14 @@
-import { Emitter, type QuoteFailure } from '@ob/trade';
+import { Emitter, type QuoteFailure, type QuoteRecord } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { Level1Quotes } from './level1-quotes';
 
 function engine() {
-  const watches: { about: unknown[]; say: Emitter<unknown>; fail: Emitter<QuoteFailure['error'] | undefined> }[] = [];
+  const watches: { about: unknown[]; say: Emitter<QuoteRecord>; fail: Emitter<QuoteFailure['error'] | undefined> }[] =
+    [];
   const quotes = new Level1Quotes(() => {
     const watch = {
       about: [] as unknown[],
-      say: new Emitter<unknown>(),
+      say: new Emitter<QuoteRecord>(),
       fail: new Emitter<QuoteFailure['error'] | undefined>(),
     };
     watches.push(watch);
@@ -31,7 +32,7 @@ it('watches a security once for all who subscribe to it, and tells each of them 
   const [onData, onStatus] = listen('one');
   const { subId } = quotes.sub(stock, onData, onStatus);
   expect(subId).toMatch(/^600000:1_level1_/);
-  watches[0]!.say.fire({ now: 1 });
+  watches[0]!.say.fire({ now: 1 } as never);
   watches[0]!.fail.fire({ code: 3, text: '网络错误' });
   const quote = { type: 'order', data: { now: 1 }, code: '600000', market: '1' };
   expect(heard.splice(0)).toEqual([

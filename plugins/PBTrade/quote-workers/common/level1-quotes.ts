@@ -15,7 +15,7 @@ import {
 /** The watch of one security: a `StockRealtime`. */
 export interface Watch extends Disposable {
   set(market: string, code: string, pb?: boolean): void;
-  readonly onUpdate: Event<unknown>;
+  readonly onUpdate: Event<QuoteRecord | QuoteRecord[]>;
   readonly onFailure: Event<QuoteFailure['error'] | undefined>;
 }
 

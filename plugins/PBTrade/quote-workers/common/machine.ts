@@ -1,4 +1,4 @@
-import { QuoteResult, type SecuInfo } from '@ob/quotes';
+import { QuoteResult } from '@ob/quotes';
 import { type Disposable, DisposableStore, Emitter } from '@ob/trade';
 import { type Answer, type Connect, failure, type Header } from './connect';
 import type { QuoteSdkConfigStore } from './settings';
@@ -8,8 +8,6 @@ export interface QuoteClient {
   readonly connect: Connect;
   readonly subs: SubManager;
   readonly settings: QuoteSdkConfigStore;
-  /** What was last said of each security that doesn't change with its price, by exchange:code. */
-  readonly infos: Map<string, SecuInfo>;
   readonly clock: { now(): number; every(ms: number, run: () => void): Disposable };
 }
 
@@ -25,6 +23,8 @@ export interface MachineKind {
   topic?(fields: Props): string;
   /** With `subscribe`, the request is repeated after so many milliseconds. */
   every?(props: Props, client: QuoteClient): number;
+  /** Each answer and push stands for itself: who has not heard the last one needs only the next. */
+  isState?: boolean;
   /** Made once for each machine: turns answers and pushes into what is told. Nothing is not told. */
   merge?(machine: Machine, client: QuoteClient): (answer: Answer) => object | undefined;
 }

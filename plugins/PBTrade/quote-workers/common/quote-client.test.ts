@@ -1,5 +1,5 @@
-import { QuoteCommand as C, KLineType } from '@ob/quotes';
-import { ManualClock, type QuoteRecord, type QuoteValue } from '@ob/trade';
+import { QuoteCommand as C, KLineType, type Quote } from '@ob/quotes';
+import { ManualClock, type QuoteValue } from '@ob/trade';
 import { quoteCodec } from '@ob/workers';
 import { expect, it } from 'vitest';
 import { testServers } from '../node/quote-server.testing';
@@ -16,7 +16,7 @@ async function client(sites = 1) {
   const settings = new QuoteSdkConfigStore();
   const { openSocket } = servers;
   const connect = new Connect({ clock, openSocket, settings, genClientSeq: clientSeqs() }, quoteCodec);
-  const quotes: QuoteClient = { connect, settings, clock, subs: new SubManager(connect), infos: new Map() };
+  const quotes: QuoteClient = { connect, settings, clock, subs: new SubManager(connect) };
   const events: string[] = [];
   connect.onLost(() => events.push('lost'));
   connect.onReconnected(() => events.push('reconnected'));
@@ -33,23 +33,19 @@ async function client(sites = 1) {
 
 const id = { exchange: 101, code: '600000' };
 const topic = 'q.rt.SSE.600000.QS_NORMAL';
-const quoteOf = (now: number, name?: string) => ({
-  quote: { id, data: { type: 2, now }, priceBase: 2, info: name && { name, type1: 10, stock: { total: 1e9 } } },
-});
+const quoteOf = (now: number) => ({ quote: { id, data: { type: 2, now }, priceBase: 2 } });
 const seen = (told: object[]) =>
-  (told.splice(0) as Partial<QuoteRecord & { error: object }>[]).map(({ now, name, totalvalue, error }) =>
-    error ? 'old' : [now?.value, name, totalvalue?.display],
-  );
+  (told.splice(0) as Partial<Quote & { error: object }>[]).map(({ data, error }) => (error ? 'old' : data?.now));
 
-it('tells everyone who follows a security of each push, and prepares it once', async () => {
+it('tells everyone who follows a security of each push, and reads it once', async () => {
   const { ask, line } = await client();
   const [one, other] = [ask(RT, { subscribe: true }), ask(RT, { subscribe: true })];
-  for (const asked of line().take()) line().answer(asked, quoteOf(1000, '银行'));
-  expect([seen(one.told), seen(other.told)]).toEqual([[[10, '银行', '100.0亿']], [[10, '银行', '100.0亿']]]);
+  for (const asked of line().take()) line().answer(asked, quoteOf(1000));
+  expect([seen(one.told), seen(other.told)]).toEqual([[1000], [1000]]);
 
   line().push(topic, C.CMD_REQ_REALTIME, quoteOf(1010));
   expect(one.told[0]).toBe(other.told[0]);
-  expect(seen(one.told)).toEqual([[10.1, '银行', '101.0亿']]);
+  expect(seen(one.told)).toEqual([1010]);
 
   one.machine.dispose();
   expect(line().take()).toEqual([]);
@@ -64,7 +60,7 @@ it('tells everyone who follows a security of each push, and prepares it once', a
 it('says that a price is old when the line drops, and asks again once when there is another', async () => {
   const { ask, line, servers, clock, events } = await client();
   const early = ask(RT, { subscribe: true });
-  line().answer(line().take()[0]!, quoteOf(1000, '银行'));
+  line().answer(line().take()[0]!, quoteOf(1000));
   const search = ask(CodeSearch, { keyword: '6' });
   seen(early.told);
 
@@ -90,7 +86,7 @@ it('says that a price is old when the line drops, and asks again once when there
   ]);
   line().answer(asked[0]!, quoteOf(1020));
   line().answer(asked[2]!, { results: [] });
-  expect([seen(early.told), waiting.told]).toEqual([[[10.2, '银行', '102.0亿']], [{ results: [] }]]);
+  expect([seen(early.told), waiting.told]).toEqual([[1020], [{ results: [] }]]);
 });
 
 it('goes on with a site that stood by, without a word of it', async () => {

@@ -1,3 +1,4 @@
+import { QuoteCommand as C } from '@ob/quotes';
 import { ManualClock, type Port } from '@ob/trade';
 import { pack, quoteCodec } from '@ob/workers';
 import { expect, it } from 'vitest';
@@ -137,11 +138,45 @@ it('tells of the sites when asked, and of changes while somebody looks', async (
   ]);
   ask('site-info-watch', undefined);
   servers.drop();
-  await clock.advanceAsync(0);
+  await clock.advanceAsync(16);
   expect(said.splice(0).at(-1)).toMatchObject({ payload: { siteInfo: [{ status: -1, isActive: false }] } });
   ask('site-info-unwatch', undefined);
   await clock.advanceAsync(5000);
   expect(said.filter(({ type }) => type !== 'ERROR')).toEqual([]);
+});
+
+it('gives the window the latest price only when several come for one picture, and every trade', async () => {
+  const { clock, servers, said, ask } = worker();
+  await clock.advanceAsync(0);
+  const id = { exchange: 101, code: '600000' };
+  for (const kind of ['rt', 'tick']) ask(`${kind}-request`, { id: kind, ...id });
+  const push = (now: number) => {
+    const data = { type: 2, now };
+    servers.line().push('q.rt.SSE.600000.QS_NORMAL', C.CMD_REQ_REALTIME, { quote: { id, data } });
+    servers.line().push('q.tick.SSE.600000', C.CMD_REQ_TICK, { data: [{ price: now }] });
+  };
+  const heard = () =>
+    said
+      .splice(0)
+      .map(({ type, payload }) => [type.slice(0, 4), Object(payload).data.now ?? Object(payload).data.price.value]);
+  push(1);
+  push(2);
+  await clock.advanceAsync(0);
+  expect(heard()).toEqual([
+    ['rt-r', 2],
+    ['tick', 1],
+    ['tick', 2],
+  ]);
+  push(3);
+  await clock.advanceAsync(15);
+  push(4);
+  expect(said).toEqual([]);
+  await clock.advanceAsync(1);
+  expect(heard()).toEqual([
+    ['rt-r', 4],
+    ['tick', 3],
+    ['tick', 4],
+  ]);
 });
 
 const site = { NAME: 'a', HOST: 'wss://a', PORT: '9443/ws' };

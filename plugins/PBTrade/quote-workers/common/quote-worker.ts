@@ -75,6 +75,7 @@ const WAIT_WITHOUT_FILE = 7000;
 const AUTH_TIMEOUT = 10_000;
 const AUTH_HK_CONNECT = 4;
 const SITE_LOG = 300_000;
+const PICTURE = 16;
 
 /** The window's worker for level-1 quotes. It begins with READY, and answers on all ports that it was given. */
 export function runQuoteWorker(host: QuoteWorkerHost): void {
@@ -99,7 +100,8 @@ class QuoteWorker {
   private readonly pending = new Map<string, () => void>();
   private watching: Disposable | undefined;
   private user: { uid: string; isAuthorised: boolean } = { uid: '', isAuthorised: false };
-  private outbox: object[] = [];
+  private outbox = new Map<string, object>();
+  private sent = 0;
 
   constructor(
     private readonly host: QuoteWorkerHost,
@@ -110,7 +112,7 @@ class QuoteWorker {
     const settings = new QuoteSdkConfigStore();
     settings.set({ softwareVer: SOFTWARE_VERSION, deviceType: DEVICE_TYPE, hearbeatInterval: HEARTBEAT });
     const connect = new Connect({ clock, openSocket, settings, genClientSeq: clientSeqs() }, codec);
-    this.client = { connect, settings, clock, subs: new SubManager(connect), infos: new Map() };
+    this.client = { connect, settings, clock, subs: new SubManager(connect) };
     void this.start(start);
   }
 
@@ -151,7 +153,7 @@ class QuoteWorker {
     const machine = new Machine(this.client, kind, { subscribe: true, ...fields, ...(exchange ? { exchange } : {}) });
     this.machines.set(id, machine);
     machine.onData((data) => {
-      this.post(answer, data);
+      this.post(answer, data, kind.isState);
       if (!kind.topic && !kind.every) this.end(id);
     });
     machine.request();
@@ -254,14 +256,23 @@ class QuoteWorker {
     }
   }
 
-  /** What is said in one go travels as one message. */
-  private post(type: string, payload?: object): void {
-    this.outbox.push(payload ? { type, payload } : { type });
-    if (this.outbox.length > 1) return;
-    queueMicrotask(() => {
-      const packed = this.host.pack(this.outbox);
-      this.outbox = [];
-      for (const port of this.ports) port.postMessage(packed);
-    });
+  /**
+   * What is said in one go travels as one message, and never more than one for each picture that the window draws.
+   * However many quotes arrive meanwhile, it gets the latest of each security.
+   */
+  private post(type: string, payload?: object, isState = false): void {
+    const isFirst = !this.outbox.size;
+    this.outbox.set(isState ? type : `${type} ${this.outbox.size}`, payload ? { type, payload } : { type });
+    if (!isFirst) return;
+    const wait = this.sent + PICTURE - this.host.clock.now();
+    if (wait > 0) this.host.clock.after(wait, () => this.send());
+    else queueMicrotask(() => this.send());
+  }
+
+  private send(): void {
+    this.sent = this.host.clock.now();
+    const packed = this.host.pack([...this.outbox.values()]);
+    this.outbox.clear();
+    for (const port of this.ports) port.postMessage(packed);
   }
 }

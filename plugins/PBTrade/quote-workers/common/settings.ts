@@ -1,6 +1,5 @@
 import { QuoteDefaults } from '@ob/quotes';
-import { processLog } from '@ob/trade';
-import { setLang } from './values';
+import { processLog, setLang } from '@ob/trade';
 
 interface Kind {
   default?: unknown;

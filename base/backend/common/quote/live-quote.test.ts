@@ -1,9 +1,8 @@
-import type { Quote } from '@ob/quotes';
-import { quoteCodec } from '@ob/workers';
 import { expect, it } from 'vitest';
-import { quoteRecordOf } from './prepare';
-import { QuoteSdkConfigStore } from './settings';
-import { prepAmount, priceOf, setLang } from './values';
+import type { Quote } from '../../../schema/common/quote/records';
+import { quoteCodec } from '../../../schema/node/quote/quote-codec';
+import { LiveQuote } from './live-quote';
+import { prepAmount, priceOf, setLang } from './quote-values';
 
 it.each([
   [-5000, '-5000.0'],
@@ -35,23 +34,5 @@ it.each([
   [{ data: { type: 6, sector: { rise: 3 } } }, { rfstat: { rise: 3, leads: [] } }],
 ])('a quote of %o', (quote, record) => {
   const received = quoteCodec.decode('Quote', quoteCodec.encode('Quote', { priceBase: 2, data: {}, ...quote }));
-  expect(quoteRecordOf(received as unknown as Quote)).toMatchObject(record);
-});
-
-it.each([
-  ['connectTimeout', 999, 3000],
-  ['connectTimeout', '1500.9', 1500],
-  ['hearbeatInterval', 3000, 3000],
-  ['lostHearbeatCount', 0, 2],
-  ['lostHearbeatCount', 'x', 2],
-  ['softwareVer', '12', 12],
-  ['softwareVer', 'x', undefined],
-  ['appid', 5, '5'],
-  ['gzipCodeList', false, undefined],
-  ['tradeOpStation', 'kept', 'kept'],
-])('setting %s to %s', (name, value, kept) => {
-  const settings = new QuoteSdkConfigStore();
-  settings.set({ [name]: value });
-  expect(settings.get(name)).toBe(kept);
-  expect(settings.getAll()).not.toHaveProperty('tradeOpStation');
+  expect(new LiveQuote(received as unknown as Quote).toJSON()).toMatchObject(record);
 });

@@ -1,4 +1,4 @@
-import type { QuoteValue } from '@ob/trade';
+import type { QuoteValue } from './quote-record';
 
 // Numbers of the quote servers with the texts that windows show for them.
 
@@ -26,12 +26,12 @@ const caches: (() => void)[] = [];
  * Most numbers of a quote are those of the one before it, or of another security: making their texts anew would take
  * more time than all the rest. What is given out is shared, so nobody may change it.
  */
-function remembered(make: (raw: number, base: number) => QuoteValue): (raw: number, base?: number) => QuoteValue {
+function remembered(make: (raw: number, base: number) => QuoteValue): (raw?: number, base?: number) => QuoteValue {
   let known: QuoteValue[][] = [];
   caches.push(() => {
     known = [];
   });
-  return (raw, base = 0) => {
+  return (raw = 0, base = 0) => {
     known[base] ??= [];
     const slots = known[base];
     const slot = (raw ^ (raw >> 12)) & (SLOTS - 1);
