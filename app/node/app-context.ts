@@ -3,6 +3,7 @@ import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
+import type { PageContents } from '../../shell/node/page-contents';
 import type { Shell } from '../../shell/node/shell';
 import type { ShellWindow, WindowOptions } from '../../shell/node/window';
 import { formatAppUrl } from './app-urls';
@@ -34,7 +35,7 @@ export class AppContext implements ViewRegistry {
   constructor(
     readonly shell: Shell,
     private readonly clock: Clock,
-    private readonly guard: ContentsGuard,
+    private readonly contentsGuard: ContentsGuard,
   ) {}
 
   createWindow(options: AppWindowOptions = {}): AppWindow {
@@ -54,7 +55,7 @@ export class AppContext implements ViewRegistry {
       },
     };
     this.windows.set(win, appWindow);
-    this.guard.guard(win.contents, { type: options.guard, window: win });
+    this.contentsGuard.guard(win.contents, { type: options.guard, window: win });
     const watching = this.watch(appWindow);
     win.onClosed(() => {
       watching.dispose();
@@ -91,6 +92,10 @@ export class AppContext implements ViewRegistry {
     // also from a window of its own a view speaks with the page that made it
     const own = { windowId: win?.id ?? 0, hostId: (view?.manager.window ?? win)?.contents.id };
     return view ? { ...own, viewId: id, menuId: view.options.menuId } : own;
+  }
+
+  guard(contents: PageContents): void {
+    this.contentsGuard.guard(contents);
   }
 
   findByBizId(bizId: string | number): AppWindow | undefined {

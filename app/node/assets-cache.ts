@@ -4,6 +4,7 @@ import { processLog } from '../../base/core/common/process-log';
 import { md5 } from '../../base/core/node/digest';
 import { writeWholeFile } from '../../base/core/node/files';
 import { type HttpClient, isSuccess } from '../../base/core/node/http-client';
+import { windowHost } from '../../shell/common/hosts';
 import type { CachedFile } from '../../shell/node/cached-files';
 import { typeOf } from '../../shell/node/page-server';
 
@@ -34,7 +35,7 @@ export class AssetsCache {
     this.disabled = env['OB_CACHE_REMOTE_ASSETS'] !== '1';
     this.config = {
       cacheLocation: join(userData, 'cache', 'http-assets'),
-      exclude: ['http://127.0.0.1', 'http://localhost'],
+      exclude: ['http://127.0.0.1', 'http://localhost', windowHost],
       fileMd5List: {},
       projectsRoot: [],
     };

@@ -14,6 +14,8 @@ export interface GuardOptions {
 export interface GuardHost {
   crashStats: CrashStats;
   dialogs: DialogBridge;
+  /** In which the page is seen. */
+  windowOf(contents: Contents): ShellWindow | undefined;
   userId(): string;
   /** What ends now has not crashed: a signal may reach the browser and the hidden processes too. */
   isQuitting(): boolean;
@@ -47,7 +49,7 @@ export class ContentsGuard {
 
   private async ask(contents: Contents, { type, window }: GuardOptions, title: string, detail: string): Promise<void> {
     const isMain = type === 'main' && window;
-    const { response } = await this.host.dialogs.show('showMessageBox', {
+    const box = {
       type: 'error',
       detail,
       ...(isMain
@@ -61,7 +63,8 @@ export class ContentsGuard {
             message: `[${title}]子程序遇到了一个异常，请尝试重新载入`,
             buttons: ['重新载入', '重启应用'],
           }),
-    });
+    } as const;
+    const { response } = await this.host.dialogs.show('showMessageBox', box, this.host.windowOf(contents));
     processLog.info(`[${IPC_EVENTS.pb.restartApp}] answer`, response);
     // a box that was closed without an answer leaves nothing to go on with either
     if (isMain) return response === 0 ? this.host.restart() : this.host.quit();

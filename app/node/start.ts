@@ -90,6 +90,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   const guard = new ContentsGuard({
     crashStats,
     dialogs,
+    windowOf: ({ id }) => context.windowOf(id)?.win,
     userId: () => context.userId,
     isQuitting: () => terminal.isQuitting,
     quit: () => void terminal.quit(),

@@ -42,7 +42,7 @@ function fixture() {
     return made;
   };
   const shell = { ipc, createView: (url: string) => contents(url) } as unknown as Shell;
-  const registry: ViewRegistry = { managers: () => managers, transfer: () => Promise.reject() as never };
+  const registry: ViewRegistry = { managers: () => managers, guard() {}, transfer: () => Promise.reject() as never };
   const open = (id: number) => {
     const page = contents();
     const window = {

@@ -44,6 +44,8 @@ export interface ManagedView {
 /** What all windows together know: where a view is, and how it gets a window of its own. */
 export interface ViewRegistry {
   managers(): BrowserViewManager[];
+  /** Crashes of its page are told to the user. */
+  guard(contents: PageContents): void;
   transfer(view: ManagedView): { host: BrowserViewManager; onClosed(listener: () => void): Disposable };
 }
 
@@ -339,6 +341,8 @@ export class BrowserViewManager implements Disposable {
       host: this,
     };
     this.views.set(view.id, view);
+    contents.title = options.title ?? '';
+    this.registry.guard(contents);
     contents.onLoaded(() => view.host.updateTitle());
     return view;
   }

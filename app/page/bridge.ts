@@ -12,7 +12,7 @@ import { type Client, createClient } from '../../shared/common/procedure-client'
 import type { UtilityProcedures } from '../../shared/common/procedures';
 import type { ContentsId, Ipc } from '../../shell/common/types';
 import { answerDialogs } from '../../shell/page/dialogs';
-import { hostFrames } from '../../shell/page/frames';
+import { hostFrames, tellPresses } from '../../shell/page/frames';
 import { connectPage, type PageShell, type PageWorker, readBoot } from '../../shell/page/page';
 import { getRunEnvId } from '../common/run-env-id';
 import { answerWindow, leadLinksOut } from './window';
@@ -96,6 +96,7 @@ addEventListener('unhandledrejection', (event) => logger.error('[unhandledreject
 
 answerDialogs(ipc);
 hostFrames(ipc);
+tellPresses();
 leadLinksOut(ipc);
 const onQuit = answerWindow(ipc);
 

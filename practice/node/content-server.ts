@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo, ListenOptions } from 'node:net';
 import { Barrier } from '../../base/core/common/async';
+import { requestUrl } from '../../base/core/node/request-url';
 import { type Faults, readFault } from '../common/faults';
 import { readBody, sendJson } from './http';
 
@@ -31,7 +32,7 @@ export async function openContentServer(
   const isPublished = new Barrier();
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const path = new URL(request.url ?? '/', 'http://localhost').pathname;
+    const path = requestUrl(request)?.pathname ?? '';
     if (path === '/control/faults') return control(request, response);
     await isPublished.wait();
     const file = request.method === 'GET' ? files.get(path) : undefined;

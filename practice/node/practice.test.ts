@@ -1,4 +1,5 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -141,6 +142,16 @@ test('faults happen as often as told, and only where they are meant', async () =
   await north.closed;
   await expect(terminal()).rejects.toThrow();
   expect(await south.call(922021)).toMatchObject({ errno: 0 });
+});
+
+test('a request for no address does not end it', async () => {
+  const { port } = new URL(practice.origin);
+  const status = await new Promise((resolve, reject) => {
+    request({ port, path: '//[' }, (response) => resolve(response.statusCode))
+      .on('error', reject)
+      .end();
+  });
+  expect(status).toBe(404);
 });
 
 test('only who knows the key of this run can ask for faults', async () => {

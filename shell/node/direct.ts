@@ -4,6 +4,7 @@ import type WebSocket from 'ws';
 import { WebSocketServer } from 'ws';
 import { wrapSocket } from '../../base/core/node/socket';
 import type { Endpoint } from '../common/endpoint';
+import { isOwnOrigin } from '../common/hosts';
 
 const maxPayload = 512 * 1024 * 1024;
 
@@ -11,10 +12,10 @@ export function acceptSockets(): WebSocketServer {
   return new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload });
 }
 
-/** Node programs send no Origin; a page must be one of ours, and the address must have been meant for this machine. */
-export function isOwnRequest(request: IncomingMessage, origin: string): boolean {
-  const host = request.headers.host ?? '';
-  return /^127\.0\.0\.1:\d+$/.test(host) && [undefined, origin].includes(request.headers.origin);
+/** For a port: Node programs send no Origin, a page must be one of ours, and the address was meant for this machine. */
+export function mayUsePorts({ headers }: IncomingMessage, windows: string): boolean {
+  const isHere = /^127\.0\.0\.1:\d+$/.test(headers.host ?? '');
+  return isHere && (headers.origin === undefined || isOwnOrigin(headers.origin, windows));
 }
 
 /** A place in Node listens for the other ends of its ports itself, so that hot traffic has a road of its own. */
@@ -25,7 +26,7 @@ export function listenForPorts(origin: string, endpoint: () => Endpoint): () => 
       const sockets = acceptSockets();
       const server = createServer((_request, response) => response.writeHead(404).end());
       server.on('upgrade', (request, socket, head) => {
-        if (!isOwnRequest(request, origin)) return socket.destroy();
+        if (!mayUsePorts(request, origin)) return socket.destroy();
         sockets.handleUpgrade(request, socket, head, (ws: WebSocket) => {
           endpoint().acceptDirect((request.url ?? '').slice(1), wrapSocket(ws));
         });

@@ -4,6 +4,7 @@ import type { Socket } from '../../base/core/common/socket';
 import type { Frame } from '../common/frames';
 import type { Bus } from './bus';
 import { BusContents } from './contents';
+import { pageKey } from './page-server';
 
 /** A page of ours, in a window or in a frame: known by a key that only its address has. */
 export class PageContents extends BusContents {
@@ -17,16 +18,18 @@ export class PageContents extends BusContents {
     bus: Bus,
     public url: string,
     private readonly control: { reload(): void; destroy(): void },
+    /** Of a view's own; windows share theirs. */
+    private readonly origin = '',
   ) {
     super(bus);
   }
 
   /** The address with the key; pages that are not ours get none. */
   get address(): string {
-    if (!this.url.startsWith('/pages/')) return this.url;
+    if (!/^\/(pages|ob)\//.test(this.url)) return this.url;
     const url = new URL(this.url, 'http://page');
-    url.searchParams.set('c', this.key);
-    return url.pathname + url.search + url.hash;
+    url.searchParams.set(pageKey, this.key);
+    return this.origin + url.pathname + url.search + url.hash;
   }
 
   reload(): void {

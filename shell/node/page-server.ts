@@ -5,8 +5,13 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { extname, join, resolve, sep } from 'node:path';
 import type { Socket } from '../../base/core/common/socket';
+import { requestUrl } from '../../base/core/node/request-url';
 import { wrapSocket } from '../../base/core/node/socket';
-import { acceptSockets, isOwnRequest } from './direct';
+import { isOwnOrigin, windowHost } from '../common/hosts';
+import { acceptSockets, mayUsePorts } from './direct';
+
+/** The part of a page's address that only its own frame or window is told. */
+export const pageKey = 'c';
 
 export interface PageServerOptions {
   /** The built pages, and the script that runs before each page's own. */
@@ -26,7 +31,7 @@ export interface PageServerOptions {
   onPort(name: string, socket: Socket): void;
 }
 
-const policy = (importMap: string) => [
+const policy = (importMap: string, windows: string) => [
   "default-src 'self'",
   `script-src 'self' 'sha256-${createHash('sha256').update(importMap).digest('base64')}'`,
   "style-src 'self' 'unsafe-inline'",
@@ -35,7 +40,7 @@ const policy = (importMap: string) => [
   "connect-src 'self' ws://127.0.0.1:*",
   "worker-src 'self' blob:",
   'frame-src http: https:',
-  "frame-ancestors 'self'",
+  `frame-ancestors 'self' ${windows}`,
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'self'",
@@ -66,56 +71,76 @@ export function typeOf(path: string): string {
   return types[extname(path).toLowerCase()] ?? 'application/octet-stream';
 }
 
+/** Browsers look for a name below "localhost" at both, and at the second one first. */
+const places = ['127.0.0.1', '::1'];
+const withoutThePlace = new Set(['EADDRNOTAVAIL', 'EAFNOSUPPORT']);
+const attempts = 20;
+
 export class PageServer {
-  private readonly server: Server;
+  private readonly servers: readonly Server[];
   private readonly secret = randomBytes(24).toString('hex');
   private readonly tickets = new Map<string, string>();
   private readonly importMap: string;
-  private readonly policy: string;
+  private policy = '';
   private port = 0;
 
   constructor(private readonly options: PageServerOptions) {
     this.importMap = JSON.stringify({ imports: options.packages });
-    this.policy = policy(this.importMap).join('; ');
-    this.server = createServer((request, response) => this.answer(request, response));
     const sockets = acceptSockets();
-    this.server.on('upgrade', (request, socket, head) => {
-      const [, kind, name] = (request.url ?? '').split('/');
-      const isWelcome = isOwnRequest(request, this.origin) && (kind === 'port' || this.isKnown(request));
-      if (!isWelcome || !name || !['bus', 'port'].includes(kind ?? '')) return socket.destroy();
-      sockets.handleUpgrade(request, socket, head, (ws) => {
-        if (kind === 'bus') options.onPage(name, wrapSocket(ws));
-        else options.onPort(name, wrapSocket(ws));
+    this.servers = places.map(() => {
+      const server = createServer((request, response) => this.answer(request, response));
+      server.on('upgrade', (request, socket, head) => {
+        const [, kind, name] = (request.url ?? '').split('/');
+        const isPage = kind === 'bus' && this.isOwnPage(request) && this.isKnown(request);
+        if (!name || !(isPage || (kind === 'port' && mayUsePorts(request, this.origin)))) return socket.destroy();
+        sockets.handleUpgrade(request, socket, head, (ws) => {
+          if (isPage) options.onPage(name, wrapSocket(ws));
+          else options.onPort(name, wrapSocket(ws));
+        });
       });
+      return server;
     });
   }
 
+  /** Of the windows' pages. */
   get origin(): string {
-    return `http://127.0.0.1:${this.port}`;
+    return `http://${windowHost}:${this.port}`;
   }
 
   get portAddress(): string {
     return `ws://127.0.0.1:${this.port}/port`;
   }
 
-  /** Takes the port of the last run when it is free: what pages keep in the browser belongs to their origin. */
+  /**
+   * Takes the port of the last run when it is free: what pages keep in the browser belongs to their origin. It must be
+   * free everywhere, or whoever else listens there would be asked first, and sent the pass.
+   */
   async listen(preferred: number): Promise<number> {
-    const listen = (port: number) =>
-      new Promise<void>((done, fail) => {
-        this.server.once('error', fail);
-        this.server.listen(port, '127.0.0.1', () => {
-          this.server.off('error', fail);
-          done();
-        });
-      });
-    await listen(preferred).catch(() => listen(0));
-    this.port = (this.server.address() as AddressInfo).port;
-    return this.port;
+    for (let attempt = 0; ; attempt++) {
+      try {
+        this.port = attempt ? 0 : preferred;
+        for (const [index, server] of this.servers.entries()) {
+          this.port = await listen(server, places[index] as string, this.port);
+        }
+        this.policy = policy(this.importMap, this.origin).join('; ');
+        return this.port;
+      } catch (error) {
+        for (const server of this.servers) server.close();
+        if (attempt === attempts) throw error;
+      }
+    }
   }
 
   /** What lets a browser in, as the browser's own control protocol takes it. */
   get pass(): object {
-    return { name: this.cookie, value: this.secret, url: this.origin, httpOnly: true, sameSite: 'Strict' };
+    return {
+      name: this.cookie,
+      value: this.secret,
+      domain: `.${windowHost}`,
+      path: '/',
+      httpOnly: true,
+      sameSite: 'Strict',
+    };
   }
 
   /** An address that lets any browser in, once, and leads it to the page. */
@@ -126,12 +151,20 @@ export class PageServer {
   }
 
   close(): void {
-    this.server.close();
-    this.server.closeAllConnections();
+    for (const server of this.servers) {
+      server.close();
+      server.closeAllConnections();
+    }
   }
 
   private get cookie(): string {
     return `shell-${this.port}`;
+  }
+
+  /** A page of ours asks, at its own address and for itself. */
+  private isOwnPage({ headers }: IncomingMessage): boolean {
+    const asked = `http://${headers.host}`;
+    return isOwnOrigin(asked, this.origin) && [undefined, asked].includes(headers.origin);
   }
 
   private isKnown(request: IncomingMessage): boolean {
@@ -144,23 +177,33 @@ export class PageServer {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
     const refuse = (status: number) => void response.writeHead(status).end();
-    const url = new URL(request.url ?? '/', this.origin);
-    if (!isOwnRequest(request, this.origin) || request.method !== 'GET') return refuse(403);
+    // pages of one origin share a process unless each asks for its own
+    response.setHeader('Origin-Agent-Cluster', '?1');
+    const url = requestUrl(request);
+    if (!url || !this.isOwnPage(request) || request.method !== 'GET') return refuse(403);
     const kind = url.pathname.split('/')[1];
     if (kind === 'enter') {
       const ticket = url.searchParams.get('t') ?? '';
       const path = this.tickets.get(ticket);
       this.tickets.delete(ticket);
       if (!path) return refuse(403);
-      const cookie = `${this.cookie}=${this.secret}; Path=/; HttpOnly; SameSite=Strict`;
-      return void response.writeHead(302, { Location: path, 'Set-Cookie': cookie }).end();
+      const cookie = `${this.cookie}=${this.secret}; Domain=${windowHost}; Path=/; HttpOnly; SameSite=Strict`;
+      // who was led here by another site goes on with the cookie only when this page itself leads on
+      return void response.writeHead(200, { Refresh: `0; url=${path}`, 'Set-Cookie': cookie }).end();
     }
     if (kind === 'window') return void this.leadToWindow(request, url, response);
     if (!this.isKnown(request)) return refuse(403);
     if (url.pathname === '/bridge.js') return this.sendFile(this.options.bridge, response, 'no-cache');
-    if (kind === 'pages') return this.sendPage(url, response);
+    if (kind === 'pages') {
+      const path = resolve(this.options.pages, `.${decode(url.pathname.slice(6))}`);
+      if (!path.startsWith(this.options.pages + sep)) return refuse(404);
+      if (extname(path) === '.html') return this.sendPage(path, url, response);
+      // the builder names these files by their contents
+      return this.sendFile(path, response, 'max-age=31536000, immutable');
+    }
     const asset = kind === 'ob' ? this.options.resolveAsset(url.pathname.slice(4)) : undefined;
     if (!asset) return refuse(404);
+    if (url.searchParams.has(pageKey) && extname(asset) === '.html') return this.sendPage(asset, url, response);
     this.sendFile(asset, response, 'no-cache');
   }
 
@@ -174,12 +217,9 @@ export class PageServer {
     else response.writeHead(302, { Location: `${url.pathname}?again` }).end();
   }
 
-  private sendPage(url: URL, response: ServerResponse): void {
-    const path = resolve(this.options.pages, `.${decode(url.pathname.slice(6))}`);
-    if (!path.startsWith(this.options.pages + sep)) return void response.writeHead(404).end();
-    // the builder names these files by their contents
-    if (extname(path) !== '.html') return this.sendFile(path, response, 'max-age=31536000, immutable');
-    const boot = this.options.boot(url.searchParams.get('c') ?? '');
+  /** With what it is told and the script that runs before its own. */
+  private sendPage(path: string, url: URL, response: ServerResponse): void {
+    const boot = this.options.boot(url.searchParams.get(pageKey) ?? '');
     if (boot === undefined) return void response.writeHead(403).end();
     let html: string;
     try {
@@ -198,16 +238,40 @@ export class PageServer {
   }
 
   private sendFile(path: string, response: ServerResponse, cache: string): void {
-    const size = statSync(path, { throwIfNoEntry: false });
-    if (!size?.isFile()) return void response.writeHead(404).end();
+    const size = sizeOf(path);
+    if (size === undefined) return void response.writeHead(404).end();
     response.writeHead(200, {
       'Content-Type': typeOf(path),
-      'Content-Length': size.size,
+      'Content-Length': size,
       'Cache-Control': cache,
     });
     createReadStream(path)
       .on('error', () => response.destroy())
       .pipe(response);
+  }
+}
+
+function listen(server: Server, place: string, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const fail = (error: NodeJS.ErrnoException) => {
+      // nobody can be reached there, and nobody else either
+      if (port && withoutThePlace.has(error.code ?? '')) resolve(port);
+      else reject(error);
+    };
+    server.once('error', fail).listen(port, place, () => {
+      server.off('error', fail);
+      resolve((server.address() as AddressInfo).port);
+    });
+  });
+}
+
+/** Nothing when there is no such file, and when a file can't be called that. */
+function sizeOf(path: string): number | undefined {
+  try {
+    const file = statSync(path);
+    return file.isFile() ? file.size : undefined;
+  } catch {
+    return undefined;
   }
 }
 

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import type { Frame } from '../common/frames';
+import { viewOrigin } from '../common/hosts';
 import type { ContentsId, Ipc, Port } from '../common/types';
 import { frameLoaded } from '../common/view';
 import type { NodeBoot } from './boot';
@@ -13,7 +14,7 @@ import type { CachedFile } from './cached-files';
 import { type Contents, ProcessContents } from './contents';
 import { takeInstance } from './instance';
 import { PageContents } from './page-contents';
-import { builtFiles, PageServer } from './page-server';
+import { builtFiles, PageServer, pageKey } from './page-server';
 import { contentsLoaded, processMessage, processPort, processQuit } from './process';
 import type { ShellWindow, WindowOptions } from './window';
 import { Windows } from './windows';
@@ -58,6 +59,7 @@ export class Shell {
   readonly ipc: Ipc;
   readonly windows: Windows;
   private readonly pages = new Map<string, PageContents>();
+  private readonly viewNames = new Set<string>();
   private readonly processes = new Set<ChildProcess>();
   private readonly workers = new Map<ContentsId, { worker: Worker; owner: ContentsId }>();
   private readonly messages = new Emitter<{ from: ContentsId; message: unknown }>();
@@ -109,6 +111,7 @@ export class Shell {
       cachedFile: options.cachedFile,
       guard: readGuard(options.dist),
       screen: () => this.memory.screen,
+      pageAt: (url) => this.pages.get(new URL(url).searchParams.get(pageKey) ?? ''),
     });
     this.ipc.on(contentsLoaded, ({ senderId }, title) => {
       const contents = this.contentsOf(senderId);
@@ -142,9 +145,22 @@ export class Shell {
 
   /** A page that a window's own page will show in a frame. */
   createView(url: string, control: { reload(): void; destroy(): void }): PageContents {
-    const contents = new PageContents(this.bus, url, control);
+    const name = this.freeName(url);
+    const contents = new PageContents(this.bus, url, control, viewOrigin(name, this.server.origin));
+    this.viewNames.add(name);
+    contents.onDestroyed(() => this.viewNames.delete(name));
     this.know(contents);
     return contents;
+  }
+
+  /** For a view's host. The same page gets the same name in the next run, with what it has kept in the browser. */
+  private freeName(url: string): string {
+    const [, page = 'view'] = /([^/]+?)(?:\/index)?\.html/.exec(url) ?? [];
+    const name = page.toLowerCase().replace(/[^a-z0-9]+/g, '') || 'view';
+    for (let count = 1; ; count++) {
+      const tried = `${name.slice(0, 40)}-${count}`;
+      if (!this.viewNames.has(tried)) return tried;
+    }
   }
 
   /** The window whose page this is; views are in the window that their manager says. */

@@ -1,5 +1,6 @@
 import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
+import { isOwnOrigin } from '../common/hosts';
 import type { Bus } from './bus';
 import { answerFetch, askBeforeFetch, type CachedFile, requestPaused } from './cached-files';
 import { type BrowserEvent, Chromium, openInRunning } from './chromium';
@@ -24,6 +25,8 @@ export interface PageHost {
   guard: string;
   /** The room that windows have, as far as an earlier page has told it. */
   screen(): { width: number; height: number } | undefined;
+  /** The page of ours that has this address. */
+  pageAt(url: string): PageContents | undefined;
 }
 
 const longestLoad = 10_000;
@@ -40,6 +43,8 @@ export class Windows {
   browser: Chromium | undefined;
   private readonly open = new Set<ShellWindow>();
   private readonly sessions = new Map<string, Promise<string>>();
+  /** The views' pages, by their targets. */
+  private readonly frames = new Map<string, PageContents>();
   private readonly strays = new Emitter<string>();
   /** A page wanted to open a window of its own on a web address. It was closed again. */
   readonly onStray = this.strays.event;
@@ -185,6 +190,7 @@ export class Windows {
       if (!isAlive) return this.host.fail(error);
       this.browser = undefined;
       this.sessions.clear();
+      this.frames.clear();
       for (const window of this.all) {
         window.targetId = undefined;
         window.contents.setCrashed('browser-gone');
@@ -207,10 +213,16 @@ export class Windows {
       return;
     }
     if (info?.type === 'page') return this.hearOfPage(info);
-    const window = this.all.find(({ targetId }) => targetId && targetId === params.targetId);
-    if (method === 'Target.targetDestroyed') window?.setClosed();
+    if (info?.type === 'iframe') return this.hearOfFrame(info);
+    const targetId = String(params.targetId);
+    const window = this.all.find((one) => one.targetId === targetId);
+    if (method === 'Target.targetDestroyed') {
+      window?.setClosed();
+      this.frames.delete(targetId);
+    }
     if (method === 'Target.targetCrashed') {
-      window?.contents.setCrashed(String(params.status ?? 'crashed'), Number(params.errorCode));
+      const contents = window?.contents ?? this.frames.get(targetId);
+      contents?.setCrashed(String(params.status ?? 'crashed'), Number(params.errorCode));
     }
     if (method === 'Page.frameNavigated') {
       const { unreachableUrl } = Object(params.frame) as { unreachableUrl?: string };
@@ -224,16 +236,24 @@ export class Windows {
     }
   }
 
+  /** Views have processes of their own, which may crash alone. */
+  private hearOfFrame({ targetId, url }: TargetInfo): void {
+    const contents = URL.canParse(url) ? this.host.pageAt(url) : undefined;
+    if (contents) this.frames.set(targetId, contents);
+  }
+
   private hearOfPage({ targetId, url, title }: TargetInfo): void {
-    const window = this.all.find((one) => url.includes(one.contents.key) || url.split('?')[0] === this.addressOf(one));
+    // only while it has no page: anybody may open another one on its address
+    const isNew = (one: ShellWindow) =>
+      !one.targetId && (url.includes(one.contents.key) || url.split('?')[0] === this.addressOf(one));
+    const window = this.all.find((one) => one.targetId === targetId) ?? this.all.find(isNew);
     if (window) {
       if (window.targetId !== targetId) this.watch(window, targetId);
       // until it has a title, a page is called by its address, which is nobody's business
       if (title && !title.includes(window.contents.key)) window.contents.title = title;
       return;
     }
-    if (this.all.some((one) => one.targetId === targetId)) return;
-    const isOurs = url.startsWith(this.host.origin());
+    const isOurs = URL.canParse(url) && isOwnOrigin(new URL(url).origin, this.host.origin());
     const isWeb = /^https?:/.test(url) && !isOurs;
     // closed before it had opened, or a browser's window: neither belongs to the terminal
     if (isOurs || isWeb || url.startsWith('chrome://new')) this.closeTarget(targetId);

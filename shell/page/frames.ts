@@ -1,6 +1,8 @@
 // Embedded views are frames over the window's page. They stand below everything that the page opens on top of itself.
+import { isOwnOrigin } from '../common/hosts';
 import type { ContentsId, Ipc } from '../common/types';
 import { frameLoaded, type ViewCommand, viewCommand } from '../common/view';
+import { siteFreedoms } from './site-freedoms';
 
 export function hostFrames(ipc: Ipc): void {
   const frames = new Map<ContentsId, HTMLIFrameElement>();
@@ -8,6 +10,7 @@ export function hostFrames(ipc: Ipc): void {
   const stack = document.createElement('div');
   Object.assign(stack.style, { position: 'fixed', inset: '0', zIndex: '1', pointerEvents: 'none' });
   let top = 0;
+  hearPresses(frames);
   ipc.on(viewCommand, (event, data) => {
     if (event.senderId !== 0) return;
     const command = data as ViewCommand;
@@ -15,10 +18,8 @@ export function hostFrames(ipc: Ipc): void {
       frames.get(command.id)?.remove();
       const frame = createFrame(command.url);
       frame.addEventListener('load', () => {
-        const page = pageIn(frame);
-        if (page) passPointerOn(page, frame);
         // a site from elsewhere can't say it itself
-        else ipc.send(frameLoaded, command.id);
+        if (!isOwn(frame.src)) ipc.send(frameLoaded, command.id);
       });
       frames.set(command.id, frame);
       stack.append(frame);
@@ -80,28 +81,21 @@ function createFrame(url: string): HTMLIFrameElement {
     visibility: 'hidden',
   });
   frame.setAttribute('inert', '');
-  // what users have copied is nothing for a site from elsewhere
-  frame.allow = "clipboard-read 'self'; clipboard-write; autoplay";
   load(frame, url);
   return frame;
 }
 
-const freedoms = 'scripts same-origin forms modals downloads popups popups-to-escape-sandbox';
-
-/** A site from elsewhere may do what sites do, but not take the place of the window's page. */
 function load(frame: HTMLIFrameElement, url: string): void {
-  if (new URL(url, location.href).origin === location.origin) frame.removeAttribute('sandbox');
-  else frame.setAttribute('sandbox', freedoms.replace(/\S+/g, 'allow-$&'));
+  const isOurs = isOwn(url);
+  if (isOurs) frame.removeAttribute('sandbox');
+  else frame.setAttribute('sandbox', siteFreedoms);
+  // what users have copied is nothing for a site from elsewhere
+  frame.allow = `clipboard-write; autoplay${isOurs ? '; clipboard-read' : ''}`;
   frame.src = url;
 }
 
-/** Nothing for a site from elsewhere, which keeps its events to itself. */
-function pageIn(frame: HTMLIFrameElement): Window | null {
-  try {
-    return frame.contentWindow?.document ? frame.contentWindow : null;
-  } catch {
-    return null;
-  }
+function isOwn(url: string): boolean {
+  return isOwnOrigin(new URL(url, location.href).origin, location.origin);
 }
 
 function whenBody(run: () => void): void {
@@ -109,22 +103,32 @@ function whenBody(run: () => void): void {
   else addEventListener('DOMContentLoaded', run, { once: true });
 }
 
-/** Many things close on a press outside of them: a press in a frame must reach the page around it. */
-function passPointerOn(page: Window, frame: HTMLIFrameElement): void {
-  for (const type of ['pointerdown', 'mousedown'] as const) {
-    page.addEventListener(
-      type,
-      (event) => {
-        const { left, top } = frame.getBoundingClientRect();
-        const init = {
-          bubbles: true,
-          clientX: left + event.clientX,
-          clientY: top + event.clientY,
-          button: event.button,
-        };
-        frame.dispatchEvent(type === 'pointerdown' ? new PointerEvent(type, init) : new MouseEvent(type, init));
-      },
-      true,
-    );
+const presses = ['pointerdown', 'mousedown'] as const;
+
+interface Press {
+  press: (typeof presses)[number];
+  clientX: number;
+  clientY: number;
+  button: number;
+}
+
+/** Many things close on a press outside of them: a press in a view must reach the page around it. */
+export function tellPresses(): void {
+  if (window === window.parent) return;
+  for (const press of presses) {
+    const tell = ({ clientX, clientY, button }: MouseEvent) =>
+      window.parent.postMessage({ press, clientX, clientY, button } satisfies Press, '*');
+    addEventListener(press, tell, true);
   }
+}
+
+function hearPresses(frames: ReadonlyMap<ContentsId, HTMLIFrameElement>): void {
+  addEventListener('message', ({ data, source, origin }) => {
+    const { press, clientX, clientY, button } = Object(data) as Press;
+    const frame = presses.includes(press) && [...frames.values()].find((one) => one.contentWindow === source);
+    if (!frame || !isOwnOrigin(origin, location.origin)) return;
+    const { left, top } = frame.getBoundingClientRect();
+    const init = { bubbles: true, clientX: left + clientX, clientY: top + clientY, button };
+    frame.dispatchEvent(press === 'pointerdown' ? new PointerEvent(press, init) : new MouseEvent(press, init));
+  });
 }

@@ -1,4 +1,5 @@
 import type { ContentsId } from '../../../shell/common/types';
+import { siteFreedoms } from '../../../shell/page/site-freedoms';
 import type { WebFrames } from '../common/view-manager';
 
 const longestLoad = 3000;
@@ -15,6 +16,7 @@ export function createWebFrames(): WebFrames {
   return {
     async create(id, url) {
       const frame = document.createElement('iframe');
+      frame.setAttribute('sandbox', siteFreedoms);
       Object.assign(frame, { id, className: 'web-frame', allow: 'clipboard-write; fullscreen', src: url });
       const loaded = new Promise((resolve) => {
         frame.onload = resolve;
