@@ -3,7 +3,6 @@ import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
-import type { PageContents } from '../../shell/node/page-contents';
 import type { Shell } from '../../shell/node/shell';
 import type { ShellWindow, WindowOptions } from '../../shell/node/window';
 import { formatAppUrl } from './app-urls';
@@ -94,8 +93,8 @@ export class AppContext implements ViewRegistry {
     return view ? { ...own, viewId: id, menuId: view.options.menuId } : own;
   }
 
-  guard(contents: PageContents): void {
-    this.contentsGuard.guard(contents);
+  guard(view: ManagedView): void {
+    this.contentsGuard.guard(view.contents, { name: () => view.options.title });
   }
 
   findByBizId(bizId: string | number): AppWindow | undefined {

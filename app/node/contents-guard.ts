@@ -8,6 +8,8 @@ import type { DialogBridge } from './dialogs';
 export interface GuardOptions {
   type?: 'main' | 'hide' | 'login';
   window?: ShellWindow;
+  /** What users call it, when its page's own title says less. */
+  name?: () => string | undefined;
   onCrashed?: (info: string, detail: string) => void;
 }
 
@@ -35,7 +37,7 @@ export class ContentsGuard {
     const titleThen = contents.title;
     contents.onCrashed((details) => {
       if (this.host.isQuitting()) return;
-      const title = contents.title || titleThen;
+      const title = options.name?.() || contents.title || titleThen;
       const tag = `[webContents][render-process-gone][${title}]`;
       const info = `[userId:${this.host.userId()}][details:${JSON.stringify(details)}]`;
       const reason = details.reason === 'oom' ? '内存不足' : details.reason || '<unknown>';

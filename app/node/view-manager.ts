@@ -45,7 +45,7 @@ export interface ManagedView {
 export interface ViewRegistry {
   managers(): BrowserViewManager[];
   /** Crashes of its page are told to the user. */
-  guard(contents: PageContents): void;
+  guard(view: ManagedView): void;
   transfer(view: ManagedView): { host: BrowserViewManager; onClosed(listener: () => void): Disposable };
 }
 
@@ -341,8 +341,7 @@ export class BrowserViewManager implements Disposable {
       host: this,
     };
     this.views.set(view.id, view);
-    contents.title = options.title ?? '';
-    this.registry.guard(contents);
+    this.registry.guard(view);
     contents.onLoaded(() => view.host.updateTitle());
     return view;
   }
