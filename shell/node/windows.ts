@@ -152,6 +152,8 @@ export class Windows {
       expression: `window.open(${JSON.stringify(url)}, '_blank', ${JSON.stringify(features)})`,
       userGesture: true,
     }).catch(() => this.reopen(window));
+    // it has taken the keys from the window where somebody types
+    if (!window.isVisible) this.all.find(({ isVisible }) => isVisible)?.focus();
   }
 
   /** Makes the running browser one that the pages are shown to, and that asks no questions for them. */
