@@ -1,5 +1,10 @@
 import { systemClock } from '../../base/core/common/clock';
 import { getPaths, updatePaths } from '../../base/core/node/env';
 import { startTerminal } from './start';
+import { tellFailedStart } from './start-failure';
 
-void startTerminal({ clock: systemClock, paths: getPaths(), updatePaths, argv: process.argv.slice(2) });
+const paths = getPaths();
+startTerminal({ clock: systemClock, paths, updatePaths, argv: process.argv.slice(2) }).catch(async (error) => {
+  await tellFailedStart(error, paths);
+  process.exit(1);
+});

@@ -11,6 +11,7 @@ import { chooseLogRoot, customLogRootNotice } from '../../base/core/node/log/log
 import { mainLoggers } from '../../base/core/node/log/main-logger';
 import { ConfigMirror } from '../../shared/common/mirror';
 import { configFiles, readConfig } from '../../shared/node/config-store';
+import { hasDisplay } from '../../shell/node/chromium';
 import { Shell } from '../../shell/node/shell';
 import { AppContext } from './app-context';
 import { resolveAsset } from './app-urls';
@@ -52,12 +53,11 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
 
   let config: ConfigMirror;
   const headless = env['NOVRA_HEADLESS'] === '1';
-  const hasDisplay = process.platform !== 'linux' || Boolean(env['DISPLAY'] || env['WAYLAND_DISPLAY']);
   const shell = await Shell.start({
     dist: paths.appPath,
     userData: paths.userData,
     headless,
-    offer: hasDisplay || headless ? undefined : offerWindow,
+    offer: hasDisplay() || headless ? undefined : offerWindow,
     fail(error) {
       logger.error('[window]', error);
       console.error(String(error));

@@ -60,6 +60,11 @@ export function findChromium(): string {
   return found;
 }
 
+/** Whether a window could be seen. */
+export function hasDisplay(): boolean {
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
 export interface ChromiumOptions {
   profile: string;
   headless: boolean;
@@ -76,6 +81,16 @@ const commonFlags = (profile: string) => [
 /** Hands a window to the Chromium that runs with this profile: a second one starts, passes it on and ends. */
 export function openInRunning(profile: string, url: string): void {
   spawn(findChromium(), [...commonFlags(profile), `--app=${url}`], { stdio: 'ignore' }).on('error', () => {});
+}
+
+/** A window with no terminal behind it. Resolves when it was closed, rejects when it can't be opened. */
+export function openAlone(profile: string, url: string, { width, height }: { width: number; height: number }) {
+  const args = [...commonFlags(profile), ...flags, `--app=${url}`, `--window-size=${width},${height}`];
+  const child = spawn(findChromium(), args, { stdio: 'ignore', env: { ...process.env, GTK_THEME: 'Adwaita:dark' } });
+  return new Promise<void>((resolve, reject) => {
+    child.on('error', reject);
+    child.on('exit', () => resolve());
+  });
 }
 
 export class Chromium {

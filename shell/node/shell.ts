@@ -1,9 +1,10 @@
 // The desktop shell: windows, hidden processes, worker threads and the bus between them.
 import { type ChildProcess, fork, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
+import { writeWholeFile } from '../../base/core/node/files';
 import type { Frame } from '../common/frames';
 import { viewOrigin } from '../common/hosts';
 import type { ContentsId, Ipc, Port } from '../common/types';
@@ -65,9 +66,10 @@ export class Shell {
   private readonly messages = new Emitter<{ from: ContentsId; message: unknown }>();
 
   static async start(options: ShellOptions): Promise<Shell> {
-    const instance = await takeInstance(options.userData);
+    const instance = takeInstance(options.userData);
     const shell = new Shell(options, instance);
-    // what pages keep in the browser belongs to their address, so it should be the same each time
+    // what pages keep in the browser belongs to their address, so it should be the same each time; where this can't be
+    // written, nothing else could
     shell.memory.port = await shell.server.listen(shell.memory.port ?? 0);
     shell.remember();
     return shell;
@@ -126,7 +128,11 @@ export class Shell {
       const { screen } = this.memory;
       if (screen?.width === width && screen?.height === height) return;
       this.memory.screen = { width: Number(width), height: Number(height) };
-      this.remember();
+      try {
+        this.remember();
+      } catch (error) {
+        options.log('error', '[shell] the size of the screen was not kept', error);
+      }
       // the first window of all did not know where the middle is
       if (!screen && !options.headless) void this.windowOf(senderId)?.settle();
     });
@@ -253,7 +259,7 @@ export class Shell {
   }
 
   private remember(): void {
-    writeFileSync(this.memoryPath, JSON.stringify(this.memory));
+    writeWholeFile(this.memoryPath, JSON.stringify(this.memory));
   }
 
   private fork(id: ContentsId, name: string, program: string, options: ProcessOptions): ChildProcess {

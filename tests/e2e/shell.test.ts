@@ -116,8 +116,8 @@ describe('the running terminal', () => {
       (defaultPath) => OB.ipc.invoke('invoke.dialog', 'showOpenDialog', { defaultPath }),
       terminal.userData,
     );
-    await login.getByText('instance-1').dblclick();
-    expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1')] });
+    await login.getByText('instance-1.lock').dblclick();
+    expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1.lock')] });
   });
 
   it('a setting does not wait for a long list', async () => {

@@ -1,0 +1,21 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { takeInstance } from './instance';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'instance-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+it('counts the runs on one folder, also on one with a long path', () => {
+  const deep = join(folder, 'a folder with a long name '.repeat(8), 'user data');
+  expect([takeInstance(deep), takeInstance(deep), takeInstance(folder)]).toEqual([1, 2, 1]);
+});
+
+it('a folder that cannot be written is an error at once', () => {
+  writeFileSync(join(folder, 'file'), '');
+  expect(() => takeInstance(join(folder, 'file', 'user data'))).toThrow();
+});
