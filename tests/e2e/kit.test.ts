@@ -176,3 +176,42 @@ describe('controls', () => {
     expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('指令管理14');
   });
 });
+
+describe('places', () => {
+  beforeEach(() => show('layout'));
+
+  it('edges are dragged and moved by keys, and a fixed pane keeps its size beside others', async () => {
+    const group = page.locator('.tm-group').first();
+    const tracks = () => group.evaluate((element) => getComputedStyle(element).gridTemplateColumns);
+    const widths = async () => (await tracks()).split(' ').map((track) => Math.round(Number.parseFloat(track)));
+    expect(await widths()).toEqual([120, 4, 176, 4, 176]);
+    const edge = page.getByRole('separator').first();
+    await edge.hover();
+    await page.mouse.down();
+    await page.mouse.move(0, 0, { steps: 3 });
+    await page.mouse.up();
+    expect(await widths()).toEqual([40, 4, 216, 4, 216]);
+    await page.getByRole('separator').nth(2).press('ArrowRight');
+    expect(await widths()).toEqual([40, 4, 226, 4, 206]);
+  });
+
+  it('a context menu is used by keys, gives the focus back, and closes when something else is pressed', async () => {
+    const menu = page.getByRole('menu');
+    await page.locator('#menu').click({ button: 'right' });
+    for (const key of ['End', 'ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+    expect([await page.locator('#picked').textContent(), await menu.count()]).toEqual(['证券代码', 0]);
+    await page.locator('#menu').click({ button: 'right' });
+    await button('切换').click();
+    expect(await menu.count()).toBe(0);
+  });
+
+  it('a veil keeps hands and keys from what is being loaded', async () => {
+    const veiled = page.locator('.veiled').first();
+    expect(await veiled.evaluate((element) => element.matches('[inert]'))).toBe(true);
+    await button('切换').click();
+    expect(await veiled.evaluate((element) => element.matches('[inert]'))).toBe(false);
+    await button('整页').click();
+    await page.keyboard.press('Tab');
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('globalTriLoader');
+  });
+});

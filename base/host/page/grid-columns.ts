@@ -1,8 +1,9 @@
 import { connectGridSettings } from '../../ui/common/grid/grid-settings';
 import { ComponentID } from '../../ui/common/grid/types';
+import { connectSavedLooks } from '../../ui/common/layout/saved-looks';
 import type { SettingsStorage } from '../common/settings/storage';
 
-/** The grids of this page keep their columns among the private settings of the user. */
+/** The grids and panes of this page keep how they are arranged among the private settings of the user. */
 export function keepGridColumns(
   storage: SettingsStorage,
   user: { readonly PB_USERINFO: { readonly uid?: unknown } },
@@ -14,4 +15,8 @@ export function keepGridColumns(
     },
     () => String(user.PB_USERINFO.uid),
   );
+  connectSavedLooks({
+    get: (key) => storage.getItemPrivate('PBLayout', key),
+    set: (key, value) => storage.setItemPrivate('PBLayout', key, value),
+  });
 }

@@ -41,6 +41,7 @@ export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';
+export { ThirdMenuTabs } from './main/third-menu-tabs';
 export {
   agentChannel,
   CacheStore,

@@ -1,9 +1,13 @@
 // The package `@ob/ui`, as plugins import it: controls, forms and the live grid. What it exports is an interface: nothing may be
 // taken away.
 
+export { formatAmountWithUnit, unitName } from '../common/amounts';
+export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
 export * from './fields';
 export * from './form';
 export * from './grid';
 export * from './kit';
+export * from './layout';
 export * from './messages';
 export * from './popup';
+export { getThemeColor, loadResource } from './resources';

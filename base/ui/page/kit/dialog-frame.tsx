@@ -121,7 +121,7 @@ function goRound(event: KeyboardEvent<HTMLElement>): void {
   const dialog = event.currentTarget;
   const stops = tabStops(dialog);
   const from = event.shiftKey ? [stops[0], dialog] : [stops.at(-1)];
-  if (!from.includes(document.activeElement as HTMLElement)) return;
+  if (stops.length && !from.includes(document.activeElement as HTMLElement)) return;
   event.preventDefault();
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }

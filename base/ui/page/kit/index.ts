@@ -1,6 +1,6 @@
 // What screens are made of. A page also loads tokens.css and kit.css.
 export { Button, type ButtonProps } from './button';
-export { Checkbox, RadioGroup, Switch } from './checks';
+export { CheckBox, Checkbox, Radio, RadioGroup, Switch } from './checks';
 export { classes } from './classes';
 export { type ConfirmOptions, confirm } from './confirm';
 export { Dialog, type DialogProps } from './dialog';
@@ -9,9 +9,12 @@ export { FilterBar } from './filter-bar';
 export { Floating } from './floating';
 export { FormRow } from './form-row';
 export { Icon, type IconName } from './icons';
+export { FolderSelect, OpenDialog } from './path-field';
 export { type Option, Select, SuggestField } from './select';
-export { Empty, Progress } from './states';
+export { Badge, Empty, Progress, ProgressBar, type ProgressBarProps } from './states';
 export { TabStrip } from './tab-strip';
 export { TextField, type TextFieldProps } from './text-field';
 export { type ToastOptions, toast } from './toast';
-export { Tooltip } from './tooltip';
+export { EmptyBlock, EmptyToolBtns } from './tool-buttons';
+export { ToolTip, Tooltip } from './tooltip';
+export { GlobalLoader, Loader, Veil } from './veil';

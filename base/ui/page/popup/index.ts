@@ -1,5 +1,6 @@
 // Dialogs that code opens.
 export { isHasPopup } from '../kit/dialog-keys';
+export { Menu, type MenuSettings } from './menu';
 export { MessageBox, ShowMessageBox } from './message-box';
 export { Modal, type ModalOptions } from './modal';
 export { type OpenPopup, Popup, type PopupOptions, type PopupOutcome } from './popup';

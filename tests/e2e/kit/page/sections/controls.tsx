@@ -1,18 +1,22 @@
 import { useState } from 'react';
 import {
   Button,
+  CheckBox,
   Checkbox,
   Empty,
   FilterBar,
+  FolderSelect,
   FormRow,
   Icon,
   Progress,
+  Radio,
   RadioGroup,
   Select,
   SuggestField,
   Switch,
   TabStrip,
   TextField,
+  ToolTip,
   Tooltip,
 } from '../../../../../base/ui/page/kit';
 import { Row } from '../row';
@@ -106,9 +110,35 @@ export default function Controls() {
             { value: 'none', label: '禁用', disabled: true },
           ]}
         />
+        <CheckBox text="自己记住" indeterminate defaultChecked />
+      </Row>
+      <Row what="单选">
+        <RadioGroup value={side} onChange={setSide} label="颜色">
+          <Radio value="buy" warn>
+            买入
+          </Radio>
+          <Radio value="sell">卖出</Radio>
+          <Radio value="move" transfer>
+            划转
+          </Radio>
+          <Radio value="off" disabled>
+            禁用
+          </Radio>
+        </RadioGroup>
+      </Row>
+      <Row what="提示">
         <Tooltip text="撤销所有勾选的委托">
-          <Button>提示</Button>
+          <Button>悬停</Button>
         </Tooltip>
+        <ToolTip trigger="click" placement="bottom" title={<Button size="s">可以点击</Button>}>
+          <Button>点击</Button>
+        </ToolTip>
+        <ToolTip trigger="event" open type="error" placement="bottom-left" title="数量须为 100 的整数倍">
+          <Button>错误</Button>
+        </ToolTip>
+        <span style={{ width: 220 }}>
+          <FolderSelect value="/home/trader/导出" />
+        </span>
       </Row>
       <Row what="标签页">
         <div style={{ width: 420 }}>

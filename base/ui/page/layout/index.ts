@@ -1,0 +1,6 @@
+// How a screen shares its place.
+export { HGROUP, LayoutGrid, VGROUP, View } from './groups';
+export { Mask } from './mask';
+export { ResizePanel } from './resize-panel';
+export { SizeTracker } from './size-tracker';
+export { Tabs, Tabs as OBTabs, type TabsHandle } from './tabs';
