@@ -9,6 +9,7 @@ import type { AppPaths } from '../../base/core/node/env';
 import { HttpClient } from '../../base/core/node/http-client';
 import { chooseLogRoot, customLogRootNotice } from '../../base/core/node/log/log-root';
 import { mainLoggers } from '../../base/core/node/log/main-logger';
+import { settingsKey } from '../../shared/common/config-protocol';
 import { ConfigMirror } from '../../shared/common/mirror';
 import { configFiles, readConfig } from '../../shared/node/config-store';
 import { hasDisplay } from '../../shell/node/chromium';
@@ -104,6 +105,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   });
   const terminal: Terminal = new Terminal({
     ...{ shell, clock, context, guard, utility, tables, practice, argv },
+    isMaximized: Object(config.get(settingsKey(null, 'restoreParam'))).isMax === true,
     onLogin: () => carryTraces({ ipc: shell.ipc, logger, crashStats, send: terminal.main.send }),
     exit: () => process.exit(0),
   });

@@ -30,6 +30,8 @@ export interface TerminalHost {
   practice?: Disposable;
   /** What the program was started with. */
   argv: string[];
+  /** The user left the main window so. */
+  isMaximized: boolean;
   onLogin(): void;
   /** The last thing that happens. */
   exit(): void;
@@ -52,6 +54,7 @@ export class Terminal {
       width: 1440,
       height: 900,
       show: false,
+      maximized: host.isMaximized,
       bizId: 'main',
       guard: 'main',
     });
@@ -70,7 +73,7 @@ export class Terminal {
       this.login.close();
       host.onLogin();
     });
-    // the system's close button means what the page's own means: the page may ask first
+    // the system's close button means what the page's own means, which asks whoever guards the way out
     this.main.win.askBeforeClose(() => {
       const asked = shell.ipc.invokeOn(this.main.win.contents.id, IPC_EVENTS.sys.closeSystem, '{"closeSystem":true}');
       void asked.catch(() => this.quit());

@@ -76,7 +76,10 @@ export function handleWindowRequests(context: AppContext): void {
     const query = Object.hasOwn(queries, String(name)) ? queries[String(name)] : undefined;
     return window && query?.(window, args[0]);
   });
-  ipc.handle(IPC_EVENTS.invoke.getWindowContentSized, ({ senderId }) => own(senderId)?.win.contentSize);
+  ipc.handle(IPC_EVENTS.invoke.getWindowContentSized, ({ senderId }) => {
+    const size = own(senderId)?.win.contentSize;
+    return size && [size.width, size.height];
+  });
   ipc.handle(IPC_EVENTS.invoke.getWindowIsMaximized, async ({ senderId }) => {
     return (await own(senderId)?.win.getBounds())?.state === 'maximized';
   });

@@ -19,6 +19,8 @@ export interface WindowOptions {
   y?: number;
   /** Unless false, the window is seen as soon as it exists. A hidden one is minimised. */
   show?: boolean;
+  /** It fills the screen when it is first seen. */
+  maximized?: boolean;
   title?: string;
 }
 
@@ -37,7 +39,7 @@ export class ShellWindow {
   contentSize = { width: 0, height: 0 };
   isVisible: boolean;
   isFullScreen = false;
-  isMaximized = false;
+  isMaximized: boolean;
   private tools: string | undefined;
   private closeAsked: (() => void) | undefined;
   private readonly closed = new Emitter<void>();
@@ -53,6 +55,7 @@ export class ShellWindow {
     bus: Bus,
   ) {
     this.isVisible = options.show !== false;
+    this.isMaximized = options.maximized === true;
     this.contentSize = { width: options.width, height: options.height };
     this.contents = new PageContents(bus, options.url, {
       reload: () => void this.call('Page.reload').catch(() => this.windows.reopen(this)),
@@ -65,11 +68,13 @@ export class ShellWindow {
     return this.contents.isDestroyed;
   }
 
+  /** One that is seen already stays as large as it is. */
   show(): void {
-    const isFirst = !this.isVisible;
+    const { isVisible, isMaximized } = this;
     this.isVisible = true;
-    void this.setState('normal')
-      .then(() => (isFirst ? this.settle() : undefined))
+    void this.state()
+      .then((state) => (state === 'minimized' ? this.setState('normal') : undefined))
+      .then(() => (isVisible ? undefined : this.settle(isMaximized)))
       .then(() => this.focus());
   }
 
@@ -86,7 +91,8 @@ export class ShellWindow {
   }
 
   async setFullScreen(on: boolean): Promise<void> {
-    await this.setState(on ? 'fullscreen' : 'normal');
+    if (on || (await this.state()) === 'fullscreen') await this.setState(on ? 'fullscreen' : 'normal');
+    this.isFullScreen = on;
   }
 
   focus(): void {
@@ -154,9 +160,10 @@ export class ShellWindow {
   /** The page told its size; the state is the window system's to say. */
   async setSize(width: number, height: number): Promise<void> {
     this.contentSize = { width, height };
-    const state = (await this.getBounds().catch(() => undefined))?.state;
+    const state = await this.state();
     this.isFullScreen = state === 'fullscreen';
-    this.isMaximized = state === 'maximized';
+    // until it is seen it keeps what it was made with
+    if (this.isVisible) this.isMaximized = state === 'maximized';
     this.resized.fire();
   }
 
@@ -169,10 +176,10 @@ export class ShellWindow {
   }
 
   /** Chromium opens each window like its first one. */
-  async settle(): Promise<void> {
+  async settle(isMaximized = this.isMaximized): Promise<void> {
     const { width, height } = this.options;
     await this.place({ ...bounds(this.windows.placeOf(this)), width, height });
-    if (this.isVisible) return;
+    if (this.isVisible) return isMaximized ? this.place({ windowState: 'maximized' }) : undefined;
     await this.place({ windowState: 'minimized' });
     this.windows.all.find((window) => window.isVisible)?.focus();
   }
@@ -199,11 +206,17 @@ export class ShellWindow {
     await this.call('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
   }
 
-  private async setState(windowState: string): Promise<void> {
-    // a minimised window can't become a maximised one at a stroke
-    if (windowState !== 'normal') await this.place({ windowState: 'normal' });
-    await this.place({ windowState });
-    this.isFullScreen = windowState === 'fullscreen';
+  private async setState(wanted: string): Promise<void> {
+    const state = await this.state();
+    if (state === wanted) return;
+    // from there it comes back first, and is as large as it was before: Chromium remembers
+    const isAway = state === 'minimized' || state === 'fullscreen';
+    if (isAway) await this.place({ windowState: 'normal' });
+    if (wanted !== 'normal' || !isAway) await this.place({ windowState: wanted });
+  }
+
+  private async state(): Promise<string | undefined> {
+    return (await this.getBounds().catch(() => undefined))?.state;
   }
 
   private async place(bounds: object): Promise<void> {

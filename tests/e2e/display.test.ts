@@ -34,6 +34,17 @@ describe.skipIf(!existsSync(screen))('on a screen', () => {
     await until('the size', () => main.evaluate(() => innerWidth === 1440 && innerHeight === 900));
   });
 
+  it('has no buttons beside those of the system, whose way to close it asks who guards the way out', async () => {
+    const main = await terminal.page('main');
+    await main.locator('.title-bar').waitFor();
+    expect(await main.getByTitle('关闭').isVisible()).toBe(false);
+    await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+      window.asked = new Promise((resolve) => host.wayOut.guard((leaving) => { resolve(leaving); return false; }));
+    })`);
+    await main.close({ runBeforeUnload: true });
+    expect(await main.evaluate('asked')).toEqual({ closeSystem: true });
+  });
+
   it('a view opens in a window of its own, and keys of the browser’s do nothing', async () => {
     const main = await terminal.page('main');
     await main.evaluate(() => OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', mode: 'new-window' }));

@@ -23,6 +23,7 @@ import { SettingsStorage } from '../common/settings/storage';
 import { type SysMenuEntry, SysMenuUtil } from '../common/sys-menu';
 import { pluginBounds, ViewGroup } from '../common/view-group';
 import { ViewManager } from '../common/view-manager';
+import { WayOut } from '../common/way-out';
 import { addressBar } from './address-bar';
 import { ExternalPage } from './external-page';
 import { addStyle, runScript } from './plugin-scripts';
@@ -98,6 +99,7 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
   const configs = new ConfigHelperStores({ storage, isMainWindow });
   privateStorage.onUserChange(() => configs.forgetPrivate());
   config.onClear(() => configs.forgetPrivate());
+  const wayOut = new WayOut();
   let barWidth = pluginBounds.x;
   const routeHost = {
     ...{ menus, router, privateStorage, now: clock.now },
@@ -120,7 +122,8 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
       },
       applySkin: setSkin,
       applyZoom: setZoomFactor,
-      reload: () => location.reload(),
+      // the user's session ends with the page
+      reload: () => void wayOut.leave({ closeSystem: false }, () => location.reload()),
     }),
     market: new MarketStore({ entries, user: () => user, isPlugin: (id) => menus.isPlugin(id) }),
     msgCenter: new MsgCenter(storage, clock),
@@ -132,6 +135,7 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
     getOnRouterChange: (listener: RouteListener, list?: readonly ThirdMenu[], tag?: string) =>
       getOnRouterChange(routeHost, listener, list, tag),
     loginInfo: new LoginInfoStore({ messages, user, stored: localStorage.getItem('LoginInfo') }),
+    wayOut,
     views,
     /** Views that serve a menu of the user. */
     menuViews: new ViewGroup(views, () => ({ ...pluginBounds, x: barWidth })),

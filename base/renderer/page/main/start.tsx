@@ -80,6 +80,8 @@ pool.onConnected(() => connectionChanged.fire());
 pool.onReconnected(() => connectionChanged.fire());
 pushSides.onReadyChange(() => connectionChanged.fire());
 
+const close = () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
+const leave = () => void host.wayOut.leave({ closeSystem: true }, close);
 const services: MainServices = {
   ...{ host, user, messages, window: own, now, onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
@@ -87,8 +89,10 @@ const services: MainServices = {
   needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),
   entryOf: async (menuId) => ({ errmsg: `该菜单未关联配置插件模块信息：${menuId}` }),
   openExternal: bridge.shell.openExternal,
-  quit: () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true })),
+  quit: leave,
 };
+// the system wants to close the window
+ipc.handle(IPC_EVENTS.sys.closeSystem, leave);
 
 await fillManifest();
 createRoot(rootElement()).render(

@@ -46,7 +46,7 @@ export function TitleBar() {
   );
 }
 
-/** The system's own title bar has the buttons already, unless the window fills the screen. */
+/** Some title bar has the buttons already, the system's or the browser's, unless the window fills the screen. */
 function hasFrame(): boolean {
-  return outerHeight - innerHeight > 20;
+  return !matchMedia('(display-mode: fullscreen)').matches;
 }

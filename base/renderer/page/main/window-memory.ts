@@ -9,6 +9,7 @@ const pause = 300;
 export function rememberSize(storage: SettingsStorage, own: ReturnType<typeof windowRequests>): void {
   let isKept = false;
   let isPlanned = false;
+  let wasMax = false;
   AppDispatcher.register(({ action }) => {
     if (action.type === Events.IsStoreWindowSize) isKept = true;
   });
@@ -16,10 +17,14 @@ export function rememberSize(storage: SettingsStorage, own: ReturnType<typeof wi
     isPlanned = false;
     AppDispatcher.handleViewAction({ type: Events.WindowResize });
     const size = { width: innerWidth, height: innerHeight };
+    // that passes; the window comes back as it was
+    if (await own.isFullScreen()) return;
     const isMax = Boolean(await own.getWindowIsMaximized());
     const stored = storage.getItem(null, 'restoreParam');
-    if (isMax) storage.setItem(null, 'restoreParam', { ...(stored as object | null), isMax });
+    // a size that nobody called final is not kept, but a window that was made small does not come back maximised
+    if (isMax || (wasMax && !isKept)) storage.setItem(null, 'restoreParam', { ...(stored as object | null), isMax });
     else if (isKept) storage.setItem(null, 'restoreParam', { ...size, isMax });
+    wasMax = isMax;
   };
   addEventListener('resize', () => {
     if (!isPlanned) setTimeout(settle, pause);

@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest';
+import type { Bus } from './bus';
+import { ShellWindow, type WindowOptions } from './window';
+import type { Windows } from './windows';
+
+const size = { width: 1440, height: 900 };
+
+/** A window as Chromium keeps it: one that was maximised is so again when it comes back from elsewhere. */
+function onScreen(options: Partial<WindowOptions> = {}) {
+  let state = 'normal';
+  let before = 'normal';
+  const isAway = () => state === 'minimized' || state === 'fullscreen';
+  const set = ({ windowState = state, width }: { windowState?: string; width?: number }) => {
+    if (width && state !== 'normal') throw new Error('To resize the window, restore it first');
+    if (windowState === 'normal') state = isAway() ? before : 'normal';
+    else if (windowState === state) return;
+    else if (isAway()) throw new Error('Restore it to normal state first');
+    else [before, state] = [state, windowState];
+  };
+  const browser = {
+    async send(method: string, { bounds }: { bounds?: object }) {
+      if (method === 'Browser.setWindowBounds') set(bounds as object);
+      return { windowId: 1, bounds: { windowState: state } };
+    },
+  };
+  const windows = { host: {}, browser, all: [], placeOf: () => ({}), call: async () => {} };
+  const window = new ShellWindow(
+    1,
+    { url: '', ...size, ...options },
+    windows as unknown as Windows,
+    {
+      newId: () => 1,
+    } as Bus,
+  );
+  const settled = async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+    // the page tells of every new size
+    await window.setSize(1, 1);
+    return state;
+  };
+  window.setTarget('page');
+  return { window, settled };
+}
+
+it('a maximised window is so again after it was minimised, filled the screen or was shown once more', async () => {
+  const { window, settled } = onScreen();
+  window.maximize();
+  const states: string[] = [await settled()];
+  for (const act of [
+    () => window.minimize(),
+    () => window.show(),
+    () => window.show(),
+    () => void window.setFullScreen(true),
+    () => void window.setFullScreen(false),
+    () => void window.setFullScreen(false),
+    () => window.minimize(),
+    () => window.restore(),
+    () => window.restore(),
+  ]) {
+    act();
+    states.push(await settled());
+  }
+  expect(states).toEqual([
+    ...['maximized', 'minimized', 'maximized', 'maximized', 'fullscreen', 'maximized', 'maximized'],
+    ...['minimized', 'maximized', 'normal'],
+  ]);
+});
+
+it('a window that was left maximised is hidden at first, and then fills the screen', async () => {
+  const { window, settled } = onScreen({ show: false, maximized: true });
+  expect(await settled()).toBe('minimized');
+  window.show();
+  expect(await settled()).toBe('maximized');
+});
