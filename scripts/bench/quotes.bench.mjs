@@ -1,6 +1,7 @@
 // Live quotes on their way: from the quote server's socket through the quote worker to the window, which is this program.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import { root } from '../setup.mjs';
 import { buildParts, openFirm, openWorker } from './worker-window.mjs';
 
@@ -18,11 +19,19 @@ export async function* figures() {
     const tools = await buildParts(
       folder,
       ['plugins/PBTrade/quote-workers/node/quote.entry.ts'],
-      ['base/schema/common/quote/blocks', 'base/schema/common/quote/commands', 'base/schema/node/quote/quote-codec'],
+      [
+        ...[
+          'base/schema/common/quote/blocks',
+          'base/schema/common/quote/commands',
+          'base/schema/node/quote/quote-codec',
+        ],
+        'practice/node/practice',
+      ],
     );
     const firm = await openFirm(serve, tools.url);
     ends.push(firm.close);
-    const window = openWindow(tools, folder, firm.address);
+    const [, HOST, PORT] = /^(.*):(\d+)$/.exec(firm.address);
+    const window = openWindow(tools, folder, [{ NAME: 'bench', HOST, PORT }]);
     ends.push(window.close);
     await window.ready;
 
@@ -42,9 +51,57 @@ export async function* figures() {
     }
     yield ['quotes: from socket to window, which gets the latest', all / best.window, 'quotes/s'];
     yield ['quotes: against decoding alone (aim: 0.5)', best.decoding / best.window, 'x'];
+    await window.close();
+    yield* minute(tools, folder, ends);
   } finally {
     for (const end of ends.reverse()) await end();
   }
+}
+
+const MINUTE = 60_000;
+const PUSH_MS = 200;
+
+/** All securities five times a second from the practice firm, whose sites fail in turn, and twice at once. */
+async function* minute(tools, folder, ends) {
+  const firm = new Worker(
+    new URL(`data:text/javascript,${encodeURIComponent(`(${practise})(${JSON.stringify(tools.url)})`)}`),
+    {
+      workerData: { folder, quotesEvery: PUSH_MS },
+    },
+  );
+  ends.push(() => firm.terminate());
+  const sites = await new Promise((resolve) => firm.once('message', resolve));
+  const window = openWindow(tools, folder, sites);
+  ends.push(window.close);
+  await window.ready;
+  const last = new Array(SECURITIES).fill(performance.now());
+  let [quotes, longest, told] = [0, 0, 0];
+  window.onQuote(({ error }, at) => {
+    if (error) return told++;
+    quotes++;
+    longest = Math.max(longest, performance.now() - last[at]);
+    last[at] = performance.now();
+  });
+  for (let part = 0; part < 6; part++) {
+    await new Promise((resolve) => setTimeout(resolve, MINUTE / 6));
+    const { NAME: site } = sites[part % 2];
+    firm.postMessage({ kind: 'drop', ...(part % 3 < 2 && { site }), ms: 500 });
+  }
+  await new Promise((resolve) => setTimeout(resolve, 5000));
+  const silent = last.filter((time) => performance.now() - time > 2000).length;
+  yield [`quotes: heard of ${SECURITIES} securities in a minute with 6 failures`, quotes, 'quotes'];
+  yield ['quotes: longest time without a new price', longest, 'ms'];
+  yield ['quotes: told to be old meanwhile', told, 'times'];
+  yield ['quotes: securities that did not come back', silent, ''];
+}
+
+/** Runs in the practice firm's thread. */
+async function practise(tools) {
+  const { parentPort, workerData } = await import('node:worker_threads');
+  const { startPractice } = await import(tools);
+  const { quoteSites, faults } = await startPractice(workerData);
+  parentPort.on('message', (fault) => faults.add(fault));
+  parentPort.postMessage(quoteSites);
 }
 
 /** A share's quote with five levels, of which most numbers are new. */
@@ -83,26 +140,29 @@ function decodeAlone({ BlockReader, bodyOf, readHeader, quoteCodec }, pushes) {
 }
 
 /** The window watches all securities. */
-function openWindow(tools, folder, address) {
+function openWindow(tools, folder, site) {
   const { port, close } = openWorker(tools, folder, 'quote');
   let hear = () => {};
   port.onMessage((messages) => {
-    for (const { type, payload } of messages) if (type.startsWith('rt-response-')) hear(payload);
+    for (const { type, payload } of messages)
+      if (type.startsWith('rt-response-')) hear(payload, Number(type.slice('rt-response-'.length)));
   });
-  const [, HOST, PORT] = /^(.*):(\d+)$/.exec(address);
-  const cloudSiteAddress = { site: [{ NAME: 'bench', HOST, PORT }] };
-  port.postMessage({ type: 'READY', payload: { codeListUpdatePath: join(folder, 'codes.json'), cloudSiteAddress } });
+  const start = { codeListUpdatePath: join(folder, 'codes.json'), cloudSiteAddress: { site } };
+  port.postMessage({ type: 'READY', payload: start });
   let answers = 0;
   const ready = new Promise((resolve) => {
     hear = () => ++answers === SECURITIES && resolve();
   });
   for (let at = 0; at < SECURITIES; at++) {
-    const payload = JSON.stringify({ id: `r${at}`, exchange: 101, code: String(600_000 + at) });
+    const payload = JSON.stringify({ id: String(at), exchange: 101, code: String(600_000 + at) });
     port.postMessage({ type: 'REQUEST', payload: { type: 'rt-request', payload } });
   }
   return {
     close,
     ready,
+    onQuote(heard) {
+      hear = heard;
+    },
     /** Hears the quotes of a round that no other follows. */
     onLast(end, heard) {
       hear = ({ data }) => data.volume / 100 >= end - SECURITIES && heard();

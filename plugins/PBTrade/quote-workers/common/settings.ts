@@ -29,7 +29,7 @@ const kinds = {
   connectTimeout: atLeast(QuoteDefaults.TIMEOUT, 1000, 'connectTimeout'),
   hearbeatInterval: atLeast(QuoteDefaults.HEARBEAT_INTERVAL, 3000, 'hearbeatInterval'),
   lostHearbeatCount: whole(QuoteDefaults.LOST_HEARBEAT_COUNT, 1, 'lostHearbeatCount must be greater than 0.'),
-  reconnectInterval: atLeast(2000, 1000, 'reconnectInterval'),
+  reconnectInterval: atLeast(1000, 1000, 'reconnectInterval'),
   rankQueryInterval: atLeast(3000, 1000, 'rankQueryInterval'),
   gzipCodeList: flag,
   lang: { default: 'zh-cn', read: String },
