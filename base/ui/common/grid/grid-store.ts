@@ -87,6 +87,8 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     this.followName();
     this.followSearch();
     this.source.use(this.props.data, this.props);
+    // it was there before: its old rows must not be seen again
+    if (this.index.version) this.index.settle();
   }
 
   /** The owner has new props. */
@@ -214,12 +216,14 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
 
   addRows(rows: readonly GridRow[]): Promise<void> {
     this.index.load(rows.map((data) => ({ action: 'add', id: String(data['kid']), data, reverse: true })));
+    this.index.schedule();
     return new Promise((resolve) => {
       this.waiting.push(resolve);
     });
   }
   removeRow(id: string): void {
     this.index.load([{ action: 'remove', id, data: undefined, reverse: false }]);
+    this.index.schedule();
   }
   focus(key: string): void {
     this.selected.setFocus(key);
@@ -377,7 +381,7 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     if (this.events.isHeard('tableUpdateFinish')) this.events.emit('tableUpdateFinish', index.index);
     this.reportPassing();
     for (const resolve of this.waiting.splice(0)) resolve();
-    this.draw('now');
+    this.draw(index.isInFrame ? 'now' : 'soon');
   }
 
   /** Plain rows are loaded with every render, and the report may be what makes their owner render. */

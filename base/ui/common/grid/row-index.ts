@@ -3,6 +3,7 @@ import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { ChangeQueue, type QueuedChange } from './change-queue';
 import type { RowCompare } from './compare';
+import { KeyLists } from './key-lists';
 import { PassTimer } from './pass-timer';
 import { RowFaults } from './row-faults';
 import { RowSort } from './row-sort';
@@ -68,13 +69,13 @@ export interface Loading {
   merge?: boolean;
 }
 
-const none = new Int32Array(0);
+const nothing = new Int32Array(0);
 const noFlags = new Uint8Array(0);
 
 export class RowIndex implements Disposable {
   private readonly groupData = (group: Entry, tree: RowTree) => this.host.groupData(group, tree);
   private tree: RowTree;
-  private slots: Int32Array = none;
+  private slots: Int32Array = nothing;
   /** The memory of `slots` where these aren't simply all rows. */
   private readonly shown = new SlotList();
   /** By slot: 1 for rows and groups that fail the filter. */
@@ -91,10 +92,12 @@ export class RowIndex implements Disposable {
   private pass: Generator<void> | undefined;
   private readonly timer: PassTimer;
   private isRunning = false;
+  /** The page is about to be painted: what is published now can be drawn at once. */
+  isInFrame = false;
   private isSeen = true;
   readonly faults = new RowFaults(() => this.host.name);
   private readonly atom = createAtom('Grid.index');
-  private lists: { index?: string[]; allIndex?: string[]; data?: string[]; passing?: string[] } = {};
+  private lists: KeyLists | undefined;
   /** Counts the publications. */
   version = 0;
   /** Counts those that changed which rows there are, or which pass the filter. */
@@ -161,34 +164,23 @@ export class RowIndex implements Disposable {
     return this.tree.membersOf(group);
   }
 
-  // Keys as lists. They are made when somebody asks, once a publication.
+  // Keys as lists.
 
   /** On show. */
   get index(): readonly string[] {
-    this.catchUp();
-    this.lists.index ??= this.ids(this.slots);
-    return this.lists.index;
+    return this.keys.shown;
   }
-
   /** All rows, without the groups. */
   get allIndex(): readonly string[] {
-    this.catchUp();
-    this.lists.allIndex ??= this.ids(this.leafSlots());
-    return this.lists.allIndex;
+    return this.keys.leaves;
   }
-
   /** Groups and the rows beside them. */
   get data(): readonly string[] {
-    this.catchUp();
-    this.lists.data ??= this.ids(this.tree.top.slots);
-    return this.lists.data;
+    return this.keys.top;
   }
-
   /** What passes the filter, in closed groups too. */
   get passing(): readonly string[] {
-    this.catchUp();
-    this.lists.passing ??= this.ids(this.passingSlots());
-    return this.lists.passing;
+    return this.keys.passing;
   }
 
   load(changes: readonly Change[], { reset = false, merge = false }: Loading = {}): void {
@@ -199,7 +191,10 @@ export class RowIndex implements Disposable {
       this.pass = undefined;
     }
     if (!this.isBehind) this.queue.add(changes, merge);
-    if (this.isSeen) return this.timer.soon();
+    if (this.isSeen) {
+      if (!this.isRunning) this.timer.soon();
+      return;
+    }
     const gone = changes.filter(({ action }) => action === 'remove');
     if (gone.length) this.host.rowsGone(gone.map(({ id }) => id));
     if (this.queue.size < Math.max(MANY, this.tree.leaves.size / 4) || !this.host.hasStore) return;
@@ -258,13 +253,20 @@ export class RowIndex implements Disposable {
     return this.pass !== undefined || this.isBehind || this.queue.size > 0 || reset || sort || filter || order;
   }
 
+  private get keys(): KeyLists {
+    this.catchUp();
+    this.lists ??= new KeyLists(this.tree, this.slots, this.failing);
+    return this.lists;
+  }
+
   /** Before somebody reads the rows of a grid that nobody sees. */
   private catchUp(): void {
     if (this.isRunning || (this.isSeen && !this.timer.isLate)) return;
     if (this.hasWork) this.settle();
   }
 
-  private settle(): void {
+  /** Puts everything in order that has come so far. */
+  settle(): void {
     // what hears of a pass may ask for another
     for (let turn = 0; this.hasWork && turn < 3; turn++) {
       do this.step();
@@ -274,7 +276,12 @@ export class RowIndex implements Disposable {
   }
 
   private run(): void {
-    this.step();
+    this.isInFrame = true;
+    try {
+      this.step();
+    } finally {
+      this.isInFrame = false;
+    }
     if (this.pass || this.wanted.order) this.timer.now();
     else if (this.hasWork) this.timer.soon();
   }
@@ -325,7 +332,7 @@ export class RowIndex implements Disposable {
     this.tree = tree;
     this.failing = failing;
     this.slots = this.onShow();
-    this.lists = {};
+    this.lists = undefined;
     this.version++;
     this.removed = [];
     this.taken = { queue: [], reset: false };
@@ -499,39 +506,6 @@ export class RowIndex implements Disposable {
       }
     }
     return this.shown.resize(length);
-  }
-
-  private leafSlots(): ArrayLike<number> {
-    const { tree } = this;
-    if (!tree.groups.size) return tree.top.slots;
-    const slots = new Int32Array(tree.leaves.size);
-    let length = 0;
-    for (const slot of tree.top.slots) {
-      const { members } = tree.at(slot);
-      if (members) slots.set(members.slots, length);
-      else slots[length] = slot;
-      length += members ? members.slots.length : 1;
-    }
-    return slots;
-  }
-
-  private passingSlots(): ArrayLike<number> {
-    const { tree, failing } = this;
-    const { slots } = tree.top;
-    if (!tree.groups.size && !failing.length) return slots;
-    const passing: number[] = [];
-    for (const slot of slots) {
-      if (!failing[slot]) passing.push(slot);
-      for (const member of tree.at(slot).members?.slots ?? none) if (!failing[member]) passing.push(member);
-    }
-    return passing;
-  }
-
-  private ids(slots: ArrayLike<number>): string[] {
-    const { ids } = this.tree;
-    const list = new Array<string>(slots.length);
-    for (let i = 0; i < slots.length; i++) list[i] = ids[slots[i]!]!;
-    return list;
   }
 }
 

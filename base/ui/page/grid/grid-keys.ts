@@ -47,7 +47,7 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
     ArrowRight: row && store.isGroup(row.id) && (() => store.setCollapse(row.id, false)),
     ' ': row && store.props.checkable && (() => control.toggleCheck(row)),
     // held down, it comes from whatever had the focus before
-    Enter: row && !event.repeat && !store.isEdit(row.id) && (() => control.open(row, event)),
+    Enter: row && !event.repeat && opens(row, store) && (() => control.open(row, event)),
     Delete: row && store.props.onKeyDelete && (() => store.props.onKeyDelete?.(row)),
   };
   const run = Object.hasOwn(keys, event.key) && keys[event.key];
@@ -56,6 +56,11 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
   event.stopPropagation();
   run();
   return true;
+}
+
+/** Without anything to do Enter is for the dialog or form that the grid stands in. */
+function opens({ id }: RowRecord, store: GridStore): boolean {
+  return !store.isEdit(id) && (store.isGroup(id) || store.props.onDblClick !== undefined);
 }
 
 const pressing: ReadonlySet<string> = new Set(['Enter', ' ']);

@@ -13,6 +13,7 @@ export { NamedEvents } from '../../common/grid/events';
 export type { GridDescriptor, GridProps, GroupData, RowRecord, SharedConfig } from '../../common/grid/grid-config';
 export type { GridStore } from '../../common/grid/grid-store';
 export type { SortRule } from '../../common/grid/row-index';
+export type { Measures, Sums } from '../../common/grid/row-tally';
 export type { SortState } from '../../common/grid/selected';
 export {
   ComponentID,

@@ -109,6 +109,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   override render(): ReactNode {
     const { store } = this;
     const {
+      autoChecked,
       className,
       body,
       error,
@@ -120,7 +121,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
     return (
       <div
         ref={this.host}
-        className={classes('component-namespace-grid', this.state.theme, className)}
+        className={classes('component-namespace-grid', this.state.theme, autoChecked && 'autoChecked', className)}
         data-name={store.name}
         onKeyDown={this.press}
       >
