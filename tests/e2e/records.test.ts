@@ -1,11 +1,12 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { appendFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { BridgeGlobals } from '../../app/page/bridge';
 import { systemClock } from '../../base/core/common/clock';
+import { formatDate } from '../../base/core/common/date';
 import { bustle } from '../../practice/common/exchange/bustle';
 import { randomOf } from '../../practice/common/random';
 import { projectIds } from '../../practice/common/seed-projects';
@@ -22,19 +23,34 @@ let folder: string;
 let practice: Practice;
 let terminal: RunningTerminal;
 let main: Page;
+/** Where the tables lie, when that could be made small enough to be filled. */
+let ownDisk: string;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'practice-'));
   practice = await startPractice({ folder });
   const { origin, sites } = practice;
-  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  ownDisk = mountSmallDisk(join(folder, 'user', 'log', formatDate('yyyyMMdd'), 'sys', 'sqlite'));
+  const userData = join(folder, 'user');
+  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
   main = await terminal.page('main');
 });
 afterAll(async () => {
   await terminal?.stop();
   await practice?.stop();
+  if (ownDisk) execFileSync('umount', [ownDisk]);
   rmSync(folder, { recursive: true, force: true });
 });
+
+function mountSmallDisk(path: string): string {
+  mkdirSync(path, { recursive: true });
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=64m', 'tmpfs', path], { stdio: 'ignore' });
+    return path;
+  } catch {
+    return '';
+  }
+}
 
 async function logIn(account: string): Promise<void> {
   const login = await terminal.page('login');
@@ -98,6 +114,13 @@ it('a line that drops during the login load costs no minute, and no record', asy
   expect(Date.now() - begin).toBeLessThan(50_000);
 });
 
+it('what was traded while no site could be reached is there afterwards', async () => {
+  const outage = practice.faults.add({ kind: 'drop', ms: 60_000 });
+  await trade([1001], 2000);
+  outage.dispose();
+  await agree('100001');
+});
+
 it('another server of the firm is asked for the records, and sends what changes from then on', async () => {
   practice.faults.add({ kind: 'move' });
   await until('the move', () => !practice.faults.list().some(({ kind }) => kind === 'move'));
@@ -114,16 +137,20 @@ it('the next user finds their own records, and none of the user before', async (
   await agree('100004');
 });
 
-it('tables that took nothing for a while have no gap afterwards', async () => {
-  const log = join(terminal.userData, 'log');
-  const file = readdirSync(log, { recursive: true, encoding: 'utf8' }).find((name) =>
-    /tradeRecord_\w+\.db$/.test(name),
-  );
-  const other = new Database(join(log, file!));
-  other.exec('BEGIN IMMEDIATE');
-  await trade([1001], 15_000, 20);
+it('a disk that was full for a few seconds leaves no gap', async ({ skip }) => {
+  skip(!ownDisk, 'it takes the right to mount a small disk');
+  const filler = join(ownDisk, 'filler');
+  const fill = () => {
+    try {
+      for (;;) appendFileSync(filler, Buffer.alloc(0x10000));
+    } catch {
+      // full
+    }
+  };
+  const filling = setInterval(fill, 20);
+  await trade([1001], 5000);
+  clearInterval(filling);
   expect(await tables()).not.toEqual(booksOf('100004'));
-  other.exec('COMMIT');
-  other.close();
+  rmSync(filler);
   await agree('100004');
 });

@@ -20,26 +20,55 @@ export type FromRecordThread =
 
 const FRAMES_BYTES = 0x40000;
 const COLLECT_MS = 10;
+const RESTART_MS = 1000;
 
-/** The keeper of the local tables in `folder`, in a thread of its own. */
+/**
+ * The keeper of the local tables in `folder`, in a thread of its own. One that dies is replaced, and all records are asked
+ * for again.
+ */
 export function startRecordThread(folder: string, events: RecorderEvents): Recorder {
-  const thread = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
-  const frames = new FramesForThread((message, buffer) => thread.postMessage(message, [buffer]));
-  thread.on('message', (message: FromRecordThread) => {
-    if ('read' in message) frames.takeBack(message.read);
-    else if ('written' in message) events.onWritten(message.written);
-    else if ('stored' in message) events.onStored(message.stored);
-    else if ('incomplete' in message) events.onIncomplete();
-    else processLog[message.log](message.text);
-  });
-  thread.on('error', (error) => processLog.error('[record-writer] ended, pushed records are not stored:', error));
+  let thread: Worker;
+  let frames: FramesForThread;
+  /** What the next thread must know of this session: the last message of each kind. */
+  const known = new Map<string, RecorderMessage>();
+  const start = () => {
+    thread = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
+    const own = thread;
+    const ownFrames = new FramesForThread((message, buffer) => own.postMessage(message, [buffer]));
+    frames = ownFrames;
+    thread.on('message', (message: FromRecordThread) => {
+      if ('read' in message) ownFrames.takeBack(message.read);
+      else if ('written' in message) events.onWritten(message.written);
+      else if ('stored' in message) events.onStored(message.stored);
+      else if ('incomplete' in message) events.onIncomplete();
+      else processLog[message.log](message.text);
+    });
+    thread.on('error', (error) => processLog.error('[record-writer] failed:', error));
+    thread.on('exit', (code) => {
+      processLog.error('[record-writer] ended, and is started again:', code);
+      setTimeout(() => {
+        start();
+        for (const message of known.values()) thread.postMessage(message);
+        events.onIncomplete();
+      }, RESTART_MS);
+    });
+  };
+  start();
   return {
     receive(message) {
       if (message.data instanceof Uint8Array) return frames.add(message.data);
+      if (message.type !== 'push') remember(known, message);
       frames.post();
       thread.postMessage(message);
     },
   };
+}
+
+/** A login begins anew, and of what the window says only READY lasts. */
+function remember(known: Map<string, RecorderMessage>, message: RecorderMessage): void {
+  const { type, data } = message;
+  if (type === 'login') known.clear();
+  if (type !== 'agent' || Object(data).type === 'READY') known.set(type, message);
 }
 
 /** Waking a thread and touching new memory cost more than a push does: frames go together, in memory that comes back. */

@@ -140,8 +140,9 @@ export class PBAgent {
   /** The line is there, or back. What was pushed meanwhile is asked for at once. */
   connected(): void {
     this.isConnected = true;
-    // what was on its way of the load is lost, and has no numbers to ask by
-    if (this.lacksLoad || this.isLoading) this.host.channel.postMessage({ type: 'LOAD_AGAIN' });
+    // what was on its way of the load is lost, and has no numbers to ask by; nor does a window that has not said READY
+    const hasLoadOnly = this.loadedPoll !== undefined && !this.isReady;
+    if (this.lacksLoad || this.isLoading || hasLoadOnly) this.host.channel.postMessage({ type: 'LOAD_AGAIN' });
     else if (this.canCheck()) this.gaps.report();
   }
 
