@@ -148,9 +148,12 @@ it('a disk that was full for a few seconds leaves no gap', async ({ skip }) => {
     }
   };
   const filling = setInterval(fill, 20);
-  await trade([1001], 5000);
+  const busy = bustle(practice.exchange, { clock: systemClock, random: randomOf(2), projects: [1001], perSecond: 300 });
+  // what earlier records have left free is used up first
+  await until('the full disk', () => terminal.log().includes('rows wait'), 30_000);
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  busy.dispose();
   clearInterval(filling);
-  expect(await tables()).not.toEqual(booksOf('100004'));
   rmSync(filler);
   await agree('100004');
 });
