@@ -29,7 +29,6 @@ export interface Header {
 }
 
 interface Asked {
-  header: Header;
   framed: Uint8Array;
   listener?: (answer: Answer) => void;
   /** Waits for a connection. */
@@ -81,20 +80,15 @@ export class Connect implements Disposable {
     return ready;
   }
 
-  /** Gives the request's number. `message` is its name in the schema, unless the command has only one. */
-  send(
-    header: Header,
-    body: object = {},
-    listener?: Asked['listener'],
-    message = quoteMessages[header.cmd]?.request,
-  ): number {
+  /** Gives the request's number. */
+  send({ cmd: command, subcmd: subCommand = 0, flag = 0 }: Header, body: object, listener?: Asked['listener']): number {
     const clientSeq = this.host.genClientSeq();
-    const { cmd: command, subcmd: subCommand = 0, flag = 0 } = header;
+    const message = quoteMessages[command]?.request;
     const bytes = message ? this.codec.encode(message, body) : undefined;
     const framed = encodeBlock({ command, subCommand, clientSeq, result: 0, flag }, bytes);
     const isHeld = !this.active?.send(framed);
     // a new site begins without topics: what was meant for the last one may spoil what is asked for there
-    if (listener || (isHeld && !this.hasConnected)) this.requests.set(clientSeq, { header, framed, listener, isHeld });
+    if (listener || (isHeld && !this.hasConnected)) this.requests.set(clientSeq, { framed, listener, isHeld });
     return clientSeq;
   }
 

@@ -49,7 +49,8 @@ export const RT: MachineKind = {
     const { exchange, code } = fields['id'] as SecuId;
     return buildTopic('q', 'rt', exchangeToStr(exchange), code, QuoteScene[fields['scene'] as number]);
   },
-  isState: true,
+  // static information comes with answers, not with pushes
+  latest: (before, after) => ('info' in before ? { info: before.info, ...after } : after),
   // the window makes a record of it, as far as anybody reads one
   merge:
     () =>

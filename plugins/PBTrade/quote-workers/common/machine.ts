@@ -23,8 +23,8 @@ export interface MachineKind {
   topic?(fields: Props): string;
   /** With `subscribe`, the request is repeated after so many milliseconds. */
   every?(props: Props, client: QuoteClient): number;
-  /** Each answer and push stands for itself: who has not heard the last one needs only the next. */
-  isState?: boolean;
+  /** Of two that were not told yet only this one is: what remains of them. */
+  latest?(before: object, after: object): object;
   /** Made once for each machine: turns answers and pushes into what is told. Nothing is not told. */
   merge?(machine: Machine, client: QuoteClient): (answer: Answer) => object | undefined;
 }

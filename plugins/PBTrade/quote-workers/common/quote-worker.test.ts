@@ -91,7 +91,8 @@ it.each([
   await clock.advanceAsync(wait - 1);
   expect(said).toEqual([]);
   await clock.advanceAsync(60_000);
-  expect(said).toEqual([{ type: 'ERROR' }]);
+  const missing = { type: 'rt-response-a', payload: { error: { code: 1, text: '代码表未加载' } } };
+  expect(said).toEqual([{ type: 'ERROR' }, missing]);
   servers.state.isDown = false;
   await clock.advanceAsync(2000);
   await listCodes();
@@ -159,9 +160,12 @@ it('gives the window the latest price only when several come for one picture, an
     said
       .splice(0)
       .map(({ type, payload }) => [type.slice(0, 4), Object(payload).data.now ?? Object(payload).data.price.value]);
+  const { line } = servers;
+  line().answer(line().asked.find(({ message }) => message === 'RTReq')!, { quote: { id, info: { name: '银行' } } });
   push(1);
   push(2);
   await clock.advanceAsync(0);
+  expect(said[0]).toMatchObject({ payload: { info: { name: '银行' } } });
   expect(heard()).toEqual([
     ['rt-r', 2],
     ['tick', 1],

@@ -1,4 +1,4 @@
-import type { MarketCodes, QuoteCodec } from '@ob/quotes';
+import { type MarketCodes, type QuoteCodec, QuoteResult } from '@ob/quotes';
 import {
   type Clock,
   type Disposable,
@@ -14,7 +14,7 @@ import {
   type WorkerStart,
 } from '@ob/trade';
 import { type CodeMap, codeMapOf, exchangeIn, isSameDay, listedExchanges, readCodeMap, writeCodeMap } from './code-map';
-import { Connect } from './connect';
+import { Connect, failure } from './connect';
 import {
   AuthQuote,
   CapFlowKind,
@@ -76,6 +76,7 @@ const AUTH_TIMEOUT = 10_000;
 const AUTH_HK_CONNECT = 4;
 const SITE_LOG = 300_000;
 const PICTURE = 16;
+const NO_CODES = failure(QuoteResult.RET_TIMEOUT, '代码表未加载');
 
 /** The window's worker for level-1 quotes. It begins with READY, and answers on all ports that it was given. */
 export function runQuoteWorker(host: QuoteWorkerHost): void {
@@ -97,10 +98,11 @@ class QuoteWorker {
   private readonly machines = new Map<string, Machine>();
   private codes: CodeMap | undefined;
   /** Requests that need the list of codes, by their id. */
-  private readonly pending = new Map<string, () => void>();
+  private readonly pending = new Map<string, { answer: string; run(): void }>();
+  private hasNoCodes = false;
   private watching: Disposable | undefined;
   private user: { uid: string; isAuthorised: boolean } = { uid: '', isAuthorised: false };
-  private outbox = new Map<string, object>();
+  private outbox = new Map<string, { type: string; payload?: object }>();
   private sent = 0;
 
   constructor(
@@ -145,7 +147,8 @@ class QuoteWorker {
     this.end(id);
     // `pb`: the caller knows the market as traders do
     if (fields['pb'] && !this.codes) {
-      this.pending.set(id, () => this.ask(answer, id, kind, fields));
+      this.pending.set(id, { answer, run: () => this.ask(answer, id, kind, fields) });
+      if (this.hasNoCodes) this.post(answer, NO_CODES);
       return;
     }
     const exchange =
@@ -153,7 +156,7 @@ class QuoteWorker {
     const machine = new Machine(this.client, kind, { subscribe: true, ...fields, ...(exchange ? { exchange } : {}) });
     this.machines.set(id, machine);
     machine.onData((data) => {
-      this.post(answer, data, kind.isState);
+      this.post(answer, data, kind.latest);
       if (!kind.topic && !kind.every) this.end(id);
     });
     machine.request();
@@ -211,7 +214,11 @@ class QuoteWorker {
       processLog.error('[quote] the list of codes could not be read', path, error);
     }
     if (codes) this.takeCodes(codes);
-    else this.post('ERROR');
+    else {
+      this.hasNoCodes = true;
+      this.post('ERROR');
+      for (const { answer } of this.pending.values()) this.post(answer, NO_CODES);
+    }
   }
 
   /** Also for a list that comes late: what has waited until then runs. */
@@ -219,7 +226,7 @@ class QuoteWorker {
     this.codes = codes;
     const pending = [...this.pending.values()];
     this.pending.clear();
-    for (const run of pending) run();
+    for (const { run } of pending) run();
   }
 
   /** The user's right to quotes of the Hong Kong connect: 0, an error code, or below 0 when there was no answer. */
@@ -260,9 +267,11 @@ class QuoteWorker {
    * What is said in one go travels as one message, and never more than one for each picture that the window draws.
    * However many quotes arrive meanwhile, it gets the latest of each security.
    */
-  private post(type: string, payload?: object, isState = false): void {
+  private post(type: string, payload?: object, latest?: MachineKind['latest']): void {
     const isFirst = !this.outbox.size;
-    this.outbox.set(isState ? type : `${type} ${this.outbox.size}`, payload ? { type, payload } : { type });
+    const key = latest ? type : `${type} ${this.outbox.size}`;
+    const before = this.outbox.get(key)?.payload;
+    this.outbox.set(key, { type, payload: payload && before && latest ? latest(before, payload) : payload });
     if (!isFirst) return;
     const wait = this.sent + PICTURE - this.host.clock.now();
     if (wait > 0) this.host.clock.after(wait, () => this.send());
