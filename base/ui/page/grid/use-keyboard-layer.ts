@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { DisposableStore, toDisposable } from '../../../core/common/lifecycle';
 import { type KeyPress, shortcutUtil } from '../../../core/page/shortcuts';
+import { layerFor } from '../kit/dialog-keys';
 
 export interface LayerPress {
   event: KeyPress;
@@ -26,7 +27,7 @@ export function useKeyboardLayer(
     const owned = new DisposableStore();
     const accepts = (event: KeyPress) =>
       targetIn(element.current, event) !== null || !targetOf(event)?.matches('input, textarea, [tabindex]');
-    const layer = createLayer ? shortcutUtil.createLayer() : shortcutUtil.getActiveLayerId();
+    const layer = createLayer ? shortcutUtil.createLayer() : layerFor(element.current);
     if (createLayer) owned.add(toDisposable(() => shortcutUtil.removeLayer(layer)));
     for (const key of keys ? keys.split('\n') : []) {
       const panel = () => element.current;

@@ -1,13 +1,14 @@
 import { TempStore } from '../../../backend/common/temp-store';
 import { type Disposable, toDisposable } from '../../../core/common/lifecycle';
 import { PreferenceSetting } from '../../../core/common/vocabulary/preference-setting';
-import { type KeyPress, shortcutUtil } from '../../../core/page/shortcuts';
+import { type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/shortcuts';
 
 // Who has the keyboard while dialogs are open. Each takes a layer of shortcuts for as long as it is shown, and the layer
 // below has the keys again when it goes. Enter and Escape are heard wherever the focus is, and by the uppermost alone.
 // All other keys reach the panels below, which work beside a dialog.
 
-const open = new Set<number>();
+/** The layers of open dialogs, each with the one that was active before. */
+const open = new Map<LayerId, LayerId>();
 
 export interface DialogKeys {
   onEnter(): void;
@@ -17,19 +18,26 @@ export interface DialogKeys {
 }
 
 export function takeKeys({ onEnter, onEscape, accepts }: DialogKeys): Disposable {
-  // panels that come to life meanwhile bind their keys there
-  TempStore.getInstance().setValue(PreferenceSetting.PBPopupPreActiveLayerId, shortcutUtil.getActiveLayerId());
+  const before = shortcutUtil.getActiveLayerId();
+  TempStore.getInstance().setValue(PreferenceSetting.PBPopupPreActiveLayerId, before);
   const layer = shortcutUtil.createLayer();
   const bind = (key: string, run: () => void) =>
     // a key that is held down since before answers nothing
     shortcutUtil.bind({ key, layer, disBubble: true, ...(accepts && { accepts }) }, ({ repeat }) => !repeat && run());
   bind('enter', onEnter);
   bind('esc', onEscape);
-  open.add(layer);
+  open.set(layer, before);
   return toDisposable(() => {
     open.delete(layer);
+    for (const [other, below] of open) if (below === layer) open.set(other, before);
     shortcutUtil.removeLayer(layer);
   });
+}
+
+/** Where a component binds its keys: one that comes to life behind a dialog binds them below it, or they would go with it. */
+export function layerFor(element: Element | null): LayerId {
+  const [below] = open.values();
+  return below === undefined || element?.closest('dialog') ? shortcutUtil.getActiveLayerId() : below;
 }
 
 /** Whether a dialog of any kind is open in this window. */

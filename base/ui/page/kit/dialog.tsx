@@ -47,17 +47,18 @@ export function Dialog(props: DialogProps) {
       {(onConfirm || footer) && (
         <footer>
           {footer}
-          <span className="gap" />
-          {onConfirm && (
-            <Button kind="main" hotkey="Enter" busy={busy} disabled={!canConfirm} onClick={onConfirm}>
-              {confirmText}
-            </Button>
-          )}
-          {onClose && cancelText && (
-            <Button hotkey="Esc" onClick={onClose}>
-              {cancelText}
-            </Button>
-          )}
+          <span className="buttons">
+            {onConfirm && (
+              <Button kind="main" hotkey="Enter" busy={busy} disabled={!canConfirm} onClick={onConfirm}>
+                {confirmText}
+              </Button>
+            )}
+            {onClose && cancelText && (
+              <Button hotkey="Esc" onClick={onClose}>
+                {cancelText}
+              </Button>
+            )}
+          </span>
         </footer>
       )}
     </DialogFrame>

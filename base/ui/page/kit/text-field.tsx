@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { classes } from './classes';
 
 export interface TextFieldProps extends ComponentProps<'input'> {
@@ -13,5 +13,23 @@ export function TextField({ invalid, suffix, className, ...input }: TextFieldPro
       <input type="text" autoComplete="off" spellCheck={false} aria-invalid={invalid} {...input} />
       {suffix && <span className="suffix">{suffix}</span>}
     </span>
+  );
+}
+
+/** A text field that keeps its value itself, and tells each change. */
+export function StatefulInput({
+  onChange,
+  ...rest
+}: Omit<TextFieldProps, 'value' | 'onChange'> & { onChange?(text: string): void }) {
+  const [value, setValue] = useState('');
+  return (
+    <TextField
+      {...rest}
+      value={value}
+      onChange={(event) => {
+        setValue(event.target.value);
+        onChange?.(event.target.value);
+      }}
+    />
   );
 }

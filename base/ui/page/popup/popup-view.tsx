@@ -94,20 +94,21 @@ export const PopupView = observer(({ state, looks, box, content, given }: PopupV
         {buttons.length > 0 && (
           <footer className={`button-num-${buttons.length}`}>
             {looks.footer}
-            <span className="gap" />
-            {buttons.map(({ label, disabled }, index) => (
-              <Button
-                key={label}
-                kind={index ? 'quiet' : 'main'}
-                className={classes(index === 0 && isOkDisabled && 'okBtnDisabled')}
-                disabled={disabled || (index === 0 && isOkDisabled && !state.rules.forceOkBtnCanClick)}
-                busy={busy.includes(index)}
-                hotkey={index ? closable && label === '取消' && 'Esc' : onBtnClick && !disableEnter && 'Enter'}
-                onClick={() => state.press(index)}
-              >
-                {label}
-              </Button>
-            ))}
+            <span className="buttons">
+              {buttons.map(({ label, disabled }, index) => (
+                <Button
+                  key={label}
+                  kind={index ? 'quiet' : 'main'}
+                  className={classes(index === 0 && isOkDisabled && 'okBtnDisabled')}
+                  disabled={disabled || (index === 0 && isOkDisabled && !state.rules.forceOkBtnCanClick)}
+                  busy={busy.includes(index)}
+                  hotkey={index ? closable && label === '取消' && 'Esc' : onBtnClick && !disableEnter && 'Enter'}
+                  onClick={() => state.press(index)}
+                >
+                  {label}
+                </Button>
+              ))}
+            </span>
           </footer>
         )}
         {looks.resizable && <span className="corner" onPointerDown={place.resize} />}

@@ -50,7 +50,9 @@ export function usePlace(dialog: RefObject<HTMLElement | null>, options: PlaceOp
     });
   }
 
-  const style: CSSProperties = { ...size, translate: `${shift.x}px ${shift.y}px` };
+  // not "translate": what lies over the whole window may be drawn inside the dialog, and would then lie over that alone
+  const { x, y } = shift;
+  const style: CSSProperties = { ...size, inset: `${y}px ${-x}px ${-y}px ${x}px` };
   return { style, isDraggable: draggable, drag: draggable ? drag : undefined, resize };
 }
 
