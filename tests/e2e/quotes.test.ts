@@ -73,3 +73,22 @@ it('says that the price is old while no server is reached, and goes on by itself
   await until('the bad news', async () => events.push(...(await heard())) && events.some(({ errno }) => errno));
   await until('new prices', async () => events.push(...(await heard())) && priceAfter(events, 0));
 });
+
+it('gives views the quotes of their window', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) =>
+    host.menuViews.createView({ url: 'placeholder', bizId: 'quotes', menuId: 5 }),
+  )`);
+  const view = await until('the view', async () => {
+    const frame = main.frames().find((one) => one.url().includes('placeholder'));
+    return (await frame?.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
+  });
+  const quote = await view.evaluate<object>(`import('@ob/renderer').then(async ({ openViewPage }) => {
+    const page = openViewPage();
+    await page.viewApi.ready();
+    return new Promise((resolve) => page.getQuoteSub().sub({ code: '000001', market: '0', type: 'order' }, resolve));
+  })`);
+  expect(quote).toMatchObject({
+    code: '000001',
+    data: { market: 'sz', now: { display: expect.stringMatching(/^\d+\.\d\d$/) } },
+  });
+});
