@@ -71,6 +71,24 @@ test('orders are matched at the prices that are quoted', async () => {
   expect([...offered]).toContain([...exchange.matches.values()][0]!['matchprice']);
 });
 
+test('quotes of the Hong Kong connect are for users who have the right to them', async () => {
+  const request = { id: { exchange: 901, code: '00005' } };
+  const resultOf = async () => {
+    blocks.length = 0;
+    ask(C.CMD_REQ_REALTIME, request);
+    for (;;) {
+      const block = blocks.shift();
+      if (block && commandOf(block) === C.CMD_REQ_REALTIME) return readHeader(block).result;
+      if (!block) await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+  };
+  expect(await resultOf()).toBe(7);
+  ask(C.CMD_CONN_AUTH, { account: '1' });
+  expect(await resultOf()).toBe(7);
+  ask(C.CMD_CONN_AUTH, { account: '100001' });
+  expect(await resultOf()).toBe(0);
+});
+
 test('the list of codes comes zipped to whoever can read it', async () => {
   ask(C.CMD_REQ_CODELIST, { Ver: 1, markets: [101, 908] }, ZIPPED);
   const { lists } = (await next(C.CMD_REQ_CODELIST)) as unknown as CodeListRes;

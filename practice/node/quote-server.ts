@@ -34,6 +34,8 @@ export interface QuoteServer {
 interface Line {
   send(bytes: Uint8Array): void;
   readonly topics: Set<string>;
+  /** The user may see quotes of the Hong Kong connect. */
+  hasHongKong: boolean;
 }
 
 /** What is asked can't be answered: the result says why. */
@@ -65,6 +67,7 @@ export async function openQuoteServer(
     const reader = new BlockReader();
     const line: Line = {
       topics: new Set(),
+      hasHongKong: false,
       send(bytes) {
         if (ws.readyState === WebSocket.OPEN && !faults.isOn('silent', site.name)) ws.send(bytes);
       },
@@ -139,8 +142,9 @@ interface Context {
 type Reply<T> = (request: T, context: Context) => object | undefined;
 
 const replies: Readonly<Record<number, Reply<never>>> = {
-  [C.CMD_CONN_AUTH]: (({ account }) => {
+  [C.CMD_CONN_AUTH]: (({ account }, { line }) => {
     const isKnown = SEED_USERS.some(({ uid }) => String(uid) === account);
+    line.hasHongKong = isKnown;
     return { error: { code: isKnown ? 0 : QuoteResult.RET_NOLOGIN, text: '' } };
   }) satisfies Reply<M.AuthReq>,
 
@@ -158,8 +162,9 @@ const replies: Readonly<Record<number, Reply<never>>> = {
     follow(request, context, 'rt', 'QS_NORMAL');
     return { quote: context.firm.market.quote(one, true) };
   }) satisfies Reply<M.RTReq>,
-  [C.CMD_REQ_REALTIME_BATCH]: (({ ids }, { firm }) => {
-    const found = ids.flatMap(({ exchange, code }) => firm.listing.get(exchange, code) ?? []);
+  [C.CMD_REQ_REALTIME_BATCH]: (({ ids }, { firm, line }) => {
+    const mayKnow = ({ exchange }: Listed) => line.hasHongKong || !hongKong.has(exchange);
+    const found = ids.flatMap(({ exchange, code }) => firm.listing.get(exchange, code) ?? []).filter(mayKnow);
     return { quotes: found.map((one) => firm.market.quote(one, true)) };
   }) satisfies Reply<M.RTBatchReq>,
 
@@ -211,9 +216,12 @@ const replies: Readonly<Record<number, Reply<never>>> = {
   }) satisfies Reply<M.QuantityPriceReq>,
 } as Readonly<Record<number, Reply<never>>>;
 
-function find({ id }: { id?: M.SecuId }, { firm }: Context): Listed {
+const hongKong: ReadonlySet<number> = new Set([Exchange.SHGT, Exchange.SZGT]);
+
+function find({ id }: { id?: M.SecuId }, { firm, line }: Context): Listed {
   const one = id && firm.listing.get(id.exchange, id.code);
   if (!one) throw new Refusal(QuoteResult.RET_PARAERR);
+  if (hongKong.has(one.exchange) && !line.hasHongKong) throw new Refusal(QuoteResult.RET_NOLOGIN);
   return one;
 }
 

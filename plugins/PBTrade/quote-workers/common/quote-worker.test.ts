@@ -127,6 +127,10 @@ it('asks for the right to Hong Kong quotes once for each user', async () => {
   ]);
   for (const uid of [7, '7', 8, 8]) ask('site-authggt', { uid });
   expect(users().map(({ account }) => account)).toEqual(['8', '8']);
+  ask('rt-request', { id: 'hk', exchange: 901, code: '00700' });
+  servers.drop();
+  await clock.advanceAsync(1000);
+  expect(servers.line().asked.map(({ message }) => message)).toEqual(['AuthReq', 'RTReq', 'CodeListReq']);
 });
 
 it('tells of the sites when asked, and of changes while somebody looks', async () => {

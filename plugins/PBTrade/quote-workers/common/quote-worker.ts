@@ -115,6 +115,8 @@ class QuoteWorker {
     settings.set({ softwareVer: SOFTWARE_VERSION, deviceType: DEVICE_TYPE, hearbeatInterval: HEARTBEAT });
     const connect = new Connect({ clock, openSocket, settings, genClientSeq: clientSeqs() }, codec);
     this.client = { connect, settings, clock, subs: new SubManager(connect) };
+    // another site knows nothing of the user's rights, and hears of them before it is asked for anything
+    connect.onReconnected(() => void (this.user.uid && this.authGGT(this.user.uid, true)));
     void this.start(start);
   }
 
