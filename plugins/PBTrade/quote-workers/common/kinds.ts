@@ -127,7 +127,10 @@ interface FlowAnswer {
 const mainInflow = (flow?: CapFlow) => (flow?.nethin ?? 0) + (flow?.netbin ?? 0);
 const dayOf = (time = '') => time.slice(0, 8);
 
-/** Capital flow by day and by span of days. Pushes tell of today alone, and are counted on top of the snapshot. */
+/**
+ * Capital flow by day and by span of days. Pushes tell of today alone, and are counted on top of the snapshot. No window
+ * asks for it yet.
+ */
 export const CapFlowNg: MachineKind = {
   command: QuoteCommand.CMD_REQ_CAPFLOWNG,
   fields: (props) => ({ id: idOf(props), subscribe: Boolean(props['subscribe']) }),
