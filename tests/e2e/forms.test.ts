@@ -102,6 +102,29 @@ describe('fields', () => {
     expect(await field('多个账户0').inputValue()).toBe('已选 9 项');
   });
 
+  it('a day is typed or reached by the arrows, and one that is none is refused aloud', async () => {
+    const day = field('日期0');
+    await day.focus();
+    await press('ArrowDown', 'ArrowDown', 'ArrowRight', 'PageDown', 'Enter');
+    expect(await day.inputValue()).toBe('2026-02-13');
+    await press('Control+a');
+    await page.keyboard.type('2026-2-30');
+    await press('Tab');
+    expect(await day.inputValue()).toBe('2026-02-13');
+    expect(await page.getByRole('alert').textContent()).toContain('不是有效日期');
+    await day.fill('20260302');
+    expect(await field('日期1').inputValue()).toBe('2026-03-02');
+  });
+
+  it('a time leads from part to part', async () => {
+    await field('时间0时').focus();
+    await page.keyboard.type('75');
+    await page.keyboard.type('05');
+    await press('ArrowDown', 'ArrowLeft', 'ArrowUp');
+    const parts = ['时', '分', '秒'].map((part) => field(`时间1${part}`).inputValue());
+    expect(await Promise.all(parts)).toEqual(['23', '06', '59']);
+  });
+
   it('the latest search wins, and Enter takes what is still on its way', async () => {
     const stock = field('远程证券');
     await stock.focus();
@@ -152,7 +175,8 @@ describe('forms', () => {
     await field('管理机构').fill('7');
     await press('Enter');
     expect(await focused()).toBe('field0');
-    await page.keyboard.type('x');
+    // what follows at once is taken for the same press
+    await page.keyboard.type('xy', { delay: 60 });
     await press('Enter');
     await expect.poll(focused).toBe('orgid');
     expect(await page.getByText('编号已被使用').count()).toBe(1);

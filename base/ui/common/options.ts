@@ -14,6 +14,10 @@ export function findOptions<T extends Findable>(options: readonly T[], query: st
   return ranks.flat();
 }
 
+export function isFoundBy(option: Findable, query: string): boolean {
+  return rankOf(option, query.trim().toLowerCase()) < notFound;
+}
+
 /** The one that is meant by what somebody typed and left: it is named exactly, or nothing else is found. */
 export function meantOption<T extends Findable>(options: readonly T[], query: string): T | undefined {
   const text = query.trim().toLowerCase();

@@ -14,7 +14,7 @@ import { MultipleCombobox, type MultipleComboboxProps, SingleCombobox, type Sing
 
 type Given = 'options' | 'value' | 'onSelect' | 'all';
 
-interface CommonProps
+export interface AssetCommonProps
   extends Omit<AccountWishes, 'tradable'>,
     Omit<SingleComboboxProps<AccountChoice>, Given>,
     Omit<MultipleComboboxProps<AccountChoice>, Given | keyof SingleComboboxProps<AccountChoice>> {
@@ -29,7 +29,7 @@ interface CommonProps
   mulTitle?: string;
 }
 
-export type AssetSelectProps = CommonProps &
+export type AssetSelectProps = AssetCommonProps &
   (
     | ({ isMulti?: false } & Partial<Pick<SingleComboboxProps<AccountChoice>, 'value' | 'onSelect'>>)
     | ({ isMulti: true } & Partial<Pick<MultipleComboboxProps<AccountChoice>, 'value' | 'onSelect'>>)

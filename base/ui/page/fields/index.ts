@@ -1,6 +1,6 @@
 // Fields for dense forms. A page also loads fields.css.
-
 export { searchAll } from '../../common/form/choices';
+export type { TreeOption } from '../../common/form/tree';
 export { AssetSelect, type AssetSelectProps } from './asset-select';
 export {
   MultipleCombobox,
@@ -8,7 +8,45 @@ export {
   SingleCombobox,
   type SingleComboboxProps,
 } from './comboboxes';
-export { NumberField, type NumberFieldProps, PriceField, QuantityField } from './number-field';
+export {
+  DateField,
+  type DateFieldProps,
+  type DateRange,
+  DateRangeField,
+  type DateRangeFieldProps,
+  isReversed,
+  MonthField,
+  type MonthFieldProps,
+} from './date-field';
+export { DateInput, type DateInputProps } from './date-input';
+export { Input, type InputHandle, type InputProps, TextArea, type TextAreaProps } from './inputs';
+export {
+  IntegerInput,
+  type IntegerInputProps,
+  NumberField,
+  type NumberFieldProps,
+  PriceField,
+  QuantityField,
+} from './number-field';
+export {
+  type PasswordHandle,
+  PasswordInput,
+  type PasswordInputProps,
+  PopoverBox,
+  type PopoverBoxProps,
+  RollCheckBox,
+  type RollCheckBoxProps,
+} from './small-controls';
 export { type Security, StockField, type StockFieldProps } from './stock-field';
 export { InputComponent, type InputComponentProps, StockInput, type StockInputProps } from './stock-input';
 export { TextAreaField, type TextAreaFieldProps } from './text-area';
+export {
+  TimeField,
+  type TimeFieldProps,
+  TimeInput,
+  type TimeInputProps,
+  type TimeRange,
+  TimeRangeField,
+  type TimeRangeFieldProps,
+} from './time-input';
+export { TreeField, type TreeFieldProps } from './tree-field';

@@ -19,6 +19,7 @@ import {
 import { classes } from '../kit/classes';
 import { TextField, type TextFieldProps } from '../kit/text-field';
 import { useRefusal } from './refusal';
+import { useValue } from './use-value';
 
 export interface NumberFieldProps
   extends NumberRules,
@@ -173,6 +174,28 @@ export function PriceField(props: NumberFieldProps) {
 /** In lots of a hundred, which the arrow keys keep to. */
 export function QuantityField(props: NumberFieldProps) {
   return <NumberField step={100} unit="股" {...props} />;
+}
+
+export interface IntegerInputProps extends Omit<NumberFieldProps, 'value' | 'onChange' | 'decimals' | 'defaultValue'> {
+  value?: string;
+  defaultValue?: string | number;
+  onChange?(value: string): void;
+}
+
+/** A whole number, kept by the field itself unless the caller keeps it. */
+export function IntegerInput({ value, defaultValue = '', onChange, ...field }: IntegerInputProps) {
+  const [text, setText] = useValue(value, String(defaultValue));
+  return (
+    <NumberField
+      step={1}
+      {...field}
+      value={text}
+      onChange={(typed) => {
+        setText(typed);
+        onChange?.(typed);
+      }}
+    />
+  );
 }
 
 function figuresOf(text: string): number {

@@ -1,9 +1,9 @@
-import type { ComponentProps } from 'react';
+import type { ChangeEvent, ComponentProps } from 'react';
 import { classes } from '../kit/classes';
 
 export interface TextAreaFieldProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange'> {
   value: string;
-  onChange(value: string): void;
+  onChange(value: string, event: ChangeEvent<HTMLTextAreaElement>): void;
   invalid?: boolean;
   /** Tells how many characters there are, and how many there may be. */
   showCount?: boolean;
@@ -18,7 +18,7 @@ export function TextAreaField({ value, onChange, invalid, showCount, className, 
         aria-invalid={invalid}
         {...area}
         value={value}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => onChange(event.target.value, event)}
       />
       {showCount && (
         <span className="count">

@@ -1,7 +1,12 @@
 import type { ComponentType } from 'react';
+import type { AccountChoice } from '../../common/form/account-choices';
+import { type AssetCommonProps, AssetSelect } from '../fields/asset-select';
+import { DateField, DateRangeField, MonthField } from '../fields/date-field';
 import { NumberField, PriceField, QuantityField } from '../fields/number-field';
 import { StockField } from '../fields/stock-field';
 import { TextAreaField } from '../fields/text-area';
+import { TimeField, TimeRangeField } from '../fields/time-input';
+import { TreeField, type TreeFieldProps } from '../fields/tree-field';
 import { Checkbox, RadioGroup, type RadioGroupProps } from '../kit/checks';
 import { Select } from '../kit/select';
 import { TextField, type TextFieldProps } from '../kit/text-field';
@@ -30,7 +35,26 @@ export const formControls = {
   price: PriceField,
   quantity: QuantityField,
   select: Select<string>,
+  /** Several of a list or tree. */
+  choices: (props: Omit<Extract<TreeFieldProps<string>, { several: true }>, 'several'>) => (
+    <TreeField several {...props} />
+  ),
+  tree: TreeField<string>,
   stock: StockField,
+  account: ({
+    onChange,
+    ...props
+  }: AssetCommonProps & { value: string | number; onChange(id: string | number): void }) => (
+    <AssetSelect {...props} onSelect={onChange} />
+  ),
+  accounts: ({ onChange, value, ...props }: AssetCommonProps & ControlProps<readonly AccountChoice[] | ''>) => (
+    <AssetSelect {...props} isMulti value={value || []} onSelect={onChange} />
+  ),
+  date: DateField,
+  dates: DateRangeField,
+  month: MonthField,
+  time: TimeField,
+  times: TimeRangeField,
   radio: ({ 'aria-label': label, ...props }: ControlProps<string> & RadioGroupProps<string>) => (
     <RadioGroup {...props} label={label} />
   ),

@@ -12,6 +12,8 @@ export interface Option<T = string> extends Findable {
   /** At the end of the line, weaker than the label. */
   detail?: ReactNode;
   disabled?: boolean;
+  /** How deep it stands in a tree. */
+  depth?: number;
 }
 
 export type FieldProps = Omit<TextFieldProps, 'value' | 'onChange' | 'onSelect'>;
@@ -174,6 +176,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
             >
               {(option) => (
                 <>
+                  {option.depth ? <i style={{ width: option.depth * 14 - 16 }} /> : null}
                   {several && <i className="box" />}
                   <span className="label">{option.label}</span>
                   {option.detail !== undefined && <span className="detail">{option.detail}</span>}

@@ -1,5 +1,8 @@
 import { useState } from 'react';
 import {
+  DateField,
+  DateRangeField,
+  MonthField,
   MultipleCombobox,
   NumberField,
   PriceField,
@@ -8,6 +11,9 @@ import {
   SingleCombobox,
   StockField,
   TextAreaField,
+  TimeField,
+  TimeRangeField,
+  TreeField,
 } from '../../../../../base/ui/page/fields';
 import '../../../../../base/ui/page/fields/fields.css';
 import { Row } from '../row';
@@ -27,6 +33,23 @@ const accounts = Array.from({ length: 100_000 }, (_, at) => ({
         ],
   disabled: at === 2,
 }));
+const firm = [
+  {
+    value: 'firm',
+    label: '公司',
+    children: [
+      {
+        value: 'bonds',
+        label: '固定收益部',
+        children: [
+          { value: 'b1', label: '交易一组' },
+          { value: 'b2', label: '交易二组' },
+        ],
+      },
+      { value: 'stocks', label: '权益投资部', children: [{ value: 's1', label: '量化组' }] },
+    ],
+  },
+];
 const all = { value: '-1', label: '全部账户' };
 const states = [{}, { invalid: true }, { readOnly: true }, { disabled: true }];
 
@@ -37,6 +60,13 @@ Object.assign(window, { late: { answer: (text: string) => waiting.get(text)?.(se
 
 export default function Fields() {
   const [far, setFar] = useState<Security | '' | undefined>('');
+  const [day, setDay] = useState('20260105');
+  const [month, setMonth] = useState('202601');
+  const [days, setDays] = useState({ begin: '20260105', end: '20260109' });
+  const [time, setTime] = useState('093000');
+  const [times, setTimes] = useState({ begin: '0930', end: '1130' });
+  const [group, setGroup] = useState('b1');
+  const [groups, setGroups] = useState<string[]>(['b1']);
   const [price, setPrice] = useState('1482.60');
   const [num, setNum] = useState('1200');
   const [stock, setStock] = useState<Security | '' | undefined>('');
@@ -101,6 +131,37 @@ export default function Fields() {
             />
           </span>
         ))}
+      </Row>
+      <Row what="日期">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 130 }}>
+            <DateField aria-label={`日期${at}`} value={day} onChange={setDay} showToday {...state} />
+          </span>
+        ))}
+        <span style={{ width: 130 }}>
+          <MonthField aria-label="月份" value={month} onChange={setMonth} />
+        </span>
+        <span style={{ width: 280 }}>
+          <DateRangeField aria-label="区间" value={days} onChange={setDays} />
+        </span>
+      </Row>
+      <Row what="时间">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 130 }}>
+            <TimeField aria-label={`时间${at}`} value={time} onChange={setTime} {...state} />
+          </span>
+        ))}
+        <TimeRangeField aria-label="时段" value={times} onChange={setTimes} withoutSeconds />
+      </Row>
+      <Row what="机构">
+        {states.map((state, at) => (
+          <span key={String(at)} style={{ width: 200 }}>
+            <TreeField aria-label={`机构${at}`} options={firm} value={group} onChange={setGroup} {...state} />
+          </span>
+        ))}
+        <span style={{ width: 200 }}>
+          <TreeField several aria-label="多个机构" options={firm} value={groups} onChange={setGroups} />
+        </span>
       </Row>
       <Row what="长文本">
         {states.map((state, at) => (
