@@ -42,7 +42,7 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
     () => (isOpen ? filterChoices(options, text ?? '', { filterOption, initials }) : []),
     [isOpen, options, text, filterOption, initials],
   );
-  const rows = useMemo(() => shown.map(optionOf), [shown]);
+  const rows = useMemo(() => shown.map(rowOf), [shown]);
   const chosen = options.find((option) => option.value === value);
   return (
     <span className="tm-combobox" style={rootStyle}>
@@ -51,7 +51,7 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
         className={classes(className, rootClassName)}
         text={text ?? (chosen ? String(chosen.label) : '')}
         options={rows}
-        chosen={chosen && optionOf(chosen)}
+        chosen={chosen && rowOf(chosen)}
         takesFirst={Boolean(text)}
         empty={text ? '没有匹配项' : '无可选项'}
         listWidth={useMenuWidth(options, virtual && isOpen)}
@@ -91,7 +91,7 @@ export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<
     () => (isOpen ? multipleChoices(options, text ?? '', { filterOption, initials, all }) : []),
     [isOpen, options, text, filterOption, initials, all],
   );
-  const rows = useMemo(() => shown.map(optionOf), [shown]);
+  const rows = useMemo(() => shown.map(rowOf), [shown]);
   const selected = useMemo(() => selectedChoices(options, value, all), [options, value, all]);
   const held = useMemo(() => new Set(selected.map((option) => option.value)), [selected]);
   const isWhole = selected.length > 0 && selected.length === options.length;
@@ -161,8 +161,26 @@ function useMenuWidth(options: readonly Choice[], isWanted = false, isMultiple =
   );
 }
 
-function optionOf({ label, value, tags, disabled }: Choice): Option<Choice['value']> {
-  return { value, label: String(label), disabled, detail: tags?.length ? <Tags tags={tags} /> : undefined };
+/** Drawn when it comes into sight: to draw the tags of a hundred thousand options would take seconds. */
+class ChoiceRow implements Option<Choice['value']> {
+  readonly value: Choice['value'];
+  readonly label: string;
+  readonly disabled: boolean | undefined;
+
+  constructor(private readonly choice: Choice) {
+    this.value = choice.value;
+    this.label = String(choice.label);
+    this.disabled = choice.disabled;
+  }
+
+  get detail(): ReactNode {
+    const { tags } = this.choice;
+    return tags?.length ? <Tags tags={tags} /> : undefined;
+  }
+}
+
+function rowOf(choice: Choice): ChoiceRow {
+  return new ChoiceRow(choice);
 }
 
 function Tags({ tags }: { tags: NonNullable<Choice['tags']> }): ReactNode {
