@@ -70,13 +70,19 @@ export async function* figures() {
       await run('show', side, 1);
       await run('change', side, 2);
     }
+    // in turns, and the least of each: what the machine did besides is none of theirs
     const costs = {};
-    for (const side of ['ours', 'groups', 'adding', 'bar', 'store'])
-      costs[side] = await run('change', side, SECONDS / 2);
-    await page.evaluate(() => window.hide(true));
-    await run('change', 'ours', 1);
-    costs.hidden = await run('change', 'ours', SECONDS / 2);
-    await page.evaluate(() => window.hide(false));
+    const measure = async (name, side) => {
+      const { script, longest } = await run('change', side, SECONDS / 4);
+      const known = costs[name] ?? { script, longest };
+      costs[name] = { script: Math.min(script, known.script), longest: Math.min(longest, known.longest) };
+    };
+    for (let turn = 0; turn < 3; turn++) {
+      for (const side of ['ours', 'groups', 'adding', 'bar', 'store']) await measure(side, side);
+      await page.evaluate(() => window.hide(true));
+      await measure('hidden', 'ours');
+      await page.evaluate(() => window.hide(false));
+    }
     const flat = costs.ours.script;
     const withoutStore = (side) => Math.max(0, costs[side].script - costs.store.script);
     yield ['grid: grouped with sums, against flat (aim: 2)', costs.groups.script / flat, 'x'];

@@ -7,6 +7,7 @@ import type { GridProps, SharedConfig } from './grid-config';
 import { GridControl } from './grid-control';
 import { GridStore } from './grid-store';
 import { GridData } from './row-store';
+import { GridSelected } from './selected';
 import type { GridRow } from './types';
 
 const FRAME = 16;
@@ -398,6 +399,18 @@ describe('ticks and focus', () => {
     control.toggleCheck(grid.recordAt(0)!);
     expect(grid.selected.keys).toEqual(['a', 'b']);
     expect(grid.item.group[0]!.selected).toBe(true);
+  });
+
+  test('grids that share their ticks count the same ones', () => {
+    const map = { selected: new GridSelected() };
+    const data = new GridData(rows(1, 2, 3), { noRenderLazy: true });
+    const [one, other] = [shown({ data, map, checkable: true }), shown({ data, map, checkable: true })];
+    one.control.toggleCheck(one.grid.recordAt(1)!);
+    data.remove('r0');
+    for (const { clock } of [one, other]) clock.advance(FRAME);
+    expect([one.grid.selectedCount, other.grid.selectedCount, other.grid.isHeaderPartChecked]).toEqual([1, 1, true]);
+    other.control.toggleCheckAll();
+    expect([one.grid.selectedCount, other.grid.selectedCount]).toEqual([0, 0]);
   });
 
   test('rows are handed out with their values, and with what is worked out besides, but never as drawings', () => {

@@ -6,6 +6,7 @@ import type { RowCompare } from './compare';
 import { KeyLists } from './key-lists';
 import { PassTimer } from './pass-timer';
 import { RowFaults } from './row-faults';
+import { RowFilter } from './row-filter';
 import { RowSort } from './row-sort';
 import type { Change } from './row-store';
 import { type Measures, RowTally } from './row-tally';
@@ -23,8 +24,6 @@ const GROUPED_A_FRAME = 3000;
 const FLAT_A_FRAME = 20_000;
 /** Changes that are kept for a grid that nobody sees. */
 const MANY = 5000;
-/** Milliseconds that a frame may spend on filtering. */
-const FILTER_TIME = 8;
 
 export interface SortRule {
   /** Between groups, and rows beside them. */
@@ -70,7 +69,6 @@ export interface Loading {
 }
 
 const nothing = new Int32Array(0);
-const noFlags = new Uint8Array(0);
 
 export class RowIndex implements Disposable {
   private readonly groupData = (group: Entry, tree: RowTree) => this.host.groupData(group, tree);
@@ -79,7 +77,8 @@ export class RowIndex implements Disposable {
   /** The memory of `slots` where these aren't simply all rows. */
   private readonly shown = new SlotList();
   /** By slot: 1 for rows and groups that fail the filter. */
-  private failing: Uint8Array = noFlags;
+  private failing: Uint8Array = new Uint8Array(0);
+  private readonly filter: RowFilter;
   private sorts: { top: RowSort; members: RowSort } | undefined;
 
   private readonly queue = new ChangeQueue();
@@ -106,8 +105,9 @@ export class RowIndex implements Disposable {
   constructor(
     private readonly host: IndexHost,
     frames: Frames,
-    private readonly clock: Clock,
+    clock: Clock,
   ) {
+    this.filter = new RowFilter(this.faults, clock);
     this.timer = new PassTimer(() => this.run(), frames, clock);
     this.tree = this.emptyTree();
   }
@@ -321,7 +321,8 @@ export class RowIndex implements Disposable {
       this.takeIn(tree, queue.slice(start, start + most), changed);
     }
     const isAll = wanted.reset || wanted.filter;
-    const failing = yield* this.filtered(tree, changed, isAll);
+    const failing = yield* this.filter.judge(tree, changed, isAll, this.host.filter());
+    if (failing !== this.failing || this.filter.isOther) this.membership++;
     for (const entry of isAll ? tree.leaves.values() : changed) {
       if (!entry.isGroup) tree.tally.count(entry, !failing[entry.slot], this.host.isTicked(entry.id));
     }
@@ -409,45 +410,6 @@ export class RowIndex implements Disposable {
     }
   }
 
-  /** Asks the filter about rows that changed, or about all. */
-  private *filtered(tree: RowTree, changed: Set<Entry>, isAll: boolean): Generator<void, Uint8Array> {
-    const passes = this.host.filter();
-    if (!passes) {
-      if (this.failing.length) this.membership++;
-      return noFlags;
-    }
-    let flags = this.failing;
-    if (isAll || flags.length < tree.capacity) {
-      flags = new Uint8Array(tree.capacity);
-      if (!isAll) flags.set(this.failing);
-    }
-    let until = this.clock.now() + FILTER_TIME;
-    let count = 0;
-    for (const entry of isAll ? allOf(tree) : changed) {
-      const flag = this.isFailing(entry, passes) ? 1 : 0;
-      if (flag !== flags[entry.slot]) this.membership++;
-      flags[entry.slot] = flag;
-      if (++count % 256 || this.clock.now() < until) continue;
-      yield;
-      until = this.clock.now() + FILTER_TIME;
-    }
-    if (isAll) this.membership++;
-    return flags;
-  }
-
-  private isFailing(entry: Entry, passes: (row: GridRow) => boolean): boolean {
-    if (entry.id.startsWith(TEMPORARY_ROW)) return false;
-    try {
-      const isFailing = !passes(entry.data);
-      this.faults.judge(entry, '筛选');
-      return isFailing;
-    } catch (error) {
-      // nobody may miss a row because of a fault; a group has no values that a filter could fail on
-      if (!entry.isGroup) this.faults.judge(entry, '筛选', error);
-      return false;
-    }
-  }
-
   /** Rows that changed since have left their place already. Sorting others in beside them would misplace these. */
   private touchUnannounced(tree: RowTree): void {
     const touch = ({ id }: Change) => {
@@ -507,9 +469,4 @@ export class RowIndex implements Disposable {
     }
     return this.shown.resize(length);
   }
-}
-
-function* allOf(tree: RowTree): Generator<Entry> {
-  yield* tree.leaves.values();
-  yield* tree.groups.values();
 }

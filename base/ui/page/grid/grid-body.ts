@@ -294,7 +294,7 @@ export class GridBody implements Disposable {
     const groups = index.groups.size ? store.isAllCollapse : '';
     const sort = store.sortMap.map(({ sortKey, asc }) => `${sortKey} ${asc}`).join();
     const sides = headers.map((column) => (look.isRight(column) ? 'r' : 'l')).join('');
-    const isEmpty = index.count === 0 && index.leaves.size;
+    const isEmpty = index.count === 0 && `${index.leaves.size > 0} ${index.isBusy}`;
     const now = [boxes, groups, sort, sides, isEmpty, this.reactCells.version].join('|');
     if (now === this.reacted) return;
     this.reacted = now;
