@@ -90,12 +90,11 @@ it('offers to load again what failed', async () => {
 
 it('a view has securities and quotes from its window, and loses its quotes with its page', async () => {
   const view = await openView();
-  const told = await view.evaluate(`import('@ob/renderer').then(async ({ openViewPage }) => {
-    const { viewApi, cache, getQuoteSub } = openViewPage();
-    await viewApi.ready();
-    const stocks = await cache.getStocksAsync([{ market: '1', stkcode: '600000' }, { market: '1', stkcode: 'none' }]);
-    const found = await cache.searchStocks('600000', { limit: 1 });
-    const quote = await new Promise((resolve) => getQuoteSub().sub({ market: '1', code: '600000', type: 'order' }, resolve));
+  const told = await view.evaluate(`import('@ob/renderer').then(async ({ openViewPage, CacheStore, QuoteSub }) => {
+    await openViewPage().viewApi.ready();
+    const stocks = await CacheStore.getStocksAsync([{ market: '1', stkcode: '600000' }, { market: '1', stkcode: 'none' }]);
+    const found = CacheStore.searchStocks('600000', { limit: 1 });
+    const quote = await new Promise((resolve) => QuoteSub.sub({ market: '1', code: '600000', type: 'order' }, resolve));
     return [...stocks, ...found].map((stock) => stock?.name).concat(quote.data.lastprice);
   })`);
   expect(told).toEqual(['东岭银行', undefined, '东岭银行', 12.3]);

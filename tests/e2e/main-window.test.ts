@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -27,11 +27,19 @@ afterAll(async () => {
 /** The plugin knows the terminal by its packages alone, as one that was built elsewhere. */
 async function buildPlugin(outdir: string): Promise<void> {
   mkdirSync(outdir, { recursive: true });
+  const page = join(root, 'tests/e2e/plugin-orders/page');
+  copyFileSync(join(page, '../view.html'), join(outdir, 'view.html'));
   await build({
-    entryPoints: [join(root, 'tests/e2e/plugin-orders/page/index.tsx')],
+    entryPoints: ['index.tsx', 'view.tsx'].map((file) => join(page, file)),
     ...{ outdir, bundle: true, format: 'esm', jsx: 'automatic', tsconfigRaw: {} },
-    external: ['@ob/*', 'react', 'react/*'],
+    external: ['@ob/*', 'react', 'react/*', 'react-dom/*'],
   });
+}
+
+/** For people who want to see what users see: NOVRA_SCREENSHOTS names a folder. */
+async function show(name: string): Promise<void> {
+  const shots = process.env['NOVRA_SCREENSHOTS'];
+  if (shots) await main.screenshot({ path: join(shots, `${name}.png`) });
 }
 
 async function start(): Promise<void> {
@@ -66,6 +74,27 @@ it('shows a plugin after the login, whose grid follows the orders of the firm', 
   exchange.cancelOrder([...exchange.orders.keys()].at(-1)!);
   await waiting.getByText('已撤').waitFor();
   expect(await main.locator('.GridRow').count()).toBe(exchange.orders.size);
+});
+
+it('shows the same panel in a view, with the orders so far, and cancels from there', async () => {
+  const { exchange } = practice;
+  const price = Math.round(Number([...exchange.matches.values()][0]?.['matchprice']) * 95) / 100;
+  const line = { projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', pricemode: '2', amount: 0, more: {} };
+  await main.evaluate(`import('@ob/renderer').then(({ host }) =>
+    host.menuViews.createView({ url: 'ob://orders/view.html', bizId: 'orders', menuId: 5, title: '委托' }))`);
+  const view = await viewFrame();
+  const rows = view.locator('.GridRow', { hasText: '600001' });
+  await rows.getByText('已撤').waitFor();
+  expect(await rows.count()).toBe(exchange.orders.size);
+  exchange.place([{ ...line, price, qty: 1300 }], { uid: 1, name: '别人' });
+  await rows.filter({ hasText: '1,300' }).getByText('已报').waitFor();
+  await show('panel-in-view');
+  await view.getByRole('button', { name: '全部撤单' }).click();
+  await view.getByText('已撤销 1 笔委托').waitFor();
+  await rows.filter({ hasText: '1,300' }).getByText('已撤').waitFor();
+  await main.evaluate("import('@ob/renderer').then(({ host }) => host.menuViews.removeView('orders'))");
+  await show('panel-in-window');
+  await main.locator('.GridRow', { hasText: '1,300' }).getByText('已撤').waitFor();
 });
 
 it('a page that fails leaves the window alone, and comes back when its plugin is loaded again', async () => {
@@ -106,11 +135,11 @@ it('a view knows the user of its window, and is known by its own line', async ()
   expect(viewId).toBeGreaterThan(0);
   const frame = await viewFrame();
   const told = await frame.evaluate(
-    `import('@ob/renderer').then(async ({ openViewPage }) => {
-      const { viewApi, user } = openViewPage();
+    `import('@ob/renderer').then(async ({ openViewPage, api, User }) => {
+      const { viewApi } = openViewPage();
       const error = await viewApi.ready();
-      const { errcode, data } = await viewApi.callLBMAsync(44052);
-      return [error, user.PB_USERINFO.uid, (await viewApi.request('who')).payload, errcode, data.length > 0];
+      const { errcode, data } = await api.callLBMAsync(44052);
+      return [error, User.PB_USERINFO.uid, (await viewApi.request('who')).payload, errcode, data.length > 0];
     })`,
   );
   expect(told).toEqual([undefined, 100001, 'test', 0, true]);

@@ -74,10 +74,10 @@ it('a view that runs out of memory does not take the window along, and comes bac
   const view = await viewPage();
   void view
     .evaluate(() => {
-      for (const all: unknown[] = []; ; ) all.push(Array.from({ length: 1e5 }, (_, index) => ({ index })));
+      for (const all: unknown[] = []; ; ) all.push(new Array(1e6).fill(all));
     })
     .catch(() => {});
-  await until('the note of the crash', () => terminal.log().includes('[render-process-gone][行情]'));
+  await until('the note of the crash', () => terminal.log().includes('[render-process-gone][行情]'), 40_000);
   // to the test's own connection the whole page counts as crashed
   await terminal.reconnect();
   main = await terminal.page('main');

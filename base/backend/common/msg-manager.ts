@@ -59,6 +59,8 @@ export interface CallOptions {
   isQuery?: boolean;
   /** The caller tells its own caller after this many milliseconds that the call failed. */
   givesUpAfter?: number;
+  /** The id that the call has already, when it is made for another page. */
+  msgID?: string;
   /** Answers keep coming until this store is disposed. Without it the first answer is the last. */
   stream?: DisposableStore;
 }
@@ -202,8 +204,8 @@ export class MsgManager extends SessionSetters {
     this.host.agent?.postMessage({ type, payload } satisfies AgentMessage);
   }
 
-  private request(funcid: number | string, jparams: unknown, { callType, gparams }: CallOptions): ConnectorRequest {
-    const msgID = newMessageId();
+  protected request(funcid: number | string, jparams: unknown, options: CallOptions): ConnectorRequest {
+    const { callType, gparams, msgID = newMessageId() } = options;
     const jgparams = { ...this.user.PB_GPARAMS, ...gparams, g_reqmsgid: msgID, g_funcid: funcid };
     const data = { method: callType ?? CALL_TYPE.ASYNC_SEND, funcid, jgparams, jparams };
     return { topic: PB_TOPIC.HTTP_CALL, reqtime: this.host.clock.now(), msgID, data };

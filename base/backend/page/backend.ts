@@ -22,7 +22,8 @@ export type PageParts = Pick<BackendHost, 'showMessage' | 'sysParam' | 'serverTi
   sites?: TradeSites;
 };
 
-// Screens and plugins import these. They are there as soon as the trading window's page has begun.
+// Screens and plugins import these. They are there as soon as the page of the trading window or of a view
+// has begun.
 export let api: Api;
 export let MsgManager: Messages;
 export let User: SessionRecord;
@@ -37,8 +38,13 @@ export function startBackend(bridge: PageBridge, client: Client<UtilityProcedure
     isWindows: navigator.userAgent.includes('Windows'),
     ...parts,
   });
-  api = backend.api;
-  MsgManager = backend.messages;
-  User = backend.user;
+  offerBackend(backend);
   return backend;
+}
+
+/** Once, by the page that has them. */
+export function offerBackend(parts: Pick<Backend, 'api' | 'messages' | 'user'>): void {
+  api = parts.api;
+  MsgManager = parts.messages;
+  User = parts.user;
 }

@@ -1,50 +1,139 @@
-import type { Api, LbmOptions } from '../../backend/common/api';
-import { type LbmResult, TIMED_OUT } from '../../backend/common/calls';
-import { type TradeRow, textOf } from '../../core/common/trade/row';
-import { requestTimeout, type ViewMessenger } from './view-messages';
+import { type AnswerCallback, type ConnectorRequest, type LbmAnswer, NOT_SENT } from '../../backend/common/calls';
+import { type CallOptions, MsgManager, type MsgManagerHost, multiRespFundId } from '../../backend/common/msg-manager';
+import type { SessionRecord } from '../../backend/common/session-record';
+import type { Clock } from '../../core/common/clock';
+import { type Disposable, DisposableStore, toDisposable } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import type { WindowEvents } from './view-events';
+import type { PartAnswer } from './view-held';
+import type { ViewMessenger } from './view-messages';
 
 // Views call the back end by way of their window, which has the session and the connection.
 
-const CALL = 'base.api.callLBMAsync';
-const QUOTES = 'base.api.queryQuote';
+const CALL = 'base.api.call';
+const ANSWER = 'base.api.answer';
+const END = 'base.api.end';
 
-/** What can be told over the line. */
-export type ViewCallOptions = Omit<LbmOptions, 'callback' | 'stream'>;
-type Securities = Parameters<Api['queryQuote']>[0];
+type Kind = 'callBiz' | 'callConnector';
 
 interface Call {
+  kind: Kind;
+  msgID: string;
+  /** When the view made it. */
+  time: number;
   funcid: number | string;
   params: unknown;
-  options: ViewCallOptions;
+  options: Omit<CallOptions, 'stream'>;
+  isAwaited: boolean;
+  isStream: boolean;
 }
 
-/** The window says when a call has failed; only a window that is gone lets the line run out of time. */
-const grace = 10_000;
-
-export async function callFromView(line: ViewMessenger, call: Call): Promise<LbmResult> {
-  const { timeout = requestTimeout } = call.options;
-  const limit = timeout > 50 ? timeout + grace : 2 ** 31 - 1;
-  const { payload } = await line.request({ topic: CALL, payload: call }, limit);
-  const result = Object(payload) as Partial<LbmResult>;
-  if (result.funcid !== undefined) return { ...(result as LbmResult), req: null };
-  // it may have been sent all the same
-  return { req: null, jdata: null, data: [], funcid: call.funcid, errcode: TIMED_OUT, errmsg: textOf(result.errmsg) };
+interface Waiting {
+  request: ConnectorRequest;
+  callback: AnswerCallback;
+  goesOn: boolean;
 }
 
-export async function quotesFromView(line: ViewMessenger, securities: Securities): Promise<TradeRow[]> {
-  const { payload } = await line.request({ topic: QUOTES, payload: securities });
-  return Array.isArray(payload) ? payload : [];
+/**
+ * The message manager of a view. Its calls are its window's, so that they wait, fail and are given up as every call is;
+ * and whoever listens to it hears what happens in the window. What is emitted here is heard here.
+ */
+export class ViewMessages extends MsgManager {
+  private readonly waiting = new Map<string, Waiting>();
+  private readonly clock: Clock;
+
+  constructor(
+    user: SessionRecord,
+    host: Omit<MsgManagerHost, 'road'>,
+    private readonly line: Pick<ViewMessenger, 'postMessage' | 'onTopic'>,
+    private readonly events: WindowEvents,
+  ) {
+    super(user, { ...host, road: { send() {}, withdraw: () => false, onUnsent: never, onReadyChange: never } });
+    this.clock = host.clock;
+    line.onTopic(ANSWER, ({ payload }) => {
+      const { msgID, answer } = payload as { msgID: string; answer: LbmAnswer };
+      this.answered(msgID, answer);
+    });
+  }
+
+  override callBiz(funcid: number | string, params: unknown, callback?: AnswerCallback, options?: CallOptions) {
+    return this.byWindow('callBiz', funcid, params, callback, options);
+  }
+
+  override callConnector(funcid: number | string, params: unknown, callback?: AnswerCallback, options?: CallOptions) {
+    return this.byWindow('callConnector', funcid, params, callback, options);
+  }
+
+  override on<T = unknown>(event: string, listener: (value: T) => void): Disposable {
+    const listening = new DisposableStore();
+    listening.add(super.on(event, listener));
+    listening.add(this.events.on('messages', event, listener as (value: unknown) => void));
+    return listening;
+  }
+
+  private byWindow(
+    kind: Kind,
+    funcid: number | string,
+    params: unknown,
+    callback?: AnswerCallback,
+    { stream, ...options }: CallOptions = {},
+  ): ConnectorRequest {
+    const request = this.request(funcid, params, options);
+    const { msgID, reqtime: time } = request;
+    const isStream = Boolean(stream);
+    const isMulti = !isStream && multiRespFundId.has(Number(funcid));
+    if (callback) this.waiting.set(msgID, { request, callback, goesOn: isStream || isMulti });
+    if (isMulti) this.clock.after(options.timeout || longestAnswers, () => this.waiting.delete(msgID));
+    stream?.add(
+      toDisposable(() => {
+        this.waiting.delete(msgID);
+        this.line.postMessage({ topic: END, payload: msgID });
+      }),
+    );
+    const call: Call = { kind, msgID, time, funcid, params, options, isAwaited: Boolean(callback), isStream };
+    this.line.postMessage({ topic: CALL, payload: call });
+    return request;
+  }
+
+  private answered(msgID: string, answer: LbmAnswer): void {
+    const call = this.waiting.get(msgID);
+    if (!call) return;
+    if (!call.goesOn) this.waiting.delete(msgID);
+    try {
+      call.callback(call.request, answer);
+    } catch (error) {
+      processLog.error('[PBAgent] the caller failed at its answer', call.request.data.funcid, msgID, error);
+    }
+  }
 }
 
-/** What a window answers to the calls of its views, by topic. */
-export function answersToCalls(
-  api: Pick<Api, 'callLBMAsync' | 'queryQuote'>,
-): Record<string, (payload: unknown) => Promise<unknown>> {
+const never = () => ({ dispose() {} });
+/** For calls that are answered in several deliveries. */
+const longestAnswers = 120_000;
+/** So much sooner the window gives a call up, so that the view has heard why when its own caller's time is over. */
+const lead = 250;
+
+/** What a window does for the calls of its views, by topic. */
+export function answersToCalls(messages: Pick<MsgManager, Kind>, clock: Clock): Record<string, PartAnswer> {
   return {
-    async [CALL](call) {
-      const { funcid, params, options } = call as Call;
-      return { ...(await api.callLBMAsync(funcid, params, options)), req: null };
+    [CALL](payload, held, tell) {
+      const { kind, msgID, time, funcid, params, options, isAwaited, isStream } = payload as Call;
+      const answered = (answer: LbmAnswer) => tell({ topic: ANSWER, payload: { msgID, answer } });
+      const late = clock.now() - time;
+      const [timeout, givesUpAfter] = [options.timeout, options.givesUpAfter].map(
+        (limit) => limit && limit - late - Math.min(lead, limit / 4),
+      );
+      if (givesUpAfter !== undefined && givesUpAfter <= 0) {
+        processLog.warn('[view] a call came too late to be sent', funcid, msgID);
+        return answered({ reqmsgid: msgID, errcode: NOT_SENT, errmsg: '主窗口繁忙，请求未发送，请稍后重试' });
+      }
+      const stream = isStream ? new DisposableStore() : undefined;
+      if (stream) held.hold(msgID, stream);
+      const callback: AnswerCallback = (_request, answer) => answered(answer);
+      messages[kind](funcid, params, isAwaited ? callback : undefined, {
+        ...{ ...options, timeout, givesUpAfter, stream, msgID },
+      });
     },
-    [QUOTES]: (securities) => api.queryQuote(securities as Securities),
+    [END]: (payload, held) => held.drop(String(payload)),
   };
 }

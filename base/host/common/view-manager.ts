@@ -110,6 +110,8 @@ export class ViewManager implements Disposable {
   private readonly owned = new DisposableStore();
   /** Of views whose creation has not been answered yet. */
   private readonly earlyPorts = new Map<ContentsId, Port>();
+  /** The page that each view has now. */
+  private readonly pages = new Map<ContentsId, Port>();
   private readonly answers = new Map<string, (payload: unknown, view: ManagedView) => unknown>();
   private readonly messages = this.owned.add(new Emitter<{ message: ViewMessage; viewId: ContentsId }>());
   readonly onMessage = this.messages.event;
@@ -143,6 +145,10 @@ export class ViewManager implements Disposable {
         const view = this.views.get(senderId);
         if (!port) return;
         this.left.fire(senderId);
+        this.pages.set(senderId, port);
+        port.onClose(() => {
+          if (this.pages.get(senderId) === port) this.left.fire(senderId);
+        });
         if (view) view.vmc.connect(port);
         else this.earlyPorts.set(senderId, port);
       }),
@@ -388,6 +394,7 @@ export class ViewManager implements Disposable {
   private forget(viewId: ContentsId): void {
     this.views.get(viewId)?.vmc.destroy();
     this.views.delete(viewId);
+    this.pages.delete(viewId);
     this.left.fire(viewId);
   }
 }

@@ -3,12 +3,16 @@ import { settle, testBus } from '../../../shared/common/bus.testing';
 import { createSystemDict } from '../../../shared/common/system-dict';
 import type { Ipc } from '../../../shell/common/types';
 import { BaseCache } from '../../backend/common/base-info/cache';
+import { type ApiMessage, callOf } from '../../backend/common/envelope';
+import { MsgManager } from '../../backend/common/msg-manager';
 import { SessionRecord } from '../../backend/common/session-record';
 import { ManualClock } from '../../core/common/clock';
 import { IPC_EVENTS, viewChannels } from '../../core/common/ipc-events';
 import { buildBaseCacheInfo, mergeBaseCacheInfo } from './base-cache-info';
-import { answersToCalls, callFromView } from './view-calls';
+import { answersToCalls, ViewMessages } from './view-calls';
+import { answersToListeners, WindowEvents } from './view-events';
 import { ViewGroup } from './view-group';
+import { answerParts } from './view-held';
 import { ViewManager } from './view-manager';
 import { ViewMessenger } from './view-messages';
 
@@ -114,26 +118,78 @@ test('a request without an answer ends with a timeout, after as many attempts as
   expect(new Set(heard).size).toBe(3);
 });
 
-test('a view calls the back end by way of its window, and never takes silence for a call that was not sent', async () => {
+/** The message manager of the page in a view, and its window's, which hands its calls to `send`. */
+async function connectView(send: (payload: ApiMessage['payload'], expires?: number) => void) {
   await views.create({ url: 'x', bizId: 'a', active: false });
-  const result = { req: null, jdata: null, data: [{ projectid: 1 }], funcid: 44052, errcode: 0, errmsg: '' };
-  const calls: unknown[] = [];
-  const api = {
-    async callLBMAsync(...call: unknown[]) {
-      calls.push(call);
-      return calls.length > 1 ? new Promise<never>(() => {}) : result;
-    },
-    queryQuote: async () => [],
+  const never = () => ({ dispose() {} });
+  const user = new SessionRecord();
+  Object.assign(user.PB_GPARAMS, { g_userid: 7, g_sessionid: 's' });
+  const host = { clock, env: {} };
+  const road = { send, withdraw: () => false, onUnsent: never, onReadyChange: never };
+  const messages = new MsgManager(user, { ...host, road });
+  answerParts(views, {
+    ...answersToCalls(messages, clock),
+    ...answersToListeners({ messages: (event, tell) => messages.on(event, tell) }),
+  });
+  const open = () => {
+    const line = openView(2);
+    const events = new WindowEvents(line, () => undefined);
+    return new ViewMessages(new SessionRecord(), host, line, events);
   };
-  for (const [topic, answer] of Object.entries(answersToCalls(api))) views.answer(topic, answer);
-  const line = openView(2);
-  const call = { funcid: 44052, params: { a: 1 }, options: { timeout: 1000 } };
-  expect(await callFromView(line, call)).toEqual(result);
-  expect(calls).toEqual([[44052, { a: 1 }, { timeout: 1000 }]]);
-  const lost = callFromView(line, call);
+  return { messages, open };
+}
+
+const idOf = (payload: unknown) => callOf({ type: 'API', t: 0, payload: payload as ApiMessage['payload'] }).reqmsgid;
+
+test('a view’s calls have the window’s session, and their answers come back to who called', async () => {
+  const sent: string[] = [];
+  const { messages, open } = await connectView((payload) => {
+    expect(JSON.stringify(payload)).toContain('"g_sessionid":"s"');
+    sent.push(idOf(payload));
+  });
+  const view = open();
+  const answered = vi.fn();
+  const requests = [1, 2].map((a) => view.callBiz(44052, { a }, answered));
   await settle();
-  clock.advance(11_000);
-  expect(await lost).toMatchObject({ errcode: -109999, errmsg: 'timeout' });
+  expect(sent).toEqual(requests.map(({ msgID }) => msgID));
+  messages.receiveAnswer({ reqmsgid: sent[1], errcode: 0, data: [] });
+  await settle();
+  expect(answered.mock.calls).toEqual([[requests[1], { reqmsgid: sent[1], errcode: 0, data: [] }]]);
+});
+
+test('a view’s call that a busy window gets too late is not sent, and its caller hears that', async () => {
+  const send = vi.fn();
+  const { open } = await connectView(send);
+  const answered = vi.fn();
+  open().callBiz(44052, {}, answered, { timeout: 5000, givesUpAfter: 5000 });
+  clock.advance(5000);
+  await settle();
+  expect(send).not.toHaveBeenCalled();
+  expect(answered.mock.calls[0]?.[1]).toMatchObject({ errcode: -1 });
+});
+
+test('a view hears what happens in its window for as long as it listens and lives', async () => {
+  const { messages, open } = await connectView(() => {});
+  const heard: unknown[] = [];
+  const view = open();
+  const listening = [1, 2].map((n) => view.on('orders', (value) => heard.push([n, value])));
+  const tell = async (value: unknown) => {
+    await settle();
+    messages.emit('orders', value);
+    await settle();
+  };
+  await tell('a');
+  listening[0]?.dispose();
+  await tell('b');
+  expect(heard).toEqual([
+    [1, 'a'],
+    [2, 'a'],
+    [2, 'b'],
+  ]);
+  // its page is loaded anew and listens to nothing yet
+  open();
+  await tell('c');
+  expect(heard).toHaveLength(3);
 });
 
 test('a view that was loaded ahead begins when it is first opened', async () => {

@@ -1,5 +1,5 @@
 import type { Ipc } from '../../../shell/common/types';
-import type { LbmResult } from '../../backend/common/calls';
+import type { Api } from '../../backend/common/api';
 import { Barrier } from '../../core/common/async';
 import type { Clock } from '../../core/common/clock';
 import { IPC_EVENTS } from '../../core/common/ipc-events';
@@ -8,7 +8,6 @@ import { processLog } from '../../core/common/process-log';
 import { isRecord, type TradeRow } from '../../core/common/trade/row';
 import { logButtonClick } from '../../core/page/click-log';
 import type { BaseCacheInfo, BaseCacheOptions } from '../common/base-cache-info';
-import { callFromView, quotesFromView, type ViewCallOptions } from '../common/view-calls';
 import type { Transferred } from '../common/view-manager';
 import { baseTopics, type Outgoing, type ViewMessage, ViewMessenger } from '../common/view-messages';
 import type { HostBridge } from './host';
@@ -20,6 +19,9 @@ export interface ViewApiHost {
   readonly place: HostBridge['place'];
   /** Takes over what the window knows, before anything of the view is drawn. */
   merge(info: Partial<BaseCacheInfo>): unknown;
+  queryQuote: Api['queryQuote'];
+  /** Once, when the view has all that its window knows and may show its data. */
+  begin(): void;
   transfer(request: { viewId: number; bizId: string; bounds: { x: number; y: number } }): Promise<Transferred>;
 }
 
@@ -33,6 +35,7 @@ export class ViewApi {
   readonly line: ViewMessenger;
   private readonly readyToBegin = new Barrier();
   private starting: Promise<ErrorInfo | undefined> | undefined;
+  private hasBegun = false;
   private readonly shown = new Emitter<void>();
   private readonly hidden = new Emitter<void>();
   readonly onShow = this.shown.event;
@@ -64,6 +67,9 @@ export class ViewApi {
     const error = await this.init();
     if (error) return error;
     if (await this.isPreload()) await this.readyToBegin.wait();
+    if (this.hasBegun) return undefined;
+    this.hasBegun = true;
+    this.host.begin();
     addEventListener('click', (event) => this.btnClick(event), true);
     return undefined;
   }
@@ -87,13 +93,8 @@ export class ViewApi {
     this.line.postMessage(message);
   }
 
-  /** As the window's own calls: never rejects, and an error is the result's `errcode`. */
-  callLBMAsync(funcid: number | string, params: unknown = {}, options: ViewCallOptions = {}): Promise<LbmResult> {
-    return callFromView(this.line, { funcid, params, options });
-  }
-
-  queryQuote(securities: readonly { market: string; stkcode: string }[]): Promise<TradeRow[]> {
-    return quotesFromView(this.line, securities);
+  queryQuote(...asked: Parameters<Api['queryQuote']>): Promise<TradeRow[]> {
+    return this.host.queryQuote(...asked);
   }
 
   /** Takes over what the window knows by now: all of it, or the named parts. */

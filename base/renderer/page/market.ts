@@ -7,9 +7,17 @@ import type { QuoteSub as Quotes } from '../../backend/common/quote/quote-sub';
 import { StockRealtime as Realtime } from '../../backend/common/quote/stock-realtime';
 import type { ResultNotices } from '../../backend/common/result-notices';
 import type { XCServerManager as ServerSwitch } from '../../host/common/server-switch';
-import type { Session } from './session';
 
-// Screens and plugins import these. They are there as soon as the trading window's page has begun.
+// Screens and plugins import these. They are there as soon as the page of the trading window or of a view has begun.
+
+/** What they are made of. A view has its window's by way of the line between them. */
+export interface Market {
+  readonly info: Pick<WindowInfo, 'cache' | 'codeList' | 'notices'> & {
+    readonly quotes: Pick<WindowInfo['quotes'], 'send' | 'on'>;
+    readonly futuresQuotes: Pick<WindowInfo['futuresQuotes'], 'subscribe'>;
+  };
+  readonly serverSwitch: ServerSwitch;
+}
 
 /** Securities, accounts, parameters and what else the firm told at the login. */
 export let CacheStore: Cache;
@@ -21,7 +29,7 @@ export let QuoteSub: Quotes;
 export let XCServerManager: ServerSwitch;
 /** Between the trading window and the push sides; see `AgentMessage`. */
 export let agentChannel: Channel;
-let info: WindowInfo;
+let info: Market['info'];
 
 /** The live quote of the security that a panel shows, or of a fixed list of them. */
 export class StockRealtime extends Realtime {
@@ -33,12 +41,12 @@ export class StockRealtime extends Realtime {
 /** Says in the notice centre what became of a call that was made for these records. */
 export const sendMsgToNotice: ResultNotices['sendMsgToNotice'] = (...args) => info.notices.sendMsgToNotice(...args);
 
-/** Once, by the trading window's page. */
-export function offerMarket(session: Session, quotes: Quotes, ipc: Ipc): void {
-  info = session.info;
+/** Once, before anything is drawn. */
+export function offerMarket(market: Market, quotes: Quotes, ipc: Ipc): void {
+  info = market.info;
   agentChannel = ipc.channel(PUSH_CHANNELS.agent);
   CacheStore = info.cache;
   CodeList = info.codeList;
   QuoteSub = quotes;
-  XCServerManager = session.serverSwitch;
+  XCServerManager = market.serverSwitch;
 }

@@ -36,7 +36,6 @@ export { type Host, host } from '../../host/page/host';
 export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
-export { openViewPage, type ViewPage } from '../../host/page/view-page';
 export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
@@ -51,3 +50,4 @@ export {
   sendMsgToNotice,
   XCServerManager,
 } from './market';
+export { openViewPage, type ViewPage } from './view-page';

@@ -166,13 +166,13 @@ it('takes files before answers, and answers for files that are wrong, broken or 
 });
 
 it('asks for a security that it lacks once, for itself and for the views that it holds, and tells when it came', async () => {
-  const { cache, login, asked } = open({
+  const { cache, host, login, asked } = open({
     [PB_LBM.QUERY_STOCK_INFO]: ({ stkcode }) => (stkcode === '600000' ? [stock('8', '600000')] : []),
   });
   await login({ igninfoload: '1' });
   const requests: number[] = [];
   const answers = answersForViews(cache);
-  const view = new ViewCache(async (topic, payload) => {
+  const view = new ViewCache(host, async (topic, payload) => {
     if (Array.isArray(payload)) requests.push(payload.length);
     return JSON.parse(JSON.stringify(await answers[topic]!(payload)));
   });
@@ -186,7 +186,12 @@ it('asks for a security that it lacks once, for itself and for the views that it
   await view.getStockAsync('1', 'none');
   expect(requests).toEqual([2]);
   expect(asked(PB_LBM.QUERY_STOCK_INFO)).toHaveLength(2);
-  expect((await view.searchStocks('600')).map(({ stkcode }) => stkcode)).toEqual(['600000']);
+  const second = new ViewCache(host, async (topic, payload) => answers[topic]!(payload));
+  const found = () => second.searchStocks('600', { filter: ({ market }) => market === '8' });
+  const heard = new Promise((resolve) => second.stockInfo.onChange(resolve));
+  expect(found()).toEqual([]);
+  await heard;
+  expect(found().map(({ stkcode }) => stkcode)).toEqual(['600000']);
 });
 
 it('finds single bonds by what they are, though one is missing from the answer', async () => {

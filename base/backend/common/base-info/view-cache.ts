@@ -1,6 +1,7 @@
+import { processLog } from '../../../core/common/process-log';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
-import { BaseCache } from './cache';
-import type { CacheStore } from './cache-store';
+import { CacheStore } from './cache-store';
+import type { BaseInfoHost } from './host';
 import { recordOf, Stock } from './records';
 import type { SearchOptions } from './search';
 import type { Listed } from './security-map';
@@ -10,26 +11,47 @@ import type { Listed } from './security-map';
 
 const SECURITIES = 'base.securities';
 const SEARCH = 'base.securities.search';
+/** Found by the window for a search whose filter only the view can apply. */
+const candidates = 200;
 
 /** What can be sent: a view filters for itself. */
-export type ViewSearch = Omit<SearchOptions<Stock>, 'filter'>;
+type SentSearch = Omit<SearchOptions<Stock>, 'filter'>;
 
-export class ViewCache extends BaseCache {
-  /** `ask` gives the payload of the window's reply. */
-  constructor(private readonly ask: (topic: string, payload: unknown) => Promise<unknown>) {
-    super();
+/** Reads and searches like the window's. What it doesn't know yet comes into `stockInfo`, whose `onChange` tells of it. */
+export class ViewCache extends CacheStore {
+  private readonly searches = new Set<string>();
+
+  /** `askWindow` gives the payload of the window's reply. */
+  constructor(
+    host: BaseInfoHost,
+    private readonly askWindow: (topic: string, payload: unknown) => Promise<unknown>,
+  ) {
+    super(host);
   }
 
-  /** By code, name or initials. */
-  async searchStocks(keyword: string, options: ViewSearch = {}): Promise<Stock[]> {
-    return this.keep(await this.ask(SEARCH, { keyword, options }));
+  override searchStocks(keyword: string, options: SearchOptions<Stock> = {}): Stock[] {
+    const { filter, ...sent } = options;
+    void this.searchInWindow(keyword, filter ? { ...sent, limit: candidates } : sent);
+    return super.searchStocks(keyword, options);
   }
 
   protected override async findStocks(wanted: readonly Listed[]): Promise<readonly Listed[]> {
-    return this.keep(await this.ask(SECURITIES, wanted));
+    return this.take(await this.askWindow(SECURITIES, wanted));
   }
 
-  private keep(answer: unknown): Stock[] {
+  private async searchInWindow(keyword: string, options: SentSearch): Promise<void> {
+    const search = JSON.stringify([keyword, options]);
+    if (this.searches.has(search)) return;
+    this.searches.add(search);
+    try {
+      this.take(await this.askWindow(SEARCH, { keyword, options }));
+    } catch (error) {
+      this.searches.delete(search);
+      processLog.error('[CacheStore] the window did not search', keyword, error);
+    }
+  }
+
+  private take(answer: unknown): Stock[] {
     if (!Array.isArray(answer)) throw new Error('the window did not tell its securities');
     const stocks = answer.filter(isRecord).map((row) => recordOf(Stock, row));
     this.stockInfo.put(stocks);
@@ -47,7 +69,7 @@ export function answersForViews(cache: CacheStore): Record<string, (payload: unk
       return rowsOf(await cache.getStocksAsync(listed as unknown as Listed[]));
     },
     async [SEARCH](search) {
-      const { keyword, options } = Object(search) as { keyword?: unknown; options?: ViewSearch };
+      const { keyword, options } = Object(search) as { keyword?: unknown; options?: SentSearch };
       return rowsOf(cache.searchStocks(textOf(keyword), options));
     },
   };

@@ -44,7 +44,7 @@ export class CodeList {
   private readonly byCode = new Map<string, CodeEntry>();
 
   constructor(
-    private readonly line: QuoteLine,
+    private readonly line: Pick<QuoteLine, 'send' | 'on'>,
     private readonly clock: Clock,
   ) {}
 

@@ -21,17 +21,23 @@ export interface QuoteView {
   readonly onShow: Event<void>;
 }
 
+/** Of a view that knows nothing of its user yet. */
+export function createViewQuotes(line: ViewLine) {
+  const engines = { level1: new ViewQuoteEngine(line, 'level1'), level2: new ViewQuoteEngine(line, 'level2') };
+  return { engines, quotes: new QuoteSub(engines, ['level1']) };
+}
+
 /** The quotes of a view. Where both levels are in use, it changes over to the one that serves it better. */
 export function openViewQuoteSub(
   { line, onHide, onShow }: QuoteView,
   config: string,
   canUseLevel2: boolean,
   clock: Clock,
+  { engines, quotes } = createViewQuotes(line),
 ): QuoteSub & Disposable {
-  const engines = { level1: new ViewQuoteEngine(line, 'level1'), level2: new ViewQuoteEngine(line, 'level2') };
   const race = readRaceConfig(config);
   // the second level counts once the window says that the user is logged in to it
-  const quotes = new QuoteSub(engines, levelsOf(config, false));
+  void quotes.setLevels(levelsOf(config, false));
   const probes = new QuoteRace(clock, engines, race, (activity) => {
     const [preferred = 'level1'] = levelsIn(race, true);
     const next = choose(quotes.active, preferred, activity, race);

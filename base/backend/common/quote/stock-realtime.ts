@@ -33,8 +33,8 @@ export class StockRealtime implements Disposable {
   private info: SecuInfo | undefined;
 
   constructor(
-    private readonly line: QuoteLine,
-    private readonly futures: FuturesQuoteConnectionProxy,
+    private readonly line: Pick<QuoteLine, 'send' | 'on'>,
+    private readonly futures: Pick<FuturesQuoteConnectionProxy, 'subscribe'>,
     readonly type: 'rt' | 'RTBatch' = 'rt',
     readonly ids: readonly QuotedSecurity[] = [],
   ) {

@@ -1,10 +1,14 @@
 import { answersForViews } from '../../../backend/common/base-info/view-cache';
+import { systemClock } from '../../../core/common/clock';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { type BaseCacheOptions, buildBaseCacheInfo } from '../../../host/common/base-cache-info';
 import type { Params } from '../../../host/common/history';
 import { answersToCalls } from '../../../host/common/view-calls';
+import { answersToListeners } from '../../../host/common/view-events';
+import { answerParts } from '../../../host/common/view-held';
 import { baseTopics } from '../../../host/common/view-messages';
+import { answersToWatchers } from '../../../host/common/view-watches';
 import type { Host } from '../../../host/page/host';
 import { getMSkinName } from '../../../host/page/skin';
 import type { Session } from '../session';
@@ -24,8 +28,16 @@ export function answerViews(
       Object(options) as BaseCacheOptions,
     ),
   );
-  const answers = { ...answersForViews(info.cache), ...answersToCalls(backend.api) };
-  for (const [topic, answer] of Object.entries(answers)) views.answer(topic, answer);
+  for (const [topic, answer] of Object.entries(answersForViews(info.cache))) views.answer(topic, answer);
+  answerParts(views, {
+    ...answersToCalls(backend.messages, systemClock),
+    ...answersToListeners({
+      messages: (event, tell) => backend.messages.on(event, tell),
+      quotes: (type, tell) => info.quotes.on(type, tell),
+      futures: (topic) => info.futuresQuotes.subscribe(topic),
+    }),
+    ...answersToWatchers(info.quotes),
+  });
   views.answer(baseTopics.isMenuPreload, (_menu, view) => view.isPreload);
   views.answer(baseTopics.navigate, (place) => {
     const { menuid, ...options } = Object(place) as { menuid?: number; params?: Params };

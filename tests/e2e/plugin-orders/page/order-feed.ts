@@ -1,5 +1,8 @@
 import { MsgManager, type TradeRow } from '@ob/renderer';
 
+/** What a view asks the window for. */
+export const ordersSoFar = 'orders.all';
+
 interface Bridge {
   ipc: { channel(name: string): { postMessage(data: unknown): void } };
 }

@@ -1,0 +1,136 @@
+/// <reference types="vite/client" />
+import type { BridgeGlobals } from '../../../app/page/bridge';
+import { createSystemDict } from '../../../shared/common/system-dict';
+import { Api } from '../../backend/common/api';
+import { ViewCache } from '../../backend/common/base-info/view-cache';
+import { PUSH_CHANNELS } from '../../backend/common/envelope';
+import { MSG_EVENTS } from '../../backend/common/msg-events';
+import { CodeList } from '../../backend/common/quote/code-list';
+import { createViewQuotes, mayUseLevel2, openViewQuoteSub } from '../../backend/common/quote/open-quote-sub';
+import { ResultNotices } from '../../backend/common/result-notices';
+import { SessionRecord } from '../../backend/common/session-record';
+import { offerBackend } from '../../backend/page/backend';
+import { systemClock } from '../../core/common/clock';
+import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
+import { mergeBaseCacheInfo } from '../../host/common/base-cache-info';
+import type { PluginManifest } from '../../host/common/manifest';
+import { XCServerManager } from '../../host/common/server-switch';
+import { ViewMessages } from '../../host/common/view-calls';
+import { WindowEvents } from '../../host/common/view-events';
+import { baseTopics } from '../../host/common/view-messages';
+import { talkByWindow } from '../../host/common/view-watches';
+import { keepGridColumns } from '../../host/page/grid-columns';
+import { installHost } from '../../host/page/host';
+import { addStyle } from '../../host/page/plugin-scripts';
+import { ViewApi } from '../../host/page/view-api';
+import fieldStyles from '../../ui/page/fields/fields.css?url';
+import gridStyles from '../../ui/page/grid/grid.css?url';
+import { confirm } from '../../ui/page/kit/confirm';
+import kitStyles from '../../ui/page/kit/kit.css?url';
+import { toast } from '../../ui/page/kit/toast';
+import tokens from '../../ui/page/tokens.css?url';
+import { LoadingPage } from './main/plugin-pages';
+import { offerMarket } from './market';
+
+/** The line from a view to its window. */
+export interface ViewPage {
+  readonly viewApi: ViewApi;
+}
+
+const nothing = () => {};
+
+const { basePbtrade, cacheAssetsUpdate, loginFinish, loginSuccess, sysParamsLoaded } = MSG_EVENTS;
+/** The window knows other things when these happen, and so must the view before anybody here hears of it. */
+const news = new Set(
+  [basePbtrade, 'bindUserMenu', cacheAssetsUpdate, loginFinish, loginSuccess, sysParamsLoaded].map(
+    (event) => `messages:${event}`,
+  ),
+);
+
+const { OB: bridge, plugins } = globalThis as unknown as Partial<BridgeGlobals>;
+// before any other module of the view's page runs, since panels may use what is offered here while they load
+const page = bridge?.place.viewId === undefined ? undefined : createPage(bridge, plugins as PluginManifest);
+
+/**
+ * For the first script of a view's page. What `@ob/renderer` offers is there from the start, as in the trading window; it
+ * is filled with what the window knows when `viewApi.ready()` resolves.
+ */
+export function openViewPage(): ViewPage {
+  if (!page) throw new Error('openViewPage: this page is not in a view');
+  return page;
+}
+
+function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPage {
+  const { ipc, place, config, env } = own;
+  const clock = systemClock;
+  for (const url of [tokens, kitStyles, fieldStyles, gridStyles]) addStyle(url);
+
+  const viewApi: ViewApi = new ViewApi({
+    ...{ ipc, place, clock },
+    async merge(info) {
+      mergeBaseCacheInfo(info, { user, cache, dict });
+      const { uid } = user.PB_USERINFO;
+      cache.isReady = Boolean(uid);
+      if (place.menuId) api.setCurrentMenuID(Number(place.menuId));
+      if (!uid) return;
+      await host.privateStorage.init(uid);
+      await host.menus.getSysMenu(true, false, true);
+      host.loginInfo.tradeLoginChanged(user.PB_GPARAMS);
+    },
+    queryQuote: (securities) => api.queryQuote(securities),
+    transfer: (request) => host.views.transfer(request),
+    begin() {
+      const levels = cache.sysParamValue(SYS_PARAMS.QUOTE_EXCHANGE_CONFIG);
+      openViewQuoteSub(viewApi, levels, mayUseLevel2(user), clock, quotes);
+    },
+  });
+  const { line } = viewApi;
+  const ask = async (topic: string, payload: unknown) => (await viewApi.request(topic, payload)).payload;
+  const events = new WindowEvents(line, (name) => (news.has(name) ? viewApi.requestCacheSync() : undefined));
+  for (const name of news) events.on(...(name.split(':') as [string, string]), nothing);
+
+  const user = new SessionRecord();
+  const dict = createSystemDict();
+  const agent = ipc.channel(PUSH_CHANNELS.agent);
+  const messages = new ViewMessages(user, { clock, env, agent }, line, events);
+  const api = new Api({
+    ...{ clock, env, messages, isWindows: navigator.userAgent.includes('Windows') },
+    serverTime: clock.now,
+    showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
+    loadSecurity: (market, code) => cache.getStockAsync(String(market), String(code)),
+  });
+  const cache: ViewCache = new ViewCache(
+    {
+      ...{ clock, user, report: nothing, refreshMenu: nothing, markLogin: nothing, showLoading: nothing },
+      callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, options),
+      callConnector: (call) => api.callConnectorAsync(call),
+      // what lies in files is asked of the back end
+      fetchFile: async () => ({ hasArrived: false }),
+      emit: (event, value) => messages.emit(event, value),
+      initDict: (rows) => dict.init(rows),
+      readPrivate: (key) => config.getPrivate(key),
+      serverTime: { query: async () => undefined, now: () => new Date() },
+    },
+    ask,
+  );
+  offerBackend({ api, messages, user });
+
+  const host = installHost({
+    ...{ bridge: own, manifest, user, messages, placeholder: LoadingPage },
+    showError: (text) => toast({ type: 'error', content: text, duration: 5000 }),
+  });
+  // it is the window that goes elsewhere
+  host.router.navigateTo = async (menuid, options) => (await ask(baseTopics.navigate, { menuid, ...options })) === true;
+  keepGridColumns(host.storage, user);
+
+  const quoteLine = talkByWindow(line, events);
+  const quotes = createViewQuotes(line);
+  const info = {
+    ...{ cache, quotes: quoteLine, codeList: new CodeList(quoteLine, clock) },
+    notices: new ResultNotices(messages, cache),
+    futuresQuotes: { subscribe: (topic: string) => events.on('futures', topic, nothing) },
+  };
+  const serverSwitch = new XCServerManager({ user, messages, resetConnections: nothing });
+  offerMarket({ info, serverSwitch }, quotes.quotes, ipc);
+  return { viewApi };
+}
