@@ -41,6 +41,8 @@ describe.skipIf(!existsSync(screen))('on a screen', () => {
     await main.evaluate(`import('@ob/renderer').then(({ host }) => {
       window.asked = new Promise((resolve) => host.wayOut.guard((leaving) => { resolve(leaving); return false; }));
     })`);
+    // the terminal answers the browser's question, not this test
+    main.on('dialog', () => {});
     await main.close({ runBeforeUnload: true });
     expect(await main.evaluate('asked')).toEqual({ closeSystem: true });
   });

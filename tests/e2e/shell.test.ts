@@ -29,7 +29,7 @@ describe('the running terminal', () => {
       'login',
       'undefined',
     ]);
-    expect(await login.evaluate(() => OB.ipc.invoke('invoke.getWindowContentSized'))).toEqual([1011, 533]);
+    expect(await main.evaluate(() => OB.ipc.invoke('invoke.getWindowContentSized'))).toEqual([1440, 900]);
   });
 
   it('writes what the pages’ own scripts log into the log files', async () => {
