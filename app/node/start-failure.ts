@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, statfsSync } from 'node:fs';
 import { join } from 'node:path';
 import { processLog } from '../../base/core/common/process-log';
 import type { AppPaths } from '../../base/core/node/env';
 import { hasDisplay, openAlone } from '../../shell/node/chromium';
+import { prepareProfile } from '../../shell/node/profile';
 
 // The terminal could not start. Nothing of it may be needed to say so: the disk may be full, and no page server runs.
 
@@ -44,13 +45,29 @@ export async function tellFailedStart(error: unknown, { userData, temp }: AppPat
   if (process.env['NOVRA_HEADLESS'] === '1' || !hasDisplay()) return;
   let profile = '';
   try {
-    profile = mkdtempSync(join(temp, 'ombrel-'));
+    profile = mkdtempSync(join([temp, memory].find(hasRoom) ?? temp, 'ombrel-'));
     const page = `data:text/html;charset=utf-8,${encodeURIComponent(boxPage(text))}`;
-    await openAlone(profile, page, { width: 480, height: 260 });
+    const size = { width: 480, height: 260 };
+    prepareProfile(profile, page, size);
+    await openAlone(profile, page, size);
   } catch (failure) {
     console.error(String(failure));
   } finally {
     if (profile) rmSync(profile, { recursive: true, force: true, maxRetries: 3 });
+  }
+}
+
+/** Linux keeps what is here in memory, so it has room when the disk has none. */
+const memory = '/dev/shm';
+/** What the browser needs to open without complaints of its own. */
+const browserRoom = 20_000_000;
+
+function hasRoom(folder: string): boolean {
+  try {
+    const { bavail, bsize } = statfsSync(folder);
+    return bavail * bsize > browserRoom;
+  } catch {
+    return false;
   }
 }
 
@@ -67,6 +84,6 @@ function boxPage({ message, detail }: FailureText): string {
     footer { padding: 12px 14px; text-align: right; }
     button { min-width: 72px; height: 28px; border: 0; border-radius: 3px; background: #2f6fd6; color: #fff; font: inherit; }
   </style><main role="alert"><i>×</i><div><h1>${text(message)}</h1><p>${text(detail)}</p></div></main>
-  <footer><button autofocus onclick="close()">关闭</button></footer>
+  <footer><button autofocus onclick="window.close()">关闭</button></footer>
   <script>onkeydown = ({ key }) => { if (key === 'Escape') close(); };</script></html>`;
 }

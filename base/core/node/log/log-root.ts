@@ -52,7 +52,7 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
   try {
     return open(custom || standard);
   } catch (error) {
-    console.error('Create log path error:', error);
+    console.error('Create log path error:', String(error));
   }
   try {
     if (custom) {
@@ -60,7 +60,7 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
       return open(standard, true);
     }
   } catch (error) {
-    console.error('Create log path error:', error);
+    console.error('Create log path error:', String(error));
   }
   return open(atWorst(), custom !== '');
 }
@@ -73,7 +73,7 @@ function openRecords(standard: string, atWorst: () => string): string {
       chmodSync(folder, 0o700);
       return folder;
     } catch (error) {
-      console.error('Create record path error:', error);
+      console.error('Create record path error:', String(error));
     }
   }
   throw new Error('There is no folder for the records');
