@@ -177,6 +177,7 @@ function listed(one: Series, random: Random): Security[] {
     const code = String(first + index).padStart(from.length, '0');
     const close = toTick(price * Math.exp(spread * (random() - 0.5)), tick);
     const isSuspended = code.endsWith('77');
+    const isNew = stktype === kind.gp && code.endsWith('55');
     // one literal: 30,000 copies would take longer than all the rest
     securities.push({
       market,
@@ -189,7 +190,7 @@ function listed(one: Series, random: Random): Security[] {
       unit,
       minimum,
       close,
-      limit,
+      limit: isNew ? 0 : limit,
       sameDay,
       multiplier: 1,
       margin: 1,

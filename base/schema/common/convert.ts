@@ -31,6 +31,15 @@ const intKeys = ['schemeid', 'hedge_ft_schemeid', 'advicesno', 'tasksno'];
 /** Records that travel as JSON text. */
 const stringKeys = ['ori_paramvalue', 'paramvalue'];
 
+/**
+ * Columns of all tables about instructions, by which server groups are found and notices are written. Many messages have
+ * no field for them. Any other column that a message does not know is a mistake, and its values would be lost.
+ */
+export const commonColumns: ReadonlySet<string> = new Set(
+  `projectid combid schemeid instrsno_modi serverid bsflag market direction hedgeflag risk_precalc remark
+  ori_paramvalue`.split(/\s+/),
+);
+
 export interface ConvertedRequest {
   params: Row;
   serverGroup: number;

@@ -16,6 +16,8 @@ export type WireRecord = Record<string, unknown>;
 export interface Codec {
   /** Throws with the name of the field when a value does not fit it. Members that the message does not know are left out. */
   encode(record: object): Uint8Array;
+  /** Members of listed records that would be left out, as "list.member". */
+  unknownMembers(record: object): string[];
   /** Throws "Decoded message is not valid" when the bytes end too early or too late. */
   decode(bytes: Uint8Array): WireRecord;
 }
@@ -34,6 +36,15 @@ export function compileMessage(schema: string, name: string): Codec {
       const writer = Writer.create();
       write.message(writer, record, name);
       return writer.finish();
+    },
+    unknownMembers(record) {
+      return type.fieldsArray.flatMap(({ name: list, repeated, resolvedType }) => {
+        if (!repeated || !resolvedType || resolvedType instanceof Enum) return [];
+        // all rows of a table have the columns of the first
+        const [first] = ((record as WireRecord)[list] ?? []) as unknown[];
+        const unknown = Object.keys(first ?? {}).filter((member) => !(member in resolvedType.fields));
+        return unknown.map((member) => `${list}.${member}`);
+      });
     },
     decode(bytes) {
       const buffer = Buffer.isBuffer(bytes) ? bytes : Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);

@@ -1,6 +1,9 @@
 import type { Clock } from '../../core/common/clock';
 import { formatDate } from '../../core/common/date';
+import { processLog } from '../../core/common/process-log';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { env, isDevTest } from '../../core/node/env';
+import { commonColumns } from '../common/convert';
 import type { AnswerPackage, BinaryRequest, NoticeEnvelope, PushEnvelope } from '../common/records';
 import type { Codec } from './codec';
 import { codecOfCall, inboundCodec } from './codecs';
@@ -9,6 +12,8 @@ import { decodeFrame, encodeFrame } from './frame';
 // The terminal's side of the wire: requests out, answers, pushes and notices in.
 
 export const REQUEST_TOPIC = 'qxpb.velta.req';
+/** A column with a wrong name is an error for those who can mend it. A user's order goes out without it. */
+const isStrict = isDevTest || 'VITEST' in env;
 
 /**
  * The frame of a binary call. Throws with the field's name when a parameter does not fit its message; nothing has been
@@ -16,6 +21,12 @@ export const REQUEST_TOPIC = 'qxpb.velta.req';
  */
 export function encodeRequest(request: BinaryRequest, clock: Clock, codec: Codec = codecOfCall(request.funcid)) {
   const { funcid, gparams, params, serverGroup } = request;
+  const unknown = codec.unknownMembers(params).filter((path) => !commonColumns.has(path.split('.')[1]!));
+  if (unknown.length) {
+    const text = `function ${funcid} has no field for ${unknown.join(', ')}`;
+    if (isStrict) throw new TypeError(text);
+    processLog.error('[encodeRequest]', text);
+  }
   const header = {
     msg_type: funcid,
     server_group: serverGroup,

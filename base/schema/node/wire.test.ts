@@ -27,6 +27,19 @@ test('an order reaches the firm as the trader gave it', () => {
   ]);
 });
 
+test('a column that its message does not know is an error, unless all tables have it', () => {
+  const encode = (...keys: string[]) => {
+    const { params } = convertRequest(
+      30002,
+      { instrstk: { keys, rows: [keys.map(() => '1')] } },
+      { groups: [], instructionProjects: {} },
+    );
+    return encodeRequest({ funcid: 30002, gparams: {}, params, serverGroup: 0 } as never, clock);
+  };
+  expect(() => encode('instrqty', 'combid')).not.toThrow();
+  expect(() => encode('instrqty', 'qty', 'pricetype')).toThrow('instrstkpack_list.qty, instrstkpack_list.pricetype');
+});
+
 test('answers, pushes and notices reach the terminal as records', () => {
   const answer = decodeInbound(encodeAnswer({ funcid: 44002, reqmsgid: '12' }, { results: [[{ a: 1, b: null }], []] }));
   if (answer.kind !== 'answer') throw new Error(answer.kind);

@@ -54,6 +54,7 @@ const parameters: Readonly<Record<number, string>> = {
   [P.ATP_SYNC]: '',
   [P.SZBOND_THIRD_RULE]: '1',
   [P.SH_SZ_BOND_NEW_RULE]: '1',
+  [P.ZCZ]: '1',
   [P.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE]: '0',
   [P.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION]: '3000',
 };

@@ -71,6 +71,25 @@ test('a purchase becomes an order, a match, a holding and a fee', () => {
   expect(asset()).toMatchObject({ fee, t0insassetavl: Number((before - match!.matchamt - fee).toFixed(2)) });
 });
 
+test('each project has its own instruction, and no line writes over another', () => {
+  const [first, second] = ['600000', '600001'];
+  const lines = [
+    line({ stkcode: first }),
+    line({ stkcode: second }),
+    line({ stkcode: first, projectid: DEALT }),
+    line({ stkcode: first, qty: 300 }),
+  ];
+  const numbers = exchange.place(lines, user).map(({ instrsno }) => instrsno!);
+  expect(numbers).toEqual([numbers[0], numbers[0], numbers[0]! + 1, numbers[0]! + 2]);
+  const booked = numbers.map((instrsno, index) => exchange.findInstr(instrsno, '1', lines[index]!.stkcode));
+  expect(booked.map((instr) => [instr?.projectid, instr?.instrqty])).toEqual([
+    [NORMAL, 1000],
+    [NORMAL, 1000],
+    [DEALT, 1000],
+    [NORMAL, 300],
+  ]);
+});
+
 test('what is on sale can not be sold twice, and comes back when the instruction is cancelled', () => {
   const own = rowsOf('stkhold').find((row) => row.stkcode === '600207')!;
   const sale = { stkcode: '600207', bsflag: '0S', pricemode: '2', qty: own.t0stkavl as number };

@@ -72,10 +72,23 @@ export class Exchange implements Disposable {
     this.timer.dispose();
   }
 
-  /** All lines go under one number. Each stands for itself: one that is refused does not hold up the others. */
+  /**
+   * An instruction belongs to one project and holds a security once, so lines that don't fit together get numbers of their
+   * own. Each line stands for itself: one that is refused does not hold up the others.
+   */
   place(lines: readonly InstrLine[], user: Trader, common: TradeRow = {}): Outcome[] {
-    const instrsno = ++this.lastInstr;
-    const outcomes = lines.map((line) => this.placeLine(instrsno, line, user, common));
+    const numbers = new Map<number, { instrsno: number; securities: Set<string> }>();
+    const outcomes = lines.map((line) => {
+      const { projectid, market, stkcode } = line;
+      const stkid = buildStkid(market, stkcode);
+      let instruction = numbers.get(projectid);
+      if (!instruction || instruction.securities.has(stkid)) {
+        instruction = { instrsno: ++this.lastInstr, securities: new Set() };
+        numbers.set(projectid, instruction);
+      }
+      instruction.securities.add(stkid);
+      return this.placeLine(instruction.instrsno, line, user, common);
+    });
     this.publish();
     return outcomes;
   }

@@ -1,6 +1,7 @@
 import type { DictRow } from '../../../../shared/common/system-dict';
 import { formatDate } from '../../../core/common/date';
 import { processLog } from '../../../core/common/process-log';
+import { isWithinAuctionTimes } from '../../../core/common/trade/markets';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { marketType, marketTypeForHS, QXAlgoType } from '../../../core/common/vocabulary/codes';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
@@ -126,6 +127,10 @@ export class BaseQueries extends SecurityLoads {
     const result = await this.query(PB_LBM.CONTINUOUS_AUCTION_TIME, params, isLogging);
     if (result.errcode === 0) this.data.continuousAuctionTime = result.data;
     return result;
+  }
+
+  isContinuousAuction(market: string): boolean {
+    return isWithinAuctionTimes(this.data.continuousAuctionTime, market, this.host.serverTime.now());
   }
 
   /** The settings of the algorithms that the terminal knows, and short ones of all there are. */

@@ -1,8 +1,14 @@
 import { precisionOf } from '../../../core/common/trade/futures';
 import { buildStkid } from '../../../core/common/trade/markets';
 import type { TradeRow } from '../../../core/common/trade/row';
-import { isBondStkType } from '../../../core/common/trade/security-kinds';
-import { marketType, StockBlock, stkType_const } from '../../../core/common/vocabulary/codes';
+import { isAGpStkType, isBondStkType } from '../../../core/common/trade/security-kinds';
+import {
+  limitPriceFlag,
+  marketType,
+  StockBlock,
+  StockStatus,
+  stkType_const,
+} from '../../../core/common/vocabulary/codes';
 import type { Table } from './table';
 
 /**
@@ -85,6 +91,8 @@ export class Stock extends RowRecord {
   declare readonly saleunit: number;
   declare readonly minbuyqty: number;
   declare readonly mktpricemaxqty: number;
+  declare readonly limitpriceflag: string;
+  declare readonly stkstatus: string;
   declare readonly priceunit: number;
   /** Face value of one unit. */
   declare readonly ticketprice: number;
@@ -113,6 +121,12 @@ export class Stock extends RowRecord {
 
   isChiNext(): boolean {
     return this.market === marketType.sz && this.stktype === stkType_const.gp && /^30[0-3]/.test(this.stkcode);
+  }
+
+  isInIPOFirstFiveDay(): boolean {
+    const isShare = this.isCDR() || isAGpStkType(this.stktype, this.market);
+    const { stkstatus, limitpriceflag } = this;
+    return isShare && (stkstatus === StockStatus.firstDay || limitpriceflag === limitPriceFlag.WXZ);
   }
 
   isBond(): boolean {

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { type BasketServices, calcExportBasketRightOrQty, exportBasket } from './basket';
 import { calcExportBasketData, filterSaleStkHold, fitlerMakeToTargetHold } from './holding-selection';
 import { schemeParams } from './scheme-request';
+import { securityOf } from './security.testing';
 
 const stock: BasketServices['stock'] = async () => ({ buyunit: 100, minbuyqty: 100 });
 
@@ -99,9 +100,7 @@ test('only holdings without an instruction under way are brought to their target
     { ...holding, stkcode: '600036' },
   ];
   const instrs = new Map([['i1', { ...rows[1], instrqty: 100, matchqty: 0 }]]);
-  const security = { market: '1', stkcode: '', stktype: '0', buyunit: 100, saleunit: 1, minbuyqty: 100 };
-  const cache = { stock: () => ({ ...security, isSTI: () => false, isCDR: () => false }) };
-  expect(fitlerMakeToTargetHold(rows, instrs.values(), cache)).toEqual([rows[0]]);
+  expect(fitlerMakeToTargetHold(rows, instrs.values(), { stock: () => securityOf() })).toEqual([rows[0]]);
 });
 
 test('a scheme is sent with what it lacks filled in', () => {

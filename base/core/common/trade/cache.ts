@@ -16,6 +16,12 @@ export interface TradeCache {
   /** The last pushed value of an ETF. */
   etfIopv(market: string, stkcode: string): TradeRow | undefined;
   structuredFund(market: string, stkcode: string): { stkcode?: string; mststkcode?: string } | undefined;
+  /** The last prices, and the limits of the day. */
+  quote(market: string, stkcode: string): Quote | undefined;
+  /** Orders meet one another in this market now, not in an auction. */
+  isContinuousAuction(market: string): boolean;
+  /** The main boards trade as the registration system has it. */
+  isRegistration(): boolean;
 }
 
 export interface Account {
@@ -26,7 +32,10 @@ export interface Account {
   readonly pathtype?: string;
   /** The account's pushed balances. */
   readonly detail?: TradeRow;
+  readonly isFreeze?: unknown;
   isCreditAsset(): boolean;
+  /** Not activated yet. */
+  isUnavailable?(): boolean;
   /** Who trades for the account on the bond platforms. */
   getTraderInfo?(): TradeRow;
 }
@@ -42,9 +51,15 @@ export interface Security {
   readonly minbuyqty: number;
   /** Face value of one unit. */
   readonly ticketprice?: number;
+  /** The largest quantities of one order, at a limit and at the market's price. */
+  readonly maxqty?: unknown;
+  readonly mktpricemaxqty?: unknown;
   /** A security of the STAR market. */
   isSTI(): boolean;
   isCDR(): boolean;
+  isChiNext(): boolean;
+  /** In its first five days of trading, which have no price limits. */
+  isInIPOFirstFiveDay(): boolean;
 }
 
 export interface Bond {
@@ -80,4 +95,6 @@ export interface Quote {
   readonly maxdownvalue?: number;
   readonly buyprice1?: number;
   readonly saleprice1?: number;
+  /** Suspended. */
+  readonly stop?: unknown;
 }

@@ -9,20 +9,9 @@ import {
   isCanIssueOrder,
 } from './instr-filters';
 import type { TradeRow } from './row';
+import { securityOf as security } from './security.testing';
 import * as users from './workflow-users';
 
-const security = (over: Partial<Security> = {}): Security => ({
-  market: '1',
-  stkcode: '600000',
-  stktype: '0',
-  trdid: '0',
-  buyunit: 100,
-  saleunit: 1,
-  minbuyqty: 100,
-  isSTI: () => false,
-  isCDR: () => false,
-  ...over,
-});
 const cacheOf = (over?: Partial<Security>) => ({ stock: () => security(over) });
 const unknown = { stock: () => undefined };
 

@@ -106,14 +106,15 @@ test('names traces', () => {
   expect(createHedgeLogScheme(undefined)).toBeUndefined();
 });
 
-test('tells the first error of a form', () => {
-  const validators = [
-    { isValid: true },
-    { isError: true, errorMsg: () => '数量不足', errorField: 'num', shouldDoOrder: true },
-    { isValid: false, errorMsg: '价格' },
-  ];
-  const first = { errorMsg: '数量不足', errorField: 'num', hasError: true, shouldDoOrder: true };
-  expect(summarizeValidation(validators)).toEqual(first);
-  expect(summarizeValidation(validators, { filter: ({ isError }) => !isError }).errorMsg).toBe('价格');
+test('tells the first error of a form, and a warning only where there is none', () => {
+  const warning = { isError: true, errorMsg: () => '数量不足', errorField: 'num', shouldDoOrder: true };
+  const never = { isError: () => expect.unreachable() };
+  const validators = [{ isValid: true }, warning, { isValid: false, errorMsg: '价格' }, never];
+  const error = { errorMsg: '价格', errorField: '', hasError: true, shouldDoOrder: false };
+  expect(summarizeValidation(validators)).toEqual(error);
+  const [, , ...others] = validators;
+  const filter = (validator: object) => !others.some((other) => other === validator);
+  const told = { errorMsg: '数量不足', errorField: 'num', hasError: true, shouldDoOrder: true };
+  expect(summarizeValidation(validators, { filter })).toEqual(told);
   expect(summarizeValidation([])).toEqual({ errorMsg: '', errorField: '', hasError: false, shouldDoOrder: true });
 });

@@ -1,5 +1,7 @@
+import { formatDate } from '../date';
 import { marketsFt } from '../vocabulary/codes';
 import { Constants } from '../vocabulary/constants';
+import { numberOf, type TradeRow } from './row';
 
 // Markets are one-letter texts everywhere. A security's id is its code with the market's letters behind it.
 
@@ -26,4 +28,12 @@ export function parseStkid(stkid: string): SecurityId | undefined {
   const [, stkcode, suffix = ''] = /^(\d{5,6})(SS|SZ|GG|SG|NT)$/.exec(stkid) ?? [];
   const market = markets.get(suffix);
   return stkcode && market ? { stkcode, market } : undefined;
+}
+
+/** Whether one of a market's times of continuous trading is now. The firm gives them as hhmmss. */
+export function isWithinAuctionTimes(times: readonly TradeRow[], market: string, now: Date): boolean {
+  const time = Number(formatDate('hhmmss', now));
+  return times.some(
+    (row) => row['market'] === market && time >= numberOf(row['begintime']) && time < numberOf(row['endtime']),
+  );
 }

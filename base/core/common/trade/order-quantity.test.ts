@@ -1,17 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Account, Security } from './cache';
+import type { Account } from './cache';
 import { getAvailableQuantity } from './order-quantity';
+import { securityOf } from './security.testing';
 
-const stock: Security = {
-  market: '1',
-  stkcode: '600000',
-  stktype: '0',
-  buyunit: 100,
-  saleunit: 1,
-  minbuyqty: 100,
-  isSTI: () => false,
-  isCDR: () => false,
-};
+const stock = securityOf();
 const account = (t1insassetavl: number, credit = false): Account => ({
   projectid: 1,
   detail: { t1insassetavl, assure_enbuy_balance: 5000 },

@@ -1,9 +1,9 @@
-import { add, Deci, type Numeric } from '../decimal';
+import type { Numeric } from '../decimal';
 import { businessProps } from '../vocabulary/business-props';
 import { opTypeConst } from '../vocabulary/codes';
 import { PBDicts } from '../vocabulary/pbdicts';
 import type { Account, Security, TradeCache } from './cache';
-import { calcMinUtil } from './quantities';
+import { calcBuyAvl, calcMinUtil, DEPOSIT_RATE } from './quantities';
 import { numberOf } from './row';
 import { isBondStkType } from './security-kinds';
 
@@ -25,7 +25,13 @@ export function getAvailableQuantity(cache: Pick<TradeCache, 'holding'>, input: 
   const { asset, stockInfo, bsflag, unit = stockInfo.buyunit, isToFixed } = input;
   const side = businessProps[bsflag]?.opType;
   if (side === opTypeConst.Buy) {
-    return calcMinUtil(affordable(input), unit, input.minbuyqty ?? stockInfo.minbuyqty);
+    const isFree = isBondStkType(stockInfo.stktype) || stockInfo.isSTI();
+    const fee = isFree ? 0 : (input.expense ?? DEPOSIT_RATE);
+    return calcBuyAvl(moneyForBuying(asset), input.price, {
+      unit,
+      minimum: input.minbuyqty ?? stockInfo.minbuyqty,
+      fee,
+    });
   }
   if (side !== opTypeConst.Sale) return 0;
   const held = cache.holding(asset.projectid, stockInfo.market, stockInfo.stkcode);
@@ -33,10 +39,8 @@ export function getAvailableQuantity(cache: Pick<TradeCache, 'holding'>, input: 
   return isToFixed ? calcMinUtil(available, unit) : available;
 }
 
-function affordable({ asset, stockInfo, price, expense = 0.0005 }: OrderQuantityInput): Deci {
+/** What an account can spend on securities. On credit it is less than what it has. */
+export function moneyForBuying(asset: Account): number {
   const balance = asset.isCreditAsset() ? PBDicts.FN_ASSURE_ENBUY_BALANCE : PBDicts.FN_T1INSASSETAVL;
-  const money = new Deci(numberOf(asset.detail?.[balance]));
-  if (!money.gt(0) || !new Deci(price).gt(0)) return new Deci(0);
-  const isFree = isBondStkType(stockInfo.stktype) || stockInfo.isSTI();
-  return (isFree ? money : money.div(add(1, expense))).div(price);
+  return numberOf(asset.detail?.[balance]) || 0;
 }

@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { calcBuyBackAmtAvl, calcBuyBackAmtAvlOfMarket, calcMinUtil, fbg, feq, getOddShare } from './quantities';
+import {
+  calcBuyAvl,
+  calcBuyAvlMoney,
+  calcBuyBackAmtAvl,
+  calcBuyBackAmtAvlOfMarket,
+  calcMinUtil,
+  calcMoneyDepositRate,
+  fbg,
+  feq,
+  getOddShare,
+} from './quantities';
 
 test('compares within a tolerance that grows with the value', () => {
   expect([feq(0.1 + 0.2, 0.3), feq(100.000001, 100), feq(1.000001, 1)]).toEqual([true, true, false]);
@@ -45,4 +55,19 @@ test.each([
 
 test('needs a unit for a repo amount', () => {
   expect(calcBuyBackAmtAvl(1_000_000, undefined)).toBe(0);
+});
+
+test.each([
+  ['the fee does not fit in', 10_000, 10, {}, 900, 9005],
+  ['it does', 10_005, 10, {}, 1000, 10_005],
+  ['without a fee', 10_000, 10, { fee: 0 }, 1000, 10_000],
+  ['single shares, but 200 at least', 2100, 10, { unit: 1, minimum: 200 }, 209, 2092],
+  ['fewer than that', 1900, 10, { unit: 1, minimum: 200 }, 0, 0],
+  ['no price', 1900, 0, {}, 0, 0],
+])('what money buys: %s', (_name, money, price, units, quantity, amount) => {
+  expect([calcBuyAvl(money, price, units), calcBuyAvlMoney(money, price, units)]).toEqual([quantity, amount]);
+});
+
+test('freezes an amount with its fees', () => {
+  expect([calcMoneyDepositRate(1234.5), calcMoneyDepositRate(-1), calcMoneyDepositRate('x')]).toEqual([1235.12, 0, 0]);
 });

@@ -6,6 +6,8 @@ import { add, Deci, mul, type Numeric, round as roundTo, sub } from '../decimal'
 const PLACES = 12;
 const DEFAULT_UNIT = 100;
 const BUY_BACK_FEE = 0.0003;
+/** What is kept back for fees, as a share of the amount. */
+export const DEPOSIT_RATE = 0.0005;
 
 function tolerance(value: number): number {
   return value > 10 ? 0.00001 : 0.000000001;
@@ -29,6 +31,38 @@ export function calcMinUtil(qty: Numeric, unit: Numeric = DEFAULT_UNIT, minimum:
   const [value, step] = [new Deci(qty), new Deci(unit)];
   if (!value.isFinite() || !(step.toNumber() > 0) || fls(value.toNumber(), new Deci(minimum).toNumber())) return 0;
   return value.round(PLACES).div(step).floor().mul(step).toNumber();
+}
+
+export interface Units {
+  unit?: Numeric;
+  minimum?: Numeric;
+  /** The share of the amount that fees take. */
+  fee?: number;
+}
+
+/** How much money buys, fees paid, in whole units. */
+export function calcBuyAvl(money: Numeric, price: Numeric, { unit, minimum, fee = DEPOSIT_RATE }: Units = {}): number {
+  const available = new Deci(money);
+  if (!available.gt(0) || !new Deci(price).gt(0)) return 0;
+  return calcMinUtil(fee ? available.div(add(1, fee)).div(price) : available.div(price), unit, minimum);
+}
+
+/** What that costs, fees included, rounded up to a whole amount. */
+export function calcBuyAvlMoney(money: Numeric, price: Numeric, units: Units = {}): number {
+  const { fee = DEPOSIT_RATE } = units;
+  return new Deci(calcBuyAvl(money, price, units)).mul(price).mul(add(1, fee)).ceil().toNumber();
+}
+
+/** How much has to be sold for an amount. */
+export function calcSaleAvl(money: Numeric, price: Numeric): number {
+  const quantity = new Deci(price).gt(0) ? new Deci(money).div(price).toNumber() : 0;
+  return Number.isFinite(quantity) ? quantity : 0;
+}
+
+/** An amount with the fees that are frozen along with it. */
+export function calcMoneyDepositRate(amount: Numeric, rate: number = DEPOSIT_RATE): number {
+  const value = new Deci(amount);
+  return value.gt(0) ? value.mul(add(1, rate)).round(2).toNumber() : 0;
 }
 
 /** What is left of a quantity beside its whole units. */

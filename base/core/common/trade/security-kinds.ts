@@ -11,6 +11,7 @@ const bonds = new Set('1278ABChijkepqr');
 const standardBonds = new Set(['888880', '131990']);
 const etfs = new Set<string>([kind.etf, kind.zqetf, kind.hjetf]);
 const lofs = new Set('45L');
+const convertibles = new Set<string>(['C', kind.zhzq]);
 const options = new Set<string>([kind.ggrgoqq, kind.ggrguqq]);
 const shareMarkets = new Set<string>([marketType.sz, marketType.sh, marketType.NT]);
 
@@ -24,6 +25,15 @@ export function isAGpStkType(stktype: string, market: string): boolean {
 
 export function isBondStkType(stktype: string, stkcode = ''): boolean {
   return bonds.has(stktype) || standardBonds.has(stkcode);
+}
+
+export function isConvertibleBond(stktype: string): boolean {
+  return convertibles.has(stktype);
+}
+
+/** Repos pledged for standard bonds. */
+export function isBuyBackStkType(stktype: string): boolean {
+  return stktype === kind.zyhg;
 }
 
 export function isETFStkType(stktype: string): boolean {

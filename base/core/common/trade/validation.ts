@@ -1,9 +1,11 @@
 /** One rule of a form and what it found. A rule without `isError` tells by `isValid`. */
 export interface Validator {
-  readonly isError?: boolean;
+  /** A test runs only when no error stands before it. */
+  readonly isError?: boolean | (() => boolean);
   readonly isValid?: boolean;
   readonly errorMsg?: string | (() => string);
   readonly errorField?: string;
+  /** A warning: it is told, and the order may go out all the same. */
   readonly shouldDoOrder?: boolean;
 }
 
@@ -15,12 +17,20 @@ export interface ValidationSummary {
   shouldDoOrder: boolean;
 }
 
-/** The first error of a form, of those rules that the filter keeps. */
+/**
+ * The first error of a form, of those rules that the filter keeps. Where nothing but warnings is left, it is the first of
+ * these: a warning never hides an error that comes after it.
+ */
 export function summarizeValidation(
   validators: readonly Validator[],
   { filter = () => true }: { filter?: (validator: Validator) => boolean } = {},
 ): ValidationSummary {
-  const failed = validators.find((validator) => filter(validator) && (validator.isError ?? !validator.isValid));
+  let failed: Validator | undefined;
+  for (const validator of validators) {
+    if ((failed && validator.shouldDoOrder) || !filter(validator) || !fails(validator)) continue;
+    failed = validator;
+    if (!validator.shouldDoOrder) break;
+  }
   if (!failed) return { errorMsg: '', errorField: '', hasError: false, shouldDoOrder: true };
   const { errorMsg = '', errorField = '', shouldDoOrder = false } = failed;
   return {
@@ -29,4 +39,8 @@ export function summarizeValidation(
     hasError: true,
     shouldDoOrder,
   };
+}
+
+function fails({ isError, isValid }: Validator): boolean {
+  return typeof isError === 'function' ? isError() : (isError ?? !isValid);
 }

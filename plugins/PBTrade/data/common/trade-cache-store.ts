@@ -8,8 +8,10 @@ import {
   getCombKeyID,
   numberOf,
   PBDicts,
+  type Quote,
   type Stock,
   type StoreEvent,
+  SYS_PARAMS,
   storeEvent,
   type TradeCache,
   type TradeRow,
@@ -27,6 +29,8 @@ export interface BaseInfo {
   getStockInfo(market: string, stkcode: string): Stock | undefined;
   futures(market: string, stkcode: string): FuturesQuote | undefined;
   bond(market: string, stkcode: string): Bond | undefined;
+  isContinuousAuction(market: string): boolean;
+  isOn(parameter: (typeof SYS_PARAMS)['ZCZ']): boolean;
 }
 
 /** A push as the window gets it: the rows of one topic that are new, with what the push side derived of them. */
@@ -90,6 +94,8 @@ export class TradeCacheStore implements TradeCache, Disposable {
   readonly instrGroups = new Map<string, TradeRow>();
   readonly schemeGroups = new Map<string, TradeRow>();
   readonly futuresMargins = new Map<string, TradeRow>();
+  /** The last quote of each security that somebody watched or asked for, by market and code joined by ":". */
+  readonly quotes = new Map<string, Quote>();
   private readonly tables: Readonly<Record<RecordKind, RecordTable>> = Object.fromEntries(
     Object.values(topics).map(({ kind }) => [kind, new RecordTable()]),
   ) as Record<RecordKind, RecordTable>;
@@ -104,7 +110,11 @@ export class TradeCacheStore implements TradeCache, Disposable {
   private fileTradeMode = '';
   private readonly owned = new DisposableStore();
 
-  constructor(readonly baseInfo: BaseInfo) {}
+  /** `env`: NOVRA_COUNTINUOUS_AUCTION_TIME */
+  constructor(
+    readonly baseInfo: BaseInfo,
+    private readonly env: Readonly<Record<string, string | undefined>> = {},
+  ) {}
 
   /** The flow reads this store, and this store feeds the flow. */
   feed(calcFlow: CalcFlow): void {
@@ -328,6 +338,18 @@ export class TradeCacheStore implements TradeCache, Disposable {
 
   structuredFund(_market: string, _stkcode: string): { stkcode?: string; mststkcode?: string } | undefined {
     return undefined;
+  }
+
+  quote(market: string, stkcode: string): Quote | undefined {
+    return this.quotes.get(`${market}:${stkcode}`);
+  }
+
+  isContinuousAuction(market: string): boolean {
+    return this.env['NOVRA_COUNTINUOUS_AUCTION_TIME'] === '1' || this.baseInfo.isContinuousAuction(market);
+  }
+
+  isRegistration(): boolean {
+    return this.baseInfo.isOn(SYS_PARAMS.ZCZ);
   }
 
   dispose(): void {

@@ -7,7 +7,7 @@ import { type PushedRows, TradeCacheStore } from '../common/trade-cache-store';
 
 // The trading window's records and what is worked out of them: one of each, for as long as the page lives.
 
-export const tradeCacheStore = new TradeCacheStore(CacheStore);
+export const tradeCacheStore = new TradeCacheStore(CacheStore, env);
 
 export const calcFlow = new CalcFlow({
   clock: systemClock,
