@@ -28,6 +28,8 @@ export {
   PriceField,
   QuantityField,
 } from './number-field';
+export { NumberInput, type NumberInputProps, RangeInput, type RangeInputProps } from './number-input';
+export { SearchField, type SearchFieldHandle, type SearchFieldProps } from './search-field';
 export {
   type PasswordHandle,
   PasswordInput,

@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { Numeric } from '../../../core/common/decimal';
+import { larger, type Numeric } from '../../../core/common/decimal';
 import {
   caretAfter,
   groupedNumber,
@@ -29,7 +29,7 @@ export interface NumberFieldProps
   onChange(value: string): void;
   /** What the arrow keys add and take away. Without it they do nothing. */
   step?: Numeric;
-  /** Where the steps end. What is typed beyond stays, and is marked: a number is never changed behind the user's back. */
+  /** Where the steps end. What is typed beyond stays: a number is never changed behind the user's back. */
   min?: Numeric;
   max?: Numeric;
   /** Buttons for the steps. */
@@ -138,6 +138,7 @@ export function NumberField(props: NumberFieldProps) {
         {...field}
         ref={input}
         className={classes('tm-number', className)}
+        invalid={field.invalid || (max !== undefined && larger(value, max))}
         value={shown}
         onChange={change}
         onKeyDown={press}

@@ -1,17 +1,23 @@
 import { useState } from 'react';
 import {
   DateField,
+  DateInput,
   DateRangeField,
+  Input,
+  IntegerInput,
   MonthField,
   MultipleCombobox,
   NumberField,
+  NumberInput,
   PriceField,
   QuantityField,
+  RangeInput,
   type Security,
   SingleCombobox,
   StockField,
   TextAreaField,
   TimeField,
+  TimeInput,
   TimeRangeField,
   TreeField,
 } from '../../../../../base/ui/page/fields';
@@ -161,6 +167,32 @@ export default function Fields() {
         ))}
         <span style={{ width: 200 }}>
           <TreeField several aria-label="多个机构" options={firm} value={groups} onChange={setGroups} />
+        </span>
+      </Row>
+      <Row what="带单位">
+        <span style={{ width: 320 }}>
+          <NumberInput
+            label="限额"
+            defaultValue=""
+            precision={2}
+            max="100000000"
+            hasPopText
+            hasChineseDigit
+            unitList={{ options: ['元', '万元'], defaultValue: '元' }}
+          />
+        </span>
+        <span style={{ width: 120 }}>
+          <IntegerInput aria-label="天数" defaultValue={7} unit="天" />
+        </span>
+        <span style={{ width: 260 }}>
+          <RangeInput label="涨幅" placeholders={['最小', '最大']} errors={[false, true]} />
+        </span>
+        <TimeInput defaultValue={['9', '30', '0']} />
+        <span style={{ width: 140 }}>
+          <DateInput aria-label="交易日" />
+        </span>
+        <span style={{ width: 160 }}>
+          <Input defaultValue="可清空" clearable IconClass="search-block" />
         </span>
       </Row>
       <Row what="长文本">
