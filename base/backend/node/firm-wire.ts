@@ -3,6 +3,7 @@ import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
 import type { AnswerPackage } from '../../schema/common/records';
 import { decodeInbound, encodeRequest } from '../../schema/node/terminal';
+import { TIMED_OUT } from '../common/calls';
 import { type ApiMessage, isJsonCall } from '../common/envelope';
 import type { Wire } from '../common/push/connection';
 import type { Inbound } from '../common/transport';
@@ -24,6 +25,8 @@ export class FirmWire implements Wire {
     if (error) processLog.error('[firm-wire] a body that cannot be read', record.funcid, record.reqmsgid, error);
     // a push that can't be read leaves a gap in its numbers, and is sent again
     if (error && kind !== 'answer') return;
+    // the call was received, and what became of it is as unknown as without an answer
+    if (error) Object.assign(record, { errcode: TIMED_OUT });
     if (kind === 'answer' && record.zip_flag === '1') return void this.open(frameTopic, record, deliver);
     const data = Object.assign(record, { receiveTime: this.clock.now() });
     deliver({ topic: frameTopic, data, ...(kind === 'push' && { frame: bytes }) });

@@ -8,6 +8,7 @@ import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { convertAnswer } from '../../../schema/common/answer';
 import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
+import { TIMED_OUT } from '../calls';
 import type { AgentMessage } from '../envelope';
 import { GapCheck, type GapCheckSettings } from './gap-check';
 import { HeldMessages } from './held';
@@ -104,7 +105,7 @@ export class PBAgent {
     const { clock, channel, handler } = host;
     this.gaps = new GapCheck(clock, this.sequences, (type, payload) => channel.postMessage({ type, payload }));
     this.parts = new PartAssembler(clock, (first) =>
-      handler.answer(withData(first, { data: [], errcode: -1, errmsg: '应答数据不完整' }) as AnswerMessage),
+      handler.answer(withData(first, { data: [], errcode: TIMED_OUT, errmsg: '应答数据不完整' }) as AnswerMessage),
     );
     this.gaps.isReceiver = !host.isSecond;
     channel.onMessage((message) => this.hear(message));

@@ -292,7 +292,8 @@ it('joins the parts of an answer in their order, and tells its caller when one f
   expect(answers).toMatchObject([
     { reqmsgid: 'whole', data: [{ keys: ['n'], rownum: 3, rows: [[0], [1], [2]] }] },
     { reqmsgid: 'failed', errno: -5, errmsg: '查询失败' },
-    { reqmsgid: 'broken', errcode: -1 },
+    // the call was received: nobody may take it for one that was not sent
+    { reqmsgid: 'broken', errcode: -109999 },
   ]);
 });
 
