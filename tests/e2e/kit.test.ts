@@ -93,7 +93,7 @@ describe('popups', () => {
     await button('下单确认').click();
     await page.keyboard.press('Enter');
     expect(await answers()).toBe('');
-    await page.locator('.Popup .main:enabled').waitFor();
+    await page.locator('.Popup .buy:enabled').waitFor();
     await hold('Enter');
     await page.keyboard.press('Enter');
     expect([await answers(), await dialogs()]).toEqual(['下单 enter', 1]);

@@ -4,6 +4,8 @@ import type { Clock } from '../../../core/common/clock';
 export interface PopupButton {
   label: string;
   disabled?: boolean;
+  /** The side of the order that it sends, or a warning. */
+  kind?: 'buy' | 'sell' | 'danger';
 }
 
 /** Which button was pressed, from 0, the confirming one; or the Enter key, which does what that does. */

@@ -95,10 +95,10 @@ export const PopupView = observer(({ state, looks, box, content, given }: PopupV
           <footer className={`button-num-${buttons.length}`}>
             {looks.footer}
             <span className="buttons">
-              {buttons.map(({ label, disabled }, index) => (
+              {buttons.map(({ label, disabled, kind }, index) => (
                 <Button
                   key={label}
-                  kind={index ? 'quiet' : 'main'}
+                  kind={kind ?? (index ? 'quiet' : 'main')}
                   className={classes(index === 0 && isOkDisabled && 'okBtnDisabled')}
                   disabled={disabled || (index === 0 && isOkDisabled && !state.rules.forceOkBtnCanClick)}
                   busy={busy.includes(index)}

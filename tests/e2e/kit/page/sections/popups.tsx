@@ -37,7 +37,7 @@ export default function Popups() {
           <TextField placeholder="请输入投资备注" aria-label="投资备注" />
         </>
       ),
-      buttons: ['确认', '取消'],
+      buttons: [{ label: '确认', kind: 'buy' }, '取消'],
       onBtnClick(press) {
         note('下单', press);
         return press !== 'enter' || answers.length > 0;
