@@ -73,11 +73,7 @@ export class Terminal {
       this.login.close();
       host.onLogin();
     });
-    // the system's close button means what the page's own means, which asks whoever guards the way out
-    this.main.win.askBeforeClose(() => {
-      const asked = shell.ipc.invokeOn(this.main.win.contents.id, IPC_EVENTS.sys.closeSystem, '{"closeSystem":true}');
-      void asked.catch(() => this.quit());
-    });
+    this.askPageBeforeClose(this.main.win);
     this.main.win.onClosed(() => void this.quit());
 
     const showLog = (name: string, width: number, height: number) =>
@@ -125,10 +121,23 @@ export class Terminal {
     const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', width: 1011, height: 533 });
     login.contents.onLoaded(() => processLog.info('[登录窗口] 加载完毕'));
     guard.guard(login.contents, { type: 'login', window: login });
+    this.askPageBeforeClose(login);
     login.onClosed(() => {
       if (!this.isLoggedIn) void this.quit();
     });
     return login;
+  }
+
+  /** The system's close button means what the page's own means, which asks whoever guards the way out. */
+  private askPageBeforeClose(window: ShellWindow): void {
+    window.askBeforeClose(() => {
+      const asked = this.host.shell.ipc.invokeOn(
+        window.contents.id,
+        IPC_EVENTS.sys.closeSystem,
+        '{"closeSystem":true}',
+      );
+      void asked.catch(() => this.quit());
+    });
   }
 
   async restart(): Promise<void> {

@@ -30,7 +30,9 @@ describe.skipIf(!existsSync(screen))('on a screen', () => {
     const main = await terminal.page('main');
     await until('the place', () => login.evaluate(() => screenX > 200 && screenX + innerWidth < 1400));
     expect(await login.evaluate(() => [innerWidth, innerHeight])).toEqual([1011, 533]);
+    expect(await login.getByLabel('关闭').isVisible()).toBe(false);
     await main.evaluate(() => OB.ipc.send('app:login-finished', 7));
+    await until('no login window', () => !terminal.pages().includes(login));
     await until('the size', () => main.evaluate(() => innerWidth === 1440 && innerHeight === 900));
   });
 

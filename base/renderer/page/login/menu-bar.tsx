@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
+import { hasFrame } from '../../../core/page/window-frame';
 import { confirm, Icon, Tooltip } from '../../../ui/page/kit';
 import type { LoginParts } from './create-login';
 import { ToolsDialog } from './tools-dialog';
@@ -16,6 +17,12 @@ export const MenuBar = observer(({ parts }: { parts: LoginParts }) => {
     ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
   }
 
+  // the system wants to close the window
+  useEffect(() => {
+    const listening = ipc.handle(IPC_EVENTS.sys.closeSystem, () => void close());
+    return () => listening.dispose();
+  });
+
   return (
     <nav>
       <Tooltip text="异常上报、压缩日志">
@@ -23,17 +30,21 @@ export const MenuBar = observer(({ parts }: { parts: LoginParts }) => {
           辅助工具
         </button>
       </Tooltip>
-      <button
-        type="button"
-        className="tm-icon-button"
-        aria-label="最小化"
-        onClick={() => ipc.send(IPC_EVENTS.sys.loginWinMin)}
-      >
-        <Icon name="minimise" />
-      </button>
-      <button type="button" className="tm-icon-button" aria-label="关闭" onClick={() => void close()}>
-        <Icon name="close" />
-      </button>
+      {!hasFrame() && (
+        <>
+          <button
+            type="button"
+            className="tm-icon-button"
+            aria-label="最小化"
+            onClick={() => ipc.send(IPC_EVENTS.sys.loginWinMin)}
+          >
+            <Icon name="minimise" />
+          </button>
+          <button type="button" className="tm-icon-button" aria-label="关闭" onClick={() => void close()}>
+            <Icon name="close" />
+          </button>
+        </>
+      )}
       {hasTools && <ToolsDialog parts={parts} onClose={() => showTools(false)} />}
     </nav>
   );

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hasFrame } from '../../../core/page/window-frame';
 import { Appearance } from './appearance';
 import { Icon } from './icons';
 import { useEvents, useServices } from './services';
@@ -44,9 +45,4 @@ export function TitleBar() {
       </nav>
     </header>
   );
-}
-
-/** Some title bar has the buttons already, the system's or the browser's, unless the window fills the screen. */
-function hasFrame(): boolean {
-  return !matchMedia('(display-mode: fullscreen)').matches;
 }
