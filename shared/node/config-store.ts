@@ -173,17 +173,19 @@ export class ConfigStore {
       else this.files.delete(owner);
     }
     const { folder } = this.options;
-    changeSettings(folder, () => {
-      for (const name of readdirSync(folder)) {
-        if (!name.includes(`${currentFile}-`)) continue;
-        const path = join(folder, name);
-        try {
-          rmSync(path, { recursive: true });
-        } catch (error) {
-          processLog.error('[storage][delfile][err]', path, error);
-        }
+    const drop = (path: string) => {
+      try {
+        rmSync(path, { recursive: true });
+      } catch (error) {
+        processLog.error('[storage][delfile][err]', path, error);
       }
-    });
+    };
+    const names = () => readdirSync(folder).filter((name) => name.includes(`${currentFile}-`));
+    try {
+      changeSettings(folder, () => names().forEach((name) => void drop(join(folder, name))));
+    } catch (error) {
+      processLog.error('[storage][delfile][err]', folder, error);
+    }
   }
 }
 
