@@ -192,6 +192,20 @@ test('a view hears what happens in its window for as long as it listens and live
   expect(heard).toHaveLength(3);
 });
 
+test('that a view’s page has died is heard at once, not when the next one begins', async () => {
+  await views.create({ url: 'x', bizId: 'a', active: false });
+  const { ipc, leave } = bus.place(2);
+  const [mine, theirs] = ipc.createPorts();
+  mine.postMessage({ topic: 'note' });
+  ipc.postMessage(IPC_EVENTS.window.viewMsgRequest, {}, [theirs], 1);
+  await settle();
+  const left: number[] = [];
+  views.onPageLeft((viewId) => left.push(viewId));
+  leave();
+  await settle();
+  expect(left).toEqual([2]);
+});
+
 test('a view that was loaded ahead begins when it is first opened', async () => {
   const group = new ViewGroup(views);
   await group.createView({ url: 'x', bizId: 't0' }, true, true);
