@@ -196,8 +196,10 @@ const sides = {
 
 Object.assign(window, {
   show: (side: keyof typeof sides) => sides[side].show(),
-  hide(isHidden: boolean) {
+  async hide(isHidden: boolean) {
     document.querySelector<HTMLElement>('#ours')!.style.display = isHidden ? 'none' : 'flex';
+    // what the grids do about it is nobody's running cost
+    for (let count = 0; count < 5; count++) await frame();
   },
   rest: (_side: keyof typeof sides, seconds: number) => frames(seconds, () => {}),
   async change(side: keyof typeof sides, seconds: number) {

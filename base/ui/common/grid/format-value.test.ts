@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { formatWithDatatype } from './format-value';
+import type { DataType } from './types';
+
+test.each<[DataType, unknown, number | undefined, string]>([
+  ['price', 0.1 + 0.2, undefined, '0.30'],
+  ['price', 3.912, undefined, '3.912'],
+  ['price', '1482.6000', undefined, '1,482.60'],
+  ['price', 3.912, 4, '3.9120'],
+  ['price', '市价', undefined, '市价'],
+  ['qty', 0.1 + 0.2, undefined, '0.3'],
+  ['number', 1200, undefined, '1,200'],
+  ['money', '', undefined, ''],
+])('%s %s with %s decimals reads %s', (dataType, value, dataTypeParam, text) => {
+  expect(formatWithDatatype({ dataType, dataTypeParam }, value)).toBe(text);
+});
