@@ -9,9 +9,9 @@ import { useActions } from './use-actions';
 export type Shortcuts = Readonly<Record<string, KeyHandler>>;
 
 /**
- * Binds keys for as long as the component is there, and its `Panel` is seen. A panel's keys work beside an open dialog. With `newLayer` the keys
- * are those of the dialog that the component stands in, or it gets a layer of its own. When the user changes the keys
- * in the settings, the component renders again and binds the new ones.
+ * Binds keys for as long as the component is there. They count while its `Panel` is seen (a pane of `Tabs` is one), also
+ * beside an open dialog. With `newLayer` the keys are those of the dialog that the component stands in, or it gets a
+ * layer of its own. When the user changes the keys in the settings, the component renders again and binds the new ones.
  */
 export function useShortcuts(shortcuts: Shortcuts, newLayer = false): void {
   const [, renderAgain] = useReducer((count: number) => count + 1, 0);

@@ -9,6 +9,7 @@ import {
   useImperativeHandle,
   useState,
 } from 'react';
+import { Panel } from '../../../core/page/panel';
 import { savedLooks } from '../../common/layout/saved-looks';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/icons';
@@ -123,9 +124,9 @@ export function Tabs(props: TabsProps) {
         const content =
           isCached && typeof child.type !== 'string' ? cloneElement(child, { visible: isShown } as object) : child;
         return (
-          <div key={pane} className="Tabs-Content" role="tabpanel" hidden={!isShown}>
+          <Panel key={pane} className="Tabs-Content" role="tabpanel" hidden={!isShown}>
             {content}
-          </div>
+          </Panel>
         );
       })}
     </div>
