@@ -27,10 +27,26 @@ export class ChangeQueue {
   }
 
   take(): QueuedChange[] {
-    const changes = this.lists.flat();
+    const changes = this.inOrder();
     this.lists = [];
     this.size = 0;
     return changes;
+  }
+
+  /** Of several lists with rows for the top the last one's stand above the others'. */
+  private inOrder(): QueuedChange[] {
+    const { lists } = this;
+    const toTop = (change: QueuedChange) => change.reverse && change.action === 'add';
+    if (lists.filter((list) => list.some(toTop)).length < 2) return lists.flat();
+    const left = new Map(compacted(lists.flat()).map((change) => [change.id, change]));
+    const top: QueuedChange[] = [];
+    for (const { id } of lists.toReversed().flatMap((list) => list.filter(toTop))) {
+      const change = left.get(id);
+      if (!change || !toTop(change)) continue;
+      top.push(change);
+      left.delete(id);
+    }
+    return [...top, ...left.values()];
   }
 
   /** A pass failed: what it took comes first the next time. */

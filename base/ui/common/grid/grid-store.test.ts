@@ -265,6 +265,18 @@ describe('what a grid shows', () => {
     expect(grid.item.all.map(({ kid }) => kid)).toEqual(['new', 'r0', 'r2']);
   });
 
+  test.each([true, false])('what came to the top last stands first, also of several updates (seen: %s)', (isSeen) => {
+    const data = new GridData(rows(1), { noRenderLazy: true });
+    const { clock, grid, keys } = shown({ data, flatten: true });
+    grid.index.see(isSeen);
+    for (const kid of ['old', 'new', 'newest']) data.unshift([{ kid }, { kid: `${kid} too` }]);
+    data.remove('new');
+    data.push([{ kid: 'old', qty: 1 }]);
+    clock.advance(FRAME);
+    grid.index.see(true);
+    expect(keys()).toEqual(['newest', 'newest too', 'new too', 'old', 'old too', 'r0']);
+  });
+
   test('a row that comes to the top, changes and leaves while nobody looks does what it would have done', () => {
     const data = new GridData(rows(1, 2), { noRenderLazy: true });
     const { grid, keys } = shown({ data, flatten: true });

@@ -347,6 +347,9 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   everything(): readonly Change[] {
     return this.source.store?.everything ?? noChanges;
   }
+  changeOf(id: string): Change {
+    return this.source.store?.changeOf(id) ?? { action: 'remove', id, data: undefined, reverse: false };
+  }
 
   unannounced(): readonly Change[] {
     return this.source.store?.changes ?? noChanges;

@@ -22,8 +22,6 @@ import { type Frames, type GridRow, TEMPORARY_ROW } from './types';
 /** Rows that a frame takes in, with and without groups: a first load must not hold up the window. */
 const GROUPED_A_FRAME = 3000;
 const FLAT_A_FRAME = 20_000;
-/** Changes that are kept for a grid that nobody sees. */
-const MANY = 5000;
 
 export interface SortRule {
   /** Between groups, and rows beside them. */
@@ -52,6 +50,8 @@ export interface IndexHost {
   /** Whether the rows come out of a store, and all of them in order. */
   readonly hasStore: boolean;
   everything(): readonly Change[];
+  /** What a row of the store is now. */
+  changeOf(id: string): Change;
   /** Changes that are in the rows already, but weren't announced. */
   unannounced(): readonly Change[];
   rowsAdded(ids: readonly string[]): void;
@@ -86,8 +86,8 @@ export class RowIndex implements Disposable {
   private taken: { queue: QueuedChange[]; reset: boolean } = { queue: [], reset: false };
   private removed: string[] = [];
   private wanted = { reset: false, sort: true, filter: true, order: false };
-  /** So much changed while nobody looked that the rows are compared with the store's instead. */
-  private isBehind = false;
+  /** Rows of the store that changed while nobody looked. */
+  private readonly missed = new Set<string>();
   private pass: Generator<void> | undefined;
   private readonly timer: PassTimer;
   private isRunning = false;
@@ -187,19 +187,18 @@ export class RowIndex implements Disposable {
     if (reset) {
       this.wanted.reset = true;
       this.queue.take();
-      this.isBehind = false;
+      this.missed.clear();
       this.pass = undefined;
     }
-    if (!this.isBehind) this.queue.add(changes, merge);
     if (this.isSeen) {
+      this.queue.add(changes, merge);
       if (!this.isRunning) this.timer.soon();
       return;
     }
+    if (this.host.hasStore) this.miss(changes);
+    else this.queue.add(changes, merge);
     const gone = changes.filter(({ action }) => action === 'remove');
     if (gone.length) this.host.rowsGone(gone.map(({ id }) => id));
-    if (this.queue.size < Math.max(MANY, this.tree.leaves.size / 4) || !this.host.hasStore) return;
-    this.queue.take();
-    this.isBehind = true;
   }
 
   resort(): void {
@@ -250,7 +249,7 @@ export class RowIndex implements Disposable {
 
   private get hasWork(): boolean {
     const { reset, sort, filter, order } = this.wanted;
-    return this.pass !== undefined || this.isBehind || this.queue.size > 0 || reset || sort || filter || order;
+    return this.pass !== undefined || this.missed.size > 0 || this.queue.size > 0 || reset || sort || filter || order;
   }
 
   private get keys(): KeyLists {
@@ -307,8 +306,8 @@ export class RowIndex implements Disposable {
 
   private *steps(): Generator<void> {
     const { wanted, removed } = this;
-    const queue = this.isBehind ? this.missed(wanted.reset) : this.queue.take();
-    this.isBehind = false;
+    const queue = this.queue.take();
+    if (this.missed.size) for (const change of this.takeMissed(wanted.reset)) queue.push(change);
     this.taken = { queue, reset: wanted.reset };
     this.wanted = { reset: false, sort: false, filter: false, order: false };
     const tree = wanted.reset ? this.emptyTree() : this.tree;
@@ -342,18 +341,26 @@ export class RowIndex implements Disposable {
     this.atom.reportChanged();
   }
 
-  /** What happened to the rows, as far as it can be told from how they are now. */
-  private missed(isNew: boolean): QueuedChange[] {
-    const rows = this.host.everything();
-    if (isNew) return [...rows];
+  /** Keeps their keys, those at the top in the order in which they came there. */
+  private miss(changes: readonly Change[]): void {
+    for (let at = changes.length - 1; at >= 0; at--) if (changes[at]!.reverse) this.missed.add(changes[at]!.id);
+    for (const { id, reverse } of changes) if (!reverse) this.missed.add(id);
+  }
+
+  /** What happened to the missed rows, as far as it can be told from how they are now. */
+  private takeMissed(isNew: boolean): readonly QueuedChange[] {
+    const ids = [...this.missed];
+    this.missed.clear();
+    if (isNew) return this.host.everything();
     const { leaves } = this.tree;
-    const ids = new Set(rows.map(({ id }) => id));
-    const gone = [...leaves.keys()].filter((id) => !ids.has(id) && !id.startsWith(TEMPORARY_ROW));
-    return [
-      ...gone.map((id) => ({ action: 'remove', id, data: undefined, reverse: false }) as const),
+    const changes = ids.map((id) => {
+      const change = this.host.changeOf(id);
+      const known = leaves.get(id);
       // a row keeps its object for life: another one came later
-      ...rows.map((row) => ((leaves.get(row.id)?.data ?? row.data) === row.data ? row : { ...row, again: true })),
-    ];
+      return known && change.data !== known.data ? { ...change, again: true } : change;
+    });
+    // the last that came to the top is the first there
+    return [...changes.filter(({ reverse }) => reverse).reverse(), ...changes.filter(({ reverse }) => !reverse)];
   }
 
   private emptyTree(): RowTree {

@@ -105,10 +105,12 @@ export class GridData<Row extends GridRow = GridRow> {
 
   /** All rows as changes, for a grid that begins with them. */
   get everything(): Change[] {
-    return this.value.map((data) => {
-      const id = String(data[this.primary]);
-      return { action: 'add', id, data, reverse: this.top.has(id) };
-    });
+    return this.value.map((data) => this.changeOf(String(data[this.primary])));
+  }
+
+  changeOf(id: string): Change {
+    const data = this.rows.get(id);
+    return { action: data ? 'add' : 'remove', id, data, reverse: this.top.has(id) };
   }
 
   get(key: string): Row | undefined {
