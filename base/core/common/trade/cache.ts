@@ -51,6 +51,9 @@ export interface Security {
   readonly minbuyqty: number;
   /** Face value of one unit. */
   readonly ticketprice?: number;
+  /** The smallest step of its price, and how many decimals that has. */
+  readonly priceunit?: number;
+  readonly precision?: number;
   /** The largest quantities of one order, at a limit and at the market's price. */
   readonly maxqty?: unknown;
   readonly mktpricemaxqty?: unknown;

@@ -1,6 +1,7 @@
 import { stkType_const as kind, marketType } from '../vocabulary/codes';
 import { Constants } from '../vocabulary/constants';
 import { PBDicts } from '../vocabulary/pbdicts';
+import type { TradeCache } from './cache';
 import { isFtMarket } from './markets';
 import { type TradeRow, textOf } from './row';
 
@@ -54,6 +55,19 @@ export function isFundStkType(stktype: string): boolean {
 
 export function isStockOptionStkType(stktype: string): boolean {
   return options.has(stktype);
+}
+
+/**
+ * Shanghai's market orders in shares and funds carry a price beyond which they must not go, since the registration system
+ * came. Before, only those of the STAR market did.
+ */
+export function isZCZShMarkPriceStkType(
+  cache: Pick<TradeCache, 'isRegistration'>,
+  market: string,
+  stktype: string,
+): boolean {
+  const isKind = isGpStkType(stktype) || stktype === kind.cdr || isFundStkType(stktype);
+  return market === marketType.sh && isKind && cache.isRegistration();
 }
 
 export function isHKMarket(market: string): boolean {

@@ -44,3 +44,8 @@ export function summarizeValidation(
 function fails({ isError, isValid }: Validator): boolean {
   return typeof isError === 'function' ? isError() : (isError ?? !isValid);
 }
+
+/** Nothing was filled in. Zero is something. */
+export function isBlankValue(value: unknown): boolean {
+  return value === undefined || value === null || value === '';
+}

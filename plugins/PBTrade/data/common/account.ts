@@ -1,4 +1,5 @@
 import { Asset as AccountRecord, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { getSchemeCount } from './record-helpers';
 import type { RecordTable } from './record-table';
 
 /** What an account reads of the trade cache. */
@@ -33,10 +34,8 @@ export class Asset extends AccountRecord {
   }
 
   get schemeNum(): number {
-    const schemes = this.cache.schemeInfo.get(
-      `${this.fundid}_${this.projectid}_${textOf(this.detail?.['combid']) || 0}`,
-    );
-    return [...(schemes?.keys() ?? [])].filter((scheme) => scheme !== '0').length;
+    const { fundid, projectid, detail } = this;
+    return getSchemeCount(this.cache.schemeInfo, { fundid, projectid, combid: textOf(detail?.['combid']) || 0 });
   }
 
   /** A security that counts as collateral, by market and code joined by ":". */

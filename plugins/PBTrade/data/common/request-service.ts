@@ -1,12 +1,10 @@
 import {
-  type Clock,
   Constants,
   errorOf,
   PBDicts as F,
   isRecord,
   type LbmAnswer,
   Limiter,
-  type Notice,
   newMessageId,
   noticesOf,
   numberOf,
@@ -16,64 +14,41 @@ import {
   PB_LBM,
   processLog,
   schemeParams,
-  TIMED_OUT,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
-import type { TradeCacheStore } from './trade-cache-store';
+import { type Callback, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
+import { TradeQueries } from './trade-queries';
 
-type Answered = (request: unknown, answer: LbmAnswer) => void;
-/** A failed answer comes first, a good one second; the other place is empty. */
-export type Callback = (error: LbmAnswer | null | undefined, answer?: LbmAnswer | null) => void;
-
-export interface RequestHost {
-  readonly clock: Clock;
-  readonly cache: TradeCacheStore;
-  readonly api: {
-    callPBBiz(funcid: number, params: unknown, callback?: Answered): unknown;
-    callLBMAsync(
-      funcid: number,
-      params: unknown,
-      options?: { timeout?: number },
-    ): Promise<{ errcode: number; errmsg: string; jdata: LbmAnswer | null; data: unknown }>;
-  };
-  /** The next one who handles instructions of this kind. */
-  nextOperator(projectid: unknown, bsflag: unknown, market: unknown): unknown;
-  readonly anyFlag: { bsflag: string; market: string };
-  /** The session's user. */
-  userId(): number;
-  /** IP and MAC address of this machine, as the firm wants them with the orders of day traders. */
-  machine(): { ip: string; mac: string };
-  sendNotice(notice: Notice): void;
-}
+export type { Callback, RequestHost };
 
 const { AlgoOperateRefuseType, AlgoOperateType, AlgoActionType } = Constants;
 const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
-const PARTS = [[/applyqty1/g, 'targetqty']] as const;
+const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
 
 /**
  * Everything that the trading window asks the firm to do with instructions and orders. An answer that failed is told to
  * the caller and in the notice centre. One that did not come is neither: whether the firm carried it out shows in the
  * pushes, and until then it is unknown.
  */
-export class TradeRequestService {
+export class TradeRequestService extends TradeQueries {
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
-
-  constructor(private readonly host: RequestHost) {}
 
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
     if (!params) return;
     const request = placeable(params);
-    this.host.api.callPBBiz(functionOf(request), request, (_request, answer) => {
-      const error = errorOf(answer);
-      request[F.FN_BUSI_SOURCE] = error ? 't0TradeError' : '';
+    const notice = (answer: LbmAnswer) => {
+      request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0TradeError' : '';
       this.sendMsgToNotice(request, answer);
-      if (error) callback?.(answer);
-      else callback?.(undefined, answer);
-    });
+    };
+    const answered = (answer: LbmAnswer) => {
+      notice(answer);
+      tell(callback, answer);
+    };
+    void this.ask(functionOf(request), request, answered, { late: notice });
   };
 
   /** The same for a program that buys and sells a holding within the day. */
@@ -82,28 +57,36 @@ export class TradeRequestService {
     const order = isRecord(params['t0_allin_instr']) ? params['t0_allin_instr'] : {};
     const marked = OriParamValue.setVal(textOf(order['ori_paramvalue']), 'Base', { IPaddr: ip, MACaddr: mac });
     const request: TradeRow = { ...params, t0_allin_instr: { ...order, ori_paramvalue: marked } };
+    const notice = (answer: LbmAnswer) => {
+      request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0AllinError' : '';
+      this.sendMsgToNotice(request, answer);
+    };
     return new Promise((resolve, reject) => {
-      this.host.api.callPBBiz(PB_LBM.ALLIN_INSTR_ORDER, request, (_request, answer) => {
-        const error = errorOf(answer);
-        request[F.FN_BUSI_SOURCE] = error ? 't0AllinError' : '';
-        this.sendMsgToNotice(request, answer);
-        if (error) reject(answer);
+      const answered = (answer: LbmAnswer) => {
+        if (errorOf(answer)) reject(answer);
         else resolve(answer);
-      });
+        notice(answer);
+      };
+      void this.ask(PB_LBM.ALLIN_INSTR_ORDER, request, answered, { late: notice });
     });
   }
 
   instrOrderMultiMin(params: TradeRow, isCancel: boolean, callback?: Callback): void {
     const funcid = isCancel ? PB_LBM.INSTR_ORDER_CANCEL_MULTI_MIN : PB_LBM.INSTR_ORDER_MULTI_MIN;
-    this.host.api.callPBBiz(funcid, params, (_request, answer) => tell(callback, answer));
+    void this.ask(funcid, params, (answer) => tell(callback, answer));
   }
 
   /** Orders what instructions still want. What belongs to all of them is taken from the last one. */
   batchOrder(instrs: readonly TradeRow[] | undefined, callback?: Callback): void {
     const last = instrs?.at(-1);
     if (!instrs || !last) return;
-    const orderbp = tableOf(requestTables.order, instrs);
-    this.send(PB_LBM.BATCH_ORDER, { orderbp, ...counterpartyOf(last) }, instrs, callback);
+    const params = { orderbp: tableOf(requestTables.order, instrs), ...counterpartyOf(last) };
+    const notice = (answer: LbmAnswer) => this.sendMsgToNotice(instrs, answer);
+    const answered = (answer: LbmAnswer) => {
+      tell(callback, answer);
+      notice(answer);
+    };
+    void this.ask(PB_LBM.BATCH_ORDER, params, answered, { late: notice });
   }
 
   /** All instructions must be of one project and kind: the next operator is looked up for the first. */
@@ -130,10 +113,12 @@ export class TradeRequestService {
       transferoperid: this.host.nextOperator(at('projectid'), at('bsflag'), at('market')),
       cancel_source: '1',
     };
-    this.host.api.callPBBiz(PB_LBM.BATCH_INSTR_CANCEL, params, (_request, answer) => {
-      this.sendMsgToNotice(params, answer);
+    const notice = (answer: LbmAnswer) => this.sendMsgToNotice(params, answer);
+    const answered = (answer: LbmAnswer) => {
+      notice(answer);
       tell(callback, answer);
-    });
+    };
+    void this.ask(PB_LBM.BATCH_INSTR_CANCEL, params, answered, { late: notice });
   }
 
   cancelStockOrder(orders: readonly TradeRow[], callback?: Callback): void {
@@ -141,6 +126,7 @@ export class TradeRequestService {
   }
 
   batchCancelOrder(orders: readonly TradeRow[], auto = false, callback?: Callback): void {
+    if (!orders.length) return;
     const params = { autoflag: auto ? '1' : '0', withdrawbp: tableOf(requestTables.withdraw, orders) };
     this.send(PB_LBM.BATCH_CANCEL_ORDER, params, undefined, callback);
   }
@@ -182,10 +168,7 @@ export class TradeRequestService {
 
   /** Adds to instructions that are under way. The rules of the business have built the request. */
   additionalOrder(params: TradeRow, callback?: Callback): void {
-    this.host.api.callPBBiz(PB_LBM.BATCH_ADDITIONAL_ORDER, params, (_request, answer) => {
-      tell(callback, answer);
-      this.sendMsgToNotice(params, answer);
-    });
+    this.send(PB_LBM.BATCH_ADDITIONAL_ORDER, params, params, callback);
   }
 
   stopAutoAddOrder(
@@ -210,15 +193,14 @@ export class TradeRequestService {
 
   /** Each order of the list by itself, fifty at a time. */
   managerCondtionOrderBath(list: readonly TradeRow[], callback?: Callback): void {
+    const notice = (answer: LbmAnswer) => this.sendMsgToNotice(list, answer);
+    const answered = (answer: LbmAnswer) => {
+      notice(answer);
+      tell(callback, answer);
+    };
+    const options = { timeout: CONDITION_ORDER_LIMIT, late: notice };
     for (const order of list) {
-      void this.conditionOrders.queue(async () => {
-        const options = { timeout: CONDITION_ORDER_LIMIT };
-        const result = await this.host.api.callLBMAsync(PB_LBM.MANAGE_CONDITION_ORDER, order, options);
-        const { errcode, errmsg, jdata } = result;
-        const answer = jdata ?? ({ funcid: PB_LBM.MANAGE_CONDITION_ORDER, errcode, errmsg } as unknown as LbmAnswer);
-        this.sendMsgToNotice({ data: list }, answer);
-        tell(callback, answer);
-      });
+      void this.conditionOrders.queue(() => this.ask(PB_LBM.MANAGE_CONDITION_ORDER, order, answered, options));
     }
   }
 
@@ -236,19 +218,26 @@ export class TradeRequestService {
     };
     const asked = isRecord(request) ? request : { data: request };
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
-      const isUnknown = answer.errcode === TIMED_OUT;
-      sendNotice(isUnknown ? { ...notice, message: { ...notice.message, [F.FN_TITLE]: UNKNOWN } } : notice);
+      const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
+      sendNotice(isUnknown(answer) ? { ...notice, message: unknown } : notice);
     }
   }
 
+  /** Sends nothing about no instructions. `told` is what the notice is about. */
   private send(funcid: number, params: TradeRow, told: unknown, callback?: Callback): void {
-    this.host.api.callPBBiz(funcid, params, (_request, answer) => {
-      tell(callback, answer);
+    if (Array.isArray(told) && !told.length) return;
+    const notice = (answer: LbmAnswer) => {
       if (told) this.sendMsgToNotice(told, answer);
-    });
+    };
+    const answered = (answer: LbmAnswer) => {
+      tell(callback, answer, null);
+      notice(answer);
+    };
+    void this.ask(funcid, params, answered, { late: notice });
   }
 
-  private nextOperatorOf(instr: TradeRow | undefined): unknown {
+  /** Who handles the instruction next. A basket has no flag and market of its own. */
+  nextOperatorOf(instr: TradeRow | undefined): unknown {
     if (!instr) return '';
     const isBasket = textOf(instr[F.FN_INSTRTYPE]) === PB_GSDT_InstrType.Combine;
     const { bsflag, market } = isBasket
@@ -256,13 +245,6 @@ export class TradeRequestService {
       : { bsflag: instr[F.FN_BSFLAG], market: instr[F.FN_MARKET] };
     return this.host.nextOperator(instr[F.FN_PROJECTID], bsflag, market);
   }
-}
-
-const UNKNOWN = '指令结果未知，请核对后再操作';
-
-function tell(callback: Callback | undefined, answer: LbmAnswer): void {
-  if (errorOf(answer)) callback?.(answer, null);
-  else callback?.(null, answer);
 }
 
 /** The caller's own record stays as it is: it may be sent once more. */
@@ -285,8 +267,7 @@ function placeable(given: TradeRow): TradeRow {
 
 function withNames(table: unknown): unknown {
   if (!isRecord(table) || !Array.isArray(table['keys'])) return table;
-  const rename = (key: string) => PARTS.reduce((name, [old, now]) => name.replace(old, now), key);
-  return { ...table, keys: table['keys'].map((key) => rename(textOf(key))) };
+  return { ...table, keys: table['keys'].map((key) => textOf(key).replaceAll('applyqty1', 'targetqty')) };
 }
 
 function functionOf(params: TradeRow): number {
@@ -310,7 +291,7 @@ function counterpartyOf(last: TradeRow): TradeRow {
   const contactor = text('trdrivaltrader', 'contactor');
   return {
     ...{ targetseat: text('targetseat'), contractno, contactor, contactinfo: text('contactinfo') },
-    ...{ targetsecuid: text('targetsecuid'), busi_source: (text('busi_source') as string).charCodeAt(0) || 48 },
+    ...{ targetsecuid: text('targetsecuid'), busi_source: textOf(text('busi_source')).charCodeAt(0) || 48 },
     bondparam: {
       ...{ cbpconfer_id: contractno, trdrivaltrader: contactor, trdrivalinvestor: text('trdrivalinvestor') },
       trdrivalcompany: text('trdrivalcompany'),

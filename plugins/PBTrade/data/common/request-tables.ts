@@ -1,4 +1,12 @@
-import { PBDicts as F, getStkid, instr_sub_type_const, type TradeRow, toDataset } from '@ob/trade';
+import {
+  PBDicts as F,
+  getStkid,
+  instr_sub_type_const,
+  PriceMode,
+  PriceType,
+  type TradeRow,
+  toDataset,
+} from '@ob/trade';
 
 // The tables that requests about existing instructions and orders carry: a column's name, and where its value comes from.
 // What travels under another name than the record's field stands here and nowhere else.
@@ -62,6 +70,7 @@ export const requestTables = {
     ['order_id', field('order_id')],
     ['prodta_no', field('prodta_no')],
     ['ori_paramvalue', field('ori_paramvalue')],
+    ['subpricetype', (row) => (row[F.FN_PRICEMODE] === PriceMode.ANY_PRICE ? PriceType.SUBPIRCETYPE : undefined)],
   ],
 } as const satisfies Record<string, readonly Column[]>;
 

@@ -96,6 +96,9 @@ export class TradeCacheStore implements TradeCache, Disposable {
   readonly futuresMargins = new Map<string, TradeRow>();
   /** The last quote of each security that somebody watched or asked for, by market and code joined by ":". */
   readonly quotes = new Map<string, Quote>();
+  readonly etfs = new Map<string, readonly TradeRow[]>();
+  /** When the day's records were asked for. */
+  loginStreamStartTime = 0;
   private readonly tables: Readonly<Record<RecordKind, RecordTable>> = Object.fromEntries(
     Object.values(topics).map(({ kind }) => [kind, new RecordTable()]),
   ) as Record<RecordKind, RecordTable>;
@@ -328,8 +331,14 @@ export class TradeCacheStore implements TradeCache, Disposable {
     return this.futuresMargins.get(`${projectid}:${market}:${stkcode}`) as FuturesMarginRates | undefined;
   }
 
-  etf(_market: string, _stkcode: string, _kind?: unknown): EtfBase | undefined {
-    return undefined;
+  /** The ways in which an ETF is bought and redeemed. */
+  getETFBaseInfo(market: string, stkcode: string): readonly TradeRow[] {
+    return this.etfs.get(`${market}:${stkcode}`) ?? [];
+  }
+
+  etf(market: string, stkcode: string, kind?: unknown): EtfBase | undefined {
+    const ways = this.getETFBaseInfo(market, stkcode) as readonly (TradeRow & EtfBase)[];
+    return ways.find(({ chaneltype }) => textOf(chaneltype) === textOf(kind)) ?? ways[0];
   }
 
   etfIopv(_market: string, _stkcode: string): TradeRow | undefined {
@@ -338,6 +347,14 @@ export class TradeCacheStore implements TradeCache, Disposable {
 
   structuredFund(_market: string, _stkcode: string): { stkcode?: string; mststkcode?: string } | undefined {
     return undefined;
+  }
+
+  /** New fields of a quote, over those that are known. */
+  updateStock(market: string, stkcode: string, quote: Quote): void {
+    const key = `${market}:${stkcode}`;
+    const merged = { ...this.quotes.get(key), ...quote };
+    this.quotes.set(key, merged);
+    this.emit(storeEvent.StockChange, merged);
   }
 
   quote(market: string, stkcode: string): Quote | undefined {

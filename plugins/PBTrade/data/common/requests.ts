@@ -1,0 +1,108 @@
+import {
+  type Clock,
+  type DisposableStore,
+  errorOf,
+  type LbmAnswer,
+  type LbmResult,
+  type Notice,
+  processLog,
+  TIMED_OUT,
+  type TradeRow,
+} from '@ob/trade';
+import { TraceMarks } from './trace-marks';
+import type { TradeCacheStore } from './trade-cache-store';
+
+/** A failed answer comes first, a good one second; the other place is empty. */
+export type Callback = (error: LbmAnswer | null | undefined, answer?: LbmAnswer | null) => void;
+
+export interface RequestHost {
+  readonly clock: Clock;
+  readonly cache: TradeCacheStore;
+  readonly api: {
+    callLBMAsync(
+      funcid: number,
+      params: unknown,
+      options?: {
+        timeout?: number;
+        formatData?: boolean;
+        callback?: (result: LbmResult) => void;
+        stream?: DisposableStore;
+      },
+    ): Promise<LbmResult>;
+    queryQuote(securities: readonly { market: string; stkcode: string }[]): Promise<TradeRow[]>;
+  };
+  /** The next one who handles instructions of this kind. */
+  nextOperator(projectid: unknown, bsflag: unknown, market: unknown): unknown;
+  readonly anyFlag: { bsflag: string; market: string };
+  /** The session's user. */
+  userId(): number;
+  /** IP and MAC address of this machine, as the firm wants them with the orders of day traders. */
+  machine(): { ip: string; mac: string };
+  sendNotice(notice: Notice): void;
+  /** Of the session: whose records are loaded anew, and what the firm tells of them. */
+  readonly session: {
+    readonly VELTA_PID_DATA_RELOAD: Readonly<Record<string, unknown>>;
+    readonly VELTA_RELOADING_PROJECT: unknown[];
+  };
+  bindPidCounts(counts: { pidcounts: unknown }): void;
+  bindFixUserFilter(filter: unknown): void;
+  /** How much of the records the user wants: `miniMode`, `lightMode`, `g_app_sub_type`. */
+  loadModes(): TradeRow;
+  /** Asks the add-on that reads what futures brokers want to know of a machine. Only where there is one. */
+  readSystemInfo?(): void;
+}
+
+/** Until then an answer is waited for. */
+const LIMIT = 60_000;
+export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
+
+/**
+ * Asks the firm, and tells what came of it: the answer, or one that says why there is none. A request that never left has
+ * the code `NOT_SENT`. One whose answer did not come has `TIMED_OUT`: the firm may have carried it out.
+ */
+export class Requests {
+  readonly trace: TraceMarks;
+
+  constructor(protected readonly host: RequestHost) {
+    this.trace = new TraceMarks(host.clock);
+  }
+
+  /** `answered` is called once for each answer. After a time-out a late one is told to `late` alone. */
+  protected async ask(
+    funcid: number,
+    params: unknown,
+    answered: (answer: LbmAnswer) => void,
+    {
+      timeout = LIMIT,
+      late,
+      stream,
+    }: { timeout?: number; late?: (answer: LbmAnswer) => void; stream?: DisposableStore } = {},
+  ): Promise<void> {
+    let isOver = false;
+    const hear = ({ jdata, errcode, errmsg }: LbmResult) => {
+      const answer = jdata ?? { errcode, errmsg: errcode === TIMED_OUT ? UNKNOWN : errmsg };
+      // what was never sent does not say what it was
+      answer.funcid ??= funcid;
+      if (answer.reqmsgid) this.trace.answered(answer.reqmsgid);
+      if (isOver) late?.(answer);
+      else answered(answer);
+      isOver = !jdata;
+    };
+    const options = { timeout, formatData: false, callback: hear, ...(stream ? { stream } : {}) };
+    const result = await this.host.api.callLBMAsync(funcid, params, options);
+    if (result.jdata) return;
+    processLog.warn('[tradeRequestService] no answer', funcid, result.req?.msgID);
+    hear(result);
+  }
+}
+
+/** Each operation says whether the empty place is null or missing. */
+export function tell(callback: Callback | undefined, answer: LbmAnswer, empty?: null): void {
+  if (typeof callback !== 'function') return;
+  if (errorOf(answer)) callback(answer, empty);
+  else callback(empty, answer);
+}
+
+export function isUnknown(answer: LbmAnswer): boolean {
+  return answer.errcode === TIMED_OUT;
+}

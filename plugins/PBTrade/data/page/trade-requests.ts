@@ -1,0 +1,28 @@
+import { api, CacheStore, host, MsgManager, User } from '@ob/renderer';
+import { getMiniMode, numberOf, systemClock } from '@ob/trade';
+import { TradeRequestService } from '../common/request-service';
+import { tradeCacheStore } from './trade-data';
+
+/** What stands in the firm's workflows for every flag or market. */
+const ANY = '@';
+
+/** The window's one way to ask the firm for anything about its trades. */
+export const tradeRequestService = new TradeRequestService({
+  ...{ clock: systemClock, cache: tradeCacheStore, api, session: User, anyFlag: { bsflag: ANY, market: ANY } },
+  // the firm's own choice
+  nextOperator: () => '',
+  userId: () => User.PB_GPARAMS.g_userid,
+  machine() {
+    const part = (name: string) => new RegExp(`\\b${name}\\[(.*?)\\]`).exec(User.PB_GPARAMS.g_stationaddr)?.[1] ?? '';
+    return { ip: part('IP'), mac: part('MAC') };
+  },
+  sendNotice: ({ topic, subType, message }) => MsgManager.sendNotice(topic, subType, message),
+  bindPidCounts: (counts) => MsgManager.bindPidCounts(counts),
+  bindFixUserFilter: (filter) => MsgManager.bindFixUserFilter(filter),
+  loadModes: () => ({
+    miniMode: getMiniMode(User.PB_GPARAMS.g_userid, CacheStore.getIsSpeedModeAuth(), (key) =>
+      host.privateStorage.getItem(key),
+    ),
+    lightMode: numberOf(host.storage.getItem(null, 'LoginLightMode')) || 0,
+  }),
+});

@@ -1,0 +1,94 @@
+import {
+  BusinessType,
+  div,
+  PBDicts as F,
+  getStkid,
+  isBondStkType,
+  isBuyBackStkType,
+  isHKMarket,
+  isRecord,
+  numberOf,
+  OriParamValue,
+  PriceMode,
+  price_amend_val,
+  type TradeRow,
+  textOf,
+  toDataset,
+} from '@ob/trade';
+import type { RulesCache } from './order-form';
+
+// Chasing: what an instruction has not matched is taken back and ordered anew at another price.
+
+export interface AddOrderRequest extends TradeRow {
+  readonly datas?: readonly TradeRow[];
+}
+
+const columns: readonly (readonly [string, (row: TradeRow) => unknown])[] = [
+  ['algoparam', (row) => row[F.FN_ALGOPARAM]],
+  ['instrsno', (row) => row[F.FN_INSTRSNO]],
+  ['instrsno_modi', (row) => row[F.FN_INSTRSNOMODI]],
+  ['projectid', (row) => row[F.FN_PROJECTID]],
+  ['combid', (row) => row[F.FN_COMBID]],
+  ['stkid', getStkid],
+  ['direction', (row) => row[F.FN_DIRECTION]],
+  ['hedgeflag', (row) => row[F.FN_HEDGEFLAG]],
+  ['bsflag', (row) => row[F.FN_BSFLAG]],
+  ['price', (row) => row[F.FN_INSTRPRICE]],
+  ['schemeid', (row) => row[F.FN_SCHEMEID]],
+  ['risk_precalc', () => 1],
+  ['ori_paramvalue', (row) => row[F.FN_ORI_PARAM_VALUE_INSTR_STK]],
+];
+
+/** The request for the lines of one instruction. */
+export function addOrderParams(
+  cache: Pick<RulesCache, 'stock'>,
+  rows: readonly TradeRow[],
+  params: TradeRow,
+  { businessType, priceRisk }: { businessType?: string; priceRisk?: unknown } = {},
+): TradeRow {
+  const [first = {}] = rows;
+  const market = textOf(first[F.FN_MARKET]);
+  const stktype = textOf(first[F.FN_STKTYPE]) || (cache.stock(market, textOf(first[F.FN_STKCODE]))?.stktype ?? '');
+  const priced = businessType === BusinessType.stockoption_trade ? rows.map((row) => withRisk(row, priceRisk)) : rows;
+  return createAdditionalOrderData(
+    priced,
+    params,
+    isBondStkType(stktype) || isBuyBackStkType(stktype),
+    isHKMarket(market),
+  );
+}
+
+export function createAdditionalOrderData(
+  rows: readonly TradeRow[],
+  params: TradeRow,
+  isBondOrRepo: boolean,
+  isHK: boolean,
+): TradeRow {
+  const instrstk = toDataset(
+    columns.map(([name]) => name),
+    rows.map((row) => columns.map(([, value]) => value(row))),
+  );
+  const kind = isBondOrRepo ? 'bond_' : isHK ? 'hk_' : '';
+  const [modeName, typeName] = [`${kind}pricemode`, `${kind}pricetype`];
+  const mode = textOf(params[modeName]);
+  const names = [modeName, typeName];
+  if (!kind && mode === PriceMode.MARKET_PRICE) names.push('sz_pricetype', 'sh_pricetype', 'bj_pricetype');
+  return {
+    instrstk,
+    ...Object.fromEntries(names.map((name) => [name, params[name]])),
+    ...(mode === PriceMode.FOLLOW_PRICE ? offsetOf(params) : {}),
+  };
+}
+
+/** A rate was typed in per cent. */
+function offsetOf({ offsettype, offset }: TradeRow): TradeRow {
+  const value = numberOf(offset) || 0;
+  return { offsettype, offset: textOf(offsettype) === price_amend_val.RATE_CTRL ? div(value, 100) : value };
+}
+
+function withRisk(row: TradeRow, stockOptionPriceRisk: unknown): TradeRow {
+  const field = F.FN_ORI_PARAM_VALUE_INSTR_STK;
+  const text = isRecord(row[field]) ? JSON.stringify(row[field]) : textOf(row[field]);
+  const option = { ...OriParamValue.getVal(text, 'StockOption'), stockOptionPriceRisk };
+  return { ...row, [field]: OriParamValue.setVal(text, 'StockOption', option) };
+}

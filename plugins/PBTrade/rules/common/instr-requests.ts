@@ -1,0 +1,90 @@
+import {
+  instr_sub_type_const,
+  instrSource,
+  isRecord,
+  numTypeConst,
+  PB_CIF,
+  PB_GSDT_BUSIN_CLASS,
+  PB_GSDT_InstrType,
+  price_amend_val,
+  type TradeRow,
+  textOf,
+  toDataset,
+} from '@ob/trade';
+
+// Instructions as the request service takes them.
+
+export interface InstrOrderRequest {
+  readonly datas?: readonly TradeRow[];
+  readonly params?: TradeRow;
+  /** The rows name the shareholder card that they trade on. */
+  readonly isMultiShareholder?: boolean;
+}
+
+/** What an instruction says of itself, unless its business says otherwise. */
+export function defaultInstrParams(overrides: TradeRow = {}): TradeRow {
+  return {
+    instrflag: PB_CIF.Intst_Direct,
+    instrtype: PB_GSDT_InstrType.Single,
+    instrsubtype: instr_sub_type_const.instr,
+    ...{ targettype: numTypeConst.NUM_TYPE, targetvalue: 0, businclass: PB_GSDT_BUSIN_CLASS.MKT },
+    ...{ remark: '', instrsource: instrSource.ob, offsettype: price_amend_val.ABS_PRICE_CTRL, offset: 0 },
+    ...{ investstrategy: '', risk_precalc: '0' },
+    ...overrides,
+  };
+}
+
+/** The part of an order row that goes into an instruction. */
+export function instrRowOf(row: TradeRow, ori_paramvalue: unknown = {}): TradeRow {
+  const { projectid, pricemode, pricetype, price, qty, market, stkcode, bsflag, cashgroup_prop, secuid } = row;
+  return {
+    ...{ projectid, combid: 0, pricemode, pricetype, price, qty, market, stkcode, bsflag, hedgeflag: '0' },
+    ...(cashgroup_prop ? { cashgroup_prop } : {}),
+    ...(secuid ? { secuid } : {}),
+    ori_paramvalue,
+  };
+}
+
+/**
+ * One request a row, or for a basket one an account and scheme: the firm files an instruction under one project, and the
+ * request goes to the servers that hold it.
+ */
+export function instrRequests({ datas = [], params, isMultiShareholder = false }: InstrOrderRequest): TradeRow[] {
+  const common = defaultInstrParams(params);
+  const isSingle = textOf(common['instrtype']) === PB_GSDT_InstrType.Single;
+  const groups = new Map<unknown, { schemeid: unknown; rows: TradeRow[] }>();
+  for (const [index, data] of datas.entries()) {
+    const { schemeid, ...row } = columnsOf(data, isMultiShareholder);
+    const key = isSingle ? index : `${row['projectid']}_${schemeid || 0}`;
+    const group = groups.get(key) ?? { schemeid, rows: [] };
+    groups.set(key, group);
+    group.rows.push(row);
+  }
+  return [...groups.values()].map(({ schemeid, rows }) => ({
+    ...(schemeid ? { schemeid } : {}),
+    ...common,
+    instrstk: tableOf(rows),
+  }));
+}
+
+/** Screens say `qty` and `pricetype` where the firm says `instrqty` and `realpricetype`. */
+function columnsOf(data: TradeRow, isMultiShareholder: boolean): TradeRow {
+  const { fund, amt: _isWorkedOut, qty, pricetype, secuid, ...row } = data;
+  const account = isRecord(fund) ? fund : {};
+  return {
+    ...row,
+    projectid: row['projectid'] ?? account['projectid'],
+    combid: row['combid'] ?? account['combid'] ?? 0,
+    ...(qty === undefined ? {} : { instrqty: qty }),
+    ...(pricetype === undefined ? {} : { realpricetype: pricetype }),
+    ...(isMultiShareholder && secuid ? { secuid } : {}),
+  };
+}
+
+function tableOf(rows: readonly TradeRow[]): ReturnType<typeof toDataset> {
+  const keys = [...new Set(rows.flatMap(Object.keys))];
+  return toDataset(
+    keys,
+    rows.map((row) => keys.map((key) => row[key])),
+  );
+}

@@ -1,0 +1,103 @@
+import type { Account, Numeric, Security, TradeCache, TradeRow } from '@ob/trade';
+
+// What order forms hand to the rules, and what they get back.
+
+/** The value of an order form. Numbers may come as texts, and what a business has no field for is missing. */
+export interface OrderInput {
+  readonly market?: string;
+  readonly stkcode?: string;
+  readonly stkName?: string;
+  readonly stkType?: string;
+  readonly stktype?: string;
+  readonly price?: Numeric;
+  /** What was typed: shares, money or a percentage, as `numType` says. */
+  readonly num?: Numeric;
+  readonly numType?: string;
+  readonly opType?: string;
+  readonly bsflag?: string;
+  readonly priceMode?: string;
+  readonly priceType?: string;
+  readonly priceTypeSH?: string;
+  readonly priceTypeSZ?: string;
+  readonly priceTypeNT?: string;
+  /** The day's limits. */
+  readonly raiseLimitPrice?: Numeric;
+  readonly downLimitPrice?: Numeric;
+  readonly funds?: readonly SelectedAccount[];
+  /** "1": the accounts share the quantity. Else each gets it. */
+  readonly fundMode?: string;
+  /** Trades after hours at the closing price. */
+  readonly isFixedPriceMode?: boolean;
+  readonly paramStore?: AlgoSelection;
+}
+
+/** An account that is ticked for the form. */
+export interface SelectedAccount {
+  readonly asset: Account;
+  /** Its part of a shared quantity. */
+  readonly rate?: Numeric;
+}
+
+/** The algorithm or automatic chase that was chosen for the orders. */
+export interface AlgoSelection {
+  readonly selectType?: string;
+  /** Its parameters, with what is wrong with them. */
+  readonly selectStore?: { readonly error?: unknown; readonly errorMsg?: string };
+  readonly isQXAlgo?: boolean;
+}
+
+/** How a confirmation prices its rows. */
+export interface PriceSetting {
+  readonly priceMode?: string;
+  readonly priceType?: string;
+}
+
+/** Reads of the trade cache that order rules need beside those of single records. */
+export interface RulesCache extends TradeCache {
+  getAsset(): readonly Account[];
+  getInstr(): ReadonlyMap<string, TradeRow>;
+  getStkhold(): ReadonlyMap<string, TradeRow>;
+}
+
+/** A form together with what is known of its security. */
+export interface OrderForm {
+  readonly input: OrderInput;
+  readonly cache: RulesCache;
+  readonly security: Security | undefined;
+}
+
+/** Whether a form may be sent. Callers accept it when `result` or `shouldDoOrder` holds, and show `errMsg` in any case. */
+export interface InputResult {
+  result: boolean;
+  /** The field at fault. */
+  errField: string;
+  errMsg: string;
+  /** What was found is a warning. */
+  shouldDoOrder?: boolean;
+}
+
+export interface Availability {
+  /** -1: not worked out, as there are several accounts. Kinds in per cent have 100. */
+  numAvail: number;
+  /** For the empty quantity box. */
+  placeholder: string;
+}
+
+/** What a form comes to for one account. */
+export interface OrderRow extends TradeRow {
+  projectid: unknown;
+  market: string;
+  stkcode: string;
+  bsflag: string;
+  pricemode: string;
+  pricetype: string;
+  price: number;
+  qty: number;
+  money: number;
+  /** What the user has to know of it before it goes out. */
+  remark: string;
+}
+
+export function createValidateResponse(result = true, errField = '', errMsg = ''): InputResult {
+  return { result, errField, errMsg };
+}

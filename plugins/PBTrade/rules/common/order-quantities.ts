@@ -1,0 +1,68 @@
+import {
+  type Account,
+  add,
+  calcMinUtil,
+  Deci,
+  div,
+  PBDicts as F,
+  fundMode,
+  moneyForBuying,
+  mul,
+  numberOf,
+  numTypeConst,
+} from '@ob/trade';
+import type { OrderForm } from './order-form';
+import { type Side, sellable } from './sides';
+
+// What the typed number comes to for each of the ticked accounts.
+
+export interface Wanted {
+  /** The part of a shared quantity, else the number as it was typed. */
+  num: number;
+  qty: number;
+  /** The user typed shares, and gets what was typed. All else is worked out, and stays within what the account can do. */
+  isTyped: boolean;
+}
+
+export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number): Wanted {
+  const { numType = numTypeConst.NUM_TYPE } = form.input;
+  if (numType === numTypeConst.NUM_TYPE) return { num, qty: num, isTyped: true };
+  const available = sellable(form, asset);
+  const qty =
+    numType === numTypeConst.AVL_NUM_RATIO_TYPE
+      ? percent(available, num)
+      : side.ofMoney(form, moneyOf(asset, numType, num));
+  return { num, qty: side.whole(form, qty, available), isTyped: false };
+}
+
+/** The amount that the typed number stands for. */
+function moneyOf(asset: Account, numType: string, num: number): number {
+  if (numType === numTypeConst.MONEY_TYPE) return num;
+  if (numType === numTypeConst.NETASSET_TYPE) return percent(numberOf(asset.detail?.[F.FN_NETASSET]), num);
+  return numType === numTypeConst.AVL_MONEY_RATIO_TYPE ? percent(moneyForBuying(asset), num) : 0;
+}
+
+function percent(value: number, rate: number): number {
+  return new Deci(mul(value, rate)).div(100).trunc(12).toNumber() || 0;
+}
+
+/**
+ * The typed number for each account: the same for all, or shared out by their rates in whole units. The parts add up to
+ * what was typed, and what is no whole unit goes to the last.
+ */
+export function numbersOf({ input, security }: OrderForm): number[] {
+  const num = numberOf(input.num) || 0;
+  const funds = input.funds ?? [];
+  if (input.fundMode !== fundMode.apportion || input.numType !== numTypeConst.NUM_TYPE) return funds.map(() => num);
+  const rates = funds.map(({ rate }) => Math.max(0, numberOf(rate) || 0));
+  const total = add(0, ...rates);
+  let [passed, given] = [0, 0];
+  return funds.map((_fund, index) => {
+    passed = add(passed, total ? rates[index]! : 1);
+    const isLast = index === funds.length - 1;
+    const until = isLast ? num : calcMinUtil(mul(num, div(passed, total || funds.length)), security?.buyunit || 1);
+    const part = until - given;
+    given = until;
+    return part;
+  });
+}

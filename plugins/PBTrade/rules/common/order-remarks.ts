@@ -1,0 +1,79 @@
+import {
+  type Account,
+  isBlankValue,
+  isBondStkType,
+  isBuyBackStkType,
+  isFundStkType,
+  numberOf,
+  PriceMode,
+  type Security,
+  textOf,
+  tradeNum,
+  type Validator,
+} from '@ob/trade';
+import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from './order-form';
+
+// What is told of a row's quantity and account before it goes out.
+
+export type RemarkKey = 'overBuyNum' | 'overBuyNumFix' | 'overSaleNum' | 'overSaleNumFix';
+
+export function unitOf(stktype: string): '份' | '张' | '股' {
+  if (isFundStkType(stktype)) return '份';
+  return isBondStkType(stktype) || isBuyBackStkType(stktype) ? '张' : '股';
+}
+
+/** `Fix`: the quantity was cut to what the account can do. */
+export function overQuantityRemark(key: string, quantity: unknown, unit: string): string {
+  const texts: Readonly<Record<RemarkKey, string>> = {
+    overBuyNum: `指令数量超出账户最大可买入数量${quantity}${unit}，请确认核实`,
+    overBuyNumFix: `指令数量超出账户最大可买入数量，取账户最大可买数量${quantity}${unit}`,
+    overSaleNum: `指令数量超出账户最大可卖出数量${quantity}${unit}，请确认核实`,
+    overSaleNumFix: `指令数量超出账户最大可卖出数量，取账户最大可卖数量${quantity}${unit}`,
+  };
+  return texts[key as RemarkKey] ?? '';
+}
+
+/** The largest quantity that the exchange takes as one order. */
+export function getMaxQty(security: Security, pricemode: string): number {
+  const isMarket = pricemode === PriceMode.MARKET_PRICE;
+  const told = numberOf(isMarket ? security.mktpricemaxqty : security.maxqty);
+  const ofStar = isMarket ? tradeNum.marketPriceMax : tradeNum.limitPriceMax;
+  const standard = security.isSTI() ? ofStar : tradeNum.normalMax;
+  return told > 0 ? Math.min(told, standard) : standard;
+}
+
+/** An algorithm sends many small orders, so the cap of one is none of its concern. */
+export function orderQtyRemark(cache: RulesCache, row: OrderRow, isQXAlgo = false): string {
+  const security = cache.stock(row.market, row.stkcode);
+  const most = security ? getMaxQty(security, row.pricemode) : Number.POSITIVE_INFINITY;
+  return !isQXAlgo && row.qty > most ? `下达数量超过交易所单笔上限${most}` : '';
+}
+
+export function lowQuantityRemark({ qty, inputNum, minbuyqty }: OrderRow): string {
+  const isLow = !isBlankValue(inputNum) && qty < numberOf(minbuyqty);
+  return isLow ? `指令下达数量低于最小交易数量${minbuyqty}，请确认核实` : '';
+}
+
+/** Why the firm would refuse whatever the account orders. */
+export function accountRemark(asset: Account | undefined): string {
+  if (asset?.isUnavailable?.()) return '账户未激活，不能下单';
+  return textOf(asset?.isFreeze) === '1' ? '账户已冻结，不能下单' : '';
+}
+
+function algorithmError({ selectType, selectStore }: AlgoSelection = {}): string {
+  return selectType ? textOf(selectStore?.errorMsg || selectStore?.error) : '';
+}
+
+/** What every form is held against last. */
+export function sharedConditions({ funds = [], paramStore }: OrderInput): readonly Validator[] {
+  const accounts = funds.map(({ asset }) => accountRemark(asset));
+  return [
+    {
+      // without its parameters the order would go out as an ordinary one
+      isError: algorithmError(paramStore) !== '',
+      errorField: 'instrtype',
+      errorMsg: algorithmError(paramStore),
+    },
+    { isError: accounts.length > 0 && !accounts.includes(''), errorField: 'assets', errorMsg: accounts[0] },
+  ];
+}

@@ -1,0 +1,111 @@
+import {
+  type Account,
+  bsFlagConst,
+  calcMoneyDepositRate,
+  PBDicts as F,
+  isBlankValue,
+  marketType,
+  mul,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  round,
+} from '@ob/trade';
+import type { OrderForm, OrderInput, OrderRow } from './order-form';
+import { numbersOf, type Wanted, wantedOf } from './order-quantities';
+import { overQuantityRemark, unitOf } from './order-remarks';
+import type { Side } from './sides';
+import { hasProtectionPrice, isMarketPrice } from './stock-checks';
+
+// One row for each ticked account: what the form comes to there.
+
+export type Sides = Readonly<Partial<Record<string, Side>>>;
+
+/** The selling flag of each buying one. */
+const counterparts: Readonly<Record<string, string>> = {
+  [bsFlagConst.ZQMR]: bsFlagConst.ZQMC,
+  [bsFlagConst.BONDB]: bsFlagConst.BONDS,
+  [bsFlagConst.SPGJMR]: bsFlagConst.SPGJMC,
+};
+
+export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
+  const { input, security } = form;
+  if (!input.market || !input.stkcode || !security || isBlankValue(input.num)) return [];
+  const numbers = numbersOf(form);
+  return (input.funds ?? []).map(({ asset }, index) => {
+    const num = numbers[index]!;
+    if (input.opType === opTypeConst.Transfer) return rebalanced(form, sides, asset, num);
+    const side = sides[input.opType ?? ''];
+    const wanted = side ? wantedOf(form, asset, side, num) : { num, qty: num, isTyped: true };
+    return rowOf(form, asset, { side, opType: input.opType ?? '', bsflag: input.bsflag ?? '', wanted });
+  });
+}
+
+interface Order {
+  side: Side | undefined;
+  opType: string;
+  bsflag: string;
+  wanted: Wanted;
+}
+
+/** Brings the holding to what was typed: buys what it lacks, or sells what it has too much. */
+function rebalanced(form: OrderForm, sides: Sides, asset: Account, num: number): OrderRow {
+  const { cache, input } = form;
+  const holding = cache.holding(asset.projectid, input.market ?? '', input.stkcode ?? '');
+  const held = numberOf(holding?.[F.FN_STKHOLDQTY]) || 0;
+  const target = wantedOf(form, asset, sides[opTypeConst.Buy]!, num).qty;
+  const isBuy = target >= held;
+  const opType = isBuy ? opTypeConst.Buy : opTypeConst.Sale;
+  const side = sides[opType]!;
+  const qty = side.whole(form, Math.abs(target - held), side.quantity(form, asset));
+  const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
+  return rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
+}
+
+function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }: Order): OrderRow {
+  const { input, security } = form;
+  const most = side ? side.quantity(form, asset) : Number.POSITIVE_INFINITY;
+  const isOver = wanted.qty > most;
+  const isCut = isOver && !wanted.isTyped;
+  const qty = isCut ? most : wanted.qty;
+  const price = priceOf(form, opType);
+  const isSale = opType === opTypeConst.Sale;
+  const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
+  const stktype = security?.stktype ?? '';
+  return {
+    ...{ projectid: asset.projectid, fundid: asset.fundid, combid: 0, creditflag: asset.isCreditAsset() ? '1' : '0' },
+    ...{ market: input.market ?? '', stkcode: input.stkcode ?? '', stkName: input.stkName, stktype, stkType: stktype },
+    ...{ bsflag, opType, pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: realPriceType(input) },
+    ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, pricetypeNT: input.priceTypeNT },
+    ...{ price, qty, money: isSale ? round(mul(price, qty), 2) : calcMoneyDepositRate(mul(price, qty)) },
+    ...{ inputNum: wanted.num, numType: input.numType, minbuyqty: security?.minbuyqty, buyunit: security?.buyunit },
+    remark: isOver ? overQuantityRemark(key, most, unitOf(stktype)) : '',
+  };
+}
+
+/**
+ * Money is frozen for the worst price. At the market's price that is the day's limit, unless the order names its own or
+ * there are no limits.
+ */
+function priceOf(form: OrderForm, opType: string): number {
+  const { input, security } = form;
+  const typed = numberOf(input.price) || 0;
+  const isNamed = hasProtectionPrice(form) || security?.isSTI() || security?.isCDR();
+  if (!isMarketPrice(input) || (isNamed && typed)) return typed;
+  return numberOf(opType === opTypeConst.Sale ? input.downLimitPrice : input.raiseLimitPrice) || typed;
+}
+
+/** The price type that the firm gets. */
+export function realPriceType({ market, priceMode, priceType, ...input }: OrderInput): string {
+  if (priceMode === PriceMode.FOLLOW_PRICE) return priceType ?? '';
+  if (priceMode !== PriceMode.MARKET_PRICE) return PriceType.SUBPIRCETYPE;
+  return marketPriceType(market, input.priceTypeSZ, input.priceTypeSH, input.priceTypeNT);
+}
+
+/** The kind of market order that was chosen for the security's exchange. */
+export function marketPriceType(market: unknown, ofShenzhen = '', ofShanghai = '', ofBeijing = ''): string {
+  if (market === marketType.sz) return ofShenzhen;
+  if (market === marketType.sh) return ofShanghai;
+  return market === marketType.NT ? ofBeijing : '';
+}

@@ -1,0 +1,205 @@
+import {
+  BusinessCatalog,
+  Constants,
+  calcExportBasketData,
+  isBlankValue,
+  type LbmAnswer,
+  numberOf,
+  numTypeConst,
+  summarizeValidation,
+  type TradeRow,
+} from '@ob/trade';
+import type { TradeRequestService } from '../../data/common/request-service';
+import { type AddOrderRequest, addOrderParams } from './add-orders';
+import { answerTo, byInstruction, successOf } from './answers';
+import { type InstrOrderRequest, instrRequests } from './instr-requests';
+import {
+  type Availability,
+  createValidateResponse,
+  type InputResult,
+  type OrderForm,
+  type OrderInput,
+  type OrderRow,
+  type PriceSetting,
+  type RulesCache,
+} from './order-form';
+import {
+  accountRemark,
+  lowQuantityRemark,
+  orderQtyRemark,
+  overQuantityRemark,
+  sharedConditions,
+  unitOf,
+} from './order-remarks';
+import { orderRowsOf, type Sides } from './order-rows';
+import { calcSaleOrderData, calcStkholdQty } from './sale-orders';
+import type { Check } from './stock-checks';
+
+export interface RulesHost {
+  readonly cache: RulesCache;
+  readonly requests: Pick<
+    TradeRequestService,
+    | 'instrOrderMulti'
+    | 'additionalOrder'
+    | 'stopAutoAddOrder'
+    | 'batchCancelInstr'
+    | 'cancelStockOrder'
+    | 'batchOrder'
+    | 'batchInstrDispatch'
+    | 'batchInstrRejectDispatch'
+    | 'batchInstrRejecApprove'
+    | 'batchSpecInstrApproveReject'
+    | 'batchAdditionalOrCancel'
+    | 'nextOperatorOf'
+  >;
+  userId(): number;
+}
+
+/** What makes a business: all of it is read by `OrderRulesBase`. */
+export interface Business {
+  /** What an account can do, by the form's direction. */
+  readonly sides: Sides;
+  /** The conditions in their order: the first that holds is told, at its field. */
+  readonly checks: readonly Check[];
+  /** For forms of which no available quantity can be told. */
+  isUnpriced?(form: OrderForm): boolean;
+  /** What a row's quantity is told before anything else is. */
+  quantityRemark?(row: OrderRow, form: OrderForm): string;
+}
+
+const ratios = new Set<unknown>([
+  numTypeConst.NETASSET_TYPE,
+  numTypeConst.AVL_MONEY_RATIO_TYPE,
+  numTypeConst.AVL_NUM_RATIO_TYPE,
+]);
+
+/**
+ * The rules of a business: whether a form may be sent, how much its accounts can order, what rows it comes to, and how
+ * these are sent. A business is a table; one that can do more derives a class.
+ */
+export class OrderRulesBase {
+  constructor(
+    protected readonly host: RulesHost,
+    protected readonly business: Business = { sides: {}, checks: [] },
+  ) {}
+
+  getCurTransComBitType(): string {
+    return Constants.COMBINATION_TYPE.COMMON_INSTR;
+  }
+
+  createValidateResponse = createValidateResponse;
+
+  /** `setting` is how the confirmation prices the rows. */
+  validate(input: OrderInput, setting: PriceSetting = {}): InputResult {
+    const form = this.formOf(input);
+    const conditions = this.business.checks.flatMap((check) => check(form, setting));
+    const { hasError, errorField, errorMsg, shouldDoOrder } = summarizeValidation([
+      ...conditions,
+      ...sharedConditions(input),
+    ]);
+    return hasError
+      ? { ...createValidateResponse(false, errorField, errorMsg), shouldDoOrder }
+      : createValidateResponse();
+  }
+
+  /** What the form's accounts can order: the smallest of them counts. */
+  calcNumMoneyAvail(input: OrderInput): Availability {
+    const form = this.formOf(input);
+    const { stkcode, price, opType = '', numType, funds = [] } = input;
+    const side = this.business.sides[opType];
+    const isComplete = stkcode && !isBlankValue(price) && numType && funds.length;
+    if (!side || !isComplete || this.business.isUnpriced?.(form)) return { numAvail: 0, placeholder: '' };
+    const values = () =>
+      funds.map(({ asset }) =>
+        numType === numTypeConst.NUM_TYPE ? side.quantity(form, asset) : side.amount(form, asset),
+      );
+    const isKnown = funds.length === 1 && (numType === numTypeConst.NUM_TYPE || numType === numTypeConst.MONEY_TYPE);
+    const numAvail = ratios.has(numType) ? 100 : isKnown ? Math.min(...values()) : -1;
+    return { numAvail, placeholder: numAvail === -1 ? '' : `${side.label}${numAvail}` };
+  }
+
+  /** One row an account. */
+  calcOrderData(input: OrderInput, isFixedPriceMode = input.isFixedPriceMode ?? false): OrderRow[] {
+    const form = this.formOf({ ...input, isFixedPriceMode });
+    return orderRowsOf(form, this.business.sides).map((row) => {
+      row.remark = this.addCalcRemark(row, form) || row.remark;
+      return row;
+    });
+  }
+
+  /** What is told of a row: of its account before its quantity. */
+  addCalcRemark(row: OrderRow, form: OrderForm = this.formOf({})): string {
+    if (isBlankValue(row['inputNum'])) return '';
+    return (
+      this.accountCatalogRemark(row.projectid) ||
+      lowQuantityRemark(row) ||
+      this.business.quantityRemark?.(row, form) ||
+      orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo)
+    );
+  }
+
+  accountCatalogRemark(projectid: unknown, _catalog: string = BusinessCatalog.instr): string {
+    return accountRemark(this.host.cache.asset(projectid));
+  }
+
+  getRemark(stkType: string, key: string, quantity: unknown): string {
+    return overQuantityRemark(key, quantity, unitOf(stkType));
+  }
+
+  /** Sends instructions, or tries them against the risk rules: an answer for each request, also for one that failed. */
+  instrOrderMulti(request: InstrOrderRequest): Promise<LbmAnswer[]> {
+    const { requests } = this.host;
+    const answers = instrRequests(request).map((params) =>
+      answerTo((callback) => requests.instrOrderMulti(params, callback)),
+    );
+    return Promise.all(answers);
+  }
+
+  doOrder(datas: readonly TradeRow[], params?: TradeRow): Promise<LbmAnswer[]> {
+    return this.instrOrderMulti({ datas, params });
+  }
+
+  /** Chases instructions. `priceRisk` belongs to those in stock options. */
+  async additionalOrder(request: AddOrderRequest, businessType?: string, priceRisk?: unknown): Promise<LbmAnswer[]> {
+    const { datas = [], ...params } = request;
+    const { cache, requests } = this.host;
+    const sent = byInstruction(datas).map((rows) => {
+      const built = addOrderParams(cache, rows, params, { businessType, priceRisk });
+      const transferoperid = requests.nextOperatorOf(rows[0]);
+      return successOf((callback) => requests.additionalOrder({ ...built, transferoperid }, callback));
+    });
+    return Promise.all(sent);
+  }
+
+  /** Ends the automatic chase of instructions. */
+  async stopAddOrder({ datas, params }: { datas?: readonly TradeRow[]; params?: TradeRow }): Promise<LbmAnswer[]> {
+    if (!datas || !params) return [];
+    const { approveflag, cancelflag, autoflag } = params;
+    const sent = byInstruction(datas).map((rows) =>
+      successOf((callback) =>
+        this.host.requests.stopAutoAddOrder(rows, isSet(approveflag), isSet(cancelflag), autoflag as string, callback),
+      ),
+    );
+    return Promise.all(sent);
+  }
+
+  calcExportBasketData({ datas }: { datas: readonly TradeRow[] }): { filterData: TradeRow[] } {
+    return { filterData: calcExportBasketData(datas) };
+  }
+
+  calcSaleOrderData({ datas }: { datas: readonly TradeRow[] }): TradeRow[] {
+    return calcSaleOrderData(this.host.cache, datas);
+  }
+
+  calcStkholdQty = calcStkholdQty;
+
+  protected formOf(input: OrderInput): OrderForm {
+    const { cache } = this.host;
+    return { input, cache, security: cache.stock(input.market ?? '', input.stkcode ?? '') };
+  }
+}
+
+/** Flags come as booleans or as the firm's codes. */
+function isSet(flag: unknown): boolean {
+  return flag === true || numberOf(flag) === 1;
+}

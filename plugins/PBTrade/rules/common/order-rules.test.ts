@@ -1,0 +1,230 @@
+import { Asset, numTypeConst, PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { describe, expect, test } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { OrderInput, RulesCache } from './order-form';
+import { createOrderRules } from './registry';
+
+const { MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
+const { NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE, AVL_MONEY_RATIO_TYPE, NETASSET_TYPE } = numTypeConst;
+
+const star = { buyunit: 1, minbuyqty: 200, isSTI: () => true };
+const isNew = { isInIPOFirstFiveDay: () => true };
+const securities = new Map(
+  [
+    securityOf({ maxqty: '1000000', mktpricemaxqty: '500000' }),
+    securityOf({ stkcode: '110001', stktype: 'C', buyunit: 10, minbuyqty: 10 }),
+    securityOf({ stkcode: '204001', stktype: 'G', buyunit: 10, minbuyqty: 10 }),
+    securityOf({ stkcode: '688001', ...star }),
+    securityOf({ stkcode: '688055', ...star, ...isNew }),
+    securityOf({ stkcode: '689009', stktype: 'D', market: '0', isCDR: () => true }),
+    securityOf({ stkcode: '689055', stktype: 'D', market: '0', isCDR: () => true, ...isNew }),
+    securityOf({ stkcode: '300055', market: '0', isChiNext: () => true, ...isNew }),
+    securityOf({ stkcode: '000001', market: '0' }),
+    securityOf({ stkcode: '830001', market: '9', buyunit: 1 }),
+  ].map((security) => [`${security.market}:${security.stkcode}`, security]),
+);
+
+class Account extends Asset {
+  constructor(
+    row: TradeRow,
+    readonly detail: TradeRow = {},
+  ) {
+    super({ busiflag: '0', fundacctstatus: '0', ...row });
+  }
+}
+const normal = new Account({ projectid: 1 }, { t1insassetavl: 100_050, netasset: 500_000 });
+const poor = new Account({ projectid: 2 }, { t1insassetavl: 5000 });
+const credit = new Account({ projectid: 3, busiflag: '3' }, { assure_enbuy_balance: 10_005 });
+const idle = new Account({ projectid: 4, fundacctstatus: '1' });
+const assets = new Map([normal, poor, credit, idle].map((asset) => [asset.projectid, asset]));
+const held: Readonly<Record<string, number>> = { '1:600000': 1250, '2:600000': 300, '1:688001': 250 };
+
+function rulesWith(over: Partial<RulesCache> = {}) {
+  const cache = {
+    stock: (market: string, code: string) => securities.get(`${market}:${code}`),
+    asset: (id: unknown) => assets.get(id as number),
+    holding: (id: unknown, _market: string, code: string) => {
+      const qty = held[`${id}:${code}`];
+      return qty === undefined ? undefined : { t0stkavl: qty, stkholdqty: qty };
+    },
+    isRegistration: () => true,
+    ...over,
+  } as RulesCache;
+  return createOrderRules({ cache, requests: {} as never, userId: () => 7 }).instr;
+}
+
+const one = [{ asset: normal }];
+const order = (over: OrderInput): OrderInput => ({
+  ...{ market: '1', stkcode: '600000', price: 10, num: 1000, numType: NUM_TYPE, opType: 'Buy', bsflag: '0B' },
+  ...{ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE, funds: one },
+  ...over,
+});
+
+describe('a form is refused with the words of its first fault', () => {
+  const market = { priceMode: MARKET_PRICE };
+  const atLimit = { priceMode: FOLLOW_PRICE, priceType: PriceType.RAISE_LIMIT_PRICE };
+  const shenzhen = { market: '0' };
+
+  test.each<[OrderInput, string, string]>([
+    [{ ...market, price: '' }, 'price', '市价交易需填入保护价格，请确认核实'],
+    [{ ...market, price: 10_000 }, 'price', '沪市市价交易价格范围需为(0,10000)，请确认核实'],
+    [
+      { ...market, price: 0, market: '9', stkcode: '830001' },
+      'price',
+      '北交所市价交易价格范围需为(0,10000)，请确认核实',
+    ],
+    [{ ...market, stkcode: '110001', priceTypeSH: 'j' }, 'stkcode', '当前市价不支持非科创板股票'],
+    [{ ...atLimit, ...shenzhen, stkcode: '300055' }, 'stkcode', '创业板前五日无涨跌停价'],
+    [{ ...market, ...shenzhen, stkcode: '300055' }, 'stkcode', '创业板股票上市前五日不支持市价交易'],
+    [{ funds: [{ asset: credit }] }, 'stkcode', '信用账户不允许进行非担保品交易'],
+    [{ funds: [{ asset: credit }], stkcode: '204001' }, 'stkcode', '信用账户不允许进行逆回购交易'],
+    [{ num: 150 }, 'num', '交易数量非最小数量变动单位'],
+    [{ num: 50 }, 'num', '交易数量非最小数量变动单位'],
+    [{ paramStore: { selectType: 'QXAlgo', selectStore: { errorMsg: '请填写时间' } } }, 'instrtype', '请填写时间'],
+    [{ funds: [{ asset: idle }] }, 'assets', '账户未激活，不能下单'],
+  ])('common stock: %o', (over, errField, errMsg) => {
+    const answer = rulesWith().common.validate(order(over));
+    expect(answer).toEqual({ result: false, errField, errMsg, shouldDoOrder: false });
+  });
+
+  test.each<[OrderInput, string, string]>([
+    [{ ...market, price: '' }, 'price', '市价交易需填入保护价格，请确认核实'],
+    [{ ...market, price: 10_000 }, 'price', '沪市市价交易价格范围需为(0,10000)，请确认核实'],
+    [{ ...market, ...shenzhen, stkcode: '689009', price: 0 }, 'price', 'CDR市价价格范围是(0,10000)'],
+    [{ num: 150 }, 'num', '交易数量非最小数量变动单位'],
+    [{ ...atLimit, stkcode: '688055' }, 'stkcode', '科创板上市前五日无涨跌停价'],
+    [{ ...atLimit, ...shenzhen, stkcode: '689055' }, 'stkcode', 'CDR前五日无涨跌停价'],
+  ])('STAR market: %o', (over, errField, errMsg) => {
+    const answer = rulesWith().stib.validate(order({ stkcode: '688001', ...over }));
+    expect(answer).toMatchObject({ result: false, errField, errMsg });
+  });
+
+  test('before registration the STAR market has its own words, and other shares no price of their own', () => {
+    const { common, stib } = rulesWith({ isRegistration: () => false });
+    const price = (value: number) => stib.validate(order({ ...market, stkcode: '688001', price: value })).errMsg;
+    expect([price(10_000), price(9999.99)]).toEqual(['科创板市价价格范围是(0,10000)', '']);
+    expect(common.validate(order({ ...market, priceTypeSH: 'i' })).errMsg).toBe('当前市价不支持非科创板股票');
+    expect(common.validate(order({ ...market, price: '', priceTypeSH: 'f' })).result).toBe(true);
+  });
+
+  test("the way in which the confirmation prices the rows counts like the form's", () => {
+    const input = order({ ...shenzhen, stkcode: '300055' });
+    const { common } = rulesWith();
+    expect(common.validate(input)).toEqual({ result: true, errField: '', errMsg: '' });
+    expect(common.validate(input, atLimit).errMsg).toBe('创业板前五日无涨跌停价');
+    expect(common.validate(input, market).errMsg).toBe('创业板股票上市前五日不支持市价交易');
+  });
+
+  test('a sale, and 250 shares of the STAR market, need no whole hundreds', () => {
+    const { common, stib } = rulesWith();
+    expect(common.validate(order({ opType: 'Sale', num: 150 })).result).toBe(true);
+    expect(stib.validate(order({ stkcode: '688001', num: 250 })).result).toBe(true);
+  });
+});
+
+test.each<[OrderInput, number, string]>([
+  [{}, 10_000, '可买10000'],
+  [{ priceMode: MARKET_PRICE, raiseLimitPrice: 11 }, 9000, '可买9000'],
+  [{ numType: MONEY_TYPE }, 100_050, '可买100050'],
+  [{ opType: 'Sale' }, 1250, '可卖1250'],
+  [{ opType: 'Sale', numType: MONEY_TYPE, price: 10.001 }, 12_502, '可卖12502'],
+  [{ funds: [{ asset: credit }] }, 1000, '可买1000'],
+  [{ funds: [...one, { asset: poor }] }, -1, ''],
+  [{ funds: [...one, { asset: poor }], numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, 100, '可卖100'],
+  [{ opType: 'Transfer' }, 0, ''],
+  [{ funds: [] }, 0, ''],
+  [{ price: '' }, 0, ''],
+])('can order: %o', (over, numAvail, placeholder) => {
+  expect(rulesWith().common.calcNumMoneyAvail(order(over))).toEqual({ numAvail, placeholder });
+});
+
+describe('rows', () => {
+  const rows = (over: OrderInput) =>
+    rulesWith()
+      .common.calcOrderData(order(over))
+      .map(({ qty, remark }) => [qty, remark]);
+  const both = [...one, { asset: poor }];
+
+  test('carry what the instruction needs', () => {
+    const input = order({ priceMode: MARKET_PRICE, priceTypeSH: 'f', priceTypeSZ: 'a', price: 10.5 });
+    expect(rulesWith().common.calcOrderData(input)).toMatchObject([
+      {
+        ...{ projectid: 1, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '1', pricetype: 'f', price: 10.5 },
+        ...{ qty: 1000, money: 10_505.25, creditflag: '0', remark: '' },
+      },
+    ]);
+  });
+
+  test.each<[string, OrderInput, [number, string][]]>([
+    [
+      'typed shares stay as they are',
+      { num: 20_000, funds: both },
+      [
+        [20_000, '指令数量超出账户最大可买入数量10000股，请确认核实'],
+        [20_000, '指令数量超出账户最大可买入数量400股，请确认核实'],
+      ],
+    ],
+    [
+      'what an amount comes to is cut',
+      { num: 20_000, numType: MONEY_TYPE, funds: both },
+      [
+        [1900, ''],
+        [400, '指令数量超出账户最大可买入数量，取账户最大可买数量400股'],
+      ],
+    ],
+    ['a part of the money', { num: 50, numType: AVL_MONEY_RATIO_TYPE }, [[5000, '']]],
+    ['a part of all assets', { num: 10, numType: NETASSET_TYPE }, [[4900, '']]],
+    ['half a holding, in whole lots', { num: 50, numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, [[600, '']]],
+    ['a whole holding with its odd lot', { num: 100, numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, [[1250, '']]],
+    ['more than is held', { num: 20_000, numType: MONEY_TYPE, opType: 'Sale' }, [[1250, '']]],
+    ['too little', { num: 500, numType: MONEY_TYPE }, [[0, '指令下达数量低于最小交易数量100，请确认核实']]],
+    ['more than the exchange takes at once', { num: 2_000_000 }, [[2_000_000, '下达数量超过交易所单笔上限1000000']]],
+    [
+      'an algorithm sends small ones',
+      { num: 2_000_000, paramStore: { isQXAlgo: true } },
+      [[2_000_000, '指令数量超出账户最大可买入数量10000股，请确认核实']],
+    ],
+    ['an account that can not trade', { funds: [{ asset: idle }] }, [[1000, '账户未激活，不能下单']]],
+    ['nothing typed', { num: '' }, []],
+  ])('%s', (_name, over, expected) => {
+    expect(rows(over)).toEqual(expected);
+  });
+
+  test('accounts share a quantity in whole lots, to the last share', () => {
+    const share = (num: number, ...rates: number[]) =>
+      rows({ num, fundMode: '1', funds: rates.map((rate) => ({ asset: normal, rate })) }).map(([qty]) => qty);
+    expect(share(1000, 1, 1, 1)).toEqual([300, 300, 400]);
+    expect(share(1000, 50, 0, 25)).toEqual([600, 0, 400]);
+    expect(share(500, 0, 0)).toEqual([200, 300]);
+  });
+
+  test('a rebalancing buys what a holding lacks, and sells what it has too much', () => {
+    const row = (num: number) => {
+      const [first] = rulesWith().common.calcOrderData(order({ opType: 'Transfer', num }));
+      return [first!.bsflag, first!.qty];
+    };
+    expect([row(2000), row(1000), row(0), row(1250)]).toEqual([
+      ['0B', 700],
+      ['0S', 250],
+      ['0S', 1250],
+      ['0B', 0],
+    ]);
+  });
+
+  test('after hours the exchange takes a million at once', () => {
+    const { stib } = rulesWith();
+    const input = order({ stkcode: '688001', num: 1_000_001, bsflag: '1Y' });
+    const [row] = stib.calcOrderData(input, true);
+    expect(row?.remark).toBe('账户买入数量超过交易所规定单笔最大可交易数量（100万），请确认核实');
+  });
+});
+
+test('over-quantity remarks name the unit of the security', () => {
+  const { common } = rulesWith();
+  const unit = (stktype: string) => common.getRemark(stktype, 'overSaleNumFix', 5);
+  expect([unit('0'), unit('E'), unit('1'), unit('G')].map((text) => text.slice(-1))).toEqual(['股', '份', '张', '张']);
+  expect([common.getRemark('0', 'overSaleNum', 5), common.getRemark('0', '?', 5)]).toEqual([
+    '指令数量超出账户最大可卖出数量5股，请确认核实',
+    '',
+  ]);
+});

@@ -1,0 +1,18 @@
+import { commonStock } from './instr-common';
+import { InstrRules } from './instr-rules';
+import { starStock } from './instr-stib';
+import type { RulesHost } from './order-rules-base';
+
+export type OrderRulesRegistry = ReturnType<typeof createOrderRules>;
+
+/** The rules of every business, by the names under which screens ask for them. One of each, for as long as the page lives. */
+export function createOrderRules(host: RulesHost) {
+  return {
+    /** Holdings, and instructions that are there. */
+    stock: new InstrRules(host),
+    instr: {
+      common: new InstrRules(host, commonStock),
+      stib: new InstrRules(host, starStock),
+    },
+  };
+}

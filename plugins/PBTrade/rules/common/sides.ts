@@ -1,0 +1,84 @@
+import {
+  type Account,
+  calcBuyAvl,
+  calcBuyAvlMoney,
+  calcMinUtil,
+  calcSaleAvl,
+  Deci,
+  PBDicts as F,
+  getOddShare,
+  moneyForBuying,
+  mul,
+  numberOf,
+  PriceMode,
+} from '@ob/trade';
+import type { OrderForm } from './order-form';
+
+// What one account can order, by side. A business names its sides in a table, and changes what differs.
+
+export interface Side {
+  /** Stands before the available quantity. */
+  readonly label: '可买' | '可卖' | '应还';
+  /** The most that the account can order, and what that is worth. */
+  quantity(form: OrderForm, asset: Account): number;
+  amount(form: OrderForm, asset: Account): number;
+  /** How much has to be ordered for an amount. */
+  ofMoney(form: OrderForm, money: number): number;
+  /** The nearest quantity below that the exchange takes. */
+  whole(form: OrderForm, quantity: number, available: number): number;
+}
+
+export interface SideOptions {
+  /** What the account can spend. */
+  money?(asset: Account): number;
+  /** At which price a quantity, or an amount, is reckoned. */
+  price?(form: OrderForm, of: 'quantity' | 'amount'): number;
+}
+
+export function buying({ money = moneyForBuying, price = buyingPrice }: SideOptions = {}): Side {
+  const units = ({ security }: OrderForm) => ({ unit: security?.buyunit, minimum: security?.minbuyqty });
+  return {
+    label: '可买',
+    quantity: (form, asset) => calcBuyAvl(money(asset), price(form, 'quantity'), units(form)),
+    amount: (form, asset) => calcBuyAvlMoney(money(asset), price(form, 'amount'), units(form)),
+    ofMoney: (form, amount) => calcBuyAvl(amount, price(form, 'quantity'), units(form)),
+    whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit, security?.minbuyqty),
+  };
+}
+
+export function selling({ price = typedPrice }: SideOptions = {}): Side {
+  return {
+    label: '可卖',
+    quantity: sellable,
+    amount: (form, asset) => new Deci(mul(sellable(form, asset), price(form, 'amount'))).ceil().toNumber(),
+    ofMoney: (form, amount) => calcSaleAvl(amount, price(form, 'quantity')),
+    whole: ({ security }, quantity, available) =>
+      quantity >= available ? available : getOddShare(Math.floor(quantity), available, security?.buyunit),
+  };
+}
+
+/** What the account can sell of the form's security. */
+export function sellable({ cache, input }: OrderForm, asset: Account): number {
+  const holding = cache.holding(asset.projectid, input.market ?? '', input.stkcode ?? '');
+  return numberOf(holding?.[F.FN_T0STKAVL]) || 0;
+}
+
+/** A purchase at the market's price may cost as much as the day's limit. */
+function buyingPrice({ input }: OrderForm): number {
+  const isMarket = input.priceMode === PriceMode.MARKET_PRICE;
+  return (isMarket && numberOf(input.raiseLimitPrice)) || numberOf(input.price);
+}
+
+/** Shares. An amount is told at the typed price, on ChiNext at the day's limit where the order names no price. */
+export const shares: Readonly<Record<'Buy' | 'Sale', Side>> = {
+  Buy: buying({ price: (form, of) => (of === 'quantity' || isOnChiNext(form) ? buyingPrice : typedPrice)(form) }),
+  Sale: selling({
+    price(form) {
+      const isMarket = isOnChiNext(form) && form.input.priceMode === PriceMode.MARKET_PRICE;
+      return (isMarket && numberOf(form.input.downLimitPrice)) || typedPrice(form);
+    },
+  }),
+};
+
+const typedPrice = ({ input }: OrderForm) => numberOf(input.price);
+const isOnChiNext = ({ security }: OrderForm) => Boolean(security?.isChiNext());
