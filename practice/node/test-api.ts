@@ -23,7 +23,9 @@ export async function connectApi({ origin, sites }: Practice, ucode = '100001', 
   const stations = (await (await fetch(`${origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
   const line = await connect(`ws://127.0.0.1:${sites.northCentre[0]!.PORT}/msg`);
-  const login = await line.login({ ucode, pwd: secret(PRACTICE_PASSWORD), mac: secret('02'), hdd: secret('disk') });
+  const secrets = { pwd: secret(PRACTICE_PASSWORD), mac: secret('02'), hdd: secret('disk') };
+  // another session of the user ends
+  const login = await line.login({ ucode, checkflags: '0', ...secrets });
 
   const user = new SessionRecord();
   const never = () => toDisposable(() => {});

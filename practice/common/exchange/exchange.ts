@@ -6,6 +6,7 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import {
+  instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
   flowType_const,
   instr_status_const as instrStatus,
@@ -15,6 +16,7 @@ import {
   order_exec_status_const,
   order_status_const as orderStatus,
   PriceMode,
+  PriceType,
 } from '../../../base/core/common/vocabulary/codes';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
@@ -23,7 +25,7 @@ import { type Project, seedHoldings } from '../seed-projects';
 import { Account } from './account';
 import { type Deal, dealOf } from './deals';
 import { isBlacklisted } from './risk';
-import type { Change, InstrLine, InstrRow, OrderRow, Outcome, Topic, Trader } from './rows';
+import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
 
 // Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
 
@@ -103,6 +105,7 @@ export class Exchange implements Disposable {
   order(instr: InstrRow | undefined, qty: number, price: number, user: Trader): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
+    if (instr.confirmstatus === confirmed.CommonApproveRefuse) return { errmsg: '指令已被拒绝' };
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
     const ordersno = this.send(instr, qty, price || instr.instrprice, user);
@@ -111,7 +114,7 @@ export class Exchange implements Disposable {
   }
 
   cancelInstr(instrsno: number, stkid: string): Outcome {
-    const instr = this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }));
+    const instr = this.instrOf(instrsno, stkid);
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
@@ -124,6 +127,43 @@ export class Exchange implements Disposable {
     this.changedAccount(instr);
     this.publish();
     return { instrsno, errmsg: '' };
+  }
+
+  /** Takes back what is not matched and orders it anew: the price follows the market, unless it is given. */
+  chase(instr: InstrRow | undefined, price: PriceChoice, user: Trader): Outcome {
+    if (!instr) return { errmsg: '指令不存在' };
+    if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
+    if (!instr.order_counts) return { errmsg: '指令尚未委托，不能追单' };
+    if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
+    for (const order of this.waiting) if (order.instrkid === instr.kid) this.withdraw(order);
+    const deal = dealOf(instr.bsflag)!;
+    const left = sub(instr.instrqty, instr.orderqty);
+    const ordersno = this.send(instr, left, this.priceOf(this.security(instr), deal, price), user);
+    this.publish();
+    return { instrsno: instr.instrsno, ordersno, errmsg: '' };
+  }
+
+  /** Takes back what automatic chases have ordered. */
+  stopChase(instr: InstrRow | undefined, isWithdrawn: boolean): Outcome {
+    if (!instr) return { errmsg: '指令不存在' };
+    if (isWithdrawn) for (const order of this.waiting) if (order.instrkid === instr.kid) this.withdraw(order);
+    instr.algostatus = algoStatus.stop;
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+    this.publish();
+    return { instrsno: instr.instrsno, errmsg: '' };
+  }
+
+  /** Of an instruction that waits for somebody. */
+  refuse(instr: InstrRow | undefined, remark: string): Outcome {
+    if (!instr) return { errmsg: '指令不存在' };
+    if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
+    Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });
+    this.reserve(instr, 0);
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+    this.publish();
+    return { instrsno: instr.instrsno, errmsg: '' };
   }
 
   cancelOrder(ordersno: number): Outcome {
@@ -263,9 +303,7 @@ export class Exchange implements Disposable {
     if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
     const deal = dealOf(line.bsflag);
     if (!deal) return refuse('业务类别不支持');
-    const { last, highest, lowest } = this.host.prices.quote(security);
-    const isLimited = line.pricemode === PriceMode.LIMIT_PRICE && line.price > 0;
-    const price = isLimited ? line.price : (deal.side === 'buy' ? highest : lowest) || last;
+    const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
     const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
     if (deal.kind === 'trade' && deal.opens && (qty < security.minimum || qty % security.unit)) {
@@ -275,6 +313,19 @@ export class Exchange implements Disposable {
     const isHeld = deal.opens || deal.kind !== 'trade';
     if (!isHeld && account.sellable(security, deal.direction) < qty) return refuse('可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
+  }
+
+  /** The price that an order names, the one that it follows, or for the market's own the worst of the day. */
+  private priceOf(security: Security, { side }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
+    const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
+    if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
+    if (pricemode !== PriceMode.FOLLOW_PRICE) return (side === 'buy' ? highest : lowest) || last;
+    const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];
+    const type = String(pricetype);
+    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other;
+    if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) return own;
+    const limit = type === PriceType.RAISE_LIMIT_PRICE ? highest : type === PriceType.DOWN_LIMIT_PRICE ? lowest : 0;
+    return limit || last;
   }
 
   /** Sends an order to the market. It may come back at once as a waste order. */
@@ -366,7 +417,11 @@ export class Exchange implements Disposable {
   }
 
   findInstr(instrsno: number, market: string, stkcode: string): InstrRow | undefined {
-    return this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid: buildStkid(market, stkcode) }));
+    return this.instrOf(instrsno, buildStkid(market, stkcode));
+  }
+
+  instrOf(instrsno: number, stkid: string): InstrRow | undefined {
+    return this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }));
   }
 
   private account({ projectid }: { projectid: number }): Account {

@@ -85,6 +85,13 @@ export interface InstrLine {
   more: TradeRow;
 }
 
+/** How an order is priced: by mode, and by what that mode follows. */
+export interface PriceChoice {
+  pricemode: string;
+  pricetype?: unknown;
+  price?: number;
+}
+
 export interface Trader {
   uid: number;
   name: string;

@@ -1,9 +1,11 @@
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
 import { instr_sub_type_const, PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
+import type { Exchange } from '../../common/exchange/exchange';
 import { checkRisk } from '../../common/exchange/risk';
-import type { InstrLine } from '../../common/exchange/rows';
+import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
@@ -51,15 +53,60 @@ export const tradeHandlers: Handlers = {
     return outcome(rows);
   },
 
+  [PB_LBM.BATCH_ADDITIONAL_ORDER]: onInstructions(({ params, session }, { exchange, securities }, instr) => {
+    const kind = instr ? priceKindOf(instr, securities) : '';
+    const [pricemode, pricetype] = [params[`${kind}pricemode`], params[`${kind}pricetype`]].map(letter) as [
+      string,
+      string,
+    ];
+    return exchange.chase(instr, { pricemode, pricetype }, traderOf(session));
+  }),
+
+  [PB_LBM.AUTO_ADD_ORDER_STOP]: onInstructions(({ params }, { exchange }, instr) =>
+    exchange.stopChase(instr, letter(params.cancelflag) === '1'),
+  ),
+
+  [PB_LBM.BATCH_INSTR_REJECT_APPROVE]: onInstructions(({ params }, { exchange }, instr) =>
+    exchange.refuse(instr, textOf(params.remark)),
+  ),
+
+  [PB_LBM.BATCH_CANCEL_ORDER]({ params, session }, { exchange }) {
+    return withdrawOrders(rowsToObjects(params.withdrawbp), session, exchange);
+  },
+
   [PB_LBM.ORDER_CANCEL]({ params, session }, { exchange }) {
-    const rows = list(params.order_list).map(({ ordersno }) => {
-      const order = exchange.orders.get(numberOf(ordersno));
-      const isOwn = !order || trades(session, order.projectid);
-      return { ordersno, ...(isOwn ? exchange.cancelOrder(numberOf(ordersno)) : { errmsg: NO_RIGHT }) };
-    });
-    return outcome(rows);
+    return withdrawOrders(list(params.order_list), session, exchange);
   },
 };
+
+function withdrawOrders(orders: readonly TradeRow[], session: Session, exchange: Exchange): Reply {
+  const rows = orders.map(({ ordersno }) => {
+    const order = exchange.orders.get(numberOf(ordersno));
+    const isOwn = !order || trades(session, order.projectid);
+    return { ordersno, ...(isOwn ? exchange.cancelOrder(numberOf(ordersno)) : { errmsg: NO_RIGHT }) };
+  });
+  return outcome(rows);
+}
+
+/** Bonds and Hong Kong's securities are chased at prices of their own. */
+function priceKindOf({ market, stkcode }: InstrRow, securities: Firm['securities']): string {
+  if (isHKMarket(market)) return 'hk_';
+  return isBondStkType(securities.get(market, stkcode)?.stktype ?? '') ? 'bond_' : '';
+}
+
+/** Does the same to each of the listed instructions. */
+function onInstructions(
+  act: (call: UserCall, firm: Firm, instr: InstrRow | undefined) => Outcome,
+): (call: UserCall, firm: Firm) => Reply {
+  return (call, firm) => {
+    const rows = list(call.params.objInstrstkpack_list).map(({ instrsno, stkid }) => {
+      const instr = firm.exchange.instrOf(numberOf(instrsno), textOf(stkid));
+      const isOwn = !instr || trades(call.session, instr.projectid);
+      return { instrsno, stkid, ...(isOwn ? act(call, firm, instr) : { errmsg: NO_RIGHT }) };
+    });
+    return outcome(rows);
+  };
+}
 
 /** Pushes: who hears them, from where on, and what was missed. */
 export const subscriptionHandlers: Handlers = {

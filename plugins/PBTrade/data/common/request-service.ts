@@ -17,6 +17,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
 import { type Callback, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
 import { TradeQueries } from './trade-queries';
@@ -34,6 +35,7 @@ const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
  * pushes, and until then it is unknown.
  */
 export class TradeRequestService extends TradeQueries {
+  readonly instrToOrderPriceType = instrToOrderPriceType;
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
 
   /** Places an instruction, or tries it against the risk rules. */

@@ -7,6 +7,7 @@ import {
   DisposableStore,
   errorOf,
   PBDicts as F,
+  formatDataset,
   getDatasetValue,
   getRowValue,
   hasDataSet,
@@ -121,7 +122,7 @@ export class TradeQueries extends Requests {
       const error = errorOf(answer);
       if (error) processLog.error('增值佣金协议重签名单查询失败 ', custid, error.errmsg);
       else processLog.info('增值佣金协议重签名单查询成功 res:', answer);
-      return error ? [] : getDatasetValue(answer).flat();
+      return error ? [] : formatDataset(answer).flat();
     });
     const rows = (await concurrency(questions, AGREEMENTS_AT_ONCE)).flat();
     const agreements = rows.filter(({ varietyKind }) => textOf(varietyKind) === '1');

@@ -1,7 +1,17 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { ManualClock, type Notice, numTypeConst, PriceMode, PriceType, type Stock, type TradeRow } from '@ob/trade';
+import {
+  ApproveResult,
+  ManualClock,
+  type Notice,
+  numTypeConst,
+  PB_LBM,
+  PriceMode,
+  PriceType,
+  type Stock,
+  type TradeRow,
+} from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
 import { stockRows } from '../../../../base/backend/common/base-info/rows';
@@ -68,6 +78,26 @@ async function open(account?: string) {
 }
 
 const titles = (notices: Notice[]) => notices.splice(0).map(({ message }) => message['title']);
+type Window = Awaited<ReturnType<typeof open>>;
+
+/** A purchase of 600000 as its form makes it. */
+async function buy({ cache, rules }: Window, over: OrderInput = {}, params: TradeRow = {}, projectid = FIRST) {
+  const { common } = rules.instr;
+  const funds = [{ asset: cache.asset(projectid)! }];
+  const priced = { priceMode: PriceMode.MARKET_PRICE, priceTypeSH: PriceType.SHF, price: 30 };
+  const input = { market: '1', stkcode: '600000', num: 100, opType: 'Buy', bsflag: '0B', funds, ...priced, ...over };
+  const [answer] = await common.instrOrderMulti({
+    datas: common.calcOrderData(input).map((row) => instrRowOf(row)),
+    params,
+  });
+  return answer!;
+}
+
+const bookedBy = (answer: { results?: unknown }, stkcode = '600000') => {
+  const [[row]] = answer.results as [[TradeRow]];
+  return practice.exchange.findInstr(Number(row['instrsno']), '1', stkcode);
+};
+const placed = () => practice.exchange.instrs.size;
 
 test('ticked accounts get their instructions, each with the values of the form', async () => {
   const { cache, line, notices, rules } = await open();
@@ -86,10 +116,7 @@ test('ticked accounts get their instructions, each with the values of the form',
   expect(answers.map(outcomeOf)).toEqual(['done', 'done', 'done']);
   expect(titles(notices)).toEqual(['指令下达成功', '指令下达成功', '指令下达成功']);
 
-  const booked = answers.map((answer) => {
-    const [[row]] = answer.results as [[TradeRow]];
-    return practice.exchange.findInstr(Number(row['instrsno']), '1', '600000');
-  });
+  const booked = answers.map((answer) => bookedBy(answer));
   const same = { bsflag: '0B', instrprice: expect.any(Number), instrqty: 300, pricemode: '3', pricetype: 'A' };
   const common_ = { investstrategy: '定投', instrtype: '1', instrsubtype: '1', instrsource: 'A' };
   const params = { ori_param_value_instr_stk: '{"TradePanel":{"inputNum":300}}' };
@@ -102,4 +129,77 @@ test('ticked accounts get their instructions, each with the values of the form',
   const instrs = { datas: [...cache.getInstr().values()] };
   await vi.waitFor(() => expect(rules.stock.calcCancelData(instrs).filterData.length).toBeGreaterThan(0));
   line.close();
+});
+
+test('what the firm refuses comes with its reason, and a trial places nothing', async () => {
+  const window = await open();
+  const before = placed();
+  const refused = await buy(window, { stkcode: '600013' });
+  expect([outcomeOf(refused), refused.errmsg]).toEqual(['refused', '风控禁止：证券在公司黑名单中']);
+  expect(titles(window.notices)).toEqual(['指令下达失败']);
+  const trial = await buy(window, { num: 1_000_000 }, { risk_precalc: 1 });
+  expect(trial.results).toMatchObject([[{ result: '1', warncount: '1' }], [{ detail_name: '单笔指令占净资产比例' }]]);
+  expect([placed() - before, titles(window.notices)]).toEqual([0, []]);
+  window.line.close();
+});
+
+test('an answer that never came leaves the outcome unknown, and a late one tells it', async () => {
+  const window = await open();
+  const before = placed();
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 300 });
+  const late = buy(window);
+  await vi.waitFor(() => expect(placed()).toBe(before + 1));
+  clock.advance(60_000);
+  expect(outcomeOf(await late)).toBe('unknown');
+  expect(titles(window.notices)).toEqual(['指令结果未知，请核对后再操作']);
+  await vi.waitFor(() => expect(titles(window.notices)).toEqual(['指令下达成功']));
+
+  practice.faults.add({ kind: 'drop', funcid: PB_LBM.INSTR_ORDER_MULTI });
+  const lost = buy(window);
+  await vi.waitFor(() => expect(placed()).toBe(before + 2));
+  clock.advance(60_000);
+  expect([outcomeOf(await lost), (await lost).errmsg]).toEqual(['unknown', expect.stringContaining('可能已执行')]);
+});
+
+test('an order that waits is chased, and another one cancelled', async () => {
+  const window = await open();
+  const { cache, rules, line } = window;
+  const waiting = { priceMode: PriceMode.LIMIT_PRICE, price: 0 };
+  const last = securities.get('1:600000')!['closeprice'];
+  const low = { ...waiting, price: Math.ceil(Number(last) * 91) / 100 };
+  const [chased, cancelled] = [bookedBy(await buy(window, low))!, bookedBy(await buy(window, low))!];
+  await vi.waitFor(() => expect(cache.getInstr(cancelled.kid)?.['order_counts']).toBe(1));
+  const rowOf = ({ kid }: { kid: string }) => [cache.getInstr(kid)!];
+
+  const { filterData } = rules.stock.calcAdditionalData({ datas: rowOf(chased) });
+  const follow = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.MATCH_PRICE_ONE, offset: '0' };
+  await rules.stock.additionalOrder({ datas: filterData, ...follow });
+  await vi.waitFor(() => expect(cache.getInstr(chased.kid)?.['matchqty']).toBe(100), 3000);
+  expect(rules.stock.calcCancelData({ datas: rowOf(chased) }).filterData).toEqual([]);
+
+  await rules.stock.cancelOrder({ datas: rules.stock.calcCancelData({ datas: rowOf(cancelled) }).filterData });
+  expect(cancelled).toMatchObject({ instrstkstatus: '3', matchqty: 0 });
+  await expect(rules.stock.cancelOrder({ datas: rowOf(cancelled) })).rejects.toMatchObject({ errmsg: '指令已撤销' });
+  line.close();
+});
+
+test('a dealer carries out a part of what waits for him, or refuses it', async () => {
+  const [manager, dealer] = [await open(), await open('100009')];
+  const [done, refused] = [0, 1].map(() => buy(manager, {}, {}, DEALT));
+  const instrs = [bookedBy(await done!)!, bookedBy(await refused!)!];
+  const { stock } = dealer.rules;
+  const approvable = () =>
+    stock.calcApproveData({ datas: instrs.map(({ kid }) => dealer.cache.getInstr(kid) ?? { level: 0 }) });
+  await vi.waitFor(() => expect(approvable().filterData).toHaveLength(2));
+  expect(manager.rules.stock.calcApproveData({ datas: [...manager.cache.getInstr().values()] }).filterData).toEqual([]);
+
+  const [first, second] = approvable().filterData;
+  await stock.approveOrder({ datas: [first!], opType: ApproveResult.PASS });
+  await stock.approveOrder({ datas: [second!], opType: ApproveResult.REJECT, remark: '价格不合适' });
+  expect(instrs).toMatchObject([
+    { orderqty: 100, orderoperid: 100009 },
+    { orderqty: 0, remark: '价格不合适' },
+  ]);
+  await vi.waitFor(() => expect(approvable().filterData).toEqual([]));
+  for (const { line } of [manager, dealer]) line.close();
 });

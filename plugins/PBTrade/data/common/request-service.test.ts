@@ -1,0 +1,292 @@
+import {
+  type LbmAnswer,
+  type LbmResult,
+  ManualClock,
+  type Notice,
+  PB_LBM,
+  TIMED_OUT,
+  type TradeRow,
+  toDataset,
+} from '@ob/trade';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { convertRequest } from '../../../../base/schema/common/convert';
+import { isBinaryCall } from '../../../../base/schema/common/requests';
+import { decodeRequest } from '../../../../base/schema/node/firm';
+import { encodeRequest } from '../../../../base/schema/node/terminal';
+import { type Callback, type RequestHost, TradeRequestService } from './request-service';
+
+type Options = NonNullable<Parameters<RequestHost['api']['callLBMAsync']>[2]>;
+
+let calls: { funcid: number; params: TradeRow; options: Options }[];
+let told: string[];
+let notices: Notice[];
+/** What the firm says: nothing for no answer in time. */
+let answer: (funcid: number) => LbmAnswer | undefined;
+let service: TradeRequestService;
+const clock = new ManualClock();
+
+function resultOf(funcid: number, jdata: LbmAnswer | null): LbmResult {
+  const { errcode, errmsg } = jdata ? { errcode: 0, errmsg: '' } : { errcode: TIMED_OUT, errmsg: '数据查询超时' };
+  return { req: null, jdata, data: [], funcid, errcode, errmsg };
+}
+
+beforeEach(() => {
+  [calls, told, notices] = [[], [], []];
+  answer = (funcid) => ({ funcid, errno: 0 });
+  const host = {
+    clock,
+    api: {
+      async callLBMAsync(funcid: number, params: TradeRow, options: Options = {}) {
+        calls.push({ funcid, params, options });
+        const result = resultOf(funcid, answer(funcid) ?? null);
+        if (result.jdata) options.callback?.(result);
+        return result;
+      },
+      queryQuote: vi.fn(async (list: TradeRow[]) => list.map((entry) => ({ ...entry, lastprice: 5 }))),
+    },
+    cache: {
+      asset: () => undefined,
+      instrsOf: () => [],
+      records: () => new Map(),
+      quotes: new Map<string, unknown>(),
+      updateStock(market: string, stkcode: string, quote: unknown) {
+        this.quotes.set(`${market}:${stkcode}`, quote);
+      },
+      getETFBaseInfo: () => [
+        { ofcode: '510051', chaneltype: '2' },
+        { ofcode: '510052', chaneltype: '1' },
+      ],
+    },
+    ...{ userId: () => 7, machine: () => ({ ip: '10.0.0.1', mac: '02' }), anyFlag: { bsflag: '@', market: '@' } },
+    nextOperator: (...asked: unknown[]) => `9${asked.join('')}`.replace(/\D/g, ''),
+    sendNotice(notice: Notice) {
+      notices.push(notice);
+      told.push('notice');
+    },
+    session: { VELTA_PID_DATA_RELOAD: { 5: { msg_recvid: 5, projectid: 1005 } }, VELTA_RELOADING_PROJECT: [] },
+    ...{ bindPidCounts: vi.fn(), bindFixUserFilter: vi.fn(), loadModes: () => ({ miniMode: 0 }) },
+  };
+  service = new TradeRequestService(host as unknown as RequestHost);
+});
+
+const callback: Callback = (...args) =>
+  told.push(args.map((arg) => (arg === null ? 'null' : arg ? 'answer' : '-')).join());
+const refuse = (funcid: number) => ({ funcid, errno: -1, errmsg: '不行' });
+const table = toDataset(['projectid', 'market', 'stkcode', 'applyqty1'], [[1, '1', '600000', 5]]);
+
+const instr: TradeRow = {
+  ...{ kid: '100_0_600000SS', instrsno: 100, instrsnomodi: 2, projectid: 1001, combid: 0, schemeid: 3, market: '1' },
+  ...{
+    stkcode: '600000',
+    bsflag: '0B',
+    instrtype: '1',
+    instrqty: 300,
+    instramt: 3000,
+    ori_param_value_instr_stk: '{"a":1}',
+  },
+  ...{
+    FN_EX_EXEC_ORDERPRICE: 10.5,
+    FN_EX_EXEC_ORDERQTY: 200,
+    remark: '原因',
+    algoparam: '{}',
+    ordersno: 55,
+    orderdate: 20240105,
+  },
+};
+
+describe('placing', () => {
+  test.each<[TradeRow, number]>([
+    [{}, PB_LBM.INSTR_ORDER_MULTI],
+    [{ ishedgestategy: '1' }, PB_LBM.HEDGE_INSTR_ORDER],
+    [{ ishedgestategy: '1', risk_precalc: 1 }, PB_LBM.RISK_PRECALC],
+    [{ risk_precalc: '0' }, PB_LBM.INSTR_ORDER_MULTI],
+  ])('%o goes out as %i', (params, funcid) => {
+    service.instrOrderMulti({ ...params, instrstk: table });
+    expect(calls[0]?.funcid).toBe(funcid);
+  });
+
+  test("futures have a table of their own, hedges of the market both, and names are told in the firm's letters", () => {
+    const given = { instrstk: table, ft_instrstk: table, schemename: '成长', utf2gbk: 'remark,' };
+    const place = (more: TradeRow) => service.instrOrderMulti({ ...given, ...more });
+    for (const more of [{ businclass: '4' }, { businclass: '1' }, { businclass: '1', ishedgestategy: '1' }])
+      place(more);
+    const renamed = { keys: ['projectid', 'market', 'stkcode', 'targetqty'] };
+    expect(calls.map(({ params }) => [params['instrstk'], params['ft_instrstk']])).toMatchObject([
+      [undefined, renamed],
+      [renamed, undefined],
+      [renamed, renamed],
+    ]);
+    expect(calls[0]?.params['utf2gbk']).toBe('remark,schemename');
+    expect(given.instrstk.keys).toContain('applyqty1');
+    service.instrOrderMulti(undefined, callback);
+    expect(calls).toHaveLength(3);
+  });
+});
+
+test.each<[string, (callback: Callback) => void, string[], string[]]>([
+  [
+    'instrOrderMulti',
+    (done) => service.instrOrderMulti({ instrstk: table }, done),
+    ['notice', '-,answer'],
+    ['notice', 'answer,-'],
+  ],
+  ['batchOrder', (done) => service.batchOrder([instr], done), ['-,answer'], ['answer,-', 'notice']],
+  [
+    'batchCancelInstr',
+    (done) => service.batchCancelInstr([instr], '0', done),
+    ['null,answer'],
+    ['answer,null', 'notice'],
+  ],
+  ['batchCancelOrder', (done) => service.batchCancelOrder([instr], true, done), ['null,answer'], ['answer,null']],
+  [
+    'cancelling file orders',
+    (done) => service.batchCancelFoInstr({ instrstk: table }, done),
+    ['-,answer'],
+    ['notice', 'answer,-'],
+  ],
+  [
+    'condition orders',
+    (done) => service.managerCondtionOrderBath([{}], done),
+    ['notice', '-,answer'],
+    ['notice', 'answer,-'],
+  ],
+])('%s: who is told first, and in which place', async (_name, send, good, bad) => {
+  send(callback);
+  await vi.waitFor(() => expect(told).toEqual(good));
+  told = [];
+  answer = refuse;
+  send(callback);
+  await vi.waitFor(() => expect(told).toEqual(bad));
+});
+
+test('what never came is unknown, and never told as a failure', async () => {
+  answer = () => undefined;
+  const errors: unknown[] = [];
+  service.batchCancelInstr([instr], '0', (error) => errors.push(error));
+  service.managerSchemeInfo(0, { schemename: '成长' }, (error) => errors.push(error));
+  await vi.waitFor(() => expect(errors).toHaveLength(2));
+  expect(errors).toMatchObject([{ errcode: TIMED_OUT }, { errcode: TIMED_OUT }]);
+  for (const { message } of notices) {
+    expect(message['title']).toBe('指令结果未知，请核对后再操作');
+    expect(message['remark']).not.toContain('失败');
+  }
+  // the answer comes after all
+  calls[0]!.options.callback!(resultOf(30005, refuse(30005)));
+  expect([errors.length, notices.at(-1)?.message['remark']]).toEqual([2, '不行']);
+});
+
+/** What the firm reads of the last request. */
+function received(): TradeRow {
+  const { funcid, params } = calls.at(-1)!;
+  if (!isBinaryCall(funcid)) return params;
+  const converted = convertRequest(funcid, params, { groups: [], instructionProjects: {} });
+  return decodeRequest(encodeRequest({ funcid, gparams: {}, ...converted } as never, clock)).params;
+}
+
+describe('the firm reads', () => {
+  const id = { instrsno: 100, stkid: '600000SS' };
+  const code = (letter: string) => letter.charCodeAt(0);
+
+  test.each<[string, () => void, number, TradeRow]>([
+    [
+      'a cancellation',
+      () => service.batchCancelInstr([instr]),
+      30005,
+      {
+        ...{ approveflag: code('0'), cancel_source: code('1'), transferoperid: 9100101 },
+        instrcancelstk_list: [{ ...id, projectid: 1001, hedgeflag: code('0'), ori_paramvalue: '{"a":1}' }],
+      },
+    ],
+    [
+      "a basket's cancellation",
+      () => service.batchCancelInstr([{ ...instr, instrtype: '2' }]),
+      30005,
+      { transferoperid: 91001 },
+    ],
+    ['a withdrawal', () => service.cancelStockOrder([instr]), 30013, { order_list: [{ ordersno: 55, instrsno: 100 }] }],
+    [
+      'orders',
+      () =>
+        service.batchOrder([
+          { ...instr, targetseat: 'first' },
+          { ...instr, pricemode: '4', targetseat: '123', contractno: '9' },
+        ]),
+      30004,
+      {
+        ...{ targetseat: '123', contractno: '9', busi_source: 48, bondparam: { cbpconfer_id: '9' } },
+        OrderByInsStk_list: [
+          {
+            instrsno: 100,
+            market: code('1'),
+            orderprice: 10.5,
+            orderqty: 200,
+            limitqty: -1,
+            instrsubtype: code('1'),
+            subpricetype: 0,
+          },
+          { subpricetype: code('9') },
+        ],
+      },
+    ],
+    [
+      'a refusal',
+      () => service.batchInstrRejecApprove([instr]),
+      30006,
+      { remark: '原因', refuse_type: '', objInstrstkpack_list: [id] },
+    ],
+    [
+      'the refusal of a modification',
+      () =>
+        service.batchInstrRejecApprove([
+          { ...instr, ori_param_value_instr_stk: '{"StkAlgoParam":{"action":2,"opertype":3}}' },
+        ]),
+      30006,
+      { refuse_type: '1' },
+    ],
+    ['an approval', () => service.batchInstrApprove([instr]), 30011, { objInstrstkpack_list: [id] }],
+    [
+      'the end of a chase',
+      () => service.stopAutoAddOrder([instr], false, true),
+      30008,
+      { approveflag: code('0'), cancelflag: code('1'), objInstrstkpack_list: [{ ...id, algoparam: '{}' }] },
+    ],
+    [
+      'a scheme',
+      () => service.managerSchemeInfo(1, { schemeid: 5, schemename: '成长', projectid: 1001 }),
+      30009,
+      { action: 1, mts_schemeinfo: { schemeid: 5, schemename: '成长', openoperid: 7, projectid: 1001 } },
+    ],
+    [
+      'a dispatch',
+      () => service.batchInstrDispatch([instr]),
+      807455,
+      { parampack: { rows: [['1', 100, 2, '600000SS', 300, 3000, 7, '{"a":1}']] } },
+    ],
+    [
+      'a day trade',
+      () => void service.t0TradeAllinInstrOrder({ t0_allin_instr: { market: '1', ori_paramvalue: '{"O32":{}}' } }),
+      30043,
+      { t0_allin_instr: { ori_paramvalue: '{"O32":{},"Base":{"IPaddr":"10.0.0.1","MACaddr":"02"}}' } },
+    ],
+  ])('%s', (_name, send, funcid, expected) => {
+    send();
+    expect(calls.at(-1)?.funcid).toBe(funcid);
+    expect(received()).toMatchObject(expected);
+  });
+
+  test('nothing about no instructions', () => {
+    service.batchOrder([]);
+    service.batchCancelInstr([]);
+    service.batchCancelOrder([]);
+    service.batchCancelFoInstr({ instrstk: toDataset(['instrsno'], [[1]]) });
+    service.qryposi({ fund_id: 5 });
+    expect(calls).toEqual([]);
+  });
+});
+
+test('fifty condition orders are on their way at once', async () => {
+  service.managerCondtionOrderBath(Array.from({ length: 60 }, () => ({})));
+  expect(calls).toHaveLength(50);
+  expect(calls[0]?.options.timeout).toBe(3000);
+  await vi.waitFor(() => expect(calls).toHaveLength(60));
+});
