@@ -26,6 +26,8 @@ export function runBackendWorker(host: BackendWorkerHost): void {
     const common = { clock, openSocket, wire, channel, post, report: post };
     return openRecorder ? createPushSide({ ...common, openRecorder, isProcess: false }) : createAdminSide(common);
   };
+  // the page is gone, and with it everybody who waits for an answer
+  host.port.onClose(() => side?.connection.command({ type: 'CLOSE_CONNECTION' }));
   host.port.onMessage((data, attached) => {
     const message = data as ToWorker;
     switch (message.type) {
