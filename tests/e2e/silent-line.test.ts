@@ -86,6 +86,8 @@ it.each([
   await main.evaluate(
     "import('@ob/renderer').then(({ api }) => void api.callLBMAsync(923012, { filling: 'x'.repeat(1e6) }))",
   );
+  // the shorter one would overtake it
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   await place(`${account} second`);
   await new Promise((resolve) => setTimeout(resolve, 1000));
   const hanging = [...lines];
