@@ -3,7 +3,6 @@ import { PriceType } from '@ob/trade';
 // The kinds of market order that each exchange takes.
 
 export interface PriceTypeChoice {
-  readonly id: string;
   readonly label: string;
   readonly value: string;
 }
@@ -15,31 +14,24 @@ export interface PriceTypeGroup {
   readonly rows: readonly (readonly PriceTypeChoice[])[];
 }
 
-const choice = (letter: string, label: string, value: string): PriceTypeChoice => ({
-  id: `priceType${letter}`,
-  label,
-  value,
-});
+const choice = (label: string, value: string): PriceTypeChoice => ({ label, value });
 
 /** `hasOwnPrices`: Shanghai takes the best price of either side, as it does on the STAR market and since registration. */
 export function marketPriceTypes(hasOwnPrices: boolean): readonly PriceTypeGroup[] {
-  const best = [choice('J', '本方最优价格', PriceType.SHJ), choice('I', '对手方最优价格', PriceType.SHI)];
+  const best = [choice('本方最优价格', PriceType.SHJ), choice('对手方最优价格', PriceType.SHI)];
   return [
     {
       name: 'priceTypeSH',
       title: '沪市：',
-      rows: [
-        [choice('F', '五档即成剩撤', PriceType.SHF), choice('G', '五档即成剩转', PriceType.SHG)],
-        hasOwnPrices ? best : [],
-      ],
+      rows: [[choice('五档即成剩撤', PriceType.SHF), choice('五档即成剩转', PriceType.SHG)], hasOwnPrices ? best : []],
     },
     {
       name: 'priceTypeSZ',
       title: '深市：',
       rows: [
-        [choice('A', '对手最优价格', PriceType.SZA), choice('B', '本方最优价格', PriceType.SZB)],
-        [choice('C', '即时成交剩撤', PriceType.SZC), choice('D', '五档即成剩撤', PriceType.SZD)],
-        [choice('E', '全部成交或撤销', PriceType.SZE)],
+        [choice('对手最优价格', PriceType.SZA), choice('本方最优价格', PriceType.SZB)],
+        [choice('即时成交剩撤', PriceType.SZC), choice('五档即成剩撤', PriceType.SZD)],
+        [choice('全部成交或撤销', PriceType.SZE)],
       ],
     },
   ];
