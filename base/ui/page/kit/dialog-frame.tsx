@@ -147,14 +147,17 @@ function firstField(dialog: HTMLElement): HTMLElement | null {
 
 /** It was meant for what stood there before the dialog came or went. */
 function dropSecondClick(): void {
+  const kinds = ['mousedown', 'mouseup', 'click', 'dblclick'] as const;
   const drop = (event: MouseEvent) => {
+    // a press that begins anew is meant for what is there now
+    if (event.type === 'mousedown' && event.detail === 1) end();
     if (event.detail < 2) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  const kinds = ['mousedown', 'mouseup', 'click', 'dblclick'] as const;
-  for (const kind of kinds) addEventListener(kind, drop, true);
-  setTimeout(() => {
+  const end = () => {
     for (const kind of kinds) removeEventListener(kind, drop, true);
-  }, 500);
+  };
+  for (const kind of kinds) addEventListener(kind, drop, true);
+  setTimeout(end, 500);
 }

@@ -116,6 +116,7 @@ export const Snack = {
 };
 
 export interface ToastShowOptions {
+  id?: string;
   content: ReactNode;
   className?: string;
   /** In ms. */
@@ -124,8 +125,8 @@ export interface ToastShowOptions {
 
 /** A text alone, which a click takes away. */
 export const Toast = {
-  show({ content, className, duration }: ToastShowOptions): void {
-    const look = { content, className, closable: false, icon: null, onClick: () => messages.close(message) };
+  show({ duration, ...options }: ToastShowOptions): void {
+    const look = { ...options, closable: false, icon: null, onClick: () => messages.close(message) };
     const message = showMessage({ kind: 'info', duration, look });
   },
 };

@@ -7,6 +7,7 @@ import { onTopDialogChange, topDialog } from '../kit/dialog-frame';
 import { Icon } from '../kit/icons';
 
 export interface MessageLook {
+  id?: string;
   content: ReactNode;
   closable?: boolean | undefined;
   icon?: ReactNode;

@@ -23,7 +23,7 @@ function open<Content>(options: ModalOptions<Content>): OpenPopup {
     processLog.info(`[Modal.show][title: ${typeof title === 'string' ? title : ''}][classname: ${className}]`);
   }
   events.emit('show', id);
-  return Popup.show<Content>({
+  const popup = Popup.show<Content>({
     ...options,
     onBtnClick: deciding(onBtnClick, unlessFalse, () => (isAccepted = true)),
     popupWillClose() {
@@ -32,6 +32,9 @@ function open<Content>(options: ModalOptions<Content>): OpenPopup {
       events.emit(id, 'hide');
     },
   });
+  // another one keeps it from opening
+  if (popup.isClosed) events.emit(id, 'hide');
+  return popup;
 }
 
 /** The dialogs of `Popup` under another rule: any answer closes them but false. */
