@@ -19,5 +19,8 @@ export interface RowOutcome {
   readonly reason: string;
 }
 
-/** From the form's button to the firm: compliance, confirmation where the user wants one, and one request a row. */
+/**
+ * From the form's button to the firm: compliance, confirmation where the user wants one, and one request a row. `datas`
+ * holds the form's order rows whole, those without a quantity too; `tabRequests` makes requests of what was confirmed.
+ */
 export type SendOrder = (request: InstrOrderRequest) => Promise<readonly RowOutcome[]>;

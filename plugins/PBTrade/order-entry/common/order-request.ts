@@ -1,0 +1,76 @@
+import {
+  avlcheckflag,
+  CashType,
+  GSDT_DIRECTIONCTRL,
+  numTypeConst,
+  OriParamValue,
+  risk_precalc,
+  type TradeRow,
+} from '@ob/trade';
+import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
+
+// From the rows that a user confirmed to requests: one a row, each with parameters of its own.
+
+export interface RequestWishes {
+  /** What the confirmation was told. */
+  readonly remark?: string;
+  /** Only tries the rows against the risk rules. */
+  readonly isTrial?: boolean;
+  /** Its own parameter of the instruction, unless something is wrong with it. */
+  readonly algorithm?: { readonly error?: string; readonly orderName?: string; readonly value?: unknown } | undefined;
+  /** On the securities that the firm keeps for itself. */
+  readonly specialFlag?: boolean;
+}
+
+/** What the order page sends. `hasCompliance`: the rows tell what the compliance rules said to them. */
+export function tabRequests(
+  rows: readonly TradeRow[],
+  { hasCompliance, ...wishes }: RequestWishes & { readonly hasCompliance?: boolean } = {},
+): InstrOrderRequest[] {
+  const flag = rows[0]?.['avlcheckflag'];
+  const params = { remark: wishes.remark ?? '', ...(flag === undefined ? {} : { avlcheckflag: flag }) };
+  return requestsOf(rows, wishes, params, ({ pellmarStatus = '', serialNum = '', zdzqSignId = '' }) => ({
+    pellmar: hasCompliance ? { status: pellmarStatus, serialNum } : '{}',
+    zdzqSignId,
+  }));
+}
+
+/** The same for callers outside of the page, whose rows went through checks of their own. `etf` is theirs to read again. */
+export function outsideRequests(
+  rows: readonly TradeRow[],
+  { etf, ...wishes }: RequestWishes & { readonly etf?: TradeRow } = {},
+): InstrOrderRequest[] {
+  return requestsOf(rows, wishes, { avlcheckflag: avlcheckflag.noCheckAllEnable }, () => ({}), etf);
+}
+
+function requestsOf(
+  rows: readonly TradeRow[],
+  { remark = '', isTrial, algorithm, specialFlag }: RequestWishes,
+  params: TradeRow,
+  more: (row: TradeRow) => TradeRow,
+  etf?: TradeRow,
+): InstrOrderRequest[] {
+  const { TradePanel, ETFArbitrage } = OriParamValue.Module;
+  const cash_type = specialFlag ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
+  const common = {
+    ...{ bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY, investstrategy: remark, risk_precalc: isTrial ? risk_precalc : '0' },
+    ...(algorithm?.orderName && !algorithm.error ? { [algorithm.orderName]: algorithm.value } : {}),
+    ...params,
+  };
+  return rows.map((row) => {
+    const { inputNum, numType = numTypeConst.NUM_TYPE, stkType, opType, cashType, compact_id_str } = row;
+    const typed = OriParamValue.setVal('{}', TradePanel, {
+      cash_type,
+      inputNum,
+      numType,
+      stkType,
+      opType,
+      ...more(row),
+    });
+    const sent = instrRowOf(
+      cashType ? { ...row, cashgroup_prop: cashType } : row,
+      etf ? OriParamValue.setVal(typed, ETFArbitrage, etf) : typed,
+    );
+    return { datas: [compact_id_str ? { ...sent, compact_id_str } : sent], params: { ...common } };
+  });
+}
