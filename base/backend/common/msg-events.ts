@@ -17,6 +17,8 @@ export const MSG_EVENTS = {
   receiveProcessMode: 'receiveProcessMode',
   basePbtrade: 'base.pbtrade',
   loadingFinished: 'loading.finished',
+  /** Rows { event_name, funcid, projectid }: data of the firm that the terminal has loaded is another now. */
+  dataChange: 'data_change_event',
   sysParamsLoaded: 'sys.params.loaded',
   noticeFull: 'notice.FULL',
   noticeIncr: 'notice.INCR',

@@ -157,6 +157,9 @@ export class MsgManager extends SessionSetters {
       if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === MSG_EVENTS.basePbtrade) {
         this.emit(MSG_EVENTS.basePbtrade, payload);
       }
+      if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === MSG_EVENTS.dataChange) {
+        this.emit(MSG_EVENTS.dataChange, Object(payload['data'])['data']);
+      }
     }
   }
 

@@ -72,6 +72,7 @@ export * from '../../core/common/trade/security-kinds';
 export * from '../../core/common/trade/trace-texts';
 export * from '../../core/common/trade/user-posts';
 export * from '../../core/common/trade/validation';
+export * from '../../core/common/trade/workflow';
 export * from '../../core/common/trade/workflow-users';
 export * from '../../core/common/user-modes';
 export type { PluginId } from '../../core/common/vocabulary';

@@ -29,6 +29,7 @@ import { confirm } from '../../ui/page/kit/confirm';
 import kitStyles from '../../ui/page/kit/kit.css?url';
 import { toast } from '../../ui/page/kit/toast';
 import tokens from '../../ui/page/tokens.css?url';
+import { offerWorkflows } from '../../workflow/page/store';
 import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
 
@@ -132,5 +133,6 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   };
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: nothing });
   offerMarket({ info, serverSwitch }, quotes.quotes, ipc);
+  offerWorkflows({ api, cache, messages, user, config });
   return { viewApi };
 }

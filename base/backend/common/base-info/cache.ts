@@ -37,7 +37,8 @@ export interface BaseData {
   reitsRiskList: Rows;
   pellmarRiskList: Rows;
   staticFileInfo: Rows;
-  workflow: Rows;
+  /** The users of each workflow's nodes, and where in them this user stands. `WorkflowStore` reads them. */
+  workflow: { nodes: Rows; locations: Rows };
   hkExchangeRate: Rows;
   isQueryBaseInfoFromCDN: boolean;
   baseInfoCDNConfig: BaseInfoFiles;
@@ -74,7 +75,13 @@ function emptyData(): BaseData {
     ...{ stockStopInfo: {}, continuousAuctionTime: [], algoComp: [], simplifyAlgoComp: [], algoOpenPrivilege: [] },
     ...{ algoTypeTipsAndOrder: [], eventTypeDict: [], calendarSubevntTypeToMenuid: {}, calendarMessageList: [] },
     ...{ orderMonitoredStockRiskList: [], monitoredStockRiskList: [], reitsRiskList: [], pellmarRiskList: [] },
-    ...{ staticFileInfo: [], workflow: [], hkExchangeRate: [], isQueryBaseInfoFromCDN: false, baseInfoCDNConfig: {} },
+    ...{
+      staticFileInfo: [],
+      workflow: { nodes: [], locations: [] },
+      hkExchangeRate: [],
+      isQueryBaseInfoFromCDN: false,
+      baseInfoCDNConfig: {},
+    },
     ...{ supportMarkets: [], supportBusiFlag: [], isSpeedModeAuth: false, isLoadBaseInfo: false, isTyUser: false },
     ...{ isProcessMode: false, userctrlstr: '', userCode: '', algoPrivilege: '', tradeAlgoPrivilege: '' },
   };

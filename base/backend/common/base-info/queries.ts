@@ -1,4 +1,5 @@
 import type { DictRow } from '../../../../shared/common/system-dict';
+import { formatDataset } from '../../../core/common/dataset';
 import { formatDate } from '../../../core/common/date';
 import { processLog } from '../../../core/common/process-log';
 import { isWithinAuctionTimes } from '../../../core/common/trade/markets';
@@ -17,18 +18,21 @@ import { SecurityLoads } from './security-loads';
 import { recordsOfTable } from './table';
 
 type Mirror = NonNullable<BaseInfoHost['mirror']>;
-type RowList =
-  'staticFileInfo' | 'hkExchangeRate' | 'reitsRiskList' | 'monitoredStockRiskList' | 'pellmarRiskList' | 'workflow';
+type RowList = 'staticFileInfo' | 'hkExchangeRate' | 'reitsRiskList' | 'monitoredStockRiskList' | 'pellmarRiskList';
 
 const algorithmTypes: readonly string[] = Object.values(QXAlgoType);
 const NOT_ACTIVATED = '1';
 const FEW_ACCOUNTS = 200;
 const LARGE = 120_000;
+/** Orders wait for changed workflows. */
+const WORKFLOWS = 10_000;
 /** The login waits for the list of files, which only saves time. */
 const FILES_LIMIT = 5000;
 
 /** The other kinds of base information. A query that fails leaves what was there, and can be made again. */
 export class BaseQueries extends SecurityLoads {
+  private workflowLoad: Promise<boolean> | undefined;
+
   /** How often the window tells the firm that its user is there, in milliseconds; 0 when the firm doesn't say. */
   get businessHeartbeat(): number {
     return Number(this.sysParamValue(SYS_PARAMS.BUSINESS_HEARTBEAT_DURATION)) || 0;
@@ -223,8 +227,36 @@ export class BaseQueries extends SecurityLoads {
     return this.data.orderMonitoredStockRiskList;
   }
 
-  /** The steps that each product's instructions take. */
-  queryWorkflowInfo = (isLogging = false) => this.keep('workflow', PB_LBM.QUERY_WORK_FLOW_ONLINE, isLogging);
+  /**
+   * The ways that each product's instructions take. What a newer load is made for is news to an older one, which ends with
+   * it. False leaves what was there.
+   */
+  queryWorkflowInfo(isLogging = false, retries = 1): Promise<boolean> {
+    const load: Promise<boolean> = this.loadWorkflows(retries, () =>
+      this.workflowLoad === load ? undefined : this.workflowLoad,
+    );
+    this.workflowLoad = load;
+    return this.loadingList.during(isLogging, PB_LBM.QUERY_WORK_FLOW_ONLINE, load, Boolean);
+  }
+
+  private async loadWorkflows(retries: number, newer: () => Promise<boolean> | undefined): Promise<boolean> {
+    const answer = await this.host.callLBM(
+      PB_LBM.QUERY_WORK_FLOW_ONLINE,
+      {},
+      { formatData: false, timeout: WORKFLOWS },
+    );
+    const later = newer();
+    if (later) return later;
+    const [nodes, locations = []] = answer.errcode === 0 ? formatDataset(answer.jdata, false, true) : [];
+    if (Array.isArray(nodes) && Array.isArray(locations)) {
+      this.data.workflow = { nodes, locations };
+      return true;
+    }
+    if (retries <= 0) return false;
+    processLog.debug('[WorkflowStore.queryWorkflowInfo][Retry]', answer.errcode, answer.errmsg);
+    return this.loadWorkflows(retries - 1, newer);
+  }
+
   queryStaticFileInfo = () => this.keep('staticFileInfo', PB_LBM.QUERY_STATIC_FILE_INFO);
   queryHKExchangeRate = () => this.keep('hkExchangeRate', PB_LBM.QUERY_HK_EXCHANGE_RATE, 'failure');
   queryReitsRiskList = () => this.keep('reitsRiskList', PB_LBM.QUERY_RISKREITS, 'failure');

@@ -10,6 +10,7 @@ import { noticedMessages, pushedMessages, type ReportRows } from '../../../schem
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
 import { TIMED_OUT } from '../calls';
 import type { AgentMessage } from '../envelope';
+import { MSG_EVENTS } from '../msg-events';
 import { GapCheck, type GapCheckSettings } from './gap-check';
 import { HeldMessages } from './held';
 import { lastLoginNotice, makeNotice } from './notices';
@@ -198,7 +199,10 @@ export class PBAgent {
         }
         return;
       case 'proto_notice_topic':
-        for (const notice of noticedMessages(message as unknown as NoticeEnvelope)) this.receive(notice);
+        for (const notice of noticedMessages(message as unknown as NoticeEnvelope)) {
+          if (notice.data[0] && 'event_name' in notice.data[0]) notice.topic = MSG_EVENTS.dataChange;
+          this.receive(notice);
+        }
         return;
       case 'manage.cache_reload':
         for (const { msg_recvid, msg_pid_maxsno } of getDatasetValue(message)) {

@@ -19,6 +19,7 @@ import { installHost } from '../../../host/page/host';
 import { confirm } from '../../../ui/page/kit/confirm';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
+import { offerWorkflows } from '../../../workflow/page/store';
 import { offerMarket } from '../market';
 import { startSession } from '../session';
 import { answerViews } from './answer-views';
@@ -59,6 +60,7 @@ const host = installHost({
 host.views.init();
 answerViews(host, session, now);
 offerMarket(session, createQuoteSub(host, session), bridge.ipc);
+offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.config });
 offerToLoadAgain(session);
 servePackages();
 keepGridColumns(host.storage, user);

@@ -1,16 +1,18 @@
-import { api, CacheStore, host, MsgManager, User } from '@ob/renderer';
-import { getMiniMode, numberOf, systemClock } from '@ob/trade';
+import { api, CacheStore, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, getMiniMode, numberOf, systemClock } from '@ob/trade';
 import { TradeRequestService } from '../common/request-service';
 import { tradeCacheStore } from './trade-data';
 
-/** What stands in the firm's workflows for every flag or market. */
-const ANY = '@';
-
 /** The window's one way to ask the firm for anything about its trades. */
 export const tradeRequestService = new TradeRequestService({
-  ...{ clock: systemClock, cache: tradeCacheStore, api, session: User, anyFlag: { bsflag: ANY, market: ANY } },
-  // the firm's own choice
-  nextOperator: () => '',
+  ...{
+    clock: systemClock,
+    cache: tradeCacheStore,
+    api,
+    session: User,
+    anyFlag: { bsflag: ALL_BSFLAG, market: ALL_MARKET },
+  },
+  nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   userId: () => User.PB_GPARAMS.g_userid,
   machine() {
     const part = (name: string) => new RegExp(`\\b${name}\\[(.*?)\\]`).exec(User.PB_GPARAMS.g_stationaddr)?.[1] ?? '';
