@@ -16,7 +16,7 @@ export interface Project {
   isActive: boolean;
   isFrozen: boolean;
   isProfessional: boolean;
-  /** "2": instructions wait for the trader. */
+  /** How instructions are approved and carried out. */
   flowtype: string;
   cash: number;
 }
@@ -42,6 +42,14 @@ const kinds: readonly (Partial<Project> & { name: string })[] = [
   { name: '机构柜台', pathtype: uf20JG },
 ];
 
+/** Where others take part, each product's instructions take another way. */
+const flows = [
+  flowType_const.FLOWTYPE_DIRECTOR_TRADER,
+  flowType_const.FLOWTYPE_DIRECTOR_APPROVER_N_TRADER,
+  flowType_const.FLOWTYPE_DIRECTOR_APPROVER,
+  flowType_const.FLOWTYPE_INSTRUCTOR_APPROVER_N_TRADER,
+] as const;
+
 export function seedProjects(): Project[] {
   return Array.from({ length: PROJECTS }, (_, index) => {
     const { name, ...kind } = kinds[index % kinds.length]!;
@@ -59,6 +67,7 @@ export function seedProjects(): Project[] {
       flowtype: flowType_const.FLOWTYPE_DIRECTOR,
       cash: 100_000_000,
       ...kind,
+      ...(kind.flowtype && { flowtype: flows[product % flows.length] }),
     };
   });
 }

@@ -26,8 +26,10 @@ export interface SeedUser {
   /** The first login has to register the account. */
   unregistered?: boolean;
   roleids?: string;
-  /** What the user does with instructions, separated by commas; "im" gives them. */
+  /** What the user does with instructions; "im" gives them, and so does "ia" where others approve. */
   posts?: string;
+  /** What colleagues see while no terminal is logged in for the user. */
+  presence?: 'busy' | 'offline';
   /** Menus that most users do not have. */
   extraMenus?: readonly number[];
 }
@@ -35,6 +37,7 @@ export interface SeedUser {
 const north = ['northCentre'] as const;
 const south = ['southCentre'] as const;
 const both = [...north, ...south];
+const colleague = { centres: north, orgid: '1001', projects: 300 };
 const trader = { centres: north, orgid: '1001', projects: 12 };
 
 export const SEED_USERS: readonly SeedUser[] = [
@@ -47,6 +50,10 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...trader, uid: 100007, account: '100007', name: '陆一鸣', unregistered: true },
   { ...trader, uid: 100008, account: '100008', name: '叶知秋', extraMenus: [PB_MENU.T0_TRADE, PB_MENU.FAST_INST] },
   { ...trader, uid: 100009, account: '100009', name: '秦书言', projects: 300, posts: 'dealer' },
+  { ...colleague, uid: 100010, account: '100010', name: '许观澜', posts: 'assessor' },
+  { ...colleague, uid: 100011, account: '100011', name: '温如玉', posts: 'assessor', presence: 'busy' },
+  { ...colleague, uid: 100012, account: '100012', name: '程万里', posts: 'dealer', presence: 'offline' },
+  { ...colleague, uid: 100013, account: '100013', name: '宋时雨', posts: 'ia' },
   { ...trader, uid: 600001, account: '600001', name: '黎海生', centres: south, orgid: '2001', projects: 5 },
   { ...trader, uid: 100101, account: '101000000001', name: '华东一号', station: 'northCentre' },
   { ...trader, uid: 100102, account: '102000000001', name: '华南一号', centres: south, station: 'southCentre' },
@@ -54,9 +61,6 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...trader, uid: 100104, account: '104000000001', name: '分区一号', centres: both, station: 'selectAtp' },
   { ...trader, uid: 8888, account: '8888', name: '系统管理员', centres: both, projects: 300, roleids: '8888' },
 ];
-
-/** Carries out the instructions of projects whose managers do not trade themselves. */
-export const DEALER = { uid: 100009, name: '秦书言' };
 
 export const ORGANISATIONS = [
   { orgid: '1001', orgname: '上海机构业务部' },

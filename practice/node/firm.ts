@@ -8,7 +8,7 @@ import { MarketData } from '../common/quotes/market-data';
 import { randomOf } from '../common/random';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
-import { DEALER } from '../common/seed-users';
+import { FirmWorkflows } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
@@ -40,8 +40,9 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const pushes = new Pushes(clock, logins, faults);
   const prices = new Prices(clock);
   const projects = seedProjects();
+  const workflows = new FirmWorkflows(projects);
   const exchange = new Exchange({
-    ...{ clock, securities, prices, projects, random: randomOf(seed), trader: DEALER },
+    ...{ clock, securities, prices, projects, random: randomOf(seed), workflows },
     publish(changes) {
       pushes.publish(changes);
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
@@ -61,6 +62,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
     securities,
     prices,
     projects,
+    workflows,
     exchange,
     files,
     listing,

@@ -14,6 +14,7 @@ import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } 
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import { randomOf } from '../common/random';
+import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { type ContentServer, openContentServer } from './content-server';
 import { createFirm, type QuoteSite } from './firm';
 import { openQuoteServer } from './quote-server';
@@ -37,6 +38,10 @@ export interface Practice extends PracticeAddresses {
   faults: Faults;
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
+  /** Who handles instructions: which way each product's take. */
+  workflows: Pick<FirmWorkflows, 'of'>;
+  /** Gives a product another way, and tells the terminals. */
+  changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
   quoteSites: readonly QuoteSite[];
   stop(): Promise<void>;
@@ -80,6 +85,11 @@ export async function startPractice({
     sites,
     faults,
     exchange: firm.exchange,
+    workflows: firm.workflows,
+    changeWorkflow(workflow) {
+      firm.workflows.set(workflow);
+      firm.pushes.tellChange('fundworkflow', workflow.projectid);
+    },
     quoteSites: firm.quoteSites,
     toJSON: () => ({ origin, sites }),
     async stop() {

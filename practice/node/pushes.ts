@@ -85,6 +85,13 @@ export class Pushes {
     for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(notice);
   }
 
+  /** Data that terminals have loaded is another now. */
+  tellChange(event_name: string, projectid: number): void {
+    const message = this.message('notice.sysinfo', [{ event_name, projectid }]);
+    const change = encodeNotice([{ ...message, mid: String(message.mid) }]);
+    for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(change);
+  }
+
   sendJson(session: Session, topic: string, data: unknown): void {
     const message = { ...this.message(topic, []), data };
     session.line?.send(JSON.stringify({ topic: PB_TOPIC.MSG_PUB, data: message }));

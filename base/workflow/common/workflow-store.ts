@@ -56,6 +56,7 @@ export class WorkflowStore extends WorkflowData {
     const key = parts.map(textOf).join(':');
     for (;;) {
       await this.loading;
+      this.current();
       const { processors } = this;
       const known = processors.get(key) ?? this.findProcessor({ ...step, isFirst, firstUserId });
       processors.set(key, known);

@@ -1,7 +1,6 @@
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import {
   asset_fundacctstatus,
-  flowType_const,
   fund_info_fundswitch,
   marketType,
   QXAlgoType,
@@ -9,9 +8,8 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
 import type { Project } from '../seed-projects';
-import { DEALER, type SeedUser } from '../seed-users';
 
-// Products, their accounts, shareholder cards and workflows as terminals load them.
+// Products, their accounts and shareholder cards as terminals load them.
 
 const algorithms = Object.values(QXAlgoType).join();
 
@@ -49,18 +47,4 @@ export function shareholderRows(projects: readonly Project[]): TradeRow[] {
       })),
     ),
   );
-}
-
-/** The users of each project's workflow, and where in it the user stands who asks. */
-export function workflowRows(projects: readonly Project[], user: SeedUser): [TradeRow[], TradeRow[]] {
-  const common = { sno: 0, flowname: '默认流程', bsflags: '@', markets: '@', firstuser: user.uid };
-  const person = { status: '0', actstatus: '1' };
-  const nodes = projects.map(({ projectid, flowtype }) => {
-    const isDirect = flowtype === flowType_const.FLOWTYPE_DIRECTOR;
-    const { userid, username } = isDirect
-      ? { userid: user.uid, username: user.name }
-      : { userid: DEALER.uid, username: DEALER.name };
-    return { ...common, ...person, projectid, flowtype, userid, username };
-  });
-  return [nodes, projects.map(({ projectid }) => ({ ...common, projectid, location: 0 }))];
 }

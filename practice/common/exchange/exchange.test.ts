@@ -7,6 +7,7 @@ import { Prices } from '../prices';
 import { randomOf } from '../random';
 import { Securities } from '../securities';
 import { seedProjects } from '../seed-projects';
+import { FirmWorkflows } from '../workflows';
 import { bustle } from './bustle';
 import { Exchange } from './exchange';
 import type { Change, InstrLine } from './rows';
@@ -27,10 +28,14 @@ beforeEach(() => {
     clock,
     securities,
     prices: new Prices(clock),
-    projects: seedProjects().slice(0, 12),
+    projects: seedProjects().slice(0, 24),
     random: () => 0.9,
   };
-  exchange = new Exchange({ ...host, trader: { uid: 9, name: '交易员' }, publish: (all) => published.push(...all) });
+  exchange = new Exchange({
+    ...host,
+    workflows: new FirmWorkflows(host.projects),
+    publish: (all) => published.push(...all),
+  });
 });
 
 const line = (change: Partial<InstrLine>): InstrLine => ({
@@ -109,13 +114,45 @@ test('where a trader carries instructions out, they wait for him', () => {
   const { instrsno } = place({ projectid: DEALT });
   const instr = () => exchange.findInstr(instrsno!, '1', '600000')!;
   expect(getInstrStatus(instr())).toBe(status.NotExec);
-  expect(instr().awaitlist).toEqual([{ userid: 9, username: '交易员' }]);
-  expect(exchange.order(instr(), 1200, 0, user).errmsg).toContain('剩余数量1000');
-  exchange.order(instr(), 400, 0, user);
+  const dealer = { uid: 100009, name: '秦书言' };
+  expect(instr()).toMatchObject({ awaitlist: [{ userid: dealer.uid }], transfer_location: 10_001 });
+  expect(exchange.order(instr(), 400, 0, user).errmsg).toContain('不在您的待处理列表');
+  expect(exchange.order(instr(), 1200, 0, dealer).errmsg).toContain('剩余数量1000');
+  exchange.order(instr(), 400, 0, dealer);
   expect(getInstrStatus(instr())).toBe(status.OrderComplete);
-  expect(exchange.order(instr(), 600, 0, user).errmsg).toBe('');
+  expect(exchange.order(instr(), 600, 0, dealer).errmsg).toBe('');
   clock.advance(1000);
   expect(getInstrStatus(instr())).toBe(status.AllMatch);
+});
+
+test('approvers hand an instruction on to whom they choose among the next, until traders have it', () => {
+  const APPROVED = 1021;
+  const [first, second] = [
+    { uid: 100010, name: '许观澜' },
+    { uid: 100011, name: '温如玉' },
+  ];
+  expect(place({ projectid: APPROVED, next: 100009 }).errmsg).toBe('分发用户100009不在下一节点中');
+  const { instrsno } = place({ projectid: APPROVED, next: second.uid });
+  const instr = () => exchange.findInstr(instrsno!, '1', '600000')!;
+  expect([getInstrStatus(instr()), instr().transfer_location]).toEqual([status.NotApprove, 1]);
+  expect(exchange.handOn(instr(), 0, first).errmsg).toContain('不在您的待处理列表');
+  expect(exchange.order(instr(), 100, 0, second).errmsg).toContain('尚未到达末节点');
+  expect(exchange.handOn(instr(), 100012, second).errmsg).toBe('');
+  expect(getInstrStatus(instr())).toBe(status.NotExec);
+  expect(instr()).toMatchObject({
+    awaitlist: [{ userid: 100012 }],
+    translocation_list: [
+      { userid: second.uid, location: 1 },
+      { userid: 100012, location: 10_001 },
+    ],
+  });
+  // Shenzhen has a way of its own
+  const shenzhen = line({ projectid: APPROVED, market: '0', stkcode: '002001' });
+  const [branch] = exchange.place([shenzhen], { uid: 100001, name: '周明远' });
+  expect(exchange.findInstr(branch!.instrsno!, '0', '002001')).toMatchObject({
+    flowsno: 1,
+    awaitlist: [{ userid: 100011 }],
+  });
 });
 
 test('futures ask for a margin, and give it back with the gain', () => {

@@ -5,16 +5,18 @@ import type { Disposable } from '../../../base/core/common/lifecycle';
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
+import { filterAwaitList, isLastFlow } from '../../../base/core/common/trade/workflow-users';
 import {
   instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
-  flowType_const,
   instr_status_const as instrStatus,
   last_order_flag_const,
   MatchExcuteStatus,
   match_type_const,
   order_exec_status_const,
   order_status_const as orderStatus,
+  PB_GSDT_InstrType,
   PriceMode,
   PriceType,
 } from '../../../base/core/common/vocabulary/codes';
@@ -22,6 +24,7 @@ import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
 import { type Project, seedHoldings } from '../seed-projects';
+import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
 import { type Deal, dealOf } from './deals';
 import { isBlacklisted } from './risk';
@@ -37,8 +40,7 @@ export interface ExchangeHost {
   projects: readonly Project[];
   /** Everything that one event changed. */
   publish(changes: Change[]): void;
-  /** Who carries out instructions that wait for a trader. */
-  trader: Trader;
+  workflows: Pick<FirmWorkflows, 'find' | 'next'>;
 }
 
 const STEP_MS = 500;
@@ -106,6 +108,10 @@ export class Exchange implements Disposable {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (instr.confirmstatus === confirmed.CommonApproveRefuse) return { errmsg: '指令已被拒绝' };
+    if (instr.confirmstatus === confirmed.CommonNotApprove) {
+      if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
+      if (!isLastFlow(instr)) return { errmsg: '指令尚未到达末节点，不能委托' };
+    }
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
     const ordersno = this.send(instr, qty, price || instr.instrprice, user);
@@ -154,10 +160,26 @@ export class Exchange implements Disposable {
     return { instrsno: instr.instrsno, errmsg: '' };
   }
 
-  /** Of an instruction that waits for somebody. */
-  refuse(instr: InstrRow | undefined, remark: string): Outcome {
+  /** Lets pass what waits for the user, to the next node of its way. */
+  handOn(instr: InstrRow | undefined, wanted: number, user: Trader): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
+    if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
+    const step = this.host.workflows.next(wayOf(instr), Number(instr.transfer_location), wanted);
+    if (!step) return { errmsg: '指令已到达末节点' };
+    if ('errmsg' in step) return step;
+    this.await(instr, step);
+    Object.assign(instr, { preoperid: user.uid, preopername: user.name });
+    this.changed('instr', instr.projectid, instr);
+    this.publish();
+    return { instrsno: instr.instrsno, errmsg: '' };
+  }
+
+  /** Of an instruction that waits for the user. */
+  refuse(instr: InstrRow | undefined, remark: string, user: Trader): Outcome {
+    if (!instr) return { errmsg: '指令不存在' };
+    if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
+    if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });
     this.reserve(instr, 0);
     this.changed('instr', instr.projectid, instr);
@@ -260,12 +282,14 @@ export class Exchange implements Disposable {
     const found = this.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;
-    const { project } = account;
     const now = this.moment();
     const holding = account.holding(security, deal.direction);
     const { fundid, projectid, stkid, direction } = holding;
-    const waits = project.flowtype !== flowType_const.FLOWTYPE_DIRECTOR;
-    const { trader } = this.host;
+    const { bsflag, market, next = 0 } = line;
+    const way = wayOf({ ...common, projectid, bsflag, market, directoperid: user.uid });
+    const { flowtype, sno: flowsno, nodes } = this.host.workflows.find(way);
+    const step = this.host.workflows.next(way, 0, next);
+    if (step && 'errmsg' in step) return step;
     const instr: InstrRow = {
       ...common,
       ...line.more,
@@ -274,20 +298,29 @@ export class Exchange implements Disposable {
       ...{ bsflag: line.bsflag, market: security.market, stkcode: security.code, stkid, stkname: security.name },
       ...{ pricemode: line.pricemode, instrprice: price, instrqty: qty, instramt: money(price, qty, security) },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
-      ...{ assetkid: `${fundid}_${projectid}_0`, stkholdkid: holding.kid, flowtype: project.flowtype },
+      ...{ assetkid: `${fundid}_${projectid}_0`, stkholdkid: holding.kid, flowtype, flowsno },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '' },
-      confirmstatus: waits ? confirmed.CommonNotApprove : confirmed.CommonApproveNoneed,
-      awaitlist: waits ? [{ userid: trader.uid, username: trader.name }] : [],
+      confirmstatus: step ? confirmed.CommonNotApprove : confirmed.CommonApproveNoneed,
+      ...{ awaitlist: [], translocation_list: [], flow_transfer_count: Math.max(0, nodes.length - 2) },
       ...{ orderqty: 0, orderamt: 0, matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, order_counts: 0 },
       ...{ instrfrozen_bal: 0, instrfrozen_qty: 0, predictfee: 0 },
       ...{ matchexcutestatus: MatchExcuteStatus.notComplete, orderexcutestatus: order_exec_status_const.notExec },
     };
     this.instrs.set(instr.kid, instr);
     this.reserve(instr, qty);
+    if (step) this.await(instr, step);
     this.changed('instr', projectid, instr);
-    if (!waits) this.send(instr, qty, price, user);
+    if (!step) this.send(instr, qty, price, user);
     else this.changedAccount(instr);
     return { instrsno, errmsg: '' };
+  }
+
+  private await(instr: InstrRow, { users, transfer_location: location }: Step): void {
+    const before = instr.translocation_list as TradeRow[];
+    const { stkid } = instr;
+    instr.transfer_location = location;
+    instr.awaitlist = users;
+    instr.translocation_list = [...before, ...users.map((user) => ({ ...user, location, stkid }))];
   }
 
   /** What a line comes to, or why it is refused. */
@@ -459,6 +492,23 @@ export class Exchange implements Disposable {
     const now = new Date(this.host.clock.now());
     return { date: Number(formatDate('yyyyMMdd', now)), time: Number(formatDate('hhmmss', now)) };
   }
+}
+
+const NOT_AWAITED = '指令不在您的待处理列表中';
+
+/** A basket has no flag and market of its own. */
+function wayOf({ projectid, instrtype, bsflag, market, directoperid }: TradeRow): OnItsWay {
+  const isBasket = instrtype === PB_GSDT_InstrType.Combine;
+  return {
+    projectid: Number(projectid),
+    bsflag: isBasket ? ALL_BSFLAG : String(bsflag),
+    market: isBasket ? ALL_MARKET : String(market),
+    uid: Number(directoperid),
+  };
+}
+
+function awaits(instr: InstrRow, { uid }: Trader): boolean {
+  return filterAwaitList(instr, uid);
 }
 
 function money(price: number, qty: number, { multiplier }: Security): number {

@@ -81,6 +81,8 @@ export interface InstrLine {
   qty: number;
   /** Instead of a quantity. */
   amount: number;
+  /** Who shall handle it next; 0 leaves that to the firm. */
+  next?: number;
   /** Goes into the record as it stands. */
   more: TradeRow;
 }

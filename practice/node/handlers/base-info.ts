@@ -1,10 +1,10 @@
 import type { BaseInfoFilesAnswer } from '../../../base/backend/common/base-info/files';
 import { formatDate } from '../../../base/core/common/date';
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
-import { assetRow, fundRows, shareholderRows, workflowRows } from '../../common/base-info/accounts';
+import { assetRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
 import {
   calendarMessageRows,
   eventTypeRows,
@@ -72,9 +72,23 @@ export const baseInfoHandlers: Handlers = {
   }),
   [PB_LBM.CACHE_FUND]: ({ session }, firm) => ({ sets: [fundRows(projectsOf(session, firm))] }),
   [PB_LBM.CACHE_STKHOLDER]: ({ session }, firm) => ({ sets: [shareholderRows(projectsOf(session, firm))] }),
-  [PB_LBM.QUERY_WORK_FLOW_ONLINE]: ({ session }, firm) => ({
-    sets: workflowRows(projectsOf(session, firm), session.user),
-  }),
+  [PB_LBM.QUERY_WORK_FLOW_ONLINE]({ session }, firm) {
+    const there = new Set(firm.logins.all().flatMap(({ user, line }) => (line?.isOpen ? user.uid : [])));
+    return { sets: firm.workflows.rowsFor(projectsOf(session, firm), session.user.uid, (uid) => there.has(uid)) };
+  },
+  /** Whom the firm chooses next. */
+  [PB_LBM.QUERY_PROCESSOR]({ params }, { workflows }) {
+    const { projectid, bsflags, markets, userid, transferlocation } = params;
+    const way = {
+      projectid: numberOf(projectid),
+      bsflag: textOf(bsflags),
+      market: textOf(markets),
+      uid: numberOf(userid),
+    };
+    const step = workflows.of(way.projectid).length ? workflows.next(way, numberOf(transferlocation), 0) : undefined;
+    const users = step && 'users' in step ? step.users : [];
+    return { sets: [users.map(({ userid, username }) => ({ orderoperid: userid, username }))] };
+  },
 
   [PB_LBM.SYS_PARAM]: (_call, { quoteSites }) => ({
     sets: [

@@ -17,9 +17,9 @@ export const tradeHandlers: Handlers = {
   [PB_LBM.INSTR_ORDER_MULTI]: placeInstructions,
   [PB_LBM.HEDGE_INSTR_ORDER]: placeInstructions,
 
-  [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices }) {
+  [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices, workflows }) {
     const tag = { precalc_str: textOf(params.risk_precalc_str) };
-    const results = linesOf(params, session).map(({ line, errmsg }) => {
+    const results = linesOf(params, session, workflows).map(({ line, errmsg }) => {
       const security = securities.get(line.market, line.stkcode);
       const last = security ? prices.quote(security).last : 0;
       const { summary, details } = checkRisk(line, exchange.accounts.get(line.projectid), last);
@@ -66,9 +66,19 @@ export const tradeHandlers: Handlers = {
     exchange.stopChase(instr, letter(params.cancelflag) === '1'),
   ),
 
-  [PB_LBM.BATCH_INSTR_REJECT_APPROVE]: onInstructions(({ params }, { exchange }, instr) =>
-    exchange.refuse(instr, textOf(params.remark)),
+  [PB_LBM.BATCH_INSTR_REJECT_APPROVE]: onInstructions(({ params, session }, { exchange }, instr) =>
+    exchange.refuse(instr, textOf(params.remark), traderOf(session)),
   ),
+
+  /** Approvers hand instructions on to whom they choose. */
+  [PB_LBM.CMTL_INSTRANSFER]({ params, session }, { exchange }) {
+    if (!HAND_ON.has(params.opertype)) return refuse(-1, '不支持的分发操作');
+    const rows = list(params.transfer_list).map(({ instrsno, stkid, transferoperid }) => {
+      const instr = exchange.instrOf(numberOf(instrsno), textOf(stkid));
+      return { instrsno, stkid, ...exchange.handOn(instr, numberOf(transferoperid), traderOf(session)) };
+    });
+    return outcome(rows);
+  },
 
   [PB_LBM.BATCH_CANCEL_ORDER]({ params, session }, { exchange }) {
     return withdrawOrders(rowsToObjects(params.withdrawbp), session, exchange);
@@ -135,9 +145,12 @@ export const subscriptionHandlers: Handlers = {
 };
 
 const NO_RIGHT = '没有该资产单元的交易权限';
+const NOT_FIRST = '您不在该产品工作流的首节点，不能下达指令';
+/** As a number and as a letter's. */
+const HAND_ON = new Set<unknown>([1, 49]);
 
-function placeInstructions({ params, session }: UserCall, { exchange }: Firm): Reply {
-  const lines = linesOf(params, session);
+function placeInstructions({ params, session }: UserCall, { exchange, workflows }: Firm): Reply {
+  const lines = linesOf(params, session, workflows);
   const placed = exchange.place(
     lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line),
     traderOf(session),
@@ -157,13 +170,18 @@ function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
   return { ...(failed && refuse(-1, rows[0]!.errmsg)), sets: [rows] };
 }
 
-function linesOf(params: TradeRow, session: Session): { line: InstrLine; errmsg: string }[] {
+function linesOf(
+  params: TradeRow,
+  session: Session,
+  workflows: Firm['workflows'],
+): { line: InstrLine; errmsg: string }[] {
   return [...list(params.instrstkpack_list), ...list(params.ft_instrstkpack_list)].map((row) => {
     const projectid = numberOf(row.projectid) || numberOf(params.projectid);
     const line = {
       ...{ projectid, market: letter(row.market), stkcode: textOf(row.stkcode), bsflag: textOf(row.bsflag) },
       ...{ pricemode: letter(row.pricemode), price: numberOf(row.price), amount: numberOf(row.instramt) },
       qty: numberOf(row.instrqty) || numberOf(row.targetqty),
+      next: numberOf(params.transferoperid),
       more: {
         pricetype: letter(row.realpricetype),
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),
@@ -172,7 +190,9 @@ function linesOf(params: TradeRow, session: Session): { line: InstrLine; errmsg:
         ...{ limitqty: row.limitqty, local_report_no: row.local_report_no, order_id: row.order_id, secuid: row.secuid },
       },
     };
-    return { line, errmsg: trades(session, projectid) ? '' : NO_RIGHT };
+    const { bsflag, market } = line;
+    const mayPlace = workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
+    return { line, errmsg: trades(session, projectid) ? (mayPlace ? '' : NOT_FIRST) : NO_RIGHT };
   });
 }
 

@@ -16,6 +16,7 @@ import {
   schemeParams,
   type TradeRow,
   textOf,
+  type toDataset,
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
@@ -41,7 +42,7 @@ export class TradeRequestService extends TradeQueries {
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
     if (!params) return;
-    const request = placeable(params);
+    const request: TradeRow = { transferoperid: this.nextOperatorOfOrder(params), ...placeable(params) };
     const notice = (answer: LbmAnswer) => {
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0TradeError' : '';
       this.sendMsgToNotice(request, answer);
@@ -236,6 +237,20 @@ export class TradeRequestService extends TradeQueries {
       notice(answer);
     };
     void this.ask(funcid, params, answered, { late: notice });
+  }
+
+  /** Who handles what is placed next. An order names one person, so where its rows go to several the firm chooses. */
+  private nextOperatorOfOrder(params: TradeRow): unknown {
+    const tables = [params['instrstk'], params['ft_instrstk']] as (Partial<ReturnType<typeof toDataset>> | undefined)[];
+    const next = new Set<unknown>();
+    for (const { keys = [], rows = [] } of tables.map((table) => table ?? {})) {
+      const columns = [F.FN_PROJECTID, F.FN_BSFLAG, F.FN_MARKET].map((name) => [name, keys.indexOf(name)] as const);
+      for (const row of rows) {
+        const own = columns.map(([name, at]) => [name, at < 0 ? params[name] : row[at]]);
+        next.add(this.nextOperatorOf({ ...Object.fromEntries(own), [F.FN_INSTRTYPE]: params[F.FN_INSTRTYPE] }));
+      }
+    }
+    return next.size === 1 ? [...next][0] : '';
   }
 
   /** Who handles the instruction next. A basket has no flag and market of its own. */
