@@ -142,3 +142,18 @@ test('what cannot be bound is refused with a warning, and a released key is free
   shortcuts.unbind('F8', BASE_LAYER);
   expect(warn).toHaveBeenLastCalledWith('没有找到要解绑对应key,layer的快捷键: ', 'F8', BASE_LAYER);
 });
+
+test('a key that does something does it once, however long it is held, and one that moves goes on', () => {
+  bind('F8', BASE_LAYER, 'order');
+  bind('Enter', BASE_LAYER, 'page');
+  bind('down', BASE_LAYER, 'next');
+  const dialog = shortcuts.createLayer();
+  bind('Enter', dialog, 'dialog', { disBubble: true });
+  const held = { repeat: true };
+  expect([press('F8'), press('F8', held), press('Enter', held), press('ArrowDown', held)]).toEqual([
+    ['order', true],
+    [true],
+    [true],
+    ['next', true],
+  ]);
+});

@@ -164,7 +164,7 @@ export class Shortcuts {
       if (binding.accepts ? !binding.accepts(press) : isTyped) continue;
       // or F5 would load the page again
       if (!isTyped) press.preventDefault();
-      binding.handler(press);
+      if (!press.repeat || !oncePressed.test(name)) binding.handler(press);
       if (binding.disBubble) return;
     }
   }
@@ -199,6 +199,9 @@ const aliases: Record<string, string> = {
 /** Letters and digits only with Ctrl or Alt: by themselves they are typed into fields. */
 const supported =
   /^(?:(?:ctrl\+)?(?:alt\+)?(?:shift\+)?(?:f[1-9]|f1[0-2]|enter|esc|tab|space|up|down|left|right|home|end|pageup|pagedown|insert|del|backspace|tilde)|(?:ctrl\+|alt\+|ctrl\+alt\+)(?:shift\+)?[a-z\d])$/;
+
+/** Keys that do something: held down, they would do it again and again, and answer what comes up meanwhile. */
+const oncePressed = /(^|\+)(enter|esc|f\d+)$/;
 
 /** Keys that write, delete or move in a text. */
 const editing = /^(?:ctrl\+)?(?:shift\+)?(?:backspace|del|left|right|home|end|space|tilde)$/;

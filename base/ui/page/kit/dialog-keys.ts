@@ -22,8 +22,7 @@ export function takeKeys({ onEnter, onEscape, accepts }: DialogKeys): Disposable
   TempStore.getInstance().setValue(PreferenceSetting.PBPopupPreActiveLayerId, before);
   const layer = shortcutUtil.createLayer();
   const bind = (key: string, run: () => void) =>
-    // a key that is held down since before answers nothing
-    shortcutUtil.bind({ key, layer, disBubble: true, ...(accepts && { accepts }) }, ({ repeat }) => !repeat && run());
+    shortcutUtil.bind({ key, layer, disBubble: true, ...(accepts && { accepts }) }, run);
   bind('enter', onEnter);
   bind('esc', onEscape);
   open.set(layer, before);
