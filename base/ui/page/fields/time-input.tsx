@@ -119,7 +119,7 @@ export interface TimeRangeFieldProps extends Omit<TimeFieldProps, 'value' | 'onC
 }
 
 export function TimeRangeField({ value, onChange, invalid, id, ...rest }: TimeRangeFieldProps) {
-  const { begin, end } = value;
+  const { begin = '', end = '' } = value;
   const label = rest['aria-label'] ?? '';
   const isWrong = invalid || Boolean(begin && end && begin > end);
   return (
