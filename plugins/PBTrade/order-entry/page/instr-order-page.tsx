@@ -1,0 +1,5 @@
+import { TodayInstructions } from './today-instructions';
+
+export default function InstrOrderPage() {
+  return <TodayInstructions />;
+}
