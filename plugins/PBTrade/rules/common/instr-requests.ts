@@ -49,10 +49,7 @@ export function instrRowOf(row: TradeRow, ori_paramvalue: unknown = {}): TradeRo
  * One request a row, or for a basket one an account and scheme: the firm files an instruction under one project, and the
  * request goes to the servers that hold it.
  */
-export function instrRequests(
-  { datas = [], params, isMultiShareholder = false }: InstrOrderRequest,
-  nextOperatorOf: (instr: TradeRow) => unknown,
-): TradeRow[] {
+export function instrRequests({ datas = [], params, isMultiShareholder = false }: InstrOrderRequest): TradeRow[] {
   const common = defaultInstrParams(params);
   const isSingle = textOf(common['instrtype']) === PB_GSDT_InstrType.Single;
   const groups = new Map<unknown, { schemeid: unknown; rows: TradeRow[] }>();
@@ -65,7 +62,6 @@ export function instrRequests(
   }
   return [...groups.values()].map(({ schemeid, rows }) => ({
     ...(schemeid ? { schemeid } : {}),
-    transferoperid: nextOperatorOf({ ...rows[0], instrtype: common['instrtype'] }),
     ...common,
     instrstk: tableOf(rows),
   }));

@@ -170,16 +170,8 @@ test("an instruction is one account's and scheme's, and a single one one securit
   });
   const rows = [row(1), row(2), row(1), row(1, 7)];
   const build = (params: TradeRow, isMultiShareholder = false) =>
-    instrRequests(
-      { datas: rows, params, isMultiShareholder },
-      ({ projectid, instrtype }) => `${projectid}-${instrtype}`,
-    );
-  expect(build({}).map(({ schemeid, transferoperid }) => [schemeid, transferoperid])).toEqual([
-    [undefined, '1-1'],
-    [undefined, '2-1'],
-    [undefined, '1-1'],
-    [7, '1-1'],
-  ]);
+    instrRequests({ datas: rows, params, isMultiShareholder });
+  expect(build({}).map(({ schemeid }) => schemeid)).toEqual([undefined, undefined, undefined, 7]);
   const baskets = build({ instrtype: '2', investstrategy: '定投' }, true);
   expect(baskets.map(({ instrstk }) => (instrstk as { rows: [] }).rows.length)).toEqual([2, 1, 1]);
   expect(baskets[0]).toMatchObject({

@@ -149,8 +149,10 @@ export class OrderRulesBase {
   /** Sends instructions, or tries them against the risk rules: an answer for each request, also for one that failed. */
   instrOrderMulti(request: InstrOrderRequest): Promise<LbmAnswer[]> {
     const { requests } = this.host;
-    const built = instrRequests(request, (instr) => requests.nextOperatorOf(instr));
-    return Promise.all(built.map((params) => answerTo((callback) => requests.instrOrderMulti(params, callback))));
+    const sent = instrRequests(request).map((params) =>
+      answerTo((callback) => requests.instrOrderMulti(params, callback)),
+    );
+    return Promise.all(sent);
   }
 
   doOrder(datas: readonly TradeRow[], params?: TradeRow): Promise<LbmAnswer[]> {
