@@ -87,3 +87,5 @@ export * from '../../core/common/vocabulary/codes/instructions';
 export * from '../../core/common/vocabulary/codes/markets';
 export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
+export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
+export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';

@@ -56,11 +56,11 @@ export const formControls = {
   time: TimeField,
   times: TimeRangeField,
   radio: ({ 'aria-label': label, ...props }: ControlProps<string> & RadioGroupProps<string>) => (
-    <RadioGroup {...props} label={label} disabled={props.disabled || props.readOnly} />
+    <RadioGroup {...props} label={label} />
   ),
   check: ({ value, onChange, ...props }: ControlProps<boolean> & { text?: string }) => (
     <Checkbox
-      checked={Boolean(value)}
+      checked={value}
       onChange={onChange}
       disabled={props.disabled || props.readOnly}
       label={props['aria-label']}

@@ -29,13 +29,15 @@ export interface FormViewProps<V extends object, O = V> {
   /** One message at the end instead of one below each line, so that a dense form keeps its height. */
   oneMessage?: boolean;
   controls?: FormControls;
+  /** Enter goes on from one of these fields to the next, and sends the form from the last. */
+  steps?: readonly string[];
   className?: string;
   children?: ReactNode;
 }
 
 /** A form as it was described. Enter sends it; what is wrong gets the focus. */
 export const FormView = observer(function FormView<V extends object, O>(props: FormViewProps<V, O>) {
-  const { form, columns = 1, side, oneMessage, className, children } = props;
+  const { form, columns = 1, side, oneMessage, steps, className, children } = props;
   const rows = props.rows ?? form.fields.map(({ name }) => name as keyof V & string);
   const controls = props.controls ? { ...formControls, ...props.controls } : formControls;
   const anyForm = form as unknown as Form;
@@ -61,7 +63,12 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
       onKeyDown={(event) => {
         // a key that is held down sends nothing again
         const isText = event.target instanceof HTMLTextAreaElement;
-        if (event.key === 'Enter' && event.repeat && !isText) event.preventDefault();
+        if (event.key !== 'Enter' || event.defaultPrevented || event.nativeEvent.isComposing || isText) return;
+        if (event.repeat) return event.preventDefault();
+        const next = steps && event.target instanceof HTMLInputElement && stepAfter(event.target, steps);
+        if (!next) return;
+        event.preventDefault();
+        focusIn(next);
       }}
     >
       {rows.map((row, at) => {
@@ -147,8 +154,28 @@ export const SubmitButton = observer(function SubmitButton({
   form,
   ...rest
 }: Omit<ButtonProps, 'form'> & { form: { isSubmitting: boolean } }) {
-  return <Button kind="main" {...rest} type="submit" busy={form.isSubmitting} />;
+  return (
+    <Button
+      kind="main"
+      {...rest}
+      type="submit"
+      busy={form.isSubmitting}
+      onClick={(event) => {
+        // the second click of a double click, after a quick answer to the first
+        if (event.detail > 1) event.preventDefault();
+      }}
+    />
+  );
 });
+
+/** The next of these fields that can be filled in, in the order of the lines. */
+function stepAfter(field: HTMLElement, steps: readonly string[]): HTMLElement | undefined {
+  const cells = [...(field.closest('form')?.querySelectorAll<HTMLElement>('[data-field]') ?? [])];
+  const later = cells.slice(cells.findIndex((cell) => cell.contains(field)) + 1);
+  return later.find(
+    (cell) => steps.includes(cell.dataset['field']!) && cell.querySelector('input:enabled:not(:read-only)'),
+  );
+}
 
 function focusIn(cell: HTMLElement | undefined): void {
   const usable = 'input:not(:disabled), textarea:not(:disabled), button:not(:disabled), [tabindex="0"]';

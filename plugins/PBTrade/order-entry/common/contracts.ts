@@ -1,4 +1,4 @@
-import type { Event, TradeRow } from '@ob/trade';
+import type { BusinessType, Event, TradeRow } from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { SelectedAccount } from '../../rules/common/order-form';
 
@@ -23,4 +23,10 @@ export interface RowOutcome {
  * From the form's button to the firm: compliance, confirmation where the user wants one, and one request a row. `datas`
  * holds the form's order rows whole, those without a quantity too; `tabRequests` makes requests of what was confirmed.
  */
-export type SendOrder = (request: InstrOrderRequest) => Promise<readonly RowOutcome[]>;
+export type SendOrder = (request: InstrOrderRequest, about: OrderAbout) => Promise<readonly RowOutcome[]>;
+
+export interface OrderAbout {
+  readonly businessType: BusinessType;
+  /** What the rules found that the user has to know, and that doesn't keep the order back. */
+  readonly tips: string;
+}

@@ -16,7 +16,7 @@ import type { OrderForm, OrderInput, OrderRow } from './order-form';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
 import type { Side } from './sides';
-import { hasProtectionPrice, isMarketPrice } from './stock-checks';
+import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 
 // One row for each ticked account: what the form comes to there.
 
@@ -73,31 +73,13 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
   const isSale = opType === opTypeConst.Sale;
   const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
   const stktype = security?.stktype ?? '';
-  // one literal: rows are made by the hundred with every key, and spreading parts together takes ten times as long
   return {
-    projectid: asset.projectid,
-    fundid: asset.fundid,
-    combid: 0,
-    creditflag: asset.isCreditAsset() ? '1' : '0',
-    market: input.market ?? '',
-    stkcode: input.stkcode ?? '',
-    stkName: input.stkName,
-    stktype,
-    stkType: stktype,
-    bsflag,
-    opType,
-    pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE,
-    pricetype: realPriceType(input),
-    pricetypesz: input.priceTypeSZ,
-    pricetypesh: input.priceTypeSH,
-    pricetypeNT: input.priceTypeNT,
-    price,
-    qty,
-    money: isSale ? round(mul(price, qty), 2) : calcMoneyDepositRate(mul(price, qty)),
-    inputNum: wanted.num,
-    numType: input.numType,
-    minbuyqty: security?.minbuyqty,
-    buyunit: security?.buyunit,
+    ...{ projectid: asset.projectid, fundid: asset.fundid, combid: 0, creditflag: asset.isCreditAsset() ? '1' : '0' },
+    ...{ market: input.market ?? '', stkcode: input.stkcode ?? '', stkName: input.stkName, stktype, stkType: stktype },
+    ...{ bsflag, opType, pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: realPriceType(input) },
+    ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, pricetypeNT: input.priceTypeNT },
+    ...{ price, qty, money: isSale ? round(mul(price, qty), 2) : calcMoneyDepositRate(mul(price, qty)) },
+    ...{ inputNum: wanted.num, numType: input.numType, minbuyqty: security?.minbuyqty, buyunit: security?.buyunit },
     remark: isOver ? overQuantityRemark(key, most, unitOf(stktype)) : '',
   };
 }
@@ -107,10 +89,9 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
  * there are no limits.
  */
 function priceOf(form: OrderForm, opType: string): number {
-  const { input, security } = form;
+  const { input } = form;
   const typed = numberOf(input.price) || 0;
-  const isNamed = hasProtectionPrice(form) || security?.isSTI() || security?.isCDR();
-  if (!isMarketPrice(input) || (isNamed && typed)) return typed;
+  if (!isMarketPrice(input) || (typed && keepsProtectionPrice(form))) return typed;
   return numberOf(opType === opTypeConst.Sale ? input.downLimitPrice : input.raiseLimitPrice) || typed;
 }
 

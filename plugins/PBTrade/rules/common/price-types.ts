@@ -1,4 +1,4 @@
-import { PriceType } from '@ob/trade';
+import { Dict, PriceType } from '@ob/trade';
 
 // The kinds of market order that each exchange takes.
 
@@ -6,6 +6,12 @@ export interface PriceTypeChoice {
   readonly label: string;
   readonly value: string;
 }
+
+/** What a price can follow: the last one, the limits, either side of the order book, yesterday's and today's first. */
+export const followedPrices: readonly PriceTypeChoice[] = [...'MKLABCDEFGHIJPO'].map((value) => ({
+  value,
+  label: Dict.price_type[value] ?? value,
+}));
 
 /** A row has two places; the last may be empty. */
 export interface PriceTypeGroup {

@@ -31,6 +31,11 @@ export function hasProtectionPrice({ cache, input, security }: OrderForm): boole
   return market === marketType.NT || isZCZShMarkPriceStkType(cache, market, security?.stktype ?? '');
 }
 
+/** At the market's price the order keeps a price of its own, beyond which it must not go. */
+export function keepsProtectionPrice(form: OrderForm): boolean {
+  return hasProtectionPrice(form) || Boolean(form.security?.isSTI() || form.security?.isCDR());
+}
+
 export const protectionPrice: Check = (form) => {
   const { input } = form;
   if (!isMarketPrice(input) || !hasProtectionPrice(form)) return [];

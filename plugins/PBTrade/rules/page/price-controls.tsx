@@ -2,12 +2,10 @@ import { Dict, formatMoneyDefault, isConvertibleBond, numberOf, PriceMode, Price
 import { RadioGroup, Select, TabStrip } from '@ob/ui';
 import { useState } from 'react';
 import { calcRiseFallRate } from '../common/price-cage';
-import { marketPriceTypes, type PriceTypeGroup } from '../common/price-types';
+import { followedPrices, marketPriceTypes, type PriceTypeGroup } from '../common/price-types';
 import './price-controls.css';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
-/** What a price can follow: the last one, the limits, either side of the order book, yesterday's and today's first. */
-const followed = [...'MKLABCDEFGHIJPO'].map((value) => ({ value, label: Dict.price_type[value] ?? value }));
 
 export interface PriceTypeSettingsProps {
   priceMode?: string;
@@ -62,7 +60,7 @@ export function PriceTypeSettings(props: PriceTypeSettingsProps) {
       {mode === FOLLOW_PRICE && (
         <Select
           aria-label="跟盘价"
-          options={followed}
+          options={followedPrices}
           value={type}
           onChange={(value) => {
             setType(value);

@@ -1,0 +1,206 @@
+import {
+  type BusinessType,
+  bsFlagConst,
+  Dict,
+  type FieldSpec,
+  type Form,
+  fundMode,
+  GSDT_DIRECTIONCTRL,
+  isBondStkType,
+  isBuyBackStkType,
+  marketType,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  type Security,
+} from '@ob/trade';
+import type { OrderRulesBase } from '../../rules/common/order-rules-base';
+import { followedPrices, marketPriceTypes } from '../../rules/common/price-types';
+import type { OrderRulesRegistry } from '../../rules/common/registry';
+import type { OrderModel } from './order-model';
+
+// What makes the order form of a business: its fields, their lines, its sides and rules. A new business is another
+// description. `OrderModel` works with it, and `OrderForm` draws it.
+
+/** A security as the code field holds it. */
+export interface ChosenSecurity {
+  readonly market: string;
+  readonly stkcode: string;
+  readonly name: string;
+  readonly stktype?: string;
+}
+
+/** What the form holds. These are in every form that the model can price; a business adds its own. */
+export interface OrderValues {
+  /** Undefined while another one is typed. */
+  stock: ChosenSecurity | '' | undefined;
+  opType: string;
+  priceMode: string;
+  priceType: string;
+  price: string;
+  num: string;
+  numType: string;
+  fundMode: string;
+  [more: string]: unknown;
+}
+
+export type OrderField = FieldSpec<string, Form<OrderValues>>;
+
+export interface OrderSide {
+  readonly value: string;
+  readonly label: string;
+  readonly theme: 'buy' | 'sell' | 'transfer';
+}
+
+export interface OrderBusiness {
+  readonly type: BusinessType;
+  readonly sides: readonly OrderSide[];
+  fields(order: OrderModel): readonly OrderField[];
+  /** The form's lines from top to bottom: a field, or several beside each other. */
+  readonly lines: readonly (string | readonly string[])[];
+  /** Where Enter goes on to. From the last of them it sends. */
+  readonly steps: readonly string[];
+  rules(registry: OrderRulesRegistry): OrderRulesBase;
+  /** What the firm calls the order, by side and security. */
+  flags(order: OrderModel): { readonly bsflag: string; readonly bsflagctrl: string };
+  /** Trades after hours at the closing price. */
+  readonly isFixedPriceMode?: boolean;
+  /** Of those that the security's kind admits. */
+  admits?(security: Security): boolean;
+}
+
+const sides: readonly OrderSide[] = [
+  { value: opTypeConst.Buy, label: '买入', theme: 'buy' },
+  { value: opTypeConst.Sale, label: '卖出', theme: 'sell' },
+  { value: opTypeConst.Transfer, label: '调仓', theme: 'transfer' },
+];
+
+const marketFields = [
+  { name: 'priceTypeSH', market: marketType.sh, otherwise: PriceType.SHF },
+  { name: 'priceTypeSZ', market: marketType.sz, otherwise: PriceType.SZA },
+  { name: 'priceTypeNT', market: marketType.NT, otherwise: PriceType.NT_P },
+];
+const ofBeijing = [PriceType.NT_P, PriceType.NT_Q, PriceType.NT_R, PriceType.NT_S];
+
+/** The fields that all forms for shares have. */
+export function stockFields(order: OrderModel): readonly OrderField[] {
+  const { business } = order;
+  const mode = () => order.form.$('priceMode').value;
+  const marketTypes = (name: string) =>
+    name === 'priceTypeNT'
+      ? ofBeijing.map((value) => ({ value, label: Dict.price_type[value] ?? value }))
+      : marketPriceTypes(order.hasOwnPrices)
+          .find((group) => group.name === name)!
+          .rows.flat();
+  return [
+    {
+      name: 'opType',
+      label: '方向',
+      value: business.sides[0]!.value,
+      kind: 'radio',
+      // the accounts share what is bought or sold, not what is to be held
+      props: () => ({ joined: true, options: business.sides.filter(({ value }) => order.offersSide(value)) }),
+    },
+    {
+      name: 'stock',
+      label: '证券代码',
+      kind: 'stock',
+      required: '请选择证券代码',
+      props: () => ({ search: order.search, maxLength: 8 }),
+    },
+    {
+      name: 'priceMode',
+      label: '价格类型',
+      value: (!business.isFixedPriceMode && order.setting('PriceMode')) || PriceMode.LIMIT_PRICE,
+      kind: 'select',
+      hidden: business.isFixedPriceMode ?? false,
+      props: () => ({ options: order.priceModes, onChange: (value: string) => order.choose('priceMode', value) }),
+    },
+    {
+      name: 'priceType',
+      label: '盘口',
+      value: order.setting('PriceType') || PriceType.LAST_PRICE,
+      kind: 'select',
+      hidden: () => business.isFixedPriceMode || mode() === PriceMode.MARKET_PRICE || mode() === PriceMode.ANY_PRICE,
+      props: { options: followedPrices, onChange: (value: string) => order.choose('priceType', value) },
+    },
+    ...marketFields.map(
+      ({ name, market, otherwise }): OrderField => ({
+        name,
+        label: '市价方式',
+        value: order.setting(name.replace('price', 'Price')) || otherwise,
+        kind: 'select',
+        hidden: () => mode() !== PriceMode.MARKET_PRICE || (order.stock?.market ?? marketType.sh) !== market,
+        props: () => ({ options: marketTypes(name), onChange: (value: string) => order.choose(name, value) }),
+      }),
+    ),
+    {
+      name: 'price',
+      label: '委托价格',
+      kind: 'orderPrice',
+      required: '请填写价格',
+      readOnly: () => order.isPriceLocked,
+      disabled: () => order.isUnpriced,
+      validators: [(price) => !(numberOf(price) > 0) && '价格须大于0'],
+    },
+    {
+      name: 'num',
+      label: () => `委托${Dict.numTypeOptTitle[order.form.$('numType').value] ?? '数量'}`,
+      kind: 'orderQuantity',
+      required: () => `请填写${order.form.$('num').label}`,
+      validators: [(num) => !(numberOf(num) > 0) && `${order.form.$('num').label}须大于0`],
+    },
+    {
+      name: 'numType',
+      label: '数量类型',
+      value: numTypeConst.NUM_TYPE,
+      kind: 'select',
+      props: () => ({
+        options: order.numTypes,
+        // the number was meant in the old unit
+        onChange: (numType: string) => order.form.set({ numType, num: '' }),
+      }),
+    },
+    { name: 'fundMode', value: fundMode.copy, hidden: true },
+  ];
+}
+
+/** Shares and what trades like them. */
+export function stockFlags({ form, security, stock, business }: OrderModel): { bsflag: string; bsflagctrl: string } {
+  const opType = form.$('opType').value;
+  const stktype = stock?.stktype ?? security?.stktype ?? '';
+  const isBuyBack = isBuyBackStkType(stktype);
+  const isBond = isBondStkType(stktype, stock?.stkcode);
+  const { ADJUST, ONLYBUY, ONLYSELL } = GSDT_DIRECTIONCTRL;
+  const { ZHG, NHG, SPGJMR, SPGJMC, BONDB, BONDS, ZQMR, ZQMC } = bsFlagConst;
+  const buying = business.isFixedPriceMode ? SPGJMR : isBond ? BONDB : ZQMR;
+  if (opType === opTypeConst.Buy) return { bsflag: isBuyBack ? ZHG : buying, bsflagctrl: ONLYBUY };
+  if (opType === opTypeConst.Transfer) return { bsflag: buying, bsflagctrl: ADJUST };
+  if (opType !== opTypeConst.Sale) return { bsflag: '', bsflagctrl: '' };
+  const selling = business.isFixedPriceMode ? SPGJMC : isBond ? BONDS : ZQMC;
+  return { bsflag: isBuyBack ? NHG : selling, bsflagctrl: ONLYSELL };
+}
+
+const lines = [
+  'opType',
+  'stock',
+  ['priceMode', 'priceType', 'priceTypeSH', 'priceTypeSZ', 'priceTypeNT'],
+  'price',
+  ['num', 'numType'],
+];
+const steps = ['stock', 'price', 'num'];
+const stock = { sides, fields: stockFields, flags: stockFlags, lines, steps } as const;
+
+export const aShares: OrderBusiness = { ...stock, type: 'instr_trade', rules: ({ instr }) => instr.common };
+
+export const starMarket: OrderBusiness = {
+  ...stock,
+  type: 'instr_sti',
+  rules: ({ instr }) => instr.stib,
+  admits: (security) => security.isSTI() || security.isCDR(),
+};
+
+/** After hours, at the closing price. */
+export const starFixedPrice: OrderBusiness = { ...starMarket, isFixedPriceMode: true };

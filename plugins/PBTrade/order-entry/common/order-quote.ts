@@ -1,0 +1,80 @@
+import { Deci, numberOf, PriceType, type Quote, type QuoteRecord, smaller, type TradeRow, toFixed } from '@ob/trade';
+
+// Quotes as order forms and books read them, whatever they are of: five levels a side by name, and the day's figures. What
+// nobody offers is 0.
+
+export type OrderQuote = Quote & TradeRow;
+
+export const levels = [1, 2, 3, 4, 5] as const;
+
+export function orderQuoteOf(record: QuoteRecord, market: string, stkcode: string): OrderQuote {
+  const { maxrisevalue, maxdownvalue, stop, time, marketstatus, noprofit, weightedVotingRights } = record;
+  const book = levels.flatMap((level) => {
+    const { bid, bidSize, ask, askSize } = record.buysales[level - 1] ?? {};
+    return [
+      [`buyprice${level}`, bid?.value ?? 0],
+      [`buyvolume${level}`, bidSize?.value ?? 0],
+      [`saleprice${level}`, ask?.value ?? 0],
+      [`salevolume${level}`, askSize?.value ?? 0],
+    ];
+  });
+  return {
+    ...{ market, stkcode, time, stop, marketstatus, noprofit, weightedVotingRights },
+    ...{ lastprice: record.now.value, avgprice: record.avg.value, closeprice: record.closeprice.value },
+    ...{ openprice: record.openprice.value, highprice: record.high.value, lowprice: record.low.value },
+    ...{ volume: record.volume.value, amount: record.amount.value },
+    ...{ maxrisevalue: maxrisevalue ?? 0, maxdownvalue: maxdownvalue ?? 0 },
+    ...Object.fromEntries(book),
+  };
+}
+
+const opposite = 'ABCDE';
+const own = 'FGHIJ';
+
+/** Whether another price follows from another side. */
+export function dependsOnSide(priceType: string): boolean {
+  return opposite.includes(priceType) || own.includes(priceType);
+}
+
+/** The price that a price type stands for at the moment; 0 when there is none. */
+export function followedPrice(quote: OrderQuote, priceType: string, isBuy: boolean): number {
+  const fields: Readonly<Record<string, string>> = {
+    [PriceType.LAST_PRICE]: 'lastprice',
+    [PriceType.AVG_PRICE]: 'avgprice',
+    [PriceType.RAISE_LIMIT_PRICE]: 'maxrisevalue',
+    [PriceType.DOWN_LIMIT_PRICE]: 'maxdownvalue',
+    [PriceType.OPEN_PRICE]: 'openprice',
+    [PriceType.PRE_CLOSE_PRICE]: 'closeprice',
+  };
+  const isOpposite = opposite.includes(priceType);
+  const level = (isOpposite ? opposite : own).indexOf(priceType) + 1;
+  const field = level ? `${isOpposite === isBuy ? 'saleprice' : 'buyprice'}${level}` : fields[priceType];
+  return (field && numberOf(quote[field])) || 0;
+}
+
+/** The last price, or yesterday's before there was one today. */
+export function lastPrice(quote: OrderQuote): number {
+  return numberOf(quote.lastprice) || numberOf(quote.closeprice) || 0;
+}
+
+/** What a quick key names: "BuyOne" to "BuyFive", "SaleOne" to "SaleFive", or a figure of the day. */
+export function namedPrice(quote: OrderQuote, name: string): number {
+  const [, side = '', word = ''] = /^(Buy|Sale)(\w+)$/.exec(name) ?? [];
+  const level = ['One', 'Two', 'Three', 'Four', 'Five'].indexOf(word) + 1;
+  const days: Readonly<Record<string, unknown>> = {
+    HighPrice: quote.maxrisevalue,
+    LowPrice: quote.maxdownvalue,
+    NewPrice: quote.lastprice,
+    AvgPrice: quote.avgprice,
+  };
+  return numberOf(level ? quote[`${side.toLowerCase()}price${level}`] : days[name]) || 0;
+}
+
+/** The price so many per cent away, in whole ticks and within the day's limits where there are any. */
+export function floatedPrice(quote: OrderQuote, price: number, percent: unknown, decimals: number): string {
+  const floated = new Deci(price).mul(new Deci(numberOf(percent) || 0).div(100).add(1)).trunc(12);
+  const cut = floated.trunc(decimals).toNumber();
+  const [highest, lowest] = [numberOf(quote.maxrisevalue), numberOf(quote.maxdownvalue)];
+  const capped = highest && smaller(highest, cut) ? highest : cut;
+  return toFixed(lowest && smaller(capped, lowest) ? lowest : capped, decimals);
+}

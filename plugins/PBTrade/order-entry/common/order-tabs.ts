@@ -1,0 +1,63 @@
+import { type BusinessType, type Disposable, PB_MENU } from '@ob/trade';
+import { computed, makeObservable, observableRef, runInAction } from 'mobx';
+import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
+import { type OrderHost, OrderModel } from './order-model';
+
+// The tabs of the page for single securities. Each keeps its form for as long as the window lives.
+
+export interface OrderTab {
+  readonly type: BusinessType;
+  /** The menu that lets a user have it. */
+  readonly menuid: number;
+  /** Its forms: the STAR market has one for bidding, and one for after hours. */
+  readonly forms: readonly OrderBusiness[];
+}
+
+const tabs: readonly OrderTab[] = [
+  { type: 'instr_trade', menuid: PB_MENU.SINGLE_INST_A, forms: [aShares] },
+  { type: 'instr_sti', menuid: PB_MENU.SINGLE_INST_KCB, forms: [starMarket, starFixedPrice] },
+];
+
+export class InstrOrderTabStore implements Disposable {
+  /** The tabs that the user's menus allow. */
+  readonly headerListEnum: readonly OrderTab[];
+  /** The one that is open; none when none is allowed. */
+  tabIndex: BusinessType | undefined;
+  private formIndex = 0;
+  private readonly models = new Map<OrderBusiness, OrderModel>();
+
+  constructor(
+    private readonly host: (business: OrderBusiness) => OrderHost,
+    hasMenu: (menuid: number) => boolean,
+  ) {
+    this.headerListEnum = tabs.filter(({ menuid }) => hasMenu(menuid));
+    this.tabIndex = this.headerListEnum[0]?.type;
+    makeObservable<this, 'formIndex'>(this, { tabIndex: observableRef, formIndex: observableRef, store: computed });
+  }
+
+  /** The form of a tab as it is open there; of any other type that of A-shares. */
+  getStore(type: BusinessType | undefined): OrderModel {
+    const forms = tabs.find((tab) => tab.type === type)?.forms ?? [aShares];
+    const business = forms[this.formIndex] ?? forms[0]!;
+    const model = this.models.get(business) ?? new OrderModel(business, this.host(business));
+    this.models.set(business, model);
+    return model;
+  }
+
+  get store(): OrderModel {
+    return this.getStore(this.tabIndex);
+  }
+
+  /** The forms of the open tab. */
+  get forms(): readonly OrderBusiness[] {
+    return this.headerListEnum.find(({ type }) => type === this.tabIndex)?.forms ?? [];
+  }
+
+  open(type: BusinessType | undefined, formIndex = 0): void {
+    runInAction(() => Object.assign(this, { tabIndex: type, formIndex }));
+  }
+
+  dispose(): void {
+    for (const model of this.models.values()) model.dispose();
+  }
+}

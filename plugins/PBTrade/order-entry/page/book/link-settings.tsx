@@ -1,0 +1,51 @@
+import { host } from '@ob/renderer';
+import { Form, futures_price_click } from '@ob/trade';
+import { FormView, Popup } from '@ob/ui';
+import { type LinkSettings, linkSettingsOf } from '../../common/book-clicks';
+
+// What a click on a price of an order book does besides taking it: the user's choice.
+
+const KEY = 'HandicapLinkSettings';
+const store = () => host.configs.getInstance(KEY, true);
+
+export function linkSettings(): LinkSettings {
+  return linkSettingsOf(store().get(KEY));
+}
+
+const { GETPRICE, GETPRICE_CHANGE, DO_ORDER, DONT_ORDER } = futures_price_click;
+const sides = [
+  { value: GETPRICE, label: '只取价格' },
+  { value: GETPRICE_CHANGE, label: '取价格并切换方向' },
+];
+const orders = [
+  { value: DONT_ORDER, label: '不下单' },
+  { value: DO_ORDER, label: '下单' },
+];
+
+export function openLinkSettings(): void {
+  const form = new Form<LinkSettings>({
+    fields: (['PriSingleClick1', 'PriSingleClick2', 'PriDblClick1', 'PriDblClick2'] as const).map((name) => ({
+      ...{ name, kind: 'select', value: linkSettings()[name] },
+      label: `${name.startsWith('PriSingle') ? '单击' : '双击'}${name.endsWith('1') ? '价格' : '下单'}`,
+      props: { options: name.endsWith('1') ? sides : orders },
+    })),
+  });
+  Popup.show({
+    title: '交易联动参数设置',
+    className: 'OB-Popup',
+    buttons: ['确定', '取消'],
+    content: (
+      <FormView
+        form={form}
+        rows={[
+          { label: '单击价格', fields: ['PriSingleClick1', 'PriSingleClick2'] },
+          { label: '双击价格', fields: ['PriDblClick1', 'PriDblClick2'] },
+        ]}
+      />
+    ),
+    onBtnClick(press) {
+      if (press !== 1) store().set(KEY, form.values, true);
+      return true;
+    },
+  });
+}

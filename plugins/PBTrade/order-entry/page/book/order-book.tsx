@@ -1,0 +1,152 @@
+import { formatMoneyDefault, KCBGrowthLabel, numberOf, type Security, systemClock, textOf, volumeOf } from '@ob/trade';
+import { classes } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useMemo } from 'react';
+import { against, BookClicks, type BookTarget } from '../../common/book-clicks';
+import { levels, type OrderQuote } from '../../common/order-quote';
+import { linkSettings, openLinkSettings } from './link-settings';
+import './order-book.css';
+
+/** Where a book gets what it shows: the model of an order form is one. */
+export interface BookSource {
+  readonly stock: { readonly market: string; readonly stkcode: string; readonly name: string } | undefined;
+  readonly quote: OrderQuote | undefined;
+  /** Why no quotes come: what is shown is old. */
+  readonly quoteFault: string;
+  readonly decimals: number;
+  /** What is known of the security besides. */
+  readonly security?: Security | undefined;
+}
+
+export interface OrderBookProps {
+  source: BookSource;
+  /** Where a click on a price goes. Without one the book is only to be looked at. */
+  target?: BookTarget | undefined;
+  /** The words for its sides: those who buy, and those who sell. */
+  optype?: readonly [string, string];
+  noDoubleClick?: boolean;
+  isOnlySupportSetPrice?: boolean;
+  isHideSettings?: boolean;
+  /** Behind the name. */
+  tools?: ReactNode;
+}
+
+/** The five best prices of either side. A click takes one over into the form. */
+export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
+  const { source, optype = ['买', '卖'], isHideSettings, tools } = props;
+  const { stock, quote, quoteFault, decimals } = source;
+  const click = useClicks(props);
+  const close = numberOf(quote?.closeprice) || 0;
+  const last = numberOf(quote?.lastprice) || 0;
+  const price = (value: unknown) => (numberOf(value) ? formatMoneyDefault(value, decimals) : '-');
+  const look = (value: unknown) => {
+    const number = numberOf(value) || 0;
+    return !number || !close || number === close ? undefined : number > close ? 'up' : 'down';
+  };
+  const largest = Math.max(...levels.flatMap((level) => ['buy', 'sale'].map((side) => volume(quote, side, level))), 1);
+  const level = (side: 'buy' | 'sale', at: (typeof levels)[number]) => {
+    const value = numberOf(quote?.[`${side}price${at}`]) || 0;
+    const size = volume(quote, side, at);
+    const word = `${side === 'buy' ? optype[0] : optype[1]}${at}`;
+    return (
+      <button
+        key={word}
+        type="button"
+        tabIndex={-1}
+        className={classes('level', side)}
+        style={{ '--size': `${(size / largest) * 100}%` } as object}
+        disabled={!value || !props.target}
+        onClick={() => click(value, side === 'buy' ? against.bid : against.ask)}
+      >
+        <span className="side">{word}</span>
+        <span className={classes('price', look(value))}>{price(value)}</span>
+        <span className="size">{size ? volumeOf(size).display : '-'}</span>
+      </button>
+    );
+  };
+  const change = last && close ? last - close : 0;
+  const day: readonly [string, unknown][] = [
+    ['开盘', quote?.openprice],
+    ['均价', quote?.avgprice],
+    ['最高', quote?.highprice],
+    ['最低', quote?.lowprice],
+  ];
+  return (
+    <section className={classes('order-book', quoteFault && 'old')} aria-label="五档行情">
+      <header>
+        <b title={stock && `${stock.name} ${stock.stkcode}`}>{stock?.name ?? '五档行情'}</b>
+        {stock && <span>{stock.stkcode}</span>}
+        <GrowthTag security={source.security} />
+        <span className="tools">
+          {tools}
+          {!isHideSettings && (
+            <button type="button" tabIndex={-1} title="交易联动参数设置" onClick={openLinkSettings}>
+              ⚙
+            </button>
+          )}
+        </span>
+      </header>
+      {quoteFault && (
+        <p className="fault" role="status">
+          {quoteFault}
+          {quote?.time ? `，为 ${timeOf(quote.time)} 的价格` : ''}
+        </p>
+      )}
+      <div className="last">
+        <span className={classes('price', look(last))}>{price(last)}</span>
+        {last > 0 && close > 0 && (
+          <span className={look(last)}>
+            {signed(change, decimals)}&emsp;{signed((change / close) * 100, 2)}%
+          </span>
+        )}
+      </div>
+      {levels.toReversed().map((at) => level('sale', at))}
+      <hr />
+      {levels.map((at) => level('buy', at))}
+      <dl>
+        {day.map(([title, value]) => (
+          <div key={title}>
+            <dt>{title}</dt>
+            <dd className={look(value)}>{price(value)}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  );
+});
+
+function useClicks({ source, target, noDoubleClick, isOnlySupportSetPrice }: OrderBookProps) {
+  const clicks = useMemo(
+    () => new BookClicks({ clock: systemClock, settings: linkSettings, noDoubleClick, isOnlySupportSetPrice }),
+    [noDoubleClick, isOnlySupportSetPrice],
+  );
+  const { market, stkcode } = source.stock ?? {};
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was clicked before belongs to another security
+  useEffect(() => () => clicks.dispose(), [clicks, market, stkcode]);
+  return (price: number, opType: string) => target && clicks.click(target, price, opType);
+}
+
+/** Companies of the STAR market that still grow towards a profit. */
+function GrowthTag({ security }: { security: (Security & { kcbgrowthlabel?: unknown }) | undefined }) {
+  const label = security?.isSTI() ? textOf(security.kcbgrowthlabel) : '';
+  if (!label) return null;
+  const isFirst = label === KCBGrowthLabel.growth1;
+  return (
+    <span className="tm-tag info" title={isFirst ? '存量科创成长层股票' : '新注册科创成长层股票'}>
+      {isFirst ? '成1' : '成'}
+    </span>
+  );
+}
+
+function volume(quote: OrderQuote | undefined, side: string, level: number): number {
+  return numberOf(quote?.[`${side}volume${level}`]) || 0;
+}
+
+function signed(value: number, decimals: number): string {
+  return `${value > 0 ? '+' : ''}${value.toFixed(decimals)}`;
+}
+
+/** 20260105103205000 as 10:32:05 */
+function timeOf(time: unknown): string {
+  return textOf(time).replace(/^\d{8}(\d\d)(\d\d)(\d\d).*$/, '$1:$2:$3');
+}

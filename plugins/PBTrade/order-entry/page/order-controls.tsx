@@ -1,0 +1,140 @@
+import { Dict, formatMoneyDefault, formatQty, isBlankValue, numTypeConst, PriceMode } from '@ob/trade';
+import { type ControlProps, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { unitOf } from '../../rules/common/order-remarks';
+import { RiseAndFallArea } from '../../rules/page/price-controls';
+import type { OrderModel } from '../common/order-model';
+
+// The boxes and hints that only order forms have.
+
+type BoxProps = ControlProps<string> & Partial<NumberFieldProps> & { order: OrderModel };
+
+/** The price, with its lock. One that the form fills in is selected, so that the next key types another one. */
+export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps) {
+  const { isUnpriced, isPriceLocked, filled, quote, security, decimals } = order;
+  const box = useRef<HTMLSpanElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that a price was filled in
+  useLayoutEffect(() => {
+    const input = box.current?.querySelector('input');
+    if (input && input === document.activeElement) input.select();
+  }, [filled]);
+  const isAnyPrice = order.form.$('priceMode').value === PriceMode.ANY_PRICE;
+  return (
+    <span ref={box} className="order-price">
+      <PriceField
+        {...field}
+        value={isAnyPrice ? '0' : isUnpriced ? '' : field.value}
+        placeholder={isUnpriced ? '按市价成交' : ''}
+        decimals={decimals}
+        step={security?.priceunit || 10 ** -decimals}
+        min={quote?.maxdownvalue || undefined}
+        max={quote?.maxrisevalue || undefined}
+        onChange={(text) => order.typePrice(text)}
+        onFocus={(event) => {
+          event.target.select();
+          order.enterPrice(true);
+        }}
+        onBlur={() => order.enterPrice(false)}
+        unit={
+          !isUnpriced && (
+            <button
+              type="button"
+              className="lock"
+              tabIndex={-1}
+              aria-pressed={isPriceLocked}
+              title={isPriceLocked ? '解锁价格' : '锁定价格：点击行情不改变价格'}
+              disabled={!order.stock}
+              onClick={() => order.lockPrice(!isPriceLocked)}
+            >
+              <Lock isClosed={isPriceLocked} />
+            </button>
+          )
+        }
+      />
+    </span>
+  );
+});
+
+function Lock({ isClosed }: { isClosed: boolean }) {
+  return (
+    <svg className="tm-icon" viewBox="0 0 16 16" width={14} height={14} aria-hidden="true">
+      <path d={`M3.5 7.5h9v6h-9z${isClosed ? 'M5.5 7.5V5a2.5 2.5 0 015 0v2.5' : 'M5.5 7.5V5a2.5 2.5 0 014.8-1'}`} />
+    </svg>
+  );
+}
+
+export const QuantityBox = observer(function QuantityBox({ order, ...field }: BoxProps) {
+  const numType = order.form.$('numType').value;
+  const isShares = numType === numTypeConst.NUM_TYPE;
+  const { security, preValidData } = order;
+  return (
+    <QuantityField
+      {...field}
+      onFocus={(event) => event.target.select()}
+      decimals={isShares ? 0 : 2}
+      step={isShares ? security?.buyunit || 100 : 1}
+      placeholder={preValidData.placeholder}
+      unit={isShares ? unitOf(security?.stktype ?? '') : (Dict.numTypeOptUtil[numType] ?? '')}
+    />
+  );
+});
+
+/** The day's limits, or how far the exchange lets the price go now. */
+export const PriceNote = observer(function PriceNote({ order }: { order: OrderModel }): ReactNode {
+  const { priceCage: cage, quote, form, security } = order;
+  const setPrice = (price: number) => !order.isPriceLocked && order.takePrice(price);
+  if (cage) {
+    return (
+      <span className="price-cage">
+        <Icon name="warning" size={14} />
+        价格{cage.operator}参考价格:
+        <button type="button" tabIndex={-1} onClick={() => setPrice(cage.price)}>
+          {formatMoneyDefault(cage.price, order.decimals)}
+        </button>
+      </span>
+    );
+  }
+  const isAnyPrice = form.$('priceMode').value === PriceMode.ANY_PRICE;
+  return (
+    <RiseAndFallArea
+      quoteDetail={quote}
+      inputPrice={form.$('price').value}
+      stkType={security?.stktype ?? ''}
+      isQXAlgoAnyPrice={isAnyPrice}
+      setPrice={setPrice}
+    />
+  );
+});
+
+/** What the order comes to for all ticked accounts. */
+export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
+  const { orderData: rows, preValidData, funds } = order;
+  let [quantity, money] = [0, 0];
+  for (const row of rows) {
+    quantity += row.qty;
+    money += row.money;
+  }
+  const remark = rows.find((row) => row.remark)?.remark;
+  const several = funds.length > 1 && `${funds.length}户`;
+  return (
+    <span className="order-sum">
+      <span>
+        {preValidData.placeholder && (
+          <span>{preValidData.placeholder.replace(/\d+/, (digits) => formatQty(digits))}</span>
+        )}
+        {!isBlankValue(order.form.$('num').value) && rows.length > 0 && (
+          <span>
+            {several && `${several}共`} <b>{formatQty(quantity)}</b>约 <b>{formatMoneyDefault(money)}</b>元
+          </span>
+        )}
+        {!funds.length && '未勾选账户'}
+      </span>
+      {remark && (
+        <span className="remark" title={remark}>
+          {remark}
+        </span>
+      )}
+    </span>
+  );
+});

@@ -1,0 +1,74 @@
+import { host, useShortcuts } from '@ob/renderer';
+import { Dict, Form, type FormSpec, type TradeRow, textOf } from '@ob/trade';
+import { type FormLine, FormView, Popup } from '@ob/ui';
+import type { OrderModel } from '../common/order-model';
+import {
+  QUICK_ORDER,
+  type QuickKey,
+  quickKeys,
+  quickOrderOf,
+  quickPrices,
+  quickSettingsOf,
+} from '../common/quick-keys';
+
+const store = () => host.configs.getInstance('QuickOrder', true);
+const settings = () => quickSettingsOf(store().get(QUICK_ORDER));
+const keyOf = ({ action, key }: QuickKey) => textOf(host.prefs.getPref('pbtradeshortcuts')[action]) || key;
+
+/** The keys that fill the form from the quote and send it, and the way to their settings. */
+export function QuickKeys({ order, isShown }: { order: OrderModel; isShown: boolean }) {
+  const bindings = quickKeys.map((quick) => [
+    keyOf(quick),
+    () => void order.quickOrder(quickOrderOf(settings(), quick)),
+  ]);
+  useShortcuts(isShown ? Object.fromEntries(bindings) : {});
+  return (
+    <button type="button" className="quick-keys" tabIndex={-1} onClick={editQuickKeys}>
+      键盘设置
+    </button>
+  );
+}
+
+/** Opens the settings of the quick keys. */
+export function editQuickKeys(): void {
+  const form = new Form<TradeRow>(specOf(settings()));
+  const save = () => {
+    if (!form.isValid) return false;
+    store().set(QUICK_ORDER, form.values, true);
+    return true;
+  };
+  Popup.show({
+    title: '键盘设置',
+    className: 'OB-Popup KeyAboardConfig-Wrap',
+    buttons: ['确定', '取消'],
+    content: <FormView form={form} rows={rows} className="quick-settings" />,
+    onBtnClick: (press) => press === 1 || save(),
+  });
+}
+
+const rows: FormLine<TradeRow>[] = quickKeys.map((quick) => ({
+  label: `${quick.title} ${keyOf(quick).replace('ctrl', 'Ctrl')}`,
+  fields: [quick.bets, quick.rate, quick.numType, quick.num],
+}));
+
+function specOf(values: TradeRow): FormSpec<TradeRow> {
+  const numTypes = (opType: string) =>
+    Object.entries(opType === 'Buy' ? Dict.numTypeOpt.Buy : Dict.numTypeOpt.Sale).map(([value, label]) => ({
+      value,
+      label,
+    }));
+  return {
+    fields: quickKeys.flatMap(({ title, opType, bets, rate, numType, num }) => [
+      { name: bets, label: `${title}价格`, kind: 'select', props: { options: quickPrices }, value: values[bets] },
+      {
+        ...{ name: rate, label: `${title}${opType === 'Buy' ? '上浮' : '下浮'}比例`, kind: 'number' },
+        ...{ props: { decimals: 2, unit: opType === 'Buy' ? '%↑' : '%↓' }, value: textOf(values[rate]) },
+      },
+      {
+        ...{ name: numType, label: `${title}数量类型`, kind: 'select', props: { options: numTypes(opType) } },
+        value: textOf(values[numType]),
+      },
+      { name: num, label: `${title}数量`, kind: 'number', props: { decimals: 2 }, value: textOf(values[num]) },
+    ]),
+  };
+}
