@@ -102,6 +102,18 @@ describe('fields', () => {
     expect(await field('多个账户0').inputValue()).toBe('已选 9 项');
   });
 
+  it('a security field begins with a code, tells what is chosen, and is emptied from outside', async () => {
+    const stock = field('证券查找');
+    await expect.poll(() => stock.inputValue()).toBe('600519');
+    await stock.focus();
+    await page.keyboard.type('nyyy');
+    expect(await page.locator('#code').textContent()).toBe('');
+    await press('Enter');
+    expect(await page.locator('#code').textContent()).toBe('600276');
+    await page.getByRole('button', { name: '清除证券' }).click();
+    expect(await stock.inputValue()).toBe('');
+  });
+
   it('a day is typed or reached by the arrows, and one that is none is refused aloud', async () => {
     const day = field('日期0');
     await day.focus();

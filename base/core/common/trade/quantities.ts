@@ -40,11 +40,22 @@ export interface Units {
   fee?: number;
 }
 
-/** How much money buys, fees paid, in whole units. */
-export function calcBuyAvl(money: Numeric, price: Numeric, { unit, minimum, fee = DEPOSIT_RATE }: Units = {}): number {
-  const available = new Deci(money);
-  if (!available.gt(0) || !new Deci(price).gt(0)) return 0;
-  return calcMinUtil(fee ? available.div(add(1, fee)).div(price) : available.div(price), unit, minimum);
+/**
+ * How much money buys, fees paid, in whole units. Forms ask for hundreds of accounts with every key, and a product is
+ * exact at a tenth of a quotient's cost: so the number of units is estimated and then tried.
+ */
+export function calcBuyAvl(
+  money: Numeric,
+  price: Numeric,
+  { unit = DEFAULT_UNIT, minimum = unit, fee = DEPOSIT_RATE }: Units = {},
+): number {
+  const cost = mul(price, unit, add(1, fee));
+  const available = new Deci(money).toNumber();
+  if (!(available > 0) || !(cost > 0)) return 0;
+  const estimate = Math.floor(available / cost);
+  const units = [estimate + 1, estimate].find((count) => mul(count, cost) <= available) ?? estimate - 1;
+  const quantity = mul(units, unit);
+  return quantity < new Deci(minimum).toNumber() ? 0 : quantity;
 }
 
 /** What that costs, fees included, rounded up to a whole amount. */

@@ -6,7 +6,6 @@ import {
   multipleChoices,
   pickChoice,
   searchAll,
-  searchOptions,
   selectedChoices,
 } from './choices';
 
@@ -50,24 +49,6 @@ it('picks one, all, or all that was found, and never what is disabled', () => {
   expect(pick(closed, [a])).toEqual(['a']);
   expect(pick(a, [all])).toEqual(['b', 3, 40]);
   expect(values(selectedChoices(options, [{ value: 'gone', label: '' }, b]))).toEqual(['b']);
-});
-
-it('the older search wants whole runs of digits and each single character once', () => {
-  const accounts = [
-    { value: 20, label: '660128 云舟一号' },
-    { value: 7, label: '128 云海云' },
-  ];
-  const cases: [string, number[]][] = [
-    ['128 云舟', [20]],
-    ['128 云', [7, 20]],
-    ['云云', [7]],
-    ['821', []],
-    ['20', [20]],
-    ['', [20, 7]],
-  ];
-  for (const [text, found] of cases)
-    expect([text, searchOptions(accounts, text).map(({ value }) => value)]).toEqual([text, found]);
-  expect(searchOptions(accounts, '128 云海云', true)).toEqual([accounts[1]]);
 });
 
 it('the list is as wide as its widest option really is', () => {

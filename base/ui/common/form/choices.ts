@@ -117,34 +117,3 @@ export function menuWidth(
   }
   return widest && Math.ceil(widthOf(widest, measure));
 }
-
-/** The search of the older select: digits and words as they stand, single characters in any order. */
-export function searchOptions<T extends { label: string | number; value: unknown }>(
-  options: readonly T[],
-  text: string,
-  isExact = false,
-): readonly T[] {
-  const wanted = text.trim().toLowerCase();
-  if (!wanted) return options;
-  const tokens = tokensOf(wanted);
-  const isFound = ({ label, value }: T) => {
-    const name = String(label).toLowerCase();
-    if (isExact) return String(label) === text;
-    if (wanted.length === 1) return name.includes(wanted) || String(value).includes(wanted);
-    return hasAll(name, tokens) || (/^\d+$/.test(wanted) && String(value).includes(wanted));
-  };
-  return options.filter(isFound).sort((a, b) => Number(a.value) - Number(b.value) || 0);
-}
-
-function tokensOf(text: string): string[] {
-  return text.match(/\d+|[a-z]+|\S/g) ?? [];
-}
-
-function hasAll(name: string, tokens: readonly string[]): boolean {
-  const left = tokensOf(name);
-  return tokens.every((token) => {
-    if (/^(\d+|[a-z]{2,})$/.test(token)) return name.includes(token);
-    const at = left.indexOf(token);
-    return at >= 0 && left.splice(at, 1).length > 0;
-  });
-}

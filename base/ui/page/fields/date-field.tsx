@@ -315,7 +315,7 @@ export interface DateRangeFieldProps extends Omit<DateFieldProps, 'value' | 'onC
 
 /** From one day to another, both included. The last is not before the first. */
 export function DateRangeField({ value, onChange, isDisabled, invalid, id, ...field }: DateRangeFieldProps) {
-  const { begin, end } = value;
+  const { begin = '', end = '' } = value;
   const label = field['aria-label'] ?? '';
   return (
     <span className="tm-range">

@@ -38,13 +38,13 @@ function TimeParts({ parts, onChange, id, invalid, disabled, readOnly, className
   };
   const press = (event: KeyboardEvent<HTMLInputElement>, index: number) => {
     const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
-    const { value, selectionStart, selectionEnd } = event.currentTarget;
+    const { value } = event.currentTarget;
     if (step && !readOnly) {
       const count = limits[index]! + 1;
       put(index, String((Number(value) + step + count) % count).padStart(2, '0'));
     } else if (event.key === 'Backspace' && !value && index > 0) go(index - 1);
-    else if (event.key === 'ArrowLeft' && selectionStart === 0 && index > 0) go(index - 1);
-    else if (event.key === 'ArrowRight' && selectionEnd === value.length && index < parts.length - 1) go(index + 1);
+    else if (event.key === 'ArrowLeft' && index > 0) go(index - 1);
+    else if (event.key === 'ArrowRight' && index < parts.length - 1) go(index + 1);
     else return;
     event.preventDefault();
   };
@@ -119,7 +119,7 @@ export interface TimeRangeFieldProps extends Omit<TimeFieldProps, 'value' | 'onC
 }
 
 export function TimeRangeField({ value, onChange, invalid, id, ...rest }: TimeRangeFieldProps) {
-  const { begin, end } = value;
+  const { begin = '', end = '' } = value;
   const label = rest['aria-label'] ?? '';
   const isWrong = invalid || Boolean(begin && end && begin > end);
   return (

@@ -56,11 +56,11 @@ export const formControls = {
   time: TimeField,
   times: TimeRangeField,
   radio: ({ 'aria-label': label, ...props }: ControlProps<string> & RadioGroupProps<string>) => (
-    <RadioGroup {...props} label={label} />
+    <RadioGroup {...props} label={label} disabled={props.disabled || props.readOnly} />
   ),
   check: ({ value, onChange, ...props }: ControlProps<boolean> & { text?: string }) => (
     <Checkbox
-      checked={value}
+      checked={Boolean(value)}
       onChange={onChange}
       disabled={props.disabled || props.readOnly}
       label={props['aria-label']}

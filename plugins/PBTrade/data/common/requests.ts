@@ -86,7 +86,7 @@ export class Requests {
       if (answer.reqmsgid) this.trace.answered(answer.reqmsgid);
       if (isOver) late?.(answer);
       else answered(answer);
-      isOver = !jdata;
+      isOver ||= !jdata;
     };
     const options = { timeout, formatData: false, callback: hear, ...(stream ? { stream } : {}) };
     const result = await this.host.api.callLBMAsync(funcid, params, options);

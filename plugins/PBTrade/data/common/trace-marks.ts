@@ -47,7 +47,10 @@ export class TraceMarks {
   }
 
   private markPush(stage: TraceStage, instr: TradeRow, logger: Pick<typeof processLog, 'info'>): boolean {
-    const { extend } = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK]);
+    const params = instr[F.FN_ORI_PARAM_VALUE_INSTR_STK];
+    // most instructions were placed elsewhere, and thousands come in a second
+    if (typeof params !== 'string' || !params.includes('"msgid"')) return true;
+    const { extend } = OriParamValue.getVal(params);
     const base = isRecord(extend) && isRecord(extend['Base']) ? extend['Base'] : {};
     const id = textOf(base['msgid']);
     if (!this.traced.has(id)) return true;

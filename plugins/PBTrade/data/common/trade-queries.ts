@@ -46,6 +46,15 @@ const countersMarkets = new Map<string, string>(
 export class TradeQueries extends Requests {
   private readonly etfDetails = new Map<string, TradeRow[]>();
   private isCtpReported = false;
+  /** Has the firm fetch an account's records from its counter. */
+  readonly syncData = this.commonRquest(PB_LBM.DATA_SYNC);
+  readonly queryETFBaseInfo = this.commonRquest(PB_LBM.QUERY_ETF_BASE_INFO);
+  readonly queryUniversalConfig = this.commonRquest(PB_LBM.QUERY_UNIVERSAL_CONFIG);
+
+  /** For functions that need nothing more than to be called. The misspelt name is what screens know. */
+  commonRquest(funcid: number): (params: TradeRow, callback?: Callback) => void {
+    return (params, callback) => void this.ask(funcid, params, (answer) => tell(callback, answer, null));
+  }
 
   /** Loads the records anew for those products that the session lists. */
   subLoadInfo(bindCounts: boolean): void {

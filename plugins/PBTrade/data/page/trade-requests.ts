@@ -1,6 +1,7 @@
 import { api, CacheStore, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, getMiniMode, numberOf, systemClock } from '@ob/trade';
+import { ALL_BSFLAG, ALL_MARKET, getMiniMode, numberOf, storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { TradeRequestService } from '../common/request-service';
+import { TraceStage } from '../common/trace-marks';
 import { tradeCacheStore } from './trade-data';
 
 /** The window's one way to ask the firm for anything about its trades. */
@@ -27,4 +28,8 @@ export const tradeRequestService = new TradeRequestService({
     ),
     lightMode: numberOf(host.storage.getItem(null, 'LoginLightMode')) || 0,
   }),
+});
+
+tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
+  for (const row of rows) tradeRequestService.trace.mark(TraceStage.pushed, row);
 });

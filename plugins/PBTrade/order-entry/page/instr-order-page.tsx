@@ -11,10 +11,11 @@ import { tabRequests } from '../common/order-request';
 import { InstrOrderTabStore } from '../common/order-tabs';
 import { createOrderHost } from './order-host';
 import { OrderPanels } from './order-panels';
+import { TodayInstructions } from './today-instructions';
 import './instr-order-page.css';
 
 /** The page for single securities: form, book and accounts. */
-export function InstrOrderPage({ isShown = true }: { isShown?: boolean }) {
+export default function InstrOrderPage({ isShown = true }: { isShown?: boolean }) {
   const [accounts] = useState(() => new PlainSelection());
   const [tabs] = useState(
     () =>
@@ -24,10 +25,13 @@ export function InstrOrderPage({ isShown = true }: { isShown?: boolean }) {
       ),
   );
   return (
-    <div className="instr-order-page">
-      <OrderPanels tabs={tabs} isShown={isShown} />
-      <PlainAccounts selection={accounts} />
-    </div>
+    <>
+      <div className="instr-order-page">
+        <OrderPanels tabs={tabs} isShown={isShown} />
+        <PlainAccounts selection={accounts} />
+      </div>
+      <TodayInstructions />
+    </>
   );
 }
 

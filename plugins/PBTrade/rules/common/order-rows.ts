@@ -73,13 +73,31 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
   const isSale = opType === opTypeConst.Sale;
   const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
   const stktype = security?.stktype ?? '';
+  // one literal: rows are made by the hundred with every key, and spreading parts together takes ten times as long
   return {
-    ...{ projectid: asset.projectid, fundid: asset.fundid, combid: 0, creditflag: asset.isCreditAsset() ? '1' : '0' },
-    ...{ market: input.market ?? '', stkcode: input.stkcode ?? '', stkName: input.stkName, stktype, stkType: stktype },
-    ...{ bsflag, opType, pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: realPriceType(input) },
-    ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, pricetypeNT: input.priceTypeNT },
-    ...{ price, qty, money: isSale ? round(mul(price, qty), 2) : calcMoneyDepositRate(mul(price, qty)) },
-    ...{ inputNum: wanted.num, numType: input.numType, minbuyqty: security?.minbuyqty, buyunit: security?.buyunit },
+    projectid: asset.projectid,
+    fundid: asset.fundid,
+    combid: 0,
+    creditflag: asset.isCreditAsset() ? '1' : '0',
+    market: input.market ?? '',
+    stkcode: input.stkcode ?? '',
+    stkName: input.stkName,
+    stktype,
+    stkType: stktype,
+    bsflag,
+    opType,
+    pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE,
+    pricetype: realPriceType(input),
+    pricetypesz: input.priceTypeSZ,
+    pricetypesh: input.priceTypeSH,
+    pricetypeNT: input.priceTypeNT,
+    price,
+    qty,
+    money: isSale ? round(mul(price, qty), 2) : calcMoneyDepositRate(mul(price, qty)),
+    inputNum: wanted.num,
+    numType: input.numType,
+    minbuyqty: security?.minbuyqty,
+    buyunit: security?.buyunit,
     remark: isOver ? overQuantityRemark(key, most, unitOf(stktype)) : '',
   };
 }

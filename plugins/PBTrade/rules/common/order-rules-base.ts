@@ -149,10 +149,10 @@ export class OrderRulesBase {
   /** Sends instructions, or tries them against the risk rules: an answer for each request, also for one that failed. */
   instrOrderMulti(request: InstrOrderRequest): Promise<LbmAnswer[]> {
     const { requests } = this.host;
-    const answers = instrRequests(request).map((params) =>
+    const sent = instrRequests(request).map((params) =>
       answerTo((callback) => requests.instrOrderMulti(params, callback)),
     );
-    return Promise.all(answers);
+    return Promise.all(sent);
   }
 
   doOrder(datas: readonly TradeRow[], params?: TradeRow): Promise<LbmAnswer[]> {

@@ -1,55 +1,107 @@
-import { CacheStore, host, MenuTabs, PB_MENU, type PluginPage, pagesBelow } from '@ob/renderer';
-import { getBsflagName, getStkName, PBDicts, type StoreEvent, storeEvent, type TradeRow } from '@ob/trade';
-import { extendConfig, type GridColumn, GridData } from '@ob/ui';
-import { useEffect, useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
-import { InstrOrderPage } from '../../order-entry/page/instr-order-page';
+import {
+  AppConstants,
+  AppDispatcher,
+  api,
+  CacheStore,
+  Events,
+  host,
+  type MenuNode,
+  MenuTabs,
+  Panel,
+  PB_MENU,
+  type PluginPage,
+  pagesBelow,
+  User,
+  useActions,
+} from '@ob/renderer';
+import { ActionTypes, processLog, SYS_PARAMS } from '@ob/trade';
+import { Empty, ErrorBoundary, Loader } from '@ob/ui';
+import { Suspense, useEffect, useLayoutEffect, useState } from 'react';
+import { menuPages } from './menu-pages';
 import './root.css';
 
-const columns: GridColumn[] = [
-  { title: PBDicts.FN_DIRECTTIME, label: '时间', dataType: 'time', width: 84 },
-  { title: PBDicts.FN_INSTRSNO, label: '指令号', width: 90 },
-  { title: PBDicts.FN_PROJECTNAME, label: '资产单元' },
-  { title: PBDicts.FN_STKCODE, label: '代码', width: 84 },
-  { title: PBDicts.FN_STKNAME, label: '名称', width: 110 },
-  { title: PBDicts.FN_BSFLAG, label: '方向', width: 84 },
-  { title: PBDicts.FN_INSTRPRICE, label: '价格', dataType: 'price' },
-  { title: PBDicts.FN_INSTRQTY, label: '数量', dataType: 'qty' },
-  { title: PBDicts.FN_MATCHQTY, label: '成交数量', dataType: 'qty' },
-];
+/** The menu that was last open in each module of the plugin bar, for as long as the window lives. */
+const remembered = new Map<string, number>();
 
-const Grid = extendConfig()({
-  dataForRow: (row) => ({
-    ...row,
-    [PBDicts.FN_PROJECTNAME]: CacheStore.asset(row[PBDicts.FN_PROJECTID])?.projectname,
-    [PBDicts.FN_STKNAME]: getStkName(row),
-    [PBDicts.FN_BSFLAG]: getBsflagName(row, 'instr'),
-  }),
-});
+/** One tab for each trading menu of the user. What was opened lives on behind the tab that is seen. */
+export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
+  /** For users who trade on one screen alone. */
+  const [onlyMenu, setOnlyMenu] = useState(0);
+  const [opened, setOpened] = useState<readonly MenuNode[]>([]);
+  const menus = onlyMenu ? [host.menus.find(onlyMenu)].filter((menu) => menu !== undefined) : menusOf(route.moduleId);
+  const asked = host.menus.findParentMenu(route.menuid, 2)?.menuid;
+  const current =
+    menus.find((menu) => menu.menuid === asked) ??
+    menus.find((menu) => menu.menuid === remembered.get(route.moduleId)) ??
+    menus[0];
+  if (current && !opened.some((menu) => menu.menuid === current.menuid)) setOpened([...opened, current]);
 
-function keep(event: StoreEvent): GridData {
-  const data = new GridData();
-  tradeCacheStore.on<Map<string, TradeRow>>(event, (rows) => data.push([...rows.values()]));
-  return data;
-}
-const instructions = keep(storeEvent.CalcInstrChange);
-const newestFirst = { sortKey: PBDicts.FN_INSTRSNO, asc: false };
+  const menuid = current?.menuid ?? 0;
+  useLayoutEffect(() => {
+    if (!isShown || !menuid) return;
+    remembered.set(route.moduleId, menuid);
+    api.setCurrentMenuID(menuid);
+  }, [isShown, menuid, route.moduleId]);
 
-/** One tab for each trading menu of the user. */
-export const PBTradeIndex: PluginPage = ({ route }) => {
-  const menus = pagesBelow(host.menus.findParentMenu(PB_MENU.PBTrade));
-  const [current, setCurrent] = useState(menus[0]?.menuid ?? 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what a user sees first is a page that is there
   useEffect(() => {
-    const asked = host.menus.findParentMenu(route.menuid, 2);
-    if (asked) setCurrent(asked.menuid);
-  }, [route]);
+    if (!menus.some((menu) => menuPages[menu.menuid])) void host.router.navigateTo(PB_MENU.PBTrade);
+  }, []);
+  useActions((action) => {
+    if (action.type === ActionTypes.INSTR_SKIP_TAB_MENUID) void host.router.navigateTo(Number(action['menuid']));
+    if (action.type !== Events.hideOtherTabT0) return;
+    const isOnly = Boolean(action['checked']);
+    showOtherPlugins(!isOnly);
+    setOnlyMenu(isOnly ? Number(action['origin']) || PB_MENU.T0_TRADE : 0);
+    void host.router.navigateTo(PB_MENU.PBTrade);
+  });
+
   return (
     <div className="pbtrade">
-      <MenuTabs menus={menus} current={current} onChange={(menuid) => void host.router.navigateTo(menuid)} />
-      {current === PB_MENU.SINGLE_INST && <InstrOrderPage />}
-      <section className="pbtrade-panel">
-        <Grid name="instructions" headers={columns} data={instructions} sort={newestFirst} flatten checkable sortable />
-      </section>
+      {!onlyMenu && <MenuTabs menus={menus} current={menuid} onChange={(next) => void host.router.navigateTo(next)} />}
+      {opened.map((menu) => (
+        <Panel key={menu.menuid} className="pbtrade-page" hidden={menu !== current} data-menu={menu.menuid}>
+          <ErrorBoundary name={menu.menucaption}>
+            <Suspense fallback={<Loader className="pbtrade-loader" tip="加载中..." />}>
+              <MenuPage menu={menu} isShown={isShown && menu === current} />
+            </Suspense>
+          </ErrorBoundary>
+        </Panel>
+      ))}
     </div>
   );
 };
+
+function MenuPage({ menu, isShown }: { menu: MenuNode; isShown: boolean }) {
+  const Page = menuPages[menu.menuid];
+  if (Page) return <Page menuid={menu.menuid} isShown={isShown} />;
+  return <Empty title={`「${menu.menucaption}」尚未开放`} hint="此终端还没有该功能，将在后续版本中提供。" />;
+}
+
+/** The menus of a module of the plugin bar, in their order. */
+function menusOf(moduleId: string): readonly MenuNode[] {
+  const top = host.menus.findSysMenu(undefined, moduleId)?.menuId ?? PB_MENU.PBTrade;
+  return pagesBelow(host.menus.findParentMenu(top));
+}
+
+function showOtherPlugins(isShown: boolean): void {
+  const { ADD_PLUGIN_TASK, REMOVE_PLUGIN_TASK } = AppConstants.ActionTypes;
+  const type = isShown ? ADD_PLUGIN_TASK : REMOVE_PLUGIN_TASK;
+  for (const { id } of host.market.getAddPluginList()) {
+    if (id !== 'PBTrade') AppDispatcher.handlePluginAction({ type, config: { id } });
+  }
+}
+
+/** Some firms have names of their own for these. */
+export function nameMenus(): void {
+  const named = [
+    [SYS_PARAMS.FAST_TRADE_MENU_ALIAS, PB_MENU.FAST_INST],
+    [SYS_PARAMS.T0_TRADE_STANDARD_MENU_ALIAS, PB_MENU.T0_TRADE_STANDARD],
+  ] as const;
+  for (const [parameter, menuid] of named) {
+    const [name, menu] = [CacheStore.sysParamValue(parameter), User.PB_USERMENU[menuid]];
+    if (!name || !menu) continue;
+    processLog.info('[PBTradeIndex] menu alias:', menuid, name);
+    menu['menucaption'] = name;
+  }
+}

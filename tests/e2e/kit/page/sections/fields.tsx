@@ -1,5 +1,9 @@
 import { useState } from 'react';
+import { Asset } from '../../../../../base/backend/common/base-info/assets';
+import { offerMarket } from '../../../../../base/renderer/page/market';
+import type { AccountChoice } from '../../../../../base/ui/common/form/account-choices';
 import {
+  AssetSelect,
   DateField,
   DateInput,
   DateRangeField,
@@ -15,6 +19,7 @@ import {
   type Security,
   SingleCombobox,
   StockField,
+  StockInput,
   TextAreaField,
   TimeField,
   TimeInput,
@@ -22,6 +27,7 @@ import {
   TreeField,
 } from '../../../../../base/ui/page/fields';
 import '../../../../../base/ui/page/fields/fields.css';
+import { Button } from '../../../../../base/ui/page/kit';
 import { Row } from '../row';
 import { searchStocks } from '../securities';
 
@@ -39,6 +45,26 @@ const accounts = Array.from({ length: 100_000 }, (_, at) => ({
         ],
   disabled: at === 2,
 }));
+/** What the terminal's window knows. */
+const market = {
+  getAllAsset: () =>
+    ['云舟量化一号', '云舟量化二号', '澄海稳健增强'].map(
+      (projectname, at) =>
+        new Asset({
+          ...{
+            projectid: at + 1,
+            fundid: 1,
+            exfundacct: 66012807 + at,
+            fundname: projectname.slice(0, 2),
+            projectname,
+          },
+          ...{ pathtype: 'm', busiflag: at === 1 ? '3' : '0', isFreeze: at === 2 ? 1 : 0, fundacctstatus: '0' },
+        }),
+    ),
+  searchStocks,
+};
+offerMarket({ info: { cache: market } } as never, {} as never, { channel: () => ({}) } as never);
+
 const firm = [
   {
     value: 'firm',
@@ -66,6 +92,10 @@ Object.assign(window, { late: { answer: (text: string) => waiting.get(text)?.(se
 
 export default function Fields() {
   const [far, setFar] = useState<Security | '' | undefined>('');
+  const [asset, setAsset] = useState<string | number>();
+  const [assets, setAssets] = useState<readonly AccountChoice[]>([]);
+  const [known, setKnown] = useState('600519');
+  const [code, setCode] = useState('');
   const [day, setDay] = useState('20260105');
   const [month, setMonth] = useState('202601');
   const [days, setDays] = useState({ begin: '20260105', end: '20260109' });
@@ -137,6 +167,19 @@ export default function Fields() {
             />
           </span>
         ))}
+      </Row>
+      <Row what="按名称">
+        <span style={{ width: 240 }}>
+          <AssetSelect aria-label="交易账户" value={asset} onSelect={setAsset} />
+        </span>
+        <span style={{ width: 240 }}>
+          <AssetSelect aria-label="多个交易账户" isMulti value={assets} onSelect={setAssets} />
+        </span>
+        <span style={{ width: 200 }}>
+          <StockInput aria-label="证券查找" defaultValue={known} onInputStock={(stock) => setCode(stock.stkcode)} />
+        </span>
+        <output id="code">{code}</output>
+        <Button onClick={() => setKnown('')}>清除证券</Button>
       </Row>
       <Row what="日期">
         {states.map((state, at) => (

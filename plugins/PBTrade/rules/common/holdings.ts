@@ -1,0 +1,52 @@
+import {
+  type Account,
+  accountBusiFlag,
+  PBDicts as F,
+  marketType,
+  parseStkid,
+  type SecurityId,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { RulesCache } from './order-form';
+
+// Codes as people write them, and what belongs to an account.
+
+/** 600000SS is Shanghai's 600000. Any other text is no security. */
+export function parseMarketCode(text: string): SecurityId {
+  const found = parseStkid(text);
+  return found && found.market !== marketType.NT ? found : { market: '', stkcode: '' };
+}
+
+export interface HoldingFilter {
+  market?: string;
+  stkcode?: string;
+  projectid?: unknown;
+  /** The side of an option that is held. */
+  direction?: string;
+}
+
+/** The first holding that has all that is named. */
+export function findHolding(cache: Pick<RulesCache, 'getStkhold'>, filter: HoldingFilter): TradeRow | undefined {
+  const wanted = Object.entries(filter).filter(([, value]) => value !== undefined);
+  for (const holding of cache.getStkhold().values()) {
+    if (wanted.every(([field, value]) => textOf(holding[field]) === textOf(value))) return holding;
+  }
+  return undefined;
+}
+
+const { stock, derivative } = accountBusiFlag;
+const related: Readonly<Record<string, string>> = { [stock]: derivative, [derivative]: stock };
+
+/** A client's options are covered by what its account for shares holds, and the other way round. */
+export function findRelatedAccount(
+  cache: Pick<RulesCache, 'asset' | 'getAsset'>,
+  projectid: unknown,
+): Account | undefined {
+  const account = cache.asset(projectid) as (Account & TradeRow) | undefined;
+  const busiflag = related[account?.busiflag ?? ''];
+  if (!account || !busiflag) return undefined;
+  const accounts = cache.getAsset() as readonly (Account & TradeRow)[];
+  const client = textOf(account[F.FN_CUSTID]);
+  return accounts.find((other) => other.busiflag === busiflag && textOf(other[F.FN_CUSTID]) === client);
+}

@@ -1,0 +1,16 @@
+import { PB_MENU } from '@ob/renderer';
+import { type ComponentType, lazy } from 'react';
+
+export interface MenuPageProps {
+  menuid: number;
+  /** The user sees it. Else it lives on and keeps what was typed. */
+  isShown: boolean;
+}
+
+/**
+ * The screen of each trading menu. Its script is fetched when its tab is first opened. The menus that are missing here
+ * say that their page is to come.
+ */
+export const menuPages: Readonly<Partial<Record<number, ComponentType<MenuPageProps>>>> = {
+  [PB_MENU.SINGLE_INST]: lazy(() => import('../../order-entry/page/instr-order-page')),
+};
