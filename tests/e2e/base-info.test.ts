@@ -119,5 +119,7 @@ async function openView(): Promise<Frame> {
     host.pluginStore.register({ id: 'PBTrade:L1QuoteSub' }, { getInstance: () => engine });
     await host.menuViews.createView({ url: 'placeholder', bizId: 'quotes', menuId: 5 });
   })`);
-  return until('the view', () => main.frames().find((frame) => frame !== main.mainFrame()));
+  const view = await until('the view', () => main.frames().find((frame) => frame !== main.mainFrame()));
+  await view.waitForFunction("'OB' in window");
+  return view;
 }

@@ -205,14 +205,19 @@ it('says so while no site can be reached', async () => {
   expect(await colour()).toBe(connected);
 });
 
-const viewFrame = (page = main) => until('the view', () => page.frames().find((one) => one !== page.mainFrame()));
+/** The page in the view, once it has what every page of the terminal gets before its own scripts. */
+const viewFrame = (page = main) =>
+  until('the view', async () => {
+    const frame = page.frames().find((one) => one !== page.mainFrame());
+    return (await frame?.evaluate("'OB' in window").catch(() => false)) ? frame : undefined;
+  });
 
 /** Connects the page of the view with its window, which answers whose it is. */
 async function startView(page = main): Promise<unknown> {
   return until('an answer', async () => {
     const frame = await viewFrame(page);
     const asking = frame.evaluate(
-      `import('@ob/renderer').then(async ({ openViewPage }) => {
+      `'OB' in window && import('@ob/renderer').then(async ({ openViewPage }) => {
         const { viewApi } = openViewPage();
         await viewApi.ready();
         return (await viewApi.request('who')).payload;
