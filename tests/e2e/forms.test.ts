@@ -171,6 +171,21 @@ describe('forms', () => {
     expect(await sent()).toEqual(['1200@1482.6']);
   });
 
+  it('Enter behind a code takes the security only, and what was typed into a list is never sent as something else', async () => {
+    await page.evaluate(() => forms.order.set({ price: '1482.6' }));
+    await field('证券代码').focus();
+    await page.keyboard.type('600519');
+    await page.evaluate(() => forms.order.set({ num: '100' }));
+    await press('Enter');
+    expect(await sent()).toEqual([]);
+
+    const submit = () => page.evaluate(() => forms.order.submit());
+    await field('价格类型').fill('市场');
+    expect([await submit(), await sent(), await focused()]).toEqual([false, [], 'priceMode']);
+    await field('价格类型').fill('限');
+    expect([await submit(), await sent()]).toEqual([true, ['100@1482.6']]);
+  });
+
   it('while another security is typed, the old one can not be ordered', async () => {
     await field('证券代码').focus();
     await page.keyboard.type('600519');

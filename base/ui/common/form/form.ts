@@ -38,6 +38,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** What was said of the whole form. */
   message = '';
   private readonly focusing = new Emitter<string | undefined>();
+  private readonly settling = new Emitter<(unfinished: string) => void>();
 
   constructor(private readonly spec: FormSpec<V, O>) {
     makeObservable<this, 'members'>(this, {
@@ -143,9 +144,16 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
    */
   async submit(): Promise<boolean> {
     if (this.isSubmitting) return false;
+    const unfinished: string[] = [];
+    this.settling.fire((name) => unfinished.push(name));
     this.begin();
+    for (const name of unfinished) {
+      const field = this.members.get(name);
+      // a check says it better
+      if (!field?.fault) field?.invalidate('请更正此项');
+    }
     try {
-      if (this.isValid) await this.spec.onSubmit?.(this);
+      if (this.isValid && !unfinished.length) await this.spec.onSubmit?.(this);
     } catch (error) {
       this.invalidate('操作中断，结果未知，请先核对再重试');
       throw error;
@@ -163,8 +171,11 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     this.focusing.fire(name);
   }
 
-  /** The form on the screen. */
+  // for the form on the screen
+
   readonly onFocus = this.focusing.event;
+  /** The form is about to be sent. Names the fields that hold something else than what was typed into them. */
+  readonly onSettle = this.settling.event;
 
   private begin(): void {
     runInAction(() => {

@@ -202,6 +202,7 @@ function CalendarField(props: CalendarFieldProps) {
     <span ref={setAnchor} className={classes('tm-date', className)}>
       <TextField
         {...field}
+        invalid={field.invalid || refusal !== undefined}
         role="combobox"
         aria-expanded={isOpen}
         aria-controls={isOpen ? id : undefined}

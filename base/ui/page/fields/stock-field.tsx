@@ -30,6 +30,8 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
   /** What to do with the answer that is on its way. */
   const [wanted, setWanted] = useState<'first' | 'exact'>();
   const before = useRef<T | ''>(undefined);
+  /** It was taken before Enter could take it: that Enter is still meant for it, and must not send a form. */
+  const isTakenEarly = useRef(false);
   const found = useSearch(search);
   const held = value || undefined;
   const chosen = held?.stkcode ? optionOf(held) : undefined;
@@ -63,14 +65,19 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
     if (value !== undefined) onChange(undefined);
     const { items } = found.ask(text.trim());
     const [only] = items;
-    if (items.length === 1 && only!.stkcode === text.trim()) take(only);
+    if (items.length !== 1 || only!.stkcode !== text.trim()) return;
+    take(only);
+    isTakenEarly.current = true;
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     field.onKeyDown?.(event);
-    if (event.key !== 'Enter' || !typed || !found.isSearching || event.defaultPrevented) return;
+    const isMeant = isTakenEarly.current;
+    isTakenEarly.current = false;
+    const isAwaited = typed && found.isSearching;
+    if (event.key !== 'Enter' || event.defaultPrevented || !(isMeant || isAwaited)) return;
     event.preventDefault();
     event.stopPropagation();
-    setWanted('first');
+    if (isAwaited) setWanted('first');
   };
 
   const missing = found.isSearching ? '查找中…' : found.hasFailed ? '查找失败，请重新输入' : '没有匹配的证券';

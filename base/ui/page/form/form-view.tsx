@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type CSSProperties, type ReactNode, useEffect, useId, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import type { Form } from '../../common/form/form';
 import { Button, type ButtonProps } from '../kit/button';
 import { classes } from '../kit/classes';
@@ -43,13 +44,23 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
   const anyForm = form as unknown as Form;
   const root = useRef<HTMLFormElement>(null);
   useEffect(() => {
-    const listening = form.onFocus((wanted) => {
-      const cells = [...(root.current?.querySelectorAll<HTMLElement>('[data-field]') ?? [])];
-      const isWanted = (name: string) => (wanted ? name === wanted : form.$(name as keyof V & string).error);
-      focusIn(cells.find(({ dataset }) => isWanted(dataset['field']!)));
+    const cells = () => [...(root.current?.querySelectorAll<HTMLElement>('[data-field]') ?? [])];
+    const fieldOf = ({ dataset }: HTMLElement) => anyForm.$(dataset['field']!);
+    const focusing = form.onFocus((wanted) =>
+      focusIn(cells().find((cell) => (wanted ? fieldOf(cell).name === wanted : fieldOf(cell).error))),
+    );
+    const settling = form.onSettle((unfinished) => {
+      flushSync(() => leaveList(root.current));
+      for (const cell of cells()) {
+        const field = fieldOf(cell);
+        if (!field.error && !field.disabled && cell.querySelector('[aria-invalid="true"]')) unfinished(field.name);
+      }
     });
-    return () => listening.dispose();
-  }, [form]);
+    return () => {
+      focusing.dispose();
+      settling.dispose();
+    };
+  }, [form, anyForm]);
   return (
     <form
       ref={root}
@@ -175,6 +186,14 @@ function stepAfter(field: HTMLElement, steps: readonly string[]): HTMLElement | 
   return later.find(
     (cell) => steps.includes(cell.dataset['field']!) && cell.querySelector('input:enabled:not(:read-only)'),
   );
+}
+
+/** A key that sends the form leaves the focus in the field: what was typed there is to count, or to be refused, first. */
+function leaveList(form: HTMLElement | null): void {
+  const { activeElement: input } = document;
+  if (!(input instanceof HTMLInputElement) || input.role !== 'combobox' || !form?.contains(input)) return;
+  input.blur();
+  input.focus();
 }
 
 function focusIn(cell: HTMLElement | undefined): void {
