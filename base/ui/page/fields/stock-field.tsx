@@ -71,7 +71,8 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     field.onKeyDown?.(event);
-    const isMeant = isTakenEarly.current;
+    // where Enter leads from field to field it may go on
+    const isMeant = isTakenEarly.current && event.currentTarget.form?.dataset['steps'] === undefined;
     isTakenEarly.current = false;
     const isAwaited = typed && found.isSearching;
     if (event.key !== 'Enter' || event.defaultPrevented || !(isMeant || isAwaited)) return;

@@ -65,6 +65,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
     <form
       ref={root}
       noValidate
+      data-steps={steps?.length}
       className={classes('tm-form', side, className)}
       style={{ '--columns': columns } as CSSProperties}
       onSubmit={(event) => {
