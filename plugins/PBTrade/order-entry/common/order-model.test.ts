@@ -1,0 +1,296 @@
+import { Asset, Emitter, fundMode, ManualClock, PriceMode, PriceType, type Security, toDisposable } from '@ob/trade';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { createOrderRules } from '../../rules/common/registry';
+import { BookClicks } from './book-clicks';
+import type { RowOutcome } from './contracts';
+import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
+import { type OrderHost, OrderModel } from './order-model';
+import type { OrderQuote } from './order-quote';
+
+const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
+const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
+const bank = named({});
+const other = named({ stkcode: '600001' });
+const star = named({ stkcode: '688001', buyunit: 1, minbuyqty: 200, isSTI: () => true });
+const shenzhen = named({ market: '0', stkcode: '000001' });
+const repo = named({ stkcode: '204001', stktype: 'G', buyunit: 10, minbuyqty: 10 });
+const beijing = named({ market: '9', stkcode: '830001' });
+const securities = [bank, other, star, shenzhen, repo, beijing];
+
+class Account extends Asset {
+  readonly detail = { t1insassetavl: 1_000_000 };
+}
+const account = (projectid: number) => ({ asset: new Account({ projectid, busiflag: '0', fundacctstatus: '0' }) });
+const quoteOf = ({ market, stkcode }: Security, over: Partial<OrderQuote> = {}): OrderQuote => ({
+  ...{ market, stkcode, lastprice: 10, closeprice: 10, maxrisevalue: 11, maxdownvalue: 9 },
+  ...{ buyprice1: 9.99, saleprice1: 10.01, ...over },
+});
+
+let clock: ManualClock;
+let tell: (quote: OrderQuote) => void;
+let fail: (fault: string) => void;
+let accounts: ReturnType<typeof account>[];
+const ticked = new Emitter<void>();
+const send = vi.fn<OrderHost['send']>();
+
+function open(business: OrderBusiness = aShares, settings: Record<string, unknown> = {}): OrderModel {
+  const cache = {
+    stock: (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code),
+    asset: (id: unknown) => accounts.find(({ asset }) => asset.projectid === id)?.asset,
+    holding: () => undefined,
+    isRegistration: () => true,
+    isContinuousAuction: () => true,
+    on: () => toDisposable(() => {}),
+  } as unknown as OrderHost['cache'];
+  const model = new OrderModel(business, {
+    ...{ clock, cache, send, search: () => securities },
+    rules: createOrderRules({ cache, requests: {} as never, userId: () => 7 }),
+    accounts: {
+      get accounts() {
+        return accounts;
+      },
+      onChange: ticked.event,
+      untick() {},
+    },
+    watchQuote(_stock, onQuote, onFault) {
+      [tell, fail] = [onQuote, onFault];
+      return toDisposable(() => {});
+    },
+    settings: { get: (key) => settings[key], set: (key, value) => (settings[key] = value) },
+  });
+  model.watch();
+  return model;
+}
+const priced = (model: OrderModel) => {
+  const { priceMode, priceType, price } = model.form.values;
+  return [priceMode, priceType, price];
+};
+const done = (): readonly RowOutcome[] => [{ row: {}, state: 'done', reason: '' }];
+
+beforeEach(() => {
+  clock = new ManualClock(1_000_000);
+  accounts = [account(1), account(2)];
+  send.mockReset().mockImplementation(async () => done());
+});
+
+describe('the price', () => {
+  test('comes from the first quote of the security, and then belongs to the user', () => {
+    const model = open();
+    model.form.set({ stock: bank });
+    expect(model.form.values.price).toBe('');
+    tell(quoteOf(bank));
+    tell(quoteOf(bank, { lastprice: 10.5 }));
+    expect(model.form.values.price).toBe('10.00');
+    model.typePrice('9.8');
+    model.form.set({ opType: 'Sale' });
+    expect(model.form.values.price).toBe('9.8');
+    model.form.set({ stock: other });
+    expect(model.form.values.price).toBe('');
+    // one that was on its way
+    tell(quoteOf(bank));
+    expect(model.form.values.price).toBe('');
+  });
+
+  test('a key typed before the first quote came is not overwritten', () => {
+    const model = open();
+    model.form.set({ stock: bank });
+    model.typePrice('9');
+    tell(quoteOf(bank));
+    expect(model.form.values.price).toBe('9');
+  });
+
+  test('that follows the book moves with it, until the user types one', () => {
+    const model = open();
+    model.form.set({ stock: bank, priceMode: FOLLOW_PRICE, priceType: PriceType.MATCH_PRICE_ONE });
+    tell(quoteOf(bank));
+    expect(model.form.values.price).toBe('10.01');
+    model.form.set({ opType: 'Sale' });
+    expect(model.form.values.price).toBe('9.99');
+    tell(quoteOf(bank, { buyprice1: 9.9 }));
+    expect(model.form.values.price).toBe('9.90');
+    model.typePrice('9.7');
+    expect(priced(model)).toEqual([LIMIT_PRICE, PriceType.LAST_PRICE, '9.7']);
+  });
+
+  test.each([
+    ['a STAR share keeps it as its protection price', star, MARKET_PRICE],
+    ['so does one of Beijing', beijing, MARKET_PRICE],
+    ['and one of Shanghai under registration', bank, MARKET_PRICE],
+    ['a repo becomes a limit order', repo, LIMIT_PRICE],
+    ['so does a share of Shenzhen', shenzhen, LIMIT_PRICE],
+  ])('clicked at market price: %s', (_what, stock, mode) => {
+    const model = open();
+    model.form.set({ stock, priceMode: MARKET_PRICE });
+    tell(quoteOf(stock));
+    model.takePrice(10.02);
+    expect([model.form.values.priceMode, model.form.values.price]).toEqual([mode, '10.02']);
+    model.takePrice(0);
+    expect(model.form.values.price).toBe('10.02');
+  });
+
+  test('a lock keeps it from clicks and quotes, but not for another security', () => {
+    const model = open();
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.lockPrice(true);
+    model.form.set({ priceMode: FOLLOW_PRICE });
+    tell(quoteOf(bank, { lastprice: 10.5 }));
+    expect(model.form.values.price).toBe('10.00');
+    model.form.set({ stock: other });
+    tell(quoteOf(other, { lastprice: 5 }));
+    expect(model.form.values.price).toBe('5.00');
+  });
+});
+
+test.each([
+  [aShares, bank, ['0B', '0S', '0B']],
+  [aShares, repo, ['0R', '0Q', '0B']],
+  [starFixedPrice, star, ['1Y', '1Z', '1Y']],
+  [starFixedPrice, repo, ['0R', '0Q', '1Y']],
+])('the firm gets the flag of business, side and kind: %#', (business, stock, flags) => {
+  const model = open(business);
+  const flagOf = (opType: string) => {
+    model.form.set({ stock, opType });
+    return model.bsflag;
+  };
+  expect(['Buy', 'Sale', 'Transfer'].map(flagOf)).toEqual(flags);
+});
+
+test('accounts that share a quantity share shares, and rebalance nothing', () => {
+  const model = open();
+  model.form.set({ opType: 'Transfer', numType: '3', num: '20' });
+  model.form.set({ fundMode: fundMode.apportion });
+  expect(model.form.values).toMatchObject({ opType: 'Buy', numType: '1', num: '' });
+});
+
+describe('sending', () => {
+  const fill = (model: OrderModel, num = '300') => {
+    model.form.set({ stock: bank, num });
+    tell(quoteOf(bank));
+  };
+
+  test('hands over a row for each ticked account, once however often Enter is pressed', async () => {
+    const model = open();
+    fill(model);
+    let answer = (_: readonly RowOutcome[]) => {};
+    send.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+    const first = model.form.submit();
+    expect([model.form.isSubmitting, await model.form.submit()]).toEqual([true, false]);
+    answer(done());
+    await first;
+    // the second press of a doubled Enter, after a quick answer
+    clock.advance(200);
+    await model.form.submit();
+    expect(send).toHaveBeenCalledTimes(1);
+    const [{ datas }, about] = send.mock.calls[0]!;
+    expect(datas).toMatchObject([1, 2].map((projectid) => ({ projectid, qty: 300, price: 10, bsflag: '0B' })));
+    expect(about).toEqual({ businessType: 'instr_trade', tips: '' });
+    clock.advance(1000);
+    void model.form.submit();
+    expect(send).toHaveBeenCalledTimes(2);
+  });
+
+  test.each<[string, (model: OrderModel) => void, string]>([
+    ['no account', () => (accounts = []), '请勾选下单账户'],
+    ['no security', (model) => model.form.set({ stock: '' }), '请选择证券代码'],
+    ['no quantity', (model) => model.form.set({ num: '' }), '请填写委托数量'],
+    ['what the rules refuse', (model) => model.form.set({ num: '150' }), '交易数量非最小数量变动单位'],
+  ])('stops with words for the user: %s', async (_what, spoil, words) => {
+    const model = open();
+    fill(model);
+    spoil(model);
+    ticked.fire();
+    expect([await model.form.submit(), model.form.errorMsg]).toEqual([false, words]);
+    expect(send).not.toHaveBeenCalled();
+  });
+
+  test('says what was refused, and warns of sending again what nobody knows of', async () => {
+    const model = open();
+    fill(model);
+    send.mockResolvedValue([
+      { row: {}, state: 'done', reason: '' },
+      { row: {}, state: 'refused', reason: '可用不足' },
+      { row: {}, state: 'unknown', reason: '' },
+    ]);
+    await model.form.submit();
+    expect(model.form.errorMsg).toBe('1笔未下达：可用不足；1笔结果未知，请先核对指令，不要重复下单');
+  });
+});
+
+describe('a quick key', () => {
+  const key = { betsValue: 'SaleOne', floatRateValue: -1, opType: 'Sale', numType: '1', num: 200 };
+
+  test('sends at its price, within the limits of the day', async () => {
+    const model = open(starMarket);
+    model.form.set({ stock: star, priceMode: FOLLOW_PRICE });
+    tell(quoteOf(star, { saleprice1: 10 }));
+    await model.quickOrder(key);
+    expect([...priced(model), model.form.values.opType]).toEqual([LIMIT_PRICE, PriceType.LAST_PRICE, '9.90', 'Sale']);
+    expect(send.mock.calls[0]![0].datas).toMatchObject([{ price: 9.9, qty: 200 }, { price: 9.9 }]);
+    clock.advance(1000);
+    await model.quickOrder({ ...key, floatRateValue: 30 });
+    expect(model.form.values.price).toBe('11.00');
+  });
+
+  test.each<[string, (model: OrderModel) => void]>([
+    ['nobody offers at that level', () => tell(quoteOf(bank, { saleprice1: 0 }))],
+    ['the quotes are old', () => fail('行情中断')],
+    ['the price is locked', (model) => model.lockPrice(true)],
+    ['no security is chosen', (model) => model.form.set({ stock: undefined })],
+  ])('sends nothing at the old price when %s', async (_what, spoil) => {
+    const model = open();
+    model.form.set({ stock: bank, num: '100' });
+    tell(quoteOf(bank));
+    spoil(model);
+    expect(await model.quickOrder(key)).toBe(false);
+    expect(model.form.errorMsg).not.toBe('');
+    expect([send.mock.calls.length, model.form.values.num]).toEqual([0, '100']);
+  });
+});
+
+describe('a click on the book', () => {
+  const change = { PriSingleClick1: 'getPrice_change', PriSingleClick2: 'execute_order' };
+  const settings = () => ({ PriDblClick1: 'getPrice', PriDblClick2: 'execute_order', ...change });
+  const start = () => {
+    const model = open();
+    model.form.set({ stock: bank, num: '100', opType: 'Sale' });
+    tell(quoteOf(bank));
+    return model;
+  };
+  const sent = () => send.mock.calls.map(([{ datas }]) => [datas![0]!['opType'], datas![0]!['price']]);
+
+  test('sends at the clicked price, never at the one before it', () => {
+    const model = start();
+    new BookClicks({ clock, settings }).click(model, 10.01, 'Buy');
+    expect([model.form.values.price, sent()]).toEqual(['10.01', []]);
+    clock.advance(300);
+    expect(sent()).toEqual([['Buy', 10.01]]);
+  });
+
+  test('twice is a double click: one order, unless the level moved in between', () => {
+    const model = start();
+    const clicks = new BookClicks({ clock, settings });
+    clicks.click(model, 10.01, 'Buy');
+    clock.advance(100);
+    clicks.click(model, 10.01, 'Buy');
+    clock.advance(1000);
+    expect(sent()).toEqual([['Sale', 10.01]]);
+    clicks.click(model, 10.01, 'Buy');
+    clicks.click(model, 10.02, 'Buy');
+    clock.advance(1000);
+    expect([sent().length, model.form.values.price]).toEqual([1, '10.02']);
+  });
+
+  test.each<[string, (model: OrderModel) => void, object, string]>([
+    ['a locked price changes nothing', (model) => model.lockPrice(true), {}, '10.00'],
+    ['one that may only set the price does just that', () => {}, { isOnlySupportSetPrice: true }, '10.01'],
+    ['old quotes give a price, but no order', () => fail('行情中断'), {}, '10.01'],
+  ])('%s', (_what, spoil, options, price) => {
+    const model = start();
+    spoil(model);
+    new BookClicks({ clock, settings, ...options }).click(model, 10.01, 'Buy');
+    clock.advance(1000);
+    expect([model.form.values.price, sent()]).toEqual([price, []]);
+  });
+});
