@@ -172,7 +172,7 @@ test('an order that waits is chased, and another one cancelled', async () => {
   const rowOf = ({ kid }: { kid: string }) => [cache.getInstr(kid)!];
 
   const { filterData } = rules.stock.calcAdditionalData({ datas: rowOf(chased) });
-  const follow = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.MATCH_PRICE_ONE, offset: '0' };
+  const follow = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.RAISE_LIMIT_PRICE, offset: '0' };
   await rules.stock.additionalOrder({ datas: filterData, ...follow });
   await vi.waitFor(() => expect(cache.getInstr(chased.kid)?.['matchqty']).toBe(100), 3000);
   expect(rules.stock.calcCancelData({ datas: rowOf(chased) }).filterData).toEqual([]);
