@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/core/common/clock';
+import { BasketTemplates } from '../common/basket-templates';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
@@ -48,6 +49,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
+  const baskets = new BasketTemplates(securities);
   const listing = new Listing(securities);
   const market = new MarketData(clock, prices);
   const files = baseInfoFiles(content, securities);
@@ -65,6 +67,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
     workflows,
     exchange,
     files,
+    baskets,
     listing,
     market,
     quoteSites,

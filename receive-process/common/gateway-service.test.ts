@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { ManualClock } from '../../base/core/common/clock';
-import { IPC_EVENTS, RECEIVE_EVENTS } from '../../base/core/common/ipc-events';
+import { GATEWAY_STATUS, IPC_EVENTS, RECEIVE_EVENTS } from '../../base/core/common/ipc-events';
 import { Emitter } from '../../base/core/common/lifecycle';
 import { settle, testBus } from '../../shared/common/bus.testing';
-import { GATEWAY_STATUS, runGatewayService } from './gateway-service';
+import { runGatewayService } from './gateway-service';
 
 for (const level of ['error', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 

@@ -1,5 +1,5 @@
 import type { Clock } from '../../base/core/common/clock';
-import { IPC_EVENTS, RECEIVE_EVENTS } from '../../base/core/common/ipc-events';
+import { GATEWAY_STATUS, IPC_EVENTS, RECEIVE_EVENTS } from '../../base/core/common/ipc-events';
 import type { Event } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import { isRecord } from '../../base/core/common/trade/row';
@@ -21,9 +21,6 @@ export interface GatewayHost {
   readonly dbDirPath: string;
   fork(): ServiceProcess;
 }
-
-/** What the service says of itself, passed on to the trading window. */
-export const GATEWAY_STATUS = 'winIpc.gatewaySendToTradeMsg';
 
 const STATUS = { databasesReady: '0', serviceCreated: '1', serviceFailed: '2', log: '3' } as const;
 const SHORT_LIFE_MS = 10_000;

@@ -1,10 +1,11 @@
 import { type Clock, sleep } from '../../core/common/clock';
 import { type Answer, formatDataset, getDatasetValue, hasDataSet, toDataset } from '../../core/common/dataset';
-import type { Disposable } from '../../core/common/lifecycle';
+import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import type { Api } from './api';
+import { RECORDS_COMPLETE } from './envelope';
 import type { MsgManager } from './msg-manager';
 
 export interface SubscriptionHost {
@@ -18,6 +19,9 @@ export interface SubscriptionHost {
   /** The firm sends the records. Here are the answer's tables. */
   onSubscribed(tables: readonly unknown[]): void;
 }
+
+/** Of the day's records. "failed": the user was told that they don't come. */
+export type RecordsState = 'loading' | 'complete' | 'failed';
 
 export interface SubscriptionModes {
   /** As in `getMiniMode`. */
@@ -42,22 +46,41 @@ export class CheckConnectorSubStatus implements Disposable {
   result = false;
   /** It has not, and nobody waits for it any more. */
   isErrorHandle = false;
+  /** When the day's records were last asked for, in milliseconds since 1970. */
+  askedAt = 0;
   private timer: Disposable | undefined;
   private modes: SubscriptionModes | undefined;
   private hasLoggedIn = false;
   private loading: Promise<void> | undefined;
-  private readonly listening: Disposable;
+  private readonly owned = new DisposableStore();
+  private current: RecordsState = 'loading';
+  private readonly changed = new Emitter<RecordsState>();
+  readonly onRecordsChange = this.changed.event;
 
   constructor(private readonly host: SubscriptionHost) {
-    this.listening = host.messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
-      if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
-    });
+    const { messages } = host;
+    this.owned.add(
+      messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
+        if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
+      }),
+    );
+    this.owned.add(
+      messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
+        if (isRecord(message) && message['topic'] === RECORDS_COMPLETE) this.setRecords('complete');
+      }),
+    );
+  }
+
+  /** Until they are complete, what the window has of them may be old, or only a part. */
+  get records(): RecordsState {
+    return this.current;
   }
 
   /** A user is logged in, and the base information is there. */
   login(modes: SubscriptionModes): void {
     this.modes = modes;
     this.hasLoggedIn = false;
+    this.setRecords('loading');
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
   }
@@ -65,6 +88,7 @@ export class CheckConnectorSubStatus implements Disposable {
   /** The user is served by another server, as soon as that can be reached. */
   serverChanged(): void {
     if (!this.modes) return;
+    this.setRecords('loading');
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
   }
@@ -101,15 +125,32 @@ export class CheckConnectorSubStatus implements Disposable {
    */
   load(): Promise<void> {
     if (!this.modes) return Promise.resolve();
+    this.setRecords('loading');
     this.loading ??= this.askForRecords(this.modes).finally(() => {
       this.loading = undefined;
     });
     return this.loading;
   }
 
+  /** Asks once for the records of some projects alone. Whether they come is the caller's to see. */
+  async loadProjects(projects: readonly unknown[]): Promise<void> {
+    if (!this.modes || !projects.length) return;
+    const reportsno = toDataset(
+      ['projectid'],
+      projects.map((projectid) => [projectid]),
+    );
+    await this.host.api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, { reportsno, ...this.modes }, { isQuery: true });
+  }
+
   dispose(): void {
     this.timer?.dispose();
-    this.listening.dispose();
+    this.owned.dispose();
+  }
+
+  private setRecords(state: RecordsState): void {
+    if (state === this.current) return;
+    this.current = state;
+    this.changed.fire(state);
   }
 
   private giveUp(): void {
@@ -130,6 +171,7 @@ export class CheckConnectorSubStatus implements Disposable {
 
   private async askForRecords(modes: SubscriptionModes): Promise<void> {
     const { api, clock, showMessage } = this.host;
+    this.askedAt = clock.now();
     const params = { reportsno: toDataset(['projectid'], []), ...modes };
     for (let tries = 1; tries <= TRIES; tries++) {
       processLog.info('[login] [subLoadInfo] 重载流水', tries);
@@ -138,6 +180,7 @@ export class CheckConnectorSubStatus implements Disposable {
       processLog.error('[login] [subLoadInfo] the records of the day do not come', answer.errcode, answer.errmsg);
       if (tries < TRIES) await sleep(clock, PAUSE);
     }
+    this.setRecords('failed');
     showMessage('提示', '当日指令、委托、成交等流水加载失败，列表数据可能不完整。请重新启动终端并登录。');
   }
 

@@ -210,6 +210,9 @@ export interface AgentMessage {
   payload?: unknown;
 }
 
+/** From the push side, among the saved rows: all records of a load have been handed over. */
+export const RECORDS_COMPLETE = 'records.complete';
+
 /** On `forwarded`: channels carry JSON, so bytes travel as base64. */
 export type Forwarded = string | { base64: string };
 

@@ -3,101 +3,34 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { randomOf } from '../../../practice/common/random';
-import { PRACTICE_PASSWORD } from '../../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../../practice/node/practice';
-import { runReceiveProcess } from '../../../receive-process/common/receive-process';
-import { testBus } from '../../../shared/common/bus.testing';
-import type { Port } from '../../../shell/common/types';
+import { openTestWindow, type TestWindow } from '../../../practice/node/test-window';
 import { sleep, systemClock } from '../../core/common/clock';
 import { toDataset } from '../../core/common/dataset';
-import { IPC_EVENTS } from '../../core/common/ipc-events';
 import { installProcessLog } from '../../core/common/process-log';
-import { UnityLoginBroadcastChannelName } from '../../core/common/vocabulary/codes';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
-import { TradeSites } from '../../core/common/vocabulary/trade-sites';
-import { openSocket } from '../../core/node/socket';
-import { runBackendWorker } from '../../workers/common/backend-worker';
-import { type Backend, createBackend } from '../common/backend';
+import type { Backend } from '../common/backend';
 import { NOT_SENT } from '../common/calls';
-import { CONTENT_FILES, type StationFile } from '../common/content-files';
-import { readLoginAnswer } from '../common/login-answer';
-import { serveSockets } from '../common/socket-relay';
-import { FirmWire } from './firm-wire';
-import { encryptLoginSecret } from './login-cipher';
-
-// The trading window's whole way to the firm, over real sockets to the practice servers. Only the places that the parts
-// run in are one here.
 
 const quiet = () => {};
 installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
 
-const openRecorder = () => ({ receive: quiet });
 let practice: Practice;
 let folder: string;
+let page: TestWindow;
 let backend: Backend;
-let encrypt: (text: string) => string;
-const login: unknown[] = [];
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'backend-'));
   practice = await startPractice({ folder });
-  const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
-  encrypt = (text) => encryptLoginSecret(text, stations.login_public_key);
-
-  const bus = testBus();
-  const [main, page, worker, receiver] = [0, 1, 2, 3].map((id) => bus.place(id).ipc);
-  const common = { clock: systemClock, openSocket };
-  const wire = new FirmWire(join(folder, 'cache'), systemClock);
-  main!.handle(IPC_EVENTS.invoke.getReceiveWinId, () => receiver!.id);
-  main!.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports }) =>
-    main!.postMessage(IPC_EVENTS.pb.createMsgChannelPort, {}, ports, receiver!.id),
-  );
-  const programs: Record<string, (port: Port) => void> = {
-    backend: (port) =>
-      runBackendWorker({
-        ...common,
-        port,
-        channel: (name) => worker!.channel(name),
-        open: () => ({ wire, openRecorder }),
-      }),
-    'site-sockets': (port) => serveSockets(port, openSocket),
-  };
-  worker!.on('start', ({ ports: [port] }, program) => programs[String(program)]?.(port!));
-  runReceiveProcess({ ...common, ipc: receiver!, wire, openRecorder });
-  main!.channel(UnityLoginBroadcastChannelName).onMessage((message) => login.push(message));
-  backend = createBackend({
-    clock: systemClock,
-    ipc: page!,
-    env: {},
-    paths: { userData: folder, logToday: folder },
-    sites: new TradeSites({ environment: 'practice', practice: practice.sites }),
-    isWindows: false,
-    startWorker(program) {
-      const [port, theirs] = page!.createPorts();
-      page!.postMessage('start', program, [theirs], worker!.id);
-      return { port, terminate: () => port.close() };
-    },
-    showMessage: quiet,
-    sysParam: () => undefined,
-    serverTime: () => Date.now(),
-  });
+  page = await openTestWindow(practice, folder);
+  backend = page.backend;
 });
 afterAll(async () => {
-  backend.dispose();
+  page.dispose();
   await practice.stop();
   rmSync(folder, { recursive: true, force: true });
 });
-
-async function logIn(account: string): Promise<void> {
-  const { api, messages } = backend;
-  const params = {
-    ...{ ucode: account, checkflags: '0', qsid: '', version: '' },
-    ...{ pwd: encrypt(PRACTICE_PASSWORD), mac: encrypt('02-00'), hdd: encrypt('disk') },
-  };
-  const { errcode, jdata } = await api.callLBMAsync(PB_LBM.USER_LOGIN, params);
-  expect(errcode).toBe(0);
-  messages.bindPBGParams(readLoginAnswer(jdata!).session);
-}
 
 const askSettings = () => {
   const userid = backend.user.PB_GPARAMS.g_userid;
@@ -106,8 +39,8 @@ const askSettings = () => {
 
 it('finds a site, logs in and gets answers, as JSON and as frames', async () => {
   backend.pool.initConnection('100001', null);
-  await vi.waitFor(() => expect(login).toEqual([{ action: 'PreLoginCheck', param: {} }]));
-  await logIn('100001');
+  await vi.waitFor(() => expect(page.toldLogin).toEqual([{ action: 'PreLoginCheck', param: {} }]));
+  await page.logIn('100001');
   const heartbeat = await backend.api.callLBMAsync(PB_LBM.OB_BUSI_HEARTBREAK, { callflag: 2 });
   expect(heartbeat).toMatchObject({ errcode: 0, data: [{ switch_flag: '0' }] });
   expect((await askSettings()).errcode).toBe(0);
@@ -181,7 +114,7 @@ it('an order is received once or not at all, and its caller is told the truth', 
 
 it('does the same by way of the receive process', async () => {
   backend.pushSides.isProcessMode = true;
-  await logIn('100005');
+  await page.logIn('100005');
   expect((await askSettings()).errcode).toBe(0);
   await orderOnABadLine();
 }, 20_000);

@@ -67,6 +67,9 @@ export const IPC_EVENTS = {
   message: 'message',
 } as const;
 
+/** What the local gateway says of its service, to the trading window. */
+export const GATEWAY_STATUS = 'winIpc.gatewaySendToTradeMsg';
+
 /** The trading window and the receive window talk directly on these. */
 export const RECEIVE_EVENTS = {
   toReceive: 'trade-sendTo-receive-msg',

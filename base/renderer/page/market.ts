@@ -1,12 +1,14 @@
 import type { Channel, Ipc } from '../../../shell/common/types';
 import type { CacheStore as Cache } from '../../backend/common/base-info/cache-store';
 import type { WindowInfo } from '../../backend/common/base-info/window-info';
+import type { CheckConnectorSubStatus } from '../../backend/common/connector-sub';
 import { PUSH_CHANNELS } from '../../backend/common/envelope';
 import type { CodeList as Codes } from '../../backend/common/quote/code-list';
 import type { QuoteSub as Quotes } from '../../backend/common/quote/quote-sub';
 import { StockRealtime as Realtime } from '../../backend/common/quote/stock-realtime';
 import type { ResultNotices } from '../../backend/common/result-notices';
 import type { XCServerManager as ServerSwitch } from '../../host/common/server-switch';
+import { LocalGateway } from '../common/local-gateway';
 
 // Screens and plugins import these. They are there as soon as the page of the trading window or of a view has begun.
 
@@ -17,6 +19,7 @@ export interface Market {
     readonly futuresQuotes: Pick<WindowInfo['futuresQuotes'], 'subscribe'>;
   };
   readonly serverSwitch: ServerSwitch;
+  readonly subscription?: CheckConnectorSubStatus;
 }
 
 /** Securities, accounts, parameters and what else the firm told at the login. */
@@ -27,6 +30,10 @@ export let CodeList: Codes;
 export let QuoteSub: Quotes;
 /** Whoever subscribes to the pushes hands it the answer: after a change of the server their numbers start there. */
 export let XCServerManager: ServerSwitch;
+/** Whether the day's records are there, and the one who asks for them. None in a view, which has no records. */
+export let recordLoads: CheckConnectorSubStatus | undefined;
+/** Serves other programs of this machine. The trading window tells it what it may. */
+export let localGateway: LocalGateway;
 /** Between the trading window and the push sides; see `AgentMessage`. */
 export let agentChannel: Channel;
 let info: Market['info'];
@@ -49,4 +56,6 @@ export function offerMarket(market: Market, quotes: Quotes, ipc: Ipc): void {
   CodeList = info.codeList;
   QuoteSub = quotes;
   XCServerManager = market.serverSwitch;
+  recordLoads = market.subscription;
+  localGateway = new LocalGateway(ipc);
 }

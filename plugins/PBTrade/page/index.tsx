@@ -1,6 +1,7 @@
 // The trading plugin: what users trade with. Its records live in the window's page from here on, whatever is shown.
 import { host, MsgManager, PB_MENU } from '@ob/renderer';
-import { startTradeData } from '../data/page/trade-data';
+import { PBCacheStore } from '@ob/trade';
+import { startTradeData, tradeCacheStore } from '../data/page/trade-data';
 import { startQuotes } from '../quote-workers/page/start-quotes';
 import { nameMenus, PBTradeIndex } from '../screens/page/root';
 
@@ -8,5 +9,6 @@ startTradeData();
 startQuotes();
 host.pluginStore.ownedBy('PBTrade').add(MsgManager.on(MsgManager.event.loginFinish, nameMenus));
 if (host.loginInfo.getTradeLoginId()) nameMenus();
+host.pluginStore.register({ id: `PBTrade:${PBCacheStore}` }, tradeCacheStore);
 host.pluginStore.register({ id: 'PBTrade', title: '交易' }, PBTradeIndex);
 host.router.addRoutes([{ moduleId: 'PBTrade', menuid: PB_MENU.PBTrade }]).setReady('PBTrade');

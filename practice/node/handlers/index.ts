@@ -1,4 +1,5 @@
 import type { Handlers, OpenHandlers } from '../calls';
+import { accountDataHandlers } from './account-data';
 import { baseInfoHandlers } from './base-info';
 import { clientHandlers } from './client';
 import { loginHandlers, openLoginHandlers } from './login';
@@ -10,6 +11,7 @@ export const handlers: Handlers = {
   ...loginHandlers,
   ...clientHandlers,
   ...baseInfoHandlers,
+  ...accountDataHandlers,
   ...subscriptionHandlers,
   ...tradeHandlers,
 };

@@ -55,6 +55,7 @@ export class CacheStore extends BaseQueries implements Disposable {
     processLog.info(isSpeedMode ? '【启用极速模式】' : '【启用普通模式】');
     const isExported = data.isProcessMode && isSpeedMode && isYes(getInterfaceOrder(uid, host.readPrivate));
     host.emit(MSG_EVENTS.receiveProcessMode, { isProcessMode: data.isProcessMode, userId: uid });
+    data.isFileInterfaceExport = isExported;
     host.emit(MSG_EVENTS.enableFileInterfaceExport, isExported);
     this.copy((mirror) => mirror.fileTrade.enableFileInterfaceExport.mutate(isExported));
     this.copy((mirror) => mirror.recProcessMode.setRecProcessMode.mutate(data.isProcessMode));

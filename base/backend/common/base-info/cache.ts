@@ -48,6 +48,8 @@ export interface BaseData {
   isSpeedModeAuth: boolean;
   isLoadBaseInfo: boolean;
   /** Researches, but does not trade. */
+  /** The user's records are offered to other programs of this machine. */
+  isFileInterfaceExport: boolean;
   isTyUser: boolean;
   isProcessMode: boolean;
   userctrlstr: string;
@@ -83,6 +85,7 @@ function emptyData(): BaseData {
       baseInfoCDNConfig: {},
     },
     ...{ supportMarkets: [], supportBusiFlag: [], isSpeedModeAuth: false, isLoadBaseInfo: false, isTyUser: false },
+    isFileInterfaceExport: false,
     ...{ isProcessMode: false, userctrlstr: '', userCode: '', algoPrivilege: '', tradeAlgoPrivilege: '' },
   };
 }

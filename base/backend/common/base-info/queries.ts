@@ -38,6 +38,15 @@ export class BaseQueries extends SecurityLoads {
     return Number(this.sysParamValue(SYS_PARAMS.BUSINESS_HEARTBEAT_DURATION)) || 0;
   }
 
+  /** A list that changes once a day, from the content server or else the back end. Nothing when neither gives it. */
+  async queryDaysList(funcid: number): Promise<TradeRow[] | undefined> {
+    let rows: TradeRow[] | undefined;
+    await this.loadWhole(funcid, false, (table) => {
+      rows = recordsOfTable(table);
+    });
+    return rows;
+  }
+
   async querySysParams(params: TradeRow = {}, isLogging = false): Promise<TradeRow[]> {
     const { data } = await this.query(PB_LBM.SYS_PARAM, params, isLogging);
     for (const row of data) if (row['paramid']) this.data.sysParam[textOf(row['paramid'])] = row;

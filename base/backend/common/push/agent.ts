@@ -9,7 +9,7 @@ import { convertAnswer } from '../../../schema/common/answer';
 import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
 import { TIMED_OUT } from '../calls';
-import type { AgentMessage } from '../envelope';
+import { type AgentMessage, RECORDS_COMPLETE } from '../envelope';
 import { MSG_EVENTS } from '../msg-events';
 import { GapCheck, type GapCheckSettings } from './gap-check';
 import { HeldMessages } from './held';
@@ -238,6 +238,7 @@ export class PBAgent {
   private receiveProgress(message: TopicMessage): void {
     this.isLoading = message.data?.[0]?.['remark'] !== LOADING_FINISHED;
     if (this.isLoading) return this.host.handler.send(message);
+    if (this.isLoaded) return this.tellComplete();
     this.loadedPoll ??= this.host.clock.every(LOADED_POLL_MS, () => this.finishLoading(message));
   }
 
@@ -250,8 +251,14 @@ export class PBAgent {
     if (notice && !this.lacksLoad) this.pass(notice);
     this.lacksLoad = false;
     this.host.handler.send(message);
+    this.tellComplete();
     // what was lost during the load
     this.gaps.report();
+  }
+
+  /** Of each load, and behind its records: the load's own last report goes before them, and only once. */
+  private tellComplete(): void {
+    this.host.handler.send({ topic: RECORDS_COMPLETE, data: [] });
   }
 
   private pass(message: TopicMessage): void {

@@ -12,8 +12,10 @@ export interface AccountData {
 
 /** An asset unit as the trading screens know it: with its money, its schemes and what it may borrow on. */
 export class Asset extends AccountRecord {
-  private readonly collateral = new Map<string, TradeRow>();
-  private readonly targets = new Map<string, TradeRow>();
+  /** Rates and limits of its credit. */
+  creditRates: TradeRow | undefined;
+  private collateral: ReadonlyMap<string, TradeRow> = new Map();
+  private targets: ReadonlyMap<string, TradeRow> = new Map();
 
   constructor(
     row: TradeRow,
@@ -38,31 +40,35 @@ export class Asset extends AccountRecord {
     return getSchemeCount(this.cache.schemeInfo, { fundid, projectid, combid: textOf(detail?.['combid']) || 0 });
   }
 
-  /** A security that counts as collateral, by market and code joined by ":". */
-  setCollateral(key: string, row: TradeRow): void {
-    this.collateral.set(key, row);
+  /** Securities that count as collateral. A list takes the place of the one before it. */
+  setCollateral(rows: readonly TradeRow[]): void {
+    this.collateral = bySecurity(rows);
   }
 
-  getCollateral(key: string): TradeRow | undefined {
-    return this.collateral.get(key);
+  getCollateral(market: string, stkcode: string): TradeRow | undefined {
+    return this.collateral.get(`${market}:${stkcode}`);
   }
 
-  clearCollateral(): void {
-    this.collateral.clear();
+  /** Securities that may be bought or sold on credit. The rows tell the account's counter as well. */
+  setTargetStocks(rows: readonly TradeRow[]): void {
+    this.targets = bySecurity(rows);
+    const pathtype = textOf(rows[0]?.['pathtype']);
+    if (pathtype) Object.assign(this, { pathtype });
   }
 
-  /** A security that may be bought or sold on credit. */
-  setTargetStock(key: string, row: TradeRow): void {
-    this.targets.set(key, row);
+  getTargetStock(market: string, stkcode: string): TradeRow | undefined {
+    return this.targets.get(`${market}:${stkcode}`);
   }
 
-  getTargetStock(key: string): TradeRow | undefined {
-    return this.targets.get(key);
+  /** What the firm tells of the account, without what is worked out here. */
+  toJSON(): TradeRow {
+    const { cache: _, collateral: _collateral, targets: _targets, ...row } = this;
+    return row;
   }
+}
 
-  clearTargetStock(): void {
-    this.targets.clear();
-  }
+function bySecurity(rows: readonly TradeRow[]): ReadonlyMap<string, TradeRow> {
+  return new Map(rows.map((row) => [`${row['market']}:${row['stkcode']}`, row]));
 }
 
 const { FN_ASSURE_ENBUY_BALANCE, FN_NETASSET, FN_PROJECTID, FN_STKASSET, FN_T1INSASSETAVL } = PBDicts;

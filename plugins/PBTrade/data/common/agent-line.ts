@@ -6,6 +6,7 @@ import {
   processLog,
   type Stock,
   StockStatus,
+  type StoreEvent,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -69,6 +70,11 @@ export class AgentLine implements Disposable {
       pbIsLoadingFinished: isLoaded,
     };
     this.host.channel.postMessage({ type: 'READY', payload });
+  }
+
+  /** Names that records carry only as numbers: of baskets, or of today's new issues. Before `ready`, if they are there. */
+  tellNames(event: StoreEvent, rows: readonly TradeRow[]): void {
+    this.host.channel.postMessage({ type: event, payload: rows });
   }
 
   dispose(): void {

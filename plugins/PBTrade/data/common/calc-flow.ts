@@ -90,14 +90,25 @@ export class CalcFlow implements Disposable {
   private pulse: Disposable | undefined;
   private assetTimer: Disposable | undefined;
   private schemeTimer: Disposable | undefined;
-  private readonly runCalcAssetNow: () => void;
+  private runCalcAssetNow: () => void;
+  /** When a stall was last heard of, by this page's clock. */
+  private lastStall = 0;
 
   constructor(private readonly host: CalcFlowHost) {
-    this.runCalcAssetNow = throttle(() => this.runCalcAsset(), host.clock, 20);
+    this.runCalcAssetNow = this.throttled(20);
+  }
+
+  private throttled(ms: number): () => void {
+    return throttle(() => this.runCalcAsset(), this.host.clock, ms);
   }
 
   setIsT0User(isT0User: boolean): void {
     this.isT0User = isT0User;
+  }
+
+  /** Day traders see their money a little sooner still. */
+  setIsT0TraderUser(isT0Trader: boolean): void {
+    this.runCalcAssetNow = this.throttled(isT0Trader ? 5 : 20);
   }
 
   setIsSimpleTradeUser(isSimpleTradeUser: boolean): void {
@@ -134,6 +145,7 @@ export class CalcFlow implements Disposable {
     if (!instr.size && !order.size) {
       return processLog.debug('[runCalcFlow] empty, isInstrEmpty:', !instr.size, ' isOrderEmpty:', !order.size);
     }
+    processLog.debug('[runCalcFlow] run');
     const groups = new Set<TradeRow>();
     const lastOf = new Map<TradeRow, TradeRow>();
     for (const record of instr.values()) {
@@ -180,9 +192,10 @@ export class CalcFlow implements Disposable {
   private changeEventFlow(): void {
     const { instr, order, instrGroupHedgeNoDetail } = this.changeData;
     // new maps first: a listener may bring the next changes
-    Object.assign(this.changeData, {
-      ...{ match: new Map(), order: new Map(), instr: new Map(), instrGroupHedgeNoDetail: new Map() },
-    });
+    const empty = { match: new Map(), order: new Map(), instr: new Map(), instrGroupHedgeNoDetail: new Map() };
+    Object.assign(this.changeData, empty);
+    logMarked(instr, 'CalcInstrChange');
+    if (this.isT0User) logMarked(order, 'CalcOrderChange');
     this.onChangeEvent(instr, storeEvent.CalcInstrChange);
     this.onChangeEvent(order, storeEvent.CalcOrderChange);
     this.onChangeEvent(instrGroupHedgeNoDetail, storeEvent.CalcInstrGroupHedgeNoDetailChange);
@@ -271,6 +284,11 @@ export class CalcFlow implements Disposable {
   validInterval(currTime: number, interval = 10_000): void {
     const isStuck = this.lastIntervalTime !== 0 && currTime - this.lastIntervalTime > interval;
     if (!isStuck || !this.isReRunInstrCalcInterval) return;
+    // reports that come together waited for a page that was busy, or a machine that slept: that is one stall
+    const now = this.host.clock.now();
+    const isSame = now - this.lastStall < PULSE;
+    this.lastStall = now;
+    if (isSame) return;
     const stalls = this.instrCalcErrInfo;
     const since = currTime - stalls.lastTime;
     if (stalls.errCnt === 0) Object.assign(stalls, { errCnt: 1, lastTime: currTime });
@@ -280,11 +298,16 @@ export class CalcFlow implements Disposable {
     } else Object.assign(stalls, { errCnt: 0, lastTime: 0 });
     if (this.isReRunInstrCalcInterval) {
       this.runInstrCalcInterval();
-      const now = new Date(this.host.clock.now());
-      return processLog.error('定时器异常关闭并重启', formatDate('yyyyMMdd hh:mm:ss', now));
+      return processLog.error('定时器异常关闭并重启', formatDate('yyyyMMdd hh:mm:ss', new Date(now)));
     }
     this.isCloseWebSocket = true;
     this.host.mustRestart();
+  }
+
+  /** The records that it has worked with are gone. */
+  forget(): void {
+    for (const bucket of Object.values(this.changeData)) bucket.clear();
+    this.schemes.clear();
   }
 
   dispose(): void {
@@ -327,6 +350,11 @@ class SchemeTotals {
     for (const [index, field] of schemeSums.entries()) this.group[field] = this.totals[index];
     this.group[F.FN_EX_SCHEME_HOLD_CNT] = this.known.size;
   }
+}
+
+/** Records that somebody follows through the log. */
+function logMarked(bucket: Bucket, event: string): void {
+  for (const [kid, { isPrint }] of bucket) if (isPrint) processLog.info(`[avlCalc][emit][${event}] kid:${kid}`);
 }
 
 function newGroup(key: string, instr: TradeRow): TradeRow {

@@ -9,8 +9,8 @@ export class RecordTable<Row extends TradeRow = TradeRow> {
 
   constructor(private readonly keyOf: (row: TradeRow) => string = ({ kid }) => textOf(kid)) {}
 
-  /** The records as they are kept, those without a key left out. */
-  put(rows: readonly TradeRow[]): Row[] {
+  /** The records as they are kept, those without a key left out. `onNew` gets those that were not there. */
+  put(rows: readonly TradeRow[], onNew?: (row: Row) => void): Row[] {
     const kept: Row[] = [];
     for (const row of rows) {
       const key = this.keyOf(row);
@@ -20,6 +20,7 @@ export class RecordTable<Row extends TradeRow = TradeRow> {
       else {
         this.rows.set(key, row as Row);
         kept.push(row as Row);
+        onNew?.(row as Row);
       }
     }
     return kept;
@@ -36,18 +37,16 @@ export class RecordTable<Row extends TradeRow = TradeRow> {
 
 /** The records that share something, such as an account's holdings of one security. */
 export class RecordIndex<Row extends TradeRow = TradeRow> {
-  private readonly groups = new Map<string, Set<Row>>();
+  private readonly groups = new Map<string, Row[]>();
 
   constructor(private readonly groupOf: (row: Row) => string) {}
 
-  /** Merged records keep their place: what groups them never changes. */
-  put(rows: readonly Row[]): void {
-    for (const row of rows) {
-      const key = this.groupOf(row);
-      const group = this.groups.get(key);
-      if (group) group.add(row);
-      else this.groups.set(key, new Set([row]));
-    }
+  /** Once for each record, which keeps its place: what groups it never changes. */
+  add(row: Row): void {
+    const key = this.groupOf(row);
+    const group = this.groups.get(key);
+    if (group) group.push(row);
+    else this.groups.set(key, [row]);
   }
 
   get(key: string): Iterable<Row> {

@@ -89,12 +89,7 @@ export class TradeQueries extends Requests {
   sysBusParam(params: TradeRow, callback?: (error: LbmAnswer | null, groups: TradeRow[] | null) => void): void {
     void this.ask(PB_LBM.SYS_BUS_PARAM, params, (answer) => {
       if (errorOf(answer)) return callback?.(answer, null);
-      const members = getDatasetValue(answer, 1);
-      const groups = getDatasetValue(answer, 0).map((group) => {
-        const isMember = ({ parentgroupid }: TradeRow) => textOf(parentgroupid) === textOf(group['groupid']);
-        return { ...group, childs: members.filter(isMember) };
-      });
-      callback?.(null, groups);
+      callback?.(null, withMembers(getDatasetValue(answer, 0), getDatasetValue(answer, 1)));
     });
   }
 
@@ -210,6 +205,14 @@ export class TradeQueries extends Requests {
   private answerTo(funcid: number, params: unknown): Promise<LbmAnswer> {
     return new Promise((resolve) => void this.ask(funcid, params, resolve));
   }
+}
+
+/** Groups of business parameters, each with its own. */
+export function withMembers(groups: readonly TradeRow[], members: readonly TradeRow[]): TradeRow[] {
+  return groups.map((group) => {
+    const isMember = ({ parentgroupid }: TradeRow) => textOf(parentgroupid) === textOf(group['groupid']);
+    return { ...group, childs: members.filter(isMember) };
+  });
 }
 
 /** Each kind of counter has a question of its own, and answers it in another column. */

@@ -1,21 +1,127 @@
 import { env } from '@ob/common';
-import { agentChannel, api, CacheStore, host, MsgManager, User } from '@ob/renderer';
-import { isRecord, PB_LBM, processLog, SYS_PARAMS, systemClock, toDataset } from '@ob/trade';
+import {
+  AppDispatcher,
+  agentChannel,
+  api,
+  CacheStore,
+  Events,
+  host,
+  localGateway,
+  MsgManager,
+  QuoteSub,
+  recordLoads,
+  StockRealtime,
+  User,
+} from '@ob/renderer';
+import {
+  ETFIopv,
+  fileModeType,
+  getMiniMode,
+  isRecord,
+  numberOf,
+  PB_LBM,
+  PBDicts,
+  PublicCreditCash,
+  processLog,
+  raceTimeout,
+  SYS_PARAMS,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+  toDataset,
+  WsErrMsg,
+} from '@ob/trade';
+import { toast } from '@ob/ui';
+import { AccountLoads } from '../common/account-loads';
 import { AgentLine } from '../common/agent-line';
+import { toldOf } from '../common/ask';
+import { AssetPushCheck } from '../common/asset-push-check';
+import { allTemplates, BasketTemplateCache } from '../common/basket-template-cache';
+import { CacheReadyMonitor } from '../common/cache-ready-monitor';
 import { CalcFlow } from '../common/calc-flow';
-import { type PushedRows, TradeCacheStore } from '../common/trade-cache-store';
+import { ExchangeRates } from '../common/exchange-rates';
+import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
+import { LoginStream } from '../common/login-stream';
+import { PriceUnits } from '../common/price-units';
+import { QuoteWatch } from '../common/quote-watch';
+import { TradeCacheStore } from '../common/trade-cache-store';
+import { withMembers } from '../common/trade-queries';
+import type { PushedRows } from '../common/trade-records';
+import { mustRestart } from './must-restart';
 
 // The trading window's records and what is worked out of them: one of each, for as long as the page lives.
+
+const clock = systemClock;
 
 export const tradeCacheStore = new TradeCacheStore(CacheStore, env);
 
 export const calcFlow = new CalcFlow({
-  clock: systemClock,
-  cache: tradeCacheStore,
+  ...{ clock, cache: tradeCacheStore, mustRestart },
   instructionProjects: User.VELTA_INSTR_PROJECT_ID_MAP,
-  mustRestart: () => processLog.error('[calcFlow] the calculations stand still'),
 });
 tradeCacheStore.feed(calcFlow);
+
+export const ask = async (funcid: number, params: object = {}, timeout?: number) => {
+  const result = await api.callLBMAsync(funcid, params, { isQuery: true, timeout });
+  return { ...toldOf(result), msgid: result.req?.msgID };
+};
+
+const subscribeTopic = (topic: string) => {
+  const feed = new StockRealtime();
+  feed.subTopic(topic);
+  return feed;
+};
+
+export const quoteWatch = new QuoteWatch({
+  ...{ clock, quotes: tradeCacheStore.quotes, live: QuoteSub, subscribeMarket: subscribeTopic },
+  queryQuote: (securities) => api.queryQuote(securities),
+  unsubscribeDelay: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUOTE_UNSUB_DELAY_TIME)) || 0,
+  isPolling: () => CacheStore.isOn(SYS_PARAMS.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE),
+});
+
+export const exchangeRates = new ExchangeRates(() => CacheStore.queryDaysList(PB_LBM.QUERY_EXCHRATE));
+export const priceUnits = new PriceUnits(ask);
+
+export const accountLoads = new AccountLoads({
+  ...{ cache: tradeCacheStore, ask, subscribeTopic },
+  refreshAccounts: () => CacheStore.queryAsset(),
+});
+
+export const cacheReadyMonitor = new CacheReadyMonitor({
+  ask,
+  emit: (event) => tradeCacheStore.emit(event),
+  writeError: (text) => api.writeOBLog(text),
+});
+
+export const basketTemplateCache = new BasketTemplateCache({
+  ...{ cache: tradeCacheStore, ask },
+  send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params)),
+});
+
+const assetCheck = new AssetPushCheck({
+  clock,
+  accounts: () => tradeCacheStore.getAsset(),
+  balances: (projectid) => tradeCacheStore.getFundProjectComb(projectid),
+  reloading: User.VELTA_PID_DATA_RELOAD,
+  load: (projects) => recordLoads?.loadProjects(projects),
+});
+
+const loginStream = new LoginStream({
+  ...{ clock, cache: tradeCacheStore },
+  startedAt: () => recordLoads?.askedAt ?? 0,
+  showProgress: (payload) => CacheStore.loadingList.customize(payload),
+  onPart: (part) => MsgManager.emit(MsgManager.event.loadLoginData, part),
+  onFinished(seconds) {
+    const isFirst = MsgManager.todayFirstLogin ? '1' : '0';
+    processLog.info('[LOGINSTREAMTAKETIME]', seconds, User.PB_GPARAMS.g_apptype, isFirst);
+    calcFlow.runInstrCalcInterval();
+    if (env['GET_DISABLE_CHECK_ASSET'] !== '1') assetCheck.start();
+  },
+});
+
+const miniMode = () =>
+  getMiniMode(User.PB_USERINFO.uid, CacheStore.getIsSpeedModeAuth(), (key) => host.privateStorage.getItem(key));
 
 const line = new AgentLine({
   channel: agentChannel,
@@ -25,7 +131,7 @@ const line = new AgentLine({
     isT0User: User.isT0User(),
     isSimpleTradeUser: User.isSimpleTradeUser(),
     assetCount: User.PB_CANTRADEPID.length,
-    isLoaded: false,
+    isLoaded: tradeCacheStore.recordsState === 'complete',
     checkInterval: Number(CacheStore.sysParamValue(SYS_PARAMS.CHECK_MSG_INTERVAL)) || 0,
     longestSilence: Number(CacheStore.sysParamValue(SYS_PARAMS.MAX_CHECK_MSG_RECVTIME)) || 0,
   }),
@@ -36,22 +142,130 @@ const line = new AgentLine({
       ['recvid', 'lastsno'],
       rows.map(({ recvid, lastsno }) => [recvid, lastsno]),
     );
-    api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno });
+    api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() });
   },
   validInterval: (now, interval) => calcFlow.validInterval(now, interval),
   report: (info) => processLog.info('[REPORT_STAT]', info),
 });
 
+/** From the gateway. */
+const GATEWAY_FAILED = '2';
+const NAMES_LIMIT = 2000;
+const MEMORY_CHECK = 60_000;
+/** In units of 1048576 bytes. */
+const MUCH_MEMORY = 3000;
+
+/** Lets the local gateway serve other programs of this machine, at the address that is given or else the user's own. */
+export function sendCacheToGateway(address?: GatewayAddress): void {
+  const settings = host.configs.getInstance(`ExportSetting_${User.PB_USERINFO.uid}`);
+  const own = { ...standardAddress, ...Object(settings.get('IPSetting')) } as GatewayAddress;
+  const order = gatewayOrder({
+    ...{ address: address ?? own, fileTradeMode: tradeCacheStore.getFileTradeMode(), funds: CacheStore.data.fund },
+    ...{ ipos: tradeCacheStore.getIPOToday(), accounts: tradeCacheStore.getAsset() },
+    shareholders: tradeCacheStore.getStkholder(),
+  });
+  void localGateway.send(order);
+}
+
+function hearGateway(status: unknown): void {
+  const { status: state, code, errno, errmsg } = Object(status) as TradeRow;
+  if (state !== GATEWAY_FAILED) return;
+  const known = WsErrMsg as Readonly<Record<string, string>>;
+  toast({ type: 'error', content: known[textOf(code)] ?? known[textOf(errno)] ?? textOf(errmsg) });
+}
+
+function logMemory(): void {
+  const { memory } = performance as unknown as { memory?: { usedJSHeapSize: number } };
+  const heapUsed = Math.round((memory?.usedJSHeapSize ?? 0) / 1048576);
+  const figures = { heapUsed, fileTradeMode: tradeCacheStore.getFileTradeMode(), ...tradeCacheStore.statistics };
+  if (heapUsed >= MUCH_MEMORY) processLog.warn('[Benchmark][reportResourceDetail]', figures);
+}
+
 /** Begins to take pushes. Once, when the plugin is loaded. */
 export function startTradeData(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
-  for (const part of [calcFlow, line]) owned.add(part);
+  const { dataType, event } = MsgManager;
+  for (const part of [calcFlow, line, quoteWatch, assetCheck, loginStream]) owned.add(part);
+  owned.add(MsgManager.addDataHandler(dataType.FINAL, takeRecords));
+  owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
+  owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));
+  owned.add(MsgManager.on(event.loginFinish, begin));
+  if (recordLoads) owned.add(recordLoads.onRecordsChange((state) => tradeCacheStore.setRecordsState(state)));
+  owned.add(AppDispatcher.register(({ action }) => obey(action)));
+  owned.add(clock.every(MEMORY_CHECK, logMemory));
+  owned.add(localGateway.onStatus(hearGateway));
+  owned.add(localGateway.onRestart(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway()));
+  const { BasketInfoChange, BasketInfoChangeNoneDetail, IPOStockInfoChange } = storeEvent;
   owned.add(
-    MsgManager.addDataHandler(MsgManager.dataType.FINAL, (message) => {
-      if (isRecord(message) && Array.isArray(message['data']))
-        tradeCacheStore.receive(message as unknown as PushedRows);
-    }),
+    tradeCacheStore.on<TradeRow[]>(BasketInfoChange, (rows) => line.tellNames(BasketInfoChangeNoneDetail, rows)),
   );
-  calcFlow.runInstrCalcInterval();
-  line.ready();
+  owned.add(tradeCacheStore.on<TradeRow[]>(IPOStockInfoChange, (rows) => line.tellNames(IPOStockInfoChange, rows)));
+  if (host.loginInfo.getTradeLoginId()) begin();
+}
+
+/** A user is logged in, and what the firm tells at the login is there. */
+function begin(): void {
+  calcFlow.setIsT0User(User.isT0User());
+  calcFlow.setIsT0TraderUser(User.isT0TradeUser());
+  calcFlow.setIsSimpleTradeUser(User.isSimpleTradeUser());
+  tradeCacheStore.setFileTradeMode(miniMode() ? fileModeType.speedMode : fileModeType.normalMode);
+  // the push side gave the records to a page part that is not there any more
+  if (recordLoads?.records === 'complete') void recordLoads.load();
+  const ready = cacheReadyMonitor;
+  const names = [
+    ready.load(PB_LBM.CACHE_INDEX_INFO, allTemplates, (rows) => basketTemplateCache.saveBasketToCache(rows)),
+    ask(PB_LBM.QUERY_IPO_Info).then(({ data }) => tradeCacheStore.setIPOToday(data)),
+  ];
+  // the records that wait get their names on the way here
+  void raceTimeout(Promise.all(names), NAMES_LIMIT, undefined, clock).then(() => line.ready());
+  const cards = ready.load(PB_LBM.CACHE_STKHOLDER, {}, (rows) => tradeCacheStore.setStkholder(rows));
+  void cards.then(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway());
+  void ready.load(PB_LBM.SYS_BUS_PARAM, {}, (groups, [members = []]) =>
+    tradeCacheStore.setSysBusParam(withMembers(groups, members)),
+  );
+  tradeCacheStore.funds.load(ask, clock);
+  void accountLoads.setUp();
+}
+
+function takeRecords(message: unknown): void {
+  if (!isRecord(message)) return;
+  const { topic, data } = message;
+  if (Array.isArray(data)) tradeCacheStore.receive(message as unknown as PushedRows);
+  else if (topic === Events.LoadingFinished && isRecord(data)) loginStream.receive(rowsOf(data['data']));
+}
+
+/** Pushes that come as the firm sent them. */
+function takeOthers(message: unknown): void {
+  if (!isRecord(message)) return;
+  const rows = rowsOf(message['data']);
+  if (message['topic'] === ETFIopv) tradeCacheStore.setETFIopvs(rows);
+  else if (message['topic'] === 'quote.realtime') {
+    for (const row of rows)
+      tradeCacheStore.updateStock(textOf(row['market']), textOf(row['stkcode'] ?? row['code']), row);
+  } else if (message['topic'] === PublicCreditCash) {
+    for (const row of rows) {
+      const [pathtype, market, stkcode] = [PBDicts.FN_PATHTYPE, 'market', 'stkcode'].map((name) => textOf(row[name]));
+      tradeCacheStore.setCreditCashPublic(pathtype!, market!, stkcode!, row);
+    }
+  }
+}
+
+function changed(rows: TradeRow[]): void {
+  for (const { funcid, projectid, event_name } of rows) {
+    processLog.info('[PBMsgManager][data_change_event]', event_name, funcid, projectid);
+    void accountLoads.changed(numberOf(funcid), projectid);
+  }
+}
+
+function obey({ type, isWatchQuote }: Readonly<TradeRow>): void {
+  if (type === Events.SetWatchQuote) isWatchQuote ? quoteWatch.restore() : quoteWatch.destroy();
+  else if (type === Events.ClearPBCache) {
+    tradeCacheStore.clearRecords();
+    // who is still there needs them
+    if (host.loginInfo.getTradeLoginId()) void recordLoads?.load();
+  }
+}
+
+function rowsOf(data: unknown): TradeRow[] {
+  return Array.isArray(data) ? data.filter(isRecord) : isRecord(data) ? [data] : [];
 }

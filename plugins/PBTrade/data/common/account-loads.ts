@@ -1,0 +1,157 @@
+import {
+  accountBusiFlag,
+  CashType,
+  type Disposable,
+  PBDicts as F,
+  ftHedgeFlag,
+  futuresPositionLimitOf,
+  Limiter,
+  marketType,
+  numberOf,
+  PB_LBM,
+  PublicCreditCash,
+  processLog,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { Asset } from './account';
+import type { Ask } from './ask';
+import type { TradeCacheStore } from './trade-cache-store';
+
+export interface AccountLoadsHost {
+  readonly cache: TradeCacheStore;
+  readonly ask: Ask;
+  /** Hears of a topic that the firm only pushes to those who ask for it. */
+  subscribeTopic(topic: string): Disposable;
+  /** Reads the user's accounts anew, with what they may do. */
+  refreshAccounts(): Promise<{ errcode: number; errmsg: string }>;
+}
+
+/** A user may have hundreds of accounts. */
+const AT_ONCE = 4;
+const exchanges = [marketType.sh, marketType.sz];
+
+/** Loads what belongs to an account by its kind: collateral and targets of credit accounts, margins of futures ones. */
+export class AccountLoads {
+  private readonly requests = new Limiter(AT_ONCE);
+  private creditCash: Disposable | undefined;
+
+  constructor(private readonly host: AccountLoadsHost) {}
+
+  /** Of the accounts, or of one of them that has changed. */
+  async setUp(accounts: readonly Asset[] = this.host.cache.getAsset(), changed?: unknown): Promise<void> {
+    const own =
+      changed === undefined ? accounts : accounts.filter(({ projectid }) => textOf(projectid) === textOf(changed));
+    const isReset = changed !== undefined;
+    await Promise.all(
+      own.map(async (account) => {
+        if (account.isUnavailable()) return;
+        if (account.busiflag === accountBusiFlag.futures) return this.loadMargins(account);
+        if (!account.isCreditAsset()) return;
+        this.creditCash ??= this.host.subscribeTopic(PublicCreditCash);
+        await Promise.all([
+          this.loadCollateral(account, isReset),
+          this.loadTargets(account, isReset),
+          this.loadCreditRates(account),
+        ]);
+      }),
+    );
+  }
+
+  /** What the firm says has changed: a kind of data, by the function that loads it, and whose it is. */
+  async changed(funcid: number, projectid: unknown): Promise<void> {
+    const { cache } = this.host;
+    if (funcid === PB_LBM.CACHE_ASSET) return this.refresh(projectid);
+    if (funcid === PB_LBM.CACHE_STKHOLDER) return this.loadShareholders();
+    const account = cache.asset(projectid);
+    if (!account) return;
+    if (funcid === PB_LBM.QUERY_TARGET_STOCK_RATE_INFO) return this.loadCreditRates(account);
+    if (funcid === PB_LBM.QUERY_TARGET_STOCK_INFO) return this.loadTargets(account, true);
+    if (funcid === PB_LBM.QUERY_CLTRL_INFO) return this.loadCollateral(account, true);
+    if (funcid === PB_LBM.QUERY_FUTURES_MARGIN) return this.loadMargins(account);
+  }
+
+  async loadCollateral(account: Asset, isReset = false): Promise<void> {
+    const { cache } = this.host;
+    const rows = await this.ofExchanges(PB_LBM.QUERY_CLTRL_INFO, account, 'queryCltrlInfo err: ');
+    if (!rows) return;
+    account.setCollateral(rows);
+    cache.emit(storeEvent.CollateralChange);
+    if (isReset) cache.emit(storeEvent.AssetChange, cache.getAsset());
+  }
+
+  async loadTargets(account: Asset, isReset = false): Promise<void> {
+    const { cache } = this.host;
+    const rows = await this.ofExchanges(PB_LBM.QUERY_TARGET_STOCK_INFO, account, '[queryTargetStock]');
+    if (!rows) return;
+    for (const row of rows) {
+      for (const rate of ['rzmarginrate', 'rqmarginrate']) row[rate] = numberOf(row[rate]);
+      const [pathtype, market, stkcode] = [F.FN_PATHTYPE, F.FN_MARKET, F.FN_STKCODE].map((field) => textOf(row[field]));
+      if (cache.getCreditCashPublicByMarketCode(pathtype!, market!, stkcode!)) continue;
+      cache.setCreditCashPublic(pathtype!, market!, stkcode!, {
+        ...{ [F.FN_PATHTYPE]: pathtype, [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode },
+        [F.FN_CASH_TYPE]: CashType.NORMAL_CASH,
+        [F.FN_SLO_STATUS]: row['creditstkctrl'],
+        [F.FN_ENABLE_QTY]: row['enable_qty'],
+      });
+    }
+    account.setTargetStocks(rows);
+    if (isReset) cache.emit(storeEvent.AssetChange, cache.getAsset());
+  }
+
+  async loadCreditRates({ projectid }: Asset): Promise<void> {
+    const [row] = (await this.load(PB_LBM.QUERY_TARGET_STOCK_RATE_INFO, { projectid }, '[queryTargetStockRate]')) ?? [];
+    const account = this.host.cache.asset(projectid);
+    if (account && row) account.creditRates = row;
+  }
+
+  async loadMargins({ projectid }: Asset): Promise<void> {
+    const { cache } = this.host;
+    const hedgeflag = Object.values(ftHedgeFlag).join();
+    const params = { projectid, market: '', stkcode: '', hedgeflag };
+    const rows = await this.load(PB_LBM.QUERY_FUTURES_MARGIN, params, '[Trade.queryFtMargin]');
+    for (const row of rows ?? []) {
+      const { projectid: of, market, stkcode } = row;
+      if (of && market && stkcode) {
+        cache.futuresMargins.set(`${of}:${market}:${stkcode}`, { ...row, ...futuresPositionLimitOf(row) });
+      }
+    }
+    if (rows) cache.emit(storeEvent.FtMarginChange, cache.futuresMargins);
+  }
+
+  async loadShareholders(): Promise<void> {
+    const rows = await this.load(PB_LBM.CACHE_STKHOLDER, {}, '[queryStkholder]');
+    if (rows) this.host.cache.setStkholder(rows);
+  }
+
+  /** Who may do what, and whose account has been activated since the login. */
+  private async refresh(projectid: unknown): Promise<void> {
+    const { cache, refreshAccounts } = this.host;
+    const before = new Map(cache.getAsset().map((account) => [account.projectid, account.algoright]));
+    const { errcode, errmsg } = await refreshAccounts();
+    if (errcode) return processLog.error('[qryCacheAsset]', errcode, errmsg);
+    const accounts = cache.getAsset();
+    for (const { projectid: of, algoright } of accounts) {
+      const old = before.get(of);
+      if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', of, old, algoright);
+    }
+    cache.emit(storeEvent.AssetChange, accounts);
+    await this.setUp(accounts, projectid);
+  }
+
+  /** Of both exchanges, or nothing when one of them is missing: half a list would forbid what is allowed. */
+  private async ofExchanges(funcid: number, { projectid }: Asset, name: string): Promise<TradeRow[] | undefined> {
+    const lists = await Promise.all(exchanges.map((market) => this.load(funcid, { projectid, market }, name)));
+    return lists.every((rows) => rows !== undefined) ? (lists as TradeRow[][]).flat() : undefined;
+  }
+
+  private load(funcid: number, params: object, name: string): Promise<TradeRow[] | undefined> {
+    return this.requests.queue(async () => {
+      const { errcode, errmsg, data } = await this.host.ask(funcid, params);
+      if (errcode === 0) return data;
+      processLog.error(name, params, errcode, errmsg);
+      return undefined;
+    });
+  }
+}

@@ -1,0 +1,20 @@
+import { isRecord, type LbmResult, type TradeRow } from '@ob/trade';
+
+/** What the firm says to a question. There are no rows when `errcode` tells of an error. */
+export interface Told {
+  errcode: number;
+  errmsg: string;
+  /** Of the first table. */
+  data: TradeRow[];
+  /** Of those behind it. */
+  more: TradeRow[][];
+}
+
+/** Asks the firm something that changes nothing there. It never rejects. */
+export type Ask = (funcid: number, params?: object) => Promise<Told>;
+
+export function toldOf({ errcode, errmsg, data }: LbmResult): Told {
+  const tables = errcode === 0 ? (Array.isArray(data[0]) ? data : [data]) : [];
+  const [first = [], ...more] = tables.map((rows) => (rows as unknown[]).filter(isRecord));
+  return { errcode, errmsg, data: first, more };
+}

@@ -1,0 +1,54 @@
+import { type Clock, type Disposable, PBDicts as F, processLog, type TradeRow, textOf } from '@ob/trade';
+
+export interface AssetPushCheckHost {
+  readonly clock: Clock;
+  accounts(): Iterable<{ readonly projectid?: unknown }>;
+  /** An account's pushed balances. */
+  balances(projectid: unknown): TradeRow | undefined;
+  /** The session's receivers whose records are being loaded again. */
+  readonly reloading: Record<string, unknown>;
+  load(projects: readonly string[]): unknown;
+}
+
+const PAUSE = 300_000;
+const RELOADS = 3;
+
+/** Looks whether the records of all accounts have come, and asks up to three times for those that are missing. */
+export class AssetPushCheck implements Disposable {
+  private tries = 1;
+  private asked: readonly string[] = [];
+  private timer: Disposable | undefined;
+
+  constructor(private readonly host: AssetPushCheckHost) {}
+
+  start(): void {
+    processLog.info('[checkAssetPush] start');
+    this.timer?.dispose();
+    this.timer = this.host.clock.after(PAUSE * this.tries, () => this.check());
+  }
+
+  dispose(): void {
+    this.timer?.dispose();
+  }
+
+  private check(): void {
+    const { accounts, balances, reloading, load } = this.host;
+    const missing = [...accounts()].filter((one) => !balances(one.projectid)).map((one) => textOf(one.projectid));
+    for (const projectid of this.asked) {
+      delete reloading[projectid];
+      processLog.info('[checkAssetPush] no longer reloaded', projectid);
+    }
+    this.asked = missing;
+    if (!missing.length) return processLog.info('[checkAssetPush] 资产单元对应的流水都已推送完成，检查完成');
+    if (this.tries > RELOADS) {
+      return processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');
+    }
+    processLog.warn('[checkAssetPush]', this.tries, missing);
+    this.tries++;
+    for (const projectid of missing) {
+      reloading[projectid] ??= { [F.FN_MSG_RECVID]: projectid, [F.FN_PROJECTID]: projectid };
+    }
+    load(missing);
+    this.start();
+  }
+}

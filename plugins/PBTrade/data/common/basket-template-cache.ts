@@ -1,0 +1,62 @@
+import { PB_LBM, processLog, storeEvent, type TradeRow } from '@ob/trade';
+import type { Ask, Told } from './ask';
+import type { TradeCacheStore } from './trade-cache-store';
+
+export interface BasketTemplateHost {
+  readonly cache: TradeCacheStore;
+  readonly ask: Ask;
+  /** Changes something at the firm, so it is sent once. */
+  send(funcid: number, params: object): Promise<Told>;
+}
+
+export const allTemplates = { indexid: '', indextype: '1', sharetype: '' };
+
+/** The user's basket templates. After each change the window's list is read anew. */
+export class BasketTemplateCache {
+  constructor(private readonly host: BasketTemplateHost) {}
+
+  async createIndexInfo(params: TradeRow): Promise<Told> {
+    const answer = await this.host.send(PB_LBM.CREATE_INDEX_INFO, params);
+    await this.queryBasketInfo();
+    return answer;
+  }
+
+  /** Answers the template's members as they are then, or why they could not be created. */
+  async createIndexDetailInfo(params: TradeRow): Promise<Told> {
+    const answer = await this.host.send(PB_LBM.CREATE_INDEX_DETAIL_INFO, params);
+    await this.queryBasketInfo();
+    return answer.errcode ? answer : this.queryIndexDetailInfoSimple(params['indexid']);
+  }
+
+  /** `send` resolves when the import has come to its end, and rejects when it failed: the request service does. */
+  async ImportIndexstkdetail<T>(params: TradeRow, send: (params: TradeRow) => Promise<T>): Promise<T> {
+    try {
+      return await send(params);
+    } finally {
+      // a part may have been imported
+      await this.queryBasketInfo();
+    }
+  }
+
+  async queryBasketInfo(): Promise<readonly TradeRow[]> {
+    const { errcode, errmsg, data } = await this.host.ask(PB_LBM.CACHE_INDEX_INFO, allTemplates);
+    if (errcode) {
+      processLog.error('[queryBasketInfo]', errcode, errmsg);
+      return this.host.cache.getBasketInfo();
+    }
+    this.saveBasketToCache(data);
+    return data;
+  }
+
+  /** Also an empty list: the last template may have been deleted. */
+  saveBasketToCache(data: readonly TradeRow[]): void {
+    const { cache } = this.host;
+    processLog.debug('[篮子模板保存到缓存]', '[data]', data.length);
+    cache.setBasketInfo(data);
+    cache.emit(storeEvent.BasketInfoChange, data);
+  }
+
+  queryIndexDetailInfoSimple(indexid: unknown): Promise<Told> {
+    return this.host.ask(PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE, { indexid });
+  }
+}

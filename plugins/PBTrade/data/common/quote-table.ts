@@ -1,0 +1,82 @@
+import { marketType, numberOf, type TradeRow } from '@ob/trade';
+import { type CachedQuote, momentOf, withTime } from './cached-quote';
+
+export type QuoteCallback = (quote: CachedQuote | undefined, isPushed?: boolean) => void;
+
+export interface QuoteTableHost {
+  onChange(quote: CachedQuote): void;
+  /** Seconds for which a Hong Kong quote with a whole book stands against one from elsewhere. */
+  hongKongTimeout(): number;
+}
+
+const hongKong = new Set<string>([marketType.ggt, marketType.szgt]);
+
+/** The last quote of each security that was watched or asked for, by market and code joined by ":". */
+export class QuoteTable {
+  readonly rows = new Map<string, CachedQuote>();
+  /** Who waits for the next price of a security. */
+  private readonly waiting = new Map<string, QuoteCallback>();
+
+  constructor(private readonly host: QuoteTableHost) {}
+
+  get(market: string, stkcode: string): CachedQuote | undefined {
+    return this.rows.get(keyOf(market, stkcode));
+  }
+
+  set(market: string, stkcode: string, quote: TradeRow, isPushed = false): void {
+    const key = keyOf(market, stkcode);
+    const kept = withTime(quote) as CachedQuote;
+    this.rows.set(key, kept);
+    this.host.onChange(kept);
+    const callback = isPushed && this.waiting.get(key);
+    if (!callback) return;
+    this.waiting.delete(key);
+    callback(kept, true);
+  }
+
+  /** The newest price of a line that tells them in their order. */
+  push(market: string, stkcode: string, quote: CachedQuote): void {
+    this.set(market, stkcode, { ...this.get(market, stkcode), ...quote }, true);
+  }
+
+  /** Says once more what is known. */
+  tell(market: string, stkcode: string): void {
+    const known = this.get(market, stkcode);
+    if (known) this.host.onChange(known);
+  }
+
+  /** New fields of a quote. One that is not newer than what is known says nothing. */
+  update(market: string, stkcode: string, fields: TradeRow): void {
+    const quote: TradeRow = withTime({ market, stkcode, ...fields });
+    const known = this.get(market, stkcode);
+    if (known) {
+      const isBookKept = hongKong.has(market) && numberOf(known['buyprice2']) !== 0;
+      const least = isBookKept ? this.host.hongKongTimeout() * 1000 : 0;
+      if (momentOf(quote['time']) - least <= momentOf(known.time)) return;
+    }
+    this.set(market, stkcode, { ...known, ...quote, isOld: false }, true);
+  }
+
+  /** No more prices come for it, until the next one does. */
+  markOld(market: string, stkcode: string): void {
+    const known = this.get(market, stkcode);
+    if (known && !known.isOld) this.set(market, stkcode, { ...known, isOld: true });
+  }
+
+  /** Takes the place of who has waited for the same security. */
+  await(market: string, stkcode: string, callback: QuoteCallback): void {
+    this.waiting.set(keyOf(market, stkcode), callback);
+  }
+
+  /** The wait is over: gives what there is to the one who still waits. */
+  giveUp(market: string, stkcode: string, callback: QuoteCallback): void {
+    const key = keyOf(market, stkcode);
+    if (this.waiting.get(key) !== callback) return;
+    this.waiting.delete(key);
+    callback(this.rows.get(key));
+  }
+}
+
+function keyOf(market: string, stkcode: string): string {
+  return `${market}:${stkcode}`;
+}

@@ -1,0 +1,194 @@
+import {
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  FuturesQuoteSubTopic,
+  isFtMarket,
+  marketType,
+  processLog,
+  type QuoteRecord,
+  type SubInfo,
+  type SubResult,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { cachedQuoteOf } from './cached-quote';
+import type { QuoteCallback, QuoteTable } from './quote-table';
+
+export interface Watched {
+  market: string;
+  stkcode: string;
+}
+
+export interface QuoteWatchHost {
+  readonly clock: Clock;
+  readonly quotes: QuoteTable;
+  /** Live quotes of a security. */
+  readonly live: {
+    sub(subInfo: SubInfo, onData: (quote: TradeRow) => void, onStatus: (status: TradeRow) => void): Promise<SubResult>;
+    unsub(subId: string): unknown;
+  };
+  /** Futures come by market, as the firm's pushes. */
+  subscribeMarket(topic: string): Disposable;
+  /** The back end's own quotes, which are asked for. */
+  queryQuote(securities: readonly Watched[]): Promise<readonly TradeRow[]>;
+  /** Milliseconds for which a security is still watched when nobody looks at it any more. */
+  unsubscribeDelay(): number;
+  isPolling(): boolean;
+}
+
+const DELAY = 1000;
+const POLL = 3000;
+const MOST_POLLED = 9;
+/** The Shanghai index, which the status bar shows. It is watched once, and for ever. */
+const INDEX = { market: marketType.sh as string, stkcode: '000001' };
+
+/**
+ * The securities whose quotes the trading screens look at. Several may look at one: it is watched until the last of them
+ * has left. Who reads a quote that has stopped coming sees that it is old (`isOld`).
+ */
+export class QuoteWatch implements Disposable {
+  private readonly watched = new Map<string, Watched & { holders: number; live?: Disposable }>();
+  private isResting = false;
+  private polling: Disposable | undefined;
+  private switching: Disposable | undefined;
+  private isAsking = false;
+  private readonly owned = new DisposableStore();
+
+  constructor(private readonly host: QuoteWatchHost) {}
+
+  has(market: string, stkcode: string): boolean {
+    return this.watched.has(`${market}:${stkcode}`);
+  }
+
+  get size(): number {
+    return this.watched.size;
+  }
+
+  add(market: string, stkcode: string): void {
+    const key = `${market}:${stkcode}`;
+    const known = this.watched.get(key);
+    if (known) {
+      known.holders++;
+      return;
+    }
+    const entry = { market, stkcode, holders: 1 };
+    this.watched.set(key, entry);
+    if (!this.isResting) this.begin(entry);
+  }
+
+  remove(market: string, stkcode: string): void {
+    const key = `${market}:${stkcode}`;
+    const entry = this.watched.get(key);
+    if (!entry || --entry.holders > 0) return;
+    entry.live?.dispose();
+    this.watched.delete(key);
+    this.host.quotes.markOld(market, stkcode);
+  }
+
+  /** Ends all live quotes; what is watched is remembered for `restore`. */
+  destroy(): void {
+    this.isResting = true;
+    for (const entry of this.watched.values()) {
+      entry.live?.dispose();
+      entry.live = undefined;
+      this.host.quotes.markOld(entry.market, entry.stkcode);
+    }
+  }
+
+  restore(): void {
+    if (!this.isResting) return;
+    this.isResting = false;
+    for (const entry of this.watched.values()) this.begin(entry);
+  }
+
+  /** The callback gets the next price, or after the delay the one that is known, which may be none. */
+  subscribeStock({ market, stkcode }: Watched, callback?: QuoteCallback, delay = DELAY): void {
+    const { clock, quotes } = this.host;
+    if (!isIndex(market, stkcode) || !this.has(market, stkcode)) this.add(market, stkcode);
+    if (callback) {
+      quotes.await(market, stkcode, callback);
+      this.owned.add(clock.after(delay, () => quotes.giveUp(market, stkcode, callback)));
+    } else quotes.tell(market, stkcode);
+    this.switchPolling();
+  }
+
+  unsubscribeStock({ market, stkcode }: Watched): void {
+    if (isIndex(market, stkcode) || !this.has(market, stkcode)) return;
+    const remove = () => {
+      processLog.debug('[unsubscribeStock]', market, stkcode);
+      // futures come by market anyway
+      if (!isFtMarket(market)) this.remove(market, stkcode);
+      this.switchPolling();
+    };
+    const delay = this.host.unsubscribeDelay();
+    if (!delay) return remove();
+    this.owned.add(this.host.clock.after(delay, remove));
+    this.switchPolling();
+  }
+
+  dispose(): void {
+    this.destroy();
+    this.polling?.dispose();
+    this.switching?.dispose();
+    this.owned.dispose();
+  }
+
+  private begin(entry: Watched & { live?: Disposable }): void {
+    const { market, stkcode } = entry;
+    const { live, quotes, subscribeMarket } = this.host;
+    if (isFtMarket(market)) {
+      const topic = FuturesQuoteSubTopic[market as keyof typeof FuturesQuoteSubTopic];
+      if (topic) entry.live = subscribeMarket(topic);
+      return;
+    }
+    let hasLeft = false;
+    const onData = (message: TradeRow) => {
+      const quote = message['data'] as QuoteRecord | undefined;
+      if (quote && !hasLeft) quotes.push(market, stkcode, cachedQuoteOf(market, quote));
+    };
+    const onStatus = ({ errno }: TradeRow) => {
+      if (Number(errno) && !hasLeft) quotes.markOld(market, stkcode);
+    };
+    const subscribing = live.sub({ market, code: stkcode, type: 'order' }, onData, onStatus);
+    entry.live = {
+      dispose() {
+        hasLeft = true;
+        void subscribing.then(({ subId }) => subId && live.unsub(subId));
+      },
+    };
+  }
+
+  /** A few quotes may be asked for on every tick. For many the firm has live ones. */
+  private switchPolling(): void {
+    const { clock } = this.host;
+    this.switching?.dispose();
+    this.switching = clock.after(0, () => {
+      if (!this.host.isPolling()) return;
+      const count = this.polled.length;
+      if (count === 0 || count > MOST_POLLED) {
+        this.polling?.dispose();
+        this.polling = undefined;
+      } else this.polling ??= clock.every(POLL, () => void this.poll());
+    });
+  }
+
+  private get polled(): Watched[] {
+    return [...this.watched.values()].filter(({ market, stkcode }) => !isIndex(market, stkcode));
+  }
+
+  private async poll(): Promise<void> {
+    if (this.isAsking) return;
+    this.isAsking = true;
+    try {
+      const quotes = await this.host.queryQuote(this.polled.map(({ market, stkcode }) => ({ market, stkcode })));
+      for (const quote of quotes) this.host.quotes.update(textOf(quote['market']), textOf(quote['stkcode']), quote);
+    } finally {
+      this.isAsking = false;
+    }
+  }
+}
+
+function isIndex(market: string, stkcode: string): boolean {
+  return market === INDEX.market && stkcode === INDEX.stkcode;
+}

@@ -1,0 +1,297 @@
+import {
+  type Disposable,
+  getCombKeyID,
+  numberOf,
+  PBDicts,
+  type StoreEvent,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { CalcFlow } from './calc-flow';
+import { RecordIndex, RecordTable } from './record-table';
+import { StoreEvents } from './store-events';
+
+/** A push as the window gets it: the rows of one topic that are new, with what the push side derived of them. */
+export interface PushedRows {
+  topic: string;
+  data: TradeRow[];
+}
+
+/** Kinds of records, each by its key. */
+export type RecordKind =
+  | 'instr'
+  | 'order'
+  | 'match'
+  | 'stkhold'
+  | 'advice'
+  | 'contract'
+  | 'privateStk'
+  | 'buyback'
+  | 'condition'
+  | 'algoTask'
+  | 'instrLog'
+  | 't0Holding';
+
+type Rows = ReadonlyMap<string, TradeRow>;
+
+/** Where the rows of a topic go, and what is told of them, with the rows as they are kept. */
+const topics: Readonly<Record<string, { kind: RecordKind; event?: StoreEvent }>> = {
+  instr: { kind: 'instr', event: storeEvent.InstrChange },
+  order: { kind: 'order', event: storeEvent.OrderChange },
+  match: { kind: 'match', event: storeEvent.MatchChange },
+  stkhold: { kind: 'stkhold', event: storeEvent.StkholdChange },
+  advice: { kind: 'advice', event: storeEvent.AdviceChange },
+  'credit.contract': { kind: 'contract', event: storeEvent.CreditContractChange },
+  'credit.cash.private': { kind: 'privateStk', event: storeEvent.CreditPrivateStkChange },
+  bbcontract: { kind: 'buyback', event: storeEvent.BuybackContractChange },
+  'strategy.info': { kind: 'condition', event: storeEvent.CalcConditionOrderChange },
+  algotask: { kind: 'algoTask' },
+  instrlog: { kind: 'instrLog', event: storeEvent.InstrlogChange },
+  multit0stkhold: { kind: 't0Holding', event: storeEvent.T0TradeCalcStkholdChange },
+};
+
+const { FN_CALCFLAG, FN_DIRECTION, FN_INSTRKID, FN_ISHEDGESTATEGY, FN_MARKET, FN_PROJECTID } = PBDicts;
+const { FN_INSTRSOURCE, FN_SCHEMEID, FN_SCHEMENAME, FN_SCHEMESTATUS, FN_STKCODE } = PBDicts;
+/** What the matches of a file order tell of the file, and those of its hedge. */
+const ofFiles = [
+  ...[FN_INSTRSOURCE, PBDicts.FN_LOCAL_GROUP_NO, PBDicts.FN_LOCAL_REPORT_NO, PBDicts.FN_LOCAL_GROUP_NAME],
+  ...[PBDicts.FN_LOCAL_CANCEL_NO, PBDicts.FN_INSTR_FILENAME, PBDicts.FN_DIRECTTIME],
+];
+const ofHedges = [FN_ISHEDGESTATEGY, PBDicts.FN_HEDGEUUID, PBDicts.FN_HEDGEPARAMS, PBDicts.FN_CONVERTUNIT];
+const FILE_ORDER = 'F';
+const SCHEME_DELETED = '9';
+const NO_SCHEME = '无组合';
+
+/** "failed": the user was told that they don't come. */
+export type RecordsState = 'loading' | 'complete' | 'failed';
+
+/**
+ * The pushed records, merged into those that are there and handed on to the calculation flow, which works out what
+ * follows from them once for a burst.
+ */
+export class TradeRecords {
+  readonly events = new StoreEvents();
+  readonly combs = new RecordTable((row) => textOf(row[FN_PROJECTID]));
+  /** Names of schemes by number, below the key of their portfolio. */
+  readonly schemeInfo = new Map<string, Map<string, string>>();
+  readonly instrGroups = new Map<string, TradeRow>();
+  readonly schemeGroups = new Map<string, TradeRow>();
+  private readonly tables: Readonly<Record<RecordKind, RecordTable>> = {
+    ...(Object.fromEntries(Object.values(topics).map(({ kind }) => [kind, new RecordTable()])) as Record<
+      RecordKind,
+      RecordTable
+    >),
+    condition: new RecordTable(({ kid, strategy_sno }) => textOf(kid || strategy_sno)),
+  };
+  private readonly matchesByInstr = new RecordIndex((row) => textOf(row[FN_INSTRKID]));
+  private readonly ordersByInstr = new RecordIndex((row) => textOf(row[FN_INSTRKID]));
+  private readonly holdingsBySecurity = new RecordIndex(securityOf);
+  private readonly instrsByNumber = new RecordIndex((row) => textOf(row[PBDicts.FN_INSTRSNO]));
+  private calcFlow: CalcFlow | undefined;
+  private state: RecordsState = 'loading';
+
+  /** The flow reads these records, and they feed the flow. */
+  feed(calcFlow: CalcFlow): void {
+    this.calcFlow = calcFlow;
+  }
+
+  on<T = unknown>(event: StoreEvent, listener: (value: T) => void): Disposable {
+    return this.events.on(event, listener);
+  }
+
+  emit(event: StoreEvent, value?: unknown): void {
+    this.events.emit(event, value);
+  }
+
+  /**
+   * Whether the day's records are there. While they are loading, at the login and after a change of the server, lists say
+   * so: what they show may be old, or only a part. `LoadingProgress` tells of a change.
+   */
+  get recordsState(): RecordsState {
+    return this.state;
+  }
+
+  get isLoading(): boolean {
+    return this.state === 'loading';
+  }
+
+  setRecordsState(state: RecordsState): void {
+    if (state === this.state) return;
+    this.state = state;
+    this.emit(storeEvent.LoadingProgress, state);
+  }
+
+  /** New rows of a topic. False when this cache keeps none of the kind. */
+  receive({ topic, data }: PushedRows): boolean {
+    if (!Array.isArray(data) || !data.length) return topic in topics || topic === 'asset';
+    if (topic === 'asset') {
+      this.receiveBalances(data);
+      return true;
+    }
+    const known = topics[topic];
+    if (!known) return false;
+    const { kind, event } = known;
+    const rows = this.tables[kind].put(data, (row) => this.index(kind, row));
+    if (kind === 'stkhold') this.saveSchemeNameList(rows);
+    this.calculate(kind, rows);
+    if (event) this.emit(event, rows);
+    return true;
+  }
+
+  /** A record that is new here. What it is grouped by never changes. */
+  private index(kind: RecordKind, row: TradeRow): void {
+    if (kind === 'instr') this.instrsByNumber.add(row);
+    else if (kind === 'order') this.ordersByInstr.add(row);
+    else if (kind === 'match') this.matchesByInstr.add(row);
+    else if (kind === 'stkhold') this.holdingsBySecurity.add(row);
+  }
+
+  private calculate(kind: RecordKind, rows: readonly TradeRow[]): void {
+    const { calcFlow } = this;
+    if (kind === 'match') this.receiveMatches(rows);
+    else if (calcFlow && (kind === 'instr' || kind === 'order' || kind === 'stkhold')) {
+      for (const row of rows) calcFlow.addChangeData(kind, row);
+      if (kind !== 'stkhold') calcFlow.runCalcFlow();
+    }
+  }
+
+  private receiveMatches(rows: readonly TradeRow[]): void {
+    for (const match of rows) {
+      const instr = this.getInstr(match[FN_INSTRKID]);
+      if (instr && textOf(instr[FN_INSTRSOURCE]) === FILE_ORDER) {
+        const fields = textOf(instr[FN_ISHEDGESTATEGY]) === '1' ? [...ofFiles, ...ofHedges] : ofFiles;
+        for (const field of fields) match[field] = instr[field];
+      }
+      if (numberOf(match[FN_CALCFLAG]) === 2) this.calcFlow?.addMatch(match);
+    }
+    this.emit(storeEvent.CalcMatchChange, this.tables.match.rows);
+  }
+
+  private receiveBalances(data: readonly TradeRow[]): void {
+    const rows = this.combs.put(data);
+    this.emit(storeEvent.FundProjectCombChange, rows);
+    for (const row of rows) this.calcFlow?.addAsset(row);
+  }
+
+  /** Forgets all records. They have to be loaded again. */
+  clearRecords(): void {
+    const tables = [...Object.values(this.tables), this.combs];
+    const indexes = [this.matchesByInstr, this.ordersByInstr, this.holdingsBySecurity, this.instrsByNumber];
+    for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
+    this.calcFlow?.forget();
+    this.setRecordsState('loading');
+  }
+
+  /** An account's balances. */
+  getFundProjectComb(projectid: unknown): TradeRow | undefined {
+    return this.combs.get(projectid);
+  }
+
+  setFundProjectCombs(details: Readonly<Record<string, TradeRow>>): void {
+    this.combs.put(Object.entries(details).map(([projectid, detail]) => ({ [FN_PROJECTID]: projectid, ...detail })));
+  }
+
+  /** All records of a kind, by key. */
+  records(kind: RecordKind): Rows {
+    return this.tables[kind].rows;
+  }
+
+  getInstr(): Rows;
+  getInstr(kid: unknown): TradeRow | undefined;
+  getInstr(kid?: unknown): Rows | TradeRow | undefined {
+    return kid === undefined ? this.tables.instr.rows : this.tables.instr.get(kid);
+  }
+
+  /** The lines of an instruction. */
+  instrsOf(instrsno: unknown): TradeRow[] {
+    return [...this.instrsByNumber.get(textOf(instrsno))];
+  }
+
+  getOrder(): Rows;
+  getOrder(kid: unknown): TradeRow | undefined;
+  getOrder(kid?: unknown): Rows | TradeRow | undefined {
+    return kid === undefined ? this.tables.order.rows : this.tables.order.get(kid);
+  }
+
+  ordersOf(instrkid: unknown): TradeRow[] {
+    return [...this.ordersByInstr.get(textOf(instrkid))];
+  }
+
+  getMatch(): Rows {
+    return this.tables.match.rows;
+  }
+
+  getMatchByInstrkid(instrkid: unknown): TradeRow[] {
+    return [...this.matchesByInstr.get(textOf(instrkid))];
+  }
+
+  getStkhold(): Rows {
+    return this.tables.stkhold.rows;
+  }
+
+  getAdvice(): Rows {
+    return this.tables.advice.rows;
+  }
+
+  getCreditContract(): Rows {
+    return this.tables.contract.rows;
+  }
+
+  getCreditPrivateStk(): Rows {
+    return this.tables.privateStk.rows;
+  }
+
+  getBuybackContract(): Rows {
+    return this.tables.buyback.rows;
+  }
+
+  getConditionOrder(): Rows {
+    return this.tables.condition.rows;
+  }
+
+  /** Everything that an account holds of a security: by side, hedge and scheme. */
+  holdingsOf(projectid: unknown, market: string, stkcode: string): TradeRow[] {
+    return [...this.holdingsBySecurity.get(`${projectid}:${market}:${stkcode}`)];
+  }
+
+  /** The long holding, outside of schemes where there is one. */
+  holding(projectid: unknown, market: string, stkcode: string): TradeRow | undefined {
+    const held = this.holdingsOf(projectid, market, stkcode);
+    const long = held.filter((row) => textOf(row[FN_DIRECTION]) === 'B');
+    return long.find((row) => !numberOf(row[FN_SCHEMEID])) ?? long[0] ?? held[0];
+  }
+
+  getInstrGroup(): Map<string, TradeRow> {
+    return this.instrGroups;
+  }
+
+  getSchemeGroup(): Rows;
+  getSchemeGroup(key: string): TradeRow | undefined;
+  getSchemeGroup(key?: string): Rows | TradeRow | undefined {
+    return key === undefined ? this.schemeGroups : this.schemeGroups.get(key);
+  }
+
+  setSchemeGroup(key: string, group: TradeRow): void {
+    this.schemeGroups.set(key, group);
+  }
+
+  schemeName(row: TradeRow): string {
+    return this.schemeInfo.get(getCombKeyID(row))?.get(textOf(row[FN_SCHEMEID])) ?? '';
+  }
+
+  saveSchemeNameList(rows: readonly TradeRow[]): void {
+    for (const row of rows) {
+      const key = getCombKeyID(row);
+      const scheme = textOf(row[FN_SCHEMEID]) || '0';
+      const schemes = this.schemeInfo.get(key) ?? new Map<string, string>();
+      this.schemeInfo.set(key, schemes);
+      if (textOf(row[FN_SCHEMESTATUS]) === SCHEME_DELETED) schemes.delete(scheme);
+      else if (!schemes.has(scheme)) schemes.set(scheme, scheme === '0' ? NO_SCHEME : textOf(row[FN_SCHEMENAME]));
+    }
+  }
+}
+
+function securityOf(row: TradeRow): string {
+  return `${row[FN_PROJECTID]}:${row[FN_MARKET]}:${row[FN_STKCODE]}`;
+}

@@ -1,0 +1,132 @@
+import { formatDate } from '../../../base/core/common/date';
+import { div, round, sub } from '../../../base/core/common/decimal';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import {
+  ETF_TYPE,
+  ftHedgeFlag,
+  marketType,
+  netpriceflag,
+  stkType_const,
+  uderlying,
+} from '../../../base/core/common/vocabulary/codes';
+import type { Prices } from '../prices';
+import type { Securities, Security } from '../securities';
+import type { Project } from '../seed-projects';
+
+// What belongs to accounts by their kind, and lists of funds, bonds and prices that trading screens read.
+
+const { gp, etf, lof } = stkType_const;
+
+/** Of a credit account: shares and ETFs whose codes end in 0 or 5. */
+export function collateralRows(securities: Securities, { projectid }: Project, market: string): TradeRow[] {
+  const counts = (one: Security) => one.market === market && [gp, etf].includes(one.stktype as typeof gp);
+  return securities
+    .of((one) => counts(one) && Number(one.code) % 5 === 0)
+    .map(({ code: stkcode, stktype }) => ({
+      ...{ projectid, market, stkcode, exchrate: stktype === gp ? '0.70' : '0.90', status: '0' },
+    }));
+}
+
+/** Of them, shares that end in 0 may be bought and sold on credit; those in 50 only bought. */
+export function targetRows(securities: Securities, { projectid, pathtype }: Project, market: string): TradeRow[] {
+  return securities
+    .of((one) => one.market === market && one.stktype === gp && Number(one.code) % 10 === 0)
+    .map(({ code: stkcode }) => ({
+      ...{ projectid, pathtype, market, stkcode, rzmarginrate: '1.00', rqmarginrate: '0.50' },
+      ...{ creditfundctrl: uderlying.yes, creditstkctrl: stkcode.endsWith('50') ? uderlying.no : uderlying.yes },
+      enable_qty: String(1000 * (1 + (Number(stkcode) % 7))),
+    }));
+}
+
+export function creditRateRow({ projectid }: Project): TradeRow {
+  return { projectid, fin_rate: '0.0650', slo_rate: '0.0850', maintain_ratio: '1.30', warn_ratio: '1.50' };
+}
+
+/** The same share of a contract's value that the exchange asks for. */
+export function futuresMarginRows(securities: Securities, { projectid }: Project): TradeRow[] {
+  return securities
+    .of(({ stktype }) => stktype === 'f')
+    .map(({ market, code: stkcode, margin }) => {
+      const sides = ['specu', 'hedge', 'arbi'].flatMap((kind) => [`${kind}_buy`, `${kind}_sell`]);
+      const rates = Object.fromEntries(sides.map((side) => [side, String(margin)]));
+      return { projectid, market, stkcode, hedgeflag: ftHedgeFlag.spec, upd_date: '', ...rates };
+    });
+}
+
+/** Each ETF can be bought and redeemed for its default basket; every fifth one holds foreign shares. */
+export function etfRows(securities: Securities, now: number): TradeRow[] {
+  const tradingday = formatDate('yyyyMMdd', new Date(now));
+  return securities
+    .of(({ stktype }) => stktype === etf)
+    .map(({ market, code, name, close }, index) => ({
+      ...{ market, ofcode: code, ofname: name, etfcode0: code, stkcode: code, chaneltype: '0', tradingday },
+      etftype: index % 5 === 4 ? ETF_TYPE.KJ : index % 3 ? ETF_TYPE.BSC : ETF_TYPE.KSC,
+      ...{ tradeunit: '1000000', iopv: String(close) },
+    }));
+}
+
+/** Of each three funds the second and the third are parts of the first. */
+export function structuredFundRows(securities: Securities): TradeRow[] {
+  const funds = securities.of(({ stktype }) => stktype === lof).slice(0, 30);
+  return funds.map(({ market, code }, index) => ({
+    ...{ market, stkcode: code, mststkcode: funds[index - (index % 3)]!.code },
+  }));
+}
+
+/** Shares go to Shanghai directly, everything else by way of the counter. */
+export const reportModeRows: readonly TradeRow[] = [
+  { market: marketType.sh, kind: '1', stktype: gp, rptmode: '2' },
+  { market: marketType.sh, kind: '1', stktype: '', rptmode: '1' },
+  { market: marketType.sz, kind: '1', stktype: '', rptmode: '1' },
+];
+
+/** At which a bond counts as standard bonds. */
+export function exchangeRateRow({ market, code }: Security): TradeRow {
+  return { market, stkcode: code, exchrate: (0.7 + (Number(code.slice(-2)) % 28) / 100 + 0.0004).toFixed(4) };
+}
+
+export function priceUnitRow({ market, code, tick }: Security, tradingtype: string): TradeRow {
+  const priceunit = String(tradingtype === '1' ? tick : 0.0001);
+  return { market, stkcode: code, tradingtype, priceunit, netpriceflag: netpriceflag.netprice };
+}
+
+const LEVELS = [1, 2, 3, 4, 5];
+
+/** As the firm's own quotes say it. */
+export function quoteRow(security: Security, prices: Prices, now: number): TradeRow {
+  const { market, code: stkcode, name: stkname, close, tick, isSuspended } = security;
+  const { last, bid, ask, highest, lowest } = prices.quote(security);
+  const moment = new Date(now);
+  const levels = LEVELS.flatMap((level) => [
+    [`buyprice${level}`, round(bid - (level - 1) * tick, 4)],
+    [`buyvolume${level}`, level * 1000],
+    [`saleprice${level}`, round(ask + (level - 1) * tick, 4)],
+    [`salevolume${level}`, level * 1000],
+  ]);
+  return {
+    ...{ market, stkcode, stkname, closeprice: close, openprice: close, lastprice: last, avgprice: last },
+    ...{ pricechange: round(div(sub(last, close), close), 4), maxrisevalue: highest, maxdownvalue: lowest },
+    ...{ busidate: formatDate('yyyyMMdd', moment), updatetime: Number(formatDate('hhmmss', moment)) },
+    stop: isSuspended ? 1 : 0,
+    ...Object.fromEntries(levels),
+  };
+}
+
+/** Of today, as the exchanges name them for subscriptions. */
+export const newIssueRows: readonly TradeRow[] = [
+  { market: marketType.sh, stkcode: '730991', stkname: '临江申购', price: '18.50', maxqty: '16000', linkstk: '600991' },
+  { market: marketType.sz, stkcode: '301991', stkname: '云泽科技', price: '26.30', maxqty: '9500', linkstk: '301991' },
+];
+
+/** Groups of settings, and what belongs to them. */
+export const businessParameterSets: readonly (readonly TradeRow[])[] = [
+  [
+    { groupid: '1', groupname: '交易参数' },
+    { groupid: '2', groupname: '风控参数' },
+  ],
+  [
+    { groupid: '11', groupname: '指令参数', parentgroupid: '1' },
+    { groupid: '12', groupname: '委托参数', parentgroupid: '1' },
+    { groupid: '21', groupname: '事前风控', parentgroupid: '2' },
+  ],
+];

@@ -1,0 +1,81 @@
+import type { TradeRow } from '../../base/core/common/trade/row';
+import { textOf } from '../../base/core/common/trade/row';
+import { stkType_const } from '../../base/core/common/vocabulary/codes';
+import type { Securities } from './securities';
+
+const OWN = '1';
+const PUBLIC = '0';
+const BY_QUANTITY = '1';
+const MEMBERS = 20;
+
+interface Template extends TradeRow {
+  indexid: string;
+  indexname: string;
+  sharetype: string;
+  createoperid: number;
+}
+
+/** Named lists of securities that baskets are ordered from: everybody's, and each user's own. */
+export class BasketTemplates {
+  private readonly templates = new Map<string, Template>();
+  private readonly members = new Map<string, TradeRow[]>();
+  private lastId = 1000;
+
+  constructor(securities: Securities) {
+    for (const [indexname, first] of [
+      ['大盘二十', 600000],
+      ['中小二十', 2001],
+    ] as const) {
+      const { indexid } = this.add({ indexname, righttype: BY_QUANTITY, sharetype: PUBLIC }, 0);
+      const codes = Array.from({ length: MEMBERS }, (_, index) => String(first + index).padStart(6, '0'));
+      const shares = securities.of(
+        ({ code, stktype, market }) => market < '2' && stktype === stkType_const.gp && codes.includes(code),
+      );
+      this.members.set(
+        indexid,
+        shares.map(({ market, code }) => ({ indexid, market, stkcode: code, qty: '100', reptype: '0' })),
+      );
+    }
+  }
+
+  of(user: number): Template[] {
+    const seen = [...this.templates.values()].filter(
+      ({ sharetype, createoperid }) => sharetype === PUBLIC || createoperid === user,
+    );
+    return seen.map((template) => ({ ...template, indexqty: String(this.membersOf(template.indexid, user)?.length) }));
+  }
+
+  membersOf(indexid: string, user: number): readonly TradeRow[] | undefined {
+    const template = this.templates.get(indexid);
+    const isSeen = template?.sharetype === PUBLIC || template?.createoperid === user;
+    return isSeen ? (this.members.get(indexid) ?? []) : undefined;
+  }
+
+  /** Makes, changes or deletes one of the user's own. Answers what is wrong, or ''. */
+  manage({ action, indexid, indexname, righttype }: TradeRow, user: number): string {
+    const known = this.templates.get(textOf(indexid));
+    if (textOf(indexid) && known?.createoperid !== user) return '没有权限修改该篮子';
+    if (action === 'D') this.templates.delete(textOf(indexid));
+    else if (!textOf(indexname)) return '篮子名称不能为空';
+    else if (known) Object.assign(known, { indexname, righttype });
+    else this.add({ indexname: textOf(indexname), righttype, sharetype: OWN }, user);
+    return '';
+  }
+
+  setMembers(indexid: string, rows: readonly TradeRow[], user: number, securities: Securities): string {
+    if (this.templates.get(indexid)?.createoperid !== user) return '没有权限修改该篮子';
+    const unknown = rows.find(({ market, stkcode }) => !securities.get(textOf(market), textOf(stkcode)));
+    if (unknown) return `证券代码不存在：${unknown.stkcode}`;
+    this.members.set(
+      indexid,
+      rows.map((row) => ({ ...row, indexid })),
+    );
+    return '';
+  }
+
+  private add(fields: TradeRow & Pick<Template, 'indexname' | 'sharetype'>, createoperid: number): Template {
+    const template = { indexid: String(++this.lastId), indextype: '1', ...fields, createoperid };
+    this.templates.set(template.indexid, template);
+    return template;
+  }
+}

@@ -1,0 +1,84 @@
+import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { accountBusiFlag, FixedIncomeTradingType } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { rowsToObjects } from '../../../base/schema/common/convert';
+import {
+  businessParameterSets,
+  collateralRows,
+  creditRateRow,
+  etfRows,
+  exchangeRateRow,
+  futuresMarginRows,
+  newIssueRows,
+  priceUnitRow,
+  quoteRow,
+  reportModeRows,
+  structuredFundRows,
+  targetRows,
+} from '../../common/base-info/account-data';
+import { isBond } from '../../common/base-info/securities';
+import { type Project, projectIds } from '../../common/seed-projects';
+import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
+import type { Firm } from '../firm';
+import type { Session } from '../logins';
+
+type UserCall = Call & { session: Session };
+const tradingTypes = new Set<string>(Object.values(FixedIncomeTradingType));
+
+/** What trading screens load beside the records: by account, by security, and the user's baskets. */
+export const accountDataHandlers: Handlers = {
+  [PB_LBM.QUERY_CLTRL_INFO]: ofAccount(accountBusiFlag.credit, (project, { market }, { securities }) =>
+    collateralRows(securities, project, textOf(market)),
+  ),
+  [PB_LBM.QUERY_TARGET_STOCK_INFO]: ofAccount(accountBusiFlag.credit, (project, { market }, { securities }) =>
+    targetRows(securities, project, textOf(market)),
+  ),
+  [PB_LBM.QUERY_TARGET_STOCK_RATE_INFO]: ofAccount(accountBusiFlag.credit, (project) => [creditRateRow(project)]),
+  [PB_LBM.QUERY_FUTURES_MARGIN]: ofAccount(accountBusiFlag.futures, (project, _params, { securities }) =>
+    futuresMarginRows(securities, project),
+  ),
+
+  [PB_LBM.QUERY_ETF_BASE_INFO]: (_call, { securities, clock }) => ({ sets: [etfRows(securities, clock.now())] }),
+  [PB_LBM.QUERY_STRUCTURE_FUND]: (_call, { securities }) => ({ sets: [structuredFundRows(securities)] }),
+  [PB_LBM.QUERY_RPTMODE_CONFIG]: () => ({ sets: [reportModeRows] }),
+  [PB_LBM.QUERY_EXCHRATE]: (_call, { securities }) => ({ sets: [securities.of(isBond).map(exchangeRateRow)] }),
+
+  [PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT]({ params }, { securities }) {
+    const { market, stkcode, tradingtype } = texts(params, 'market', 'stkcode', 'tradingtype');
+    if (!tradingTypes.has(tradingtype)) return refuse(-1, `交易方式不存在：${tradingtype}`);
+    const bonds = stkcode.split(',').map((code) => securities.get(market, code));
+    return { sets: [bonds.flatMap((bond) => (bond && isBond(bond) ? [priceUnitRow(bond, tradingtype)] : []))] };
+  },
+
+  [PB_LBM.QUERY_QUOTE]({ params }, { securities, prices, clock }) {
+    const wanted = rowsToObjects(params.stkpack).map((row) => securities.get(textOf(row.market), textOf(row.stkcode)));
+    return { sets: [wanted.flatMap((security) => (security ? [quoteRow(security, prices, clock.now())] : []))] };
+  },
+
+  [PB_LBM.CACHE_INDEX_INFO]: ({ session }, { baskets }) => ({ sets: [baskets.of(session.user.uid)] }),
+  [PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE]({ params, session }, { baskets }) {
+    const members = baskets.membersOf(textOf(params.indexid), session.user.uid);
+    return members ? { sets: [members] } : refuse(-1, '篮子不存在');
+  },
+  [PB_LBM.CREATE_INDEX_INFO]({ params, session }, { baskets }) {
+    const error = baskets.manage(params, session.user.uid);
+    return error ? refuse(-1, error) : {};
+  },
+  [PB_LBM.CREATE_INDEX_DETAIL_INFO]({ params, session }, { baskets, securities }) {
+    const error = baskets.setMembers(textOf(params.indexid), rowsToObjects(params.data), session.user.uid, securities);
+    return error ? refuse(-1, error) : {};
+  },
+  [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),
+  [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
+};
+
+/** Rows of one of the user's accounts, which must be of the kind that has them. */
+function ofAccount(busiflag: string, rows: (project: Project, params: TradeRow, firm: Firm) => readonly TradeRow[]) {
+  return ({ params, session }: UserCall, firm: Firm): Reply => {
+    const projectid = numberOf(params.projectid);
+    const project = firm.projects.find((one) => one.projectid === projectid);
+    if (!project || !projectIds(session.user.projects).includes(projectid)) return refuse(-1, '没有该资产单元的权限');
+    if (project.busiflag !== busiflag) return refuse(-1, '资产单元没有该业务');
+    return { sets: [rows(project, params, firm)] };
+  };
+}

@@ -1,0 +1,97 @@
+import { join } from 'node:path';
+import { type Backend, createBackend } from '../../base/backend/common/backend';
+import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
+import { readLoginAnswer } from '../../base/backend/common/login-answer';
+import { serveSockets } from '../../base/backend/common/socket-relay';
+import { FirmWire } from '../../base/backend/node/firm-wire';
+import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
+import { systemClock } from '../../base/core/common/clock';
+import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import { UnityLoginBroadcastChannelName } from '../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { TradeSites } from '../../base/core/common/vocabulary/trade-sites';
+import { openSocket } from '../../base/core/node/socket';
+import { runBackendWorker } from '../../base/workers/common/backend-worker';
+import { runReceiveProcess } from '../../receive-process/common/receive-process';
+import { testBus } from '../../shared/common/bus.testing';
+import type { Ipc, Port } from '../../shell/common/types';
+import { PRACTICE_PASSWORD } from '../common/seed-users';
+import type { Practice } from './practice';
+
+export interface TestWindow {
+  readonly backend: Backend;
+  /** The page's end of the bus. */
+  readonly ipc: Ipc;
+  /** What the login window was told. */
+  readonly toldLogin: readonly unknown[];
+  logIn(account: string): Promise<void>;
+  dispose(): void;
+}
+
+/**
+ * The trading window's whole way to the firm, over real sockets to the practice servers. Only the places that the parts
+ * run in are one here.
+ */
+export async function openTestWindow(practice: Practice, folder: string): Promise<TestWindow> {
+  const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
+  const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
+  const toldLogin: unknown[] = [];
+  const openRecorder = () => ({ receive() {} });
+
+  const bus = testBus();
+  const places = [0, 1, 2, 3].map((id) => bus.place(id));
+  const [main, page, worker, receiver] = places.map(({ ipc }) => ipc) as [Ipc, Ipc, Ipc, Ipc];
+  const common = { clock: systemClock, openSocket };
+  const wire = new FirmWire(join(folder, 'cache'), systemClock);
+  main.handle(IPC_EVENTS.invoke.getReceiveWinId, () => receiver.id);
+  main.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports }) =>
+    main.postMessage(IPC_EVENTS.pb.createMsgChannelPort, {}, ports, receiver.id),
+  );
+  const programs: Record<string, (port: Port) => void> = {
+    backend: (port) =>
+      runBackendWorker({
+        ...common,
+        port,
+        channel: (name) => worker.channel(name),
+        open: () => ({ wire, openRecorder }),
+      }),
+    'site-sockets': (port) => serveSockets(port, openSocket),
+  };
+  worker.on('start', ({ ports: [port] }, program) => programs[String(program)]?.(port!));
+  runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder });
+  main.channel(UnityLoginBroadcastChannelName).onMessage((message) => toldLogin.push(message));
+  const backend = createBackend({
+    clock: systemClock,
+    ipc: page,
+    env: {},
+    paths: { userData: folder, logToday: folder },
+    sites: new TradeSites({ environment: 'practice', practice: practice.sites }),
+    isWindows: false,
+    startWorker(program) {
+      const [port, theirs] = page.createPorts();
+      page.postMessage('start', program, [theirs], worker.id);
+      return { port, terminate: () => port.close() };
+    },
+    showMessage() {},
+    sysParam: () => undefined,
+    serverTime: () => Date.now(),
+  });
+  return {
+    ...{ backend, ipc: page, toldLogin },
+    async logIn(account) {
+      const { api, messages } = backend;
+      const params = {
+        ...{ ucode: account, checkflags: '0', qsid: '', version: '' },
+        ...{ pwd: secret(PRACTICE_PASSWORD), mac: secret('02-00'), hdd: secret('disk') },
+      };
+      const { errcode, errmsg, jdata } = await api.callLBMAsync(PB_LBM.USER_LOGIN, params);
+      if (errcode) throw new Error(`${errcode} ${errmsg}`);
+      messages.bindPBGParams(readLoginAnswer(jdata!).session);
+    },
+    dispose() {
+      backend.pushSides.disconnect();
+      backend.dispose();
+      for (const place of places) place.leave();
+    },
+  };
+}
