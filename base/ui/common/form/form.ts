@@ -150,7 +150,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     for (const name of unfinished) {
       const field = this.members.get(name);
       // a check says it better
-      if (!field?.fault) field?.invalidate('请更正此项');
+      if (!field?.fault) field?.invalidate(`${field.label}有误或超出范围，请更正`);
     }
     try {
       if (this.isValid && !unfinished.length) await this.spec.onSubmit?.(this);
