@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { Event } from '../../../core/common/lifecycle';
 import { captionOf, Dict } from '../../../core/common/vocabulary/captions';
 import { Icon } from '../kit/icons';
 import { type FieldProps, ListField, type Option } from '../kit/list-field';
@@ -16,6 +17,8 @@ export interface StockFieldProps<T extends Security = Security> extends FieldPro
   onChange(stock: T | '' | undefined): void;
   /** The best match first. */
   search: Search<T>;
+  /** Tells that the search may find more than before. */
+  news?: Event<unknown>;
   hideName?: boolean;
 }
 
@@ -25,14 +28,14 @@ export interface StockFieldProps<T extends Security = Security> extends FieldPro
  * that can mean only one is taken by itself.
  */
 export function StockField<T extends Security>(props: StockFieldProps<T>) {
-  const { value, onChange, search, hideName, placeholder = '代码/简称/拼音', ...field } = props;
+  const { value, onChange, search, news, hideName, placeholder = '代码/简称/拼音', ...field } = props;
   const [typed, setTyped] = useState<string>();
   /** What to do with the answer that is on its way. */
   const [wanted, setWanted] = useState<'first' | 'exact'>();
   const before = useRef<T | ''>(undefined);
   /** It was taken before Enter could take it: that Enter is still meant for it, and must not send a form. */
   const isTakenEarly = useRef(false);
-  const found = useSearch(search);
+  const found = useSearch(search, news);
   const held = value || undefined;
   const chosen = held?.stkcode ? optionOf(held) : undefined;
 

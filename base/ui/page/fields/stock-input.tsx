@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import { Finder } from '../../../backend/common/base-info/finder';
 import { systemClock } from '../../../core/common/clock';
+import { DisposableStore, toDisposable } from '../../../core/common/lifecycle';
 import type { FuturesContractInfo } from '../../../core/common/trade/futures';
 import { marketType } from '../../../core/common/vocabulary/codes';
 import { CacheStore } from '../../../renderer/page/market';
@@ -43,11 +44,19 @@ export function InputComponent(props: InputComponentProps) {
   useEffect(() => {
     if (isEmpty) return setOwn('');
     if (typeof defaultValue === 'object') return setOwn({ ...none, ...defaultValue });
-    let isLate = false;
-    void Promise.resolve(getStockSet(defaultValue as string)).then(([first]) => !isLate && first && setOwn(first));
-    return () => {
-      isLate = true;
+    const owned = new DisposableStore();
+    let isDone = false;
+    const look = async () => {
+      const [first] = await getStockSet(defaultValue as string);
+      if (isDone || !first) return;
+      owned.dispose();
+      // unless the user was faster
+      setOwn((now) => (now === '' ? first : now));
     };
+    owned.add(toDisposable(() => (isDone = true)));
+    if (field.news) owned.add(field.news(() => void look()));
+    void look();
+    return () => owned.dispose();
   }, [isEmpty]);
 
   return (
@@ -87,7 +96,7 @@ export function StockInput({ stockSetType, stockType, optionArr, optionsFilter, 
     () => searchOf({ stockSetType, stockType, optionArr, optionsFilter }),
     [stockSetType, stockType, optionArr, optionsFilter],
   );
-  return <InputComponent {...field} getStockSet={getStockSet} />;
+  return <InputComponent {...field} getStockSet={getStockSet} news={CacheStore.stockInfo.onChange} />;
 }
 
 let futures: Finder<FuturesContractInfo> | undefined;

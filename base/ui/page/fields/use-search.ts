@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { Event } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 
 /** At once from what is at hand, or later from elsewhere. */
@@ -14,8 +15,11 @@ export interface Found<T> {
 
 const nothing = { text: '', items: [], isSearching: false, hasFailed: false };
 
-/** Looks for what is typed. Only the answer to the latest question counts, whenever it comes. */
-export function useSearch<T>(search: Search<T>): Found<T> & { ask(text: string): Found<T> } {
+/**
+ * Looks for what is typed. Only the answer to the latest question counts, whenever it comes. After `news` it looks again:
+ * a view gets from its window what it did not know at first.
+ */
+export function useSearch<T>(search: Search<T>, news?: Event<unknown>): Found<T> & { ask(text: string): Found<T> } {
   const [found, setFound] = useState<Found<T>>(nothing);
   const turn = useRef(0);
   const ask = (text: string): Found<T> => {
@@ -38,5 +42,10 @@ export function useSearch<T>(search: Search<T>): Found<T> & { ask(text: string):
       return fail(error);
     }
   };
+  const askAgain = useEffectEvent(() => found.text && !found.isSearching && ask(found.text));
+  useEffect(() => {
+    const listening = news?.(() => askAgain());
+    return () => listening?.dispose();
+  }, [news]);
   return { ...found, ask };
 }

@@ -62,6 +62,7 @@ const market = {
         }),
     ),
   searchStocks,
+  stockInfo: { onChange: () => ({ dispose() {} }) },
 };
 offerMarket({ info: { cache: market } } as never, {} as never, { channel: () => ({}) } as never);
 
