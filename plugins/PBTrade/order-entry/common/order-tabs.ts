@@ -9,13 +9,19 @@ export interface OrderTab {
   readonly type: BusinessType;
   /** The menu that lets a user have it. */
   readonly menuid: number;
-  /** Its forms: the STAR market has one for bidding, and one for after hours. */
+  /** Its forms: the STAR market has one for bidding, and one for after hours. None: they are to come. */
   readonly forms: readonly OrderBusiness[];
 }
 
 const tabs: readonly OrderTab[] = [
   { type: 'instr_trade', menuid: PB_MENU.SINGLE_INST_A, forms: [aShares] },
   { type: 'instr_sti', menuid: PB_MENU.SINGLE_INST_KCB, forms: [starMarket, starFixedPrice] },
+  { type: 'instr_margin', menuid: PB_MENU.SINGLE_INST_RARQ, forms: [] },
+  { type: 'instr_contract', menuid: PB_MENU.SINGLE_INST_LRHY, forms: [] },
+  { type: 'instr_credit', menuid: PB_MENU.SINGLE_INST_LRDB, forms: [] },
+  { type: 'instr_hk', menuid: PB_MENU.SINGLE_INST_HK, forms: [] },
+  { type: 'instr_place', menuid: PB_MENU.SINGLE_INST_GSXW, forms: [] },
+  { type: 'block_trade', menuid: PB_MENU.BOND_BLOCK_TRADE, forms: [] },
 ];
 
 export class InstrOrderTabStore implements Disposable {
@@ -37,8 +43,8 @@ export class InstrOrderTabStore implements Disposable {
 
   /** The form of a tab as it is open there; of any other type that of A-shares. */
   getStore(type: BusinessType | undefined): OrderModel {
-    const forms = tabs.find((tab) => tab.type === type)?.forms ?? [aShares];
-    const business = forms[this.formIndex] ?? forms[0]!;
+    const forms = tabs.find((tab) => tab.type === type)?.forms ?? [];
+    const business = forms[this.formIndex] ?? forms[0] ?? aShares;
     const model = this.models.get(business) ?? new OrderModel(business, this.host(business));
     this.models.set(business, model);
     return model;

@@ -1,22 +1,25 @@
-import { User } from '@ob/renderer';
-import { Emitter } from '@ob/trade';
-import { Checkbox } from '@ob/ui';
-import { useReducer, useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { api, host, User, useRouterChange } from '@ob/renderer';
+import type { BusinessType } from '@ob/trade';
+import { HGROUP, VGROUP, View } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
 import { outcomeOf } from '../../rules/common/answers';
-import type { SelectedAccount } from '../../rules/common/order-form';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import type { AccountSelection, SendOrder } from '../common/contracts';
+import type { MenuPageProps } from '../../screens/page/menu-pages';
+import type { SendOrder } from '../common/contracts';
 import { tabRequests } from '../common/order-request';
 import { InstrOrderTabStore } from '../common/order-tabs';
+import { AccountsPanel } from './accounts/accounts-panel';
+import { TradeAccounts } from './accounts/trade-accounts';
+import { OrderBook } from './book/order-book';
 import { createOrderHost } from './order-host';
-import { OrderPanels } from './order-panels';
+import { OrderPanel } from './order-panel';
 import { TodayInstructions } from './today-instructions';
 import './instr-order-page.css';
 
-/** The page for single securities: form, book and accounts. */
-export default function InstrOrderPage({ isShown = true }: { isShown?: boolean }) {
-  const [accounts] = useState(() => new PlainSelection());
+/** The page for single securities: the form, the book and the accounts above, the day's lists below. */
+export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
+  const [accounts] = useState(() => new TradeAccounts('instr'));
   const [tabs] = useState(
     () =>
       new InstrOrderTabStore(
@@ -24,16 +27,32 @@ export default function InstrOrderPage({ isShown = true }: { isShown?: boolean }
         (menuid) => menuid in User.PB_USERMENU,
       ),
   );
+  const thirdMenus = tabs.headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
+  useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
+  useEffect(() => {
+    // where the user was led before this page was there
+    const asked = tabs.headerListEnum.find(({ menuid }) => String(menuid) === host.router.current.paths[1]);
+    if (asked) tabs.open(asked.type);
+  }, [tabs]);
+  const menu = thirdMenus.find(({ value }) => value === tabs.tabIndex)?.menuid;
+  useEffect(() => {
+    if (isShown && menu) api.setCurrentMenuID(menu);
+  }, [isShown, menu]);
   return (
-    <>
-      <div className="instr-order-page">
-        <OrderPanels tabs={tabs} isShown={isShown} />
-        <PlainAccounts selection={accounts} />
-      </div>
+    <VGROUP id="instrPage" className="instr-order-page">
+      <HGROUP id="instrPage:order" height={404}>
+        <View width={330}>
+          <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)} />
+        </View>
+        <View width={232}>
+          <OrderBook source={tabs.store} target={tabs.store} />
+        </View>
+        <AccountsPanel accounts={accounts} order={tabs.store} />
+      </HGROUP>
       <TodayInstructions />
-    </>
+    </VGROUP>
   );
-}
+});
 
 const sendAtOnce: SendOrder = async ({ datas = [] }) => {
   const rows = datas.filter(({ qty }) => Number(qty) > 0);
@@ -45,44 +64,3 @@ const sendAtOnce: SendOrder = async ({ datas = [] }) => {
     reason: answer!.errmsg ?? '',
   }));
 };
-
-class PlainSelection implements AccountSelection {
-  accounts: readonly SelectedAccount[] = [];
-  private readonly changes = new Emitter<void>();
-  readonly onChange = this.changes.event;
-
-  tick(projectids: readonly unknown[]): void {
-    this.accounts = projectids.flatMap((id) => tradeCacheStore.asset(id) ?? []).map((asset) => ({ asset }));
-    this.changes.fire();
-  }
-
-  untick(projectids: readonly unknown[]): void {
-    this.tick(this.accounts.map(({ asset }) => asset.projectid).filter((id) => !projectids.includes(id)));
-  }
-}
-
-function PlainAccounts({ selection }: { selection: PlainSelection }) {
-  const [, draw] = useReducer((count: number) => count + 1, 0);
-  const ticked = new Set(selection.accounts.map(({ asset }) => asset.projectid));
-  const all = tradeCacheStore.getAsset();
-  const tick = (ids: readonly unknown[]) => {
-    selection.tick(ids);
-    draw();
-  };
-  return (
-    <section className="plain-accounts" aria-label="交易账户">
-      <Checkbox checked={ticked.size === all.length} onChange={(on) => tick(on ? all.map((one) => one.projectid) : [])}>
-        交易账户 已选 {ticked.size} / {all.length}
-      </Checkbox>
-      {all.map(({ projectid, projectname }) => (
-        <Checkbox
-          key={String(projectid)}
-          checked={ticked.has(projectid)}
-          onChange={(on) => tick(on ? [...ticked, projectid] : [...ticked].filter((id) => id !== projectid))}
-        >
-          {String(projectname)}
-        </Checkbox>
-      ))}
-    </section>
-  );
-}

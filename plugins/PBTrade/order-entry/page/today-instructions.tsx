@@ -1,6 +1,7 @@
 import { CacheStore } from '@ob/renderer';
 import { getBsflagName, getStkName, PBDicts, type StoreEvent, storeEvent, type TradeRow } from '@ob/trade';
-import { extendConfig, type GridColumn, GridData } from '@ob/ui';
+import { Empty, extendConfig, type GridColumn, GridData } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
 
 const columns: GridColumn[] = [
@@ -34,8 +35,22 @@ const instructions = keep(storeEvent.CalcInstrChange);
 const newestFirst = { sortKey: PBDicts.FN_INSTRSNO, asc: false };
 
 /** Plain, until the list panels come. */
-export function TodayInstructions() {
+export const TodayInstructions = observer(function TodayInstructions() {
   return (
-    <Grid name="instructions" headers={columns} data={instructions} sort={newestFirst} flatten checkable sortable />
+    <section className="today-instructions" aria-label="今日指令">
+      <header>
+        <b>今日指令</b>
+      </header>
+      <Grid
+        name="instructions"
+        headers={columns}
+        data={instructions}
+        sort={newestFirst}
+        flatten
+        sortable
+        keySupport
+        body={instructions.size ? undefined : <Empty title="今日还没有指令" hint="下达的指令会显示在这里。" />}
+      />
+    </section>
   );
-}
+});

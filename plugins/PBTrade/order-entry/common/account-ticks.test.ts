@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { activationGuide, judge, laymenNotice, type TradeAccount } from './account-ticks';
+
+const account = (projectname: string, more: object = {}): TradeAccount => ({
+  ...{ projectname, fundacctstatus: '0', isFreeze: '0', prof_flag: '1', mm_status: '0', mm_flag: '1' },
+  isCreditAsset: () => false,
+  ...more,
+});
+const accounts = [
+  account('sound'),
+  account('frozen', { isFreeze: '1' }),
+  account('inactive', { fundacctstatus: '1' }),
+  account('frozen and inactive', { isFreeze: 1, fundacctstatus: 1 }),
+  account('layman', { prof_flag: '0' }),
+  account('with password', { mm_flag: '0' }),
+];
+
+test.each([
+  [
+    { isAgency: false },
+    { ready: 'sound,layman,with password', frozen: 'frozen', inactive: 'inactive,frozen and inactive' },
+  ],
+  [
+    { isAgency: true },
+    { ready: 'sound,inactive,layman', frozen: 'frozen,frozen and inactive', inactive: 'with password' },
+  ],
+  [
+    { isAgency: false, isForProfessionals: true },
+    { ready: 'sound,with password', frozen: 'frozen', laymen: 'layman' },
+  ],
+])('%j', (rules, expected) => {
+  const names = Object.entries(judge(accounts, rules)).map(([kind, of]) => [
+    kind,
+    of.map((one: TradeAccount) => one['projectname']).join(),
+  ]);
+  expect(Object.fromEntries(names)).toMatchObject(expected);
+});
+
+test('says whom it means', () => {
+  const two = accounts.slice(0, 2);
+  expect([laymenNotice(two, true), laymenNotice(two, false)].map((text) => text.split('为')[0])).toEqual([
+    '账户"sound"、"frozen"',
+    '该账户',
+  ]);
+  const inactive = [account('', { fundacctfullname: '东岭一号' }), account(''), account('')];
+  expect(activationGuide(inactive, { isAgency: false })[0]).toBe('账户：东岭一号等3个账户未激活');
+});

@@ -1,0 +1,63 @@
+import { type Account, type TradeRow, textOf } from '@ob/trade';
+
+// Which accounts may be ticked for an order, and what their user has to know or decide first.
+
+export type TradeAccount = Account & Readonly<TradeRow>;
+
+export interface TickRules {
+  /** The user trades through accounts that need no password. */
+  readonly isAgency: boolean;
+  /** What is ordered is for professional investors only. */
+  readonly isForProfessionals?: boolean;
+}
+
+export function canTrade(account: TradeAccount | undefined, { isAgency }: Pick<TickRules, 'isAgency'>): boolean {
+  if (!account) return false;
+  if (isAgency) return textOf(account['mm_status']) === '0' && textOf(account['mm_flag']) === '1';
+  return textOf(account['fundacctstatus']) !== '1';
+}
+
+export const isFrozen = (account: TradeAccount): boolean => textOf(account.isFreeze) === '1';
+export const isProfessional = (account: TradeAccount): boolean => textOf(account['prof_flag']) === '1';
+
+export interface Judged {
+  /** May be ticked as they are. */
+  readonly ready: readonly TradeAccount[];
+  /** Only if the user wants that in spite of what may happen to the order. */
+  readonly frozen: readonly TradeAccount[];
+  /** Have to be activated first. */
+  readonly inactive: readonly TradeAccount[];
+  readonly laymen: readonly TradeAccount[];
+}
+
+/** That an account is frozen is no reason to ask about it when it couldn't trade anyway. */
+export function judge(accounts: readonly TradeAccount[], rules: TickRules): Judged {
+  const inactive = accounts.filter((account) => !canTrade(account, rules));
+  const others = accounts.filter((account) => !inactive.includes(account));
+  const laymen = rules.isForProfessionals ? others.filter((account) => !isProfessional(account)) : [];
+  const fit = others.filter((account) => !laymen.includes(account));
+  return { ready: fit.filter((account) => !isFrozen(account)), frozen: fit.filter(isFrozen), inactive, laymen };
+}
+
+export function frozenQuestion(count: number, isAll: boolean): string {
+  const who = isAll ? `${count}个` : '该';
+  return `${who}账户已被冻结，可能会下单失败，是否确定勾选？如急需解冻，请联系您的客户经理或运营人员。`;
+}
+
+export function laymenNotice(accounts: readonly TradeAccount[], isAll: boolean): string {
+  const names = isAll ? accounts.map((account) => `"${textOf(account['projectname'])}"`).join('、') : '';
+  return `${names ? '' : '该'}账户${names}为非专业投资者，暂不支持认购和申购，请联系您的客户经理。`;
+}
+
+/** What keeps accounts from trading, and what to do about it. */
+export function activationGuide(
+  accounts: readonly TradeAccount[],
+  { isAgency }: Pick<TickRules, 'isAgency'>,
+): string[] {
+  const [first] = accounts;
+  const name = textOf(first?.['fundacctfullname']) || textOf(first?.['fundacct']);
+  const others = accounts.length > 1 ? `等${accounts.length}个账户` : '';
+  return isAgency
+    ? [`账户：${name}${others}免密状态非正常`, '请确认免密账户后进行操作！']
+    : [`账户：${name}${others}未激活`, '请激活后进行操作！'];
+}

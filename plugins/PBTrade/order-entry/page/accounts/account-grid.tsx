@@ -1,0 +1,79 @@
+import { asset_fundacctstatus, PBDicts as F, formatQty, textOf } from '@ob/trade';
+import { extendConfig, type GridColumn } from '@ob/ui';
+import type { OrderRow } from '../../../rules/common/order-form';
+import { unitOf } from '../../../rules/common/order-remarks';
+import { RateCell } from './rate-cell';
+import type { TradeAccounts } from './trade-accounts';
+
+/** What the order comes to for an account. */
+const ORDERED = 'ordered';
+
+const columns: readonly GridColumn[] = [
+  { title: F.FN_Ft_PROJECTNAME, label: '资产单元', width: 100, minWidth: 78, sortable: false },
+  { title: F.FN_FUNDNAME, label: '产品名称', width: 126, minWidth: 84, sortable: false },
+  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 126, minWidth: 88 },
+  { title: F.FN_T1INSASSETAVL, label: '可用资金', dataType: 'money', width: 118, minWidth: 106 },
+  { title: ORDERED, label: '分配', width: 84, minWidth: 72, sortable: false },
+  { title: F.FN_NETASSET, label: '净资产', dataType: 'money', width: 118, minWidth: 106 },
+  { title: F.FN_EX_ACCOUNT_STATUS, label: '状态', width: 58, sortable: false },
+  // for who chooses them in the settings of the columns
+  { title: F.EXT_FETCH_BALANCE, label: '可取资金', dataType: 'money', width: 118, minWidth: 106, hide: true },
+  { title: F.FN_FULLASSET, label: '总资产', dataType: 'money', width: 118, minWidth: 106, hide: true },
+  { title: F.FN_TRADEDESK, label: '交易柜台', width: 80, hide: true },
+  { title: F.FN_EX_SCHEME_COUNT, label: '组合数量', dataType: 'number', width: 80, hide: true },
+  { title: F.FN_PROJECTID, label: '资产单元编号', dataType: 'number', width: 104, hide: true },
+];
+const rate: GridColumn = { title: F.FN_EX_SHARE_RATE, label: '分摊比例', width: 82, sortable: false };
+
+export const accountColumns = columns;
+/** Where the accounts share the quantity, each has a part of its own. */
+export const sharingColumns = columns.flatMap((column) => (column.title === ORDERED ? [rate, column] : [column]));
+
+/** What the grid's owner hands to its rows; they follow whatever is read here. */
+export interface AccountGridParts {
+  readonly accounts: TradeAccounts;
+  orderOf(projectid: string): OrderRow | undefined;
+}
+
+const looks: Readonly<Record<string, string>> = {
+  [F.FN_Ft_PROJECTNAME]: 'yellow1',
+  [F.FN_T1INSASSETAVL]: 'highlight data',
+  [F.FN_NETASSET]: 'data',
+  [F.FN_EX_FUNDACCT]: 'gray',
+};
+
+export const AccountGrid = extendConfig()({
+  sums: { available: (row) => row[F.FN_T1INSASSETAVL] },
+  dataForRow: (row, _index, grid) => {
+    const { accounts, orderOf } = grid.props.reflection as AccountGridParts;
+    const id = textOf(row['kid']);
+    const order = orderOf(id);
+    const isInactive = textOf(row[F.FN_EX_ACCOUNT_STATUS]) === asset_fundacctstatus.no;
+    return {
+      ...row,
+      ...(row['isFrozen'] === true && { [F.FN_FUNDNAME]: <Marked mark="冻结">{textOf(row[F.FN_FUNDNAME])}</Marked> }),
+      ...(row['isCredit'] === true && {
+        [F.FN_EX_FUNDACCT]: <Marked mark="信用">{textOf(row[F.FN_EX_FUNDACCT])}</Marked>,
+      }),
+      [ORDERED]: order?.qty ? `${formatQty(order.qty)} ${unitOf(textOf(order.stktype))}` : '—',
+      [F.FN_EX_SHARE_RATE]: accounts.isSelected(id) ? <RateCell accounts={accounts} id={id} /> : '',
+      [F.FN_EX_ACCOUNT_STATUS]: isInactive ? '未激活' : '已激活',
+      isOver: Boolean(order?.remark),
+      isUnable: !accounts.canTrade(id),
+    };
+  },
+  cssClassForRow: ({ row }) => (row['isUnable'] ? 'gridrow-disabled' : ''),
+  cssClassForCell: ({ label, row }) => {
+    if (label === ORDERED) return row['isOver'] ? 'error-info' : row[ORDERED] === '—' ? 'gray' : 'highlight';
+    if (label === F.FN_EX_ACCOUNT_STATUS) return row['isUnable'] ? 'error-info' : 'gray';
+    return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
+  },
+});
+
+function Marked({ mark, children }: { mark: string; children: string }) {
+  return (
+    <>
+      {children} <span className="tm-tag">{mark}</span>
+    </>
+  );
+}

@@ -1,0 +1,126 @@
+import {
+  formatMoneyDefault,
+  formatQty,
+  fundMode,
+  numberOf,
+  opTypeConst,
+  PBDicts,
+  processLog,
+  storeEvent,
+  textOf,
+} from '@ob/trade';
+import { Checkbox, Icon, openSetting, TextField, type TreeGrid } from '@ob/ui';
+import { computed } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { tradeCacheStore } from '../../../data/page/trade-data';
+import { unitOf } from '../../../rules/common/order-remarks';
+import type { OrderModel } from '../../common/order-model';
+import { AccountGrid, type AccountGridParts, accountColumns, sharingColumns } from './account-grid';
+import { showNotice } from './activation-guide';
+import type { TradeAccounts } from './trade-accounts';
+import './accounts-panel.css';
+
+const sort = { sortKey: PBDicts.FN_PROJECTID, asc: false };
+
+export interface AccountsPanelProps {
+  accounts: TradeAccounts;
+  /** What is being ordered for them. */
+  order: OrderModel;
+}
+
+/** The accounts that orders can be for, with their money and what each gets of the order. */
+export const AccountsPanel = observer(function AccountsPanel({ accounts, order }: AccountsPanelProps) {
+  const panel = useRef<HTMLElement>(null);
+  const [grid, setGrid] = useState<TreeGrid | null>(null);
+  const parts = useMemo((): AccountGridParts => {
+    const orders = computed(() => new Map(order.orderData.map((row) => [textOf(row.projectid), row])));
+    return { accounts, orderOf: (id) => orders.get().get(id) };
+  }, [accounts, order]);
+  useEffect(() => {
+    const listening = tradeCacheStore.on(storeEvent.HoldingsDblClickToTradeFund, (projectid) => {
+      processLog.info('[持仓双击]', '[事件接收]', '[账户信息组件]', `projectid: ${textOf(projectid)}`);
+      if (!accounts.choose(projectid)) void showNotice('该持仓的账户不在账户信息中，或不能交易。已取消勾选所有账户。');
+    });
+    return () => listening.dispose();
+  }, [accounts]);
+
+  const isShared = order.form.$('fundMode').value === fundMode.apportion;
+  function press(event: KeyboardEvent): void {
+    if (event.key === 'Escape' && accounts.searched) accounts.search('');
+    else if (event.key === 'ArrowDown' || event.key === 'Enter') {
+      panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
+      grid?.grid.selectFirst();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+  return (
+    <section ref={panel} className="accounts-panel" aria-label="账户信息">
+      <header>
+        <b>账户信息</b>
+        <span className="count">
+          已选 <i>{accounts.accounts.length}</i> / {accounts.count}
+        </span>
+        <Checkbox
+          className="share"
+          checked={isShared}
+          onChange={(isOn) => order.form.set({ fundMode: isOn ? fundMode.apportion : fundMode.copy })}
+        >
+          <span title="勾选：各账户分摊委托数量；不勾选：每个账户都按委托数量下单">分摊数量</span>
+        </Checkbox>
+        <TextField
+          className="search"
+          aria-label="搜索账户"
+          placeholder="搜索账户"
+          value={accounts.searched}
+          onChange={(event) => accounts.search(event.target.value)}
+          onKeyDown={press}
+          suffix={<Icon name="search" size={12} />}
+        />
+        <button type="button" className="tm-icon-button" title="栏目设置" onClick={() => openSetting(panel)}>
+          <Icon name="more" />
+        </button>
+      </header>
+      <AccountGrid
+        ref={setGrid}
+        name="trade_fund_instr"
+        className="tradefund has-account-status"
+        headers={isShared ? sharingColumns : accountColumns}
+        data={accounts.rows}
+        map={accounts.map}
+        reflection={parts}
+        sort={sort}
+        flatten
+        checkable
+        selectable
+        sortable
+        keySupport
+        paginationVisible={false}
+        body={accounts.count ? undefined : <p className="accounts-none">没有可以交易的账户</p>}
+        onToggleCheck={() => void accounts.toggled()}
+        onToggleCheckAll={() => void accounts.toggled(true)}
+      />
+      <Totals grid={grid} order={order} />
+    </section>
+  );
+});
+
+const Totals = observer(function Totals({ grid, order }: { grid: TreeGrid | null; order: OrderModel }) {
+  const rows = order.orderData.filter(({ qty }) => qty > 0);
+  const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
+  const isSale = order.side.value === opTypeConst.Sale;
+  return (
+    <footer className="accounts-totals">
+      <span>
+        可用合计 <b>{formatMoneyDefault(grid?.sums.ticked['available'] ?? 0, 2)}</b>
+      </span>
+      <span>
+        {isSale ? '预计金额' : '预计占用'} <b>{formatMoneyDefault(sumOf('money'), 2)}</b>
+      </span>
+      <span>
+        分配合计 <b>{formatQty(sumOf('qty'))}</b> {unitOf(textOf(rows[0]?.['stktype']))}
+      </span>
+    </footer>
+  );
+});

@@ -1,0 +1,203 @@
+import { host, User } from '@ob/renderer';
+import {
+  accountBusiFlag,
+  asset_path_type,
+  type Disposable,
+  DisposableStore,
+  Emitter,
+  PBDicts as F,
+  numberOf,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { confirm, GridData, type GridRow, GridSelected } from '@ob/ui';
+import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import type { Asset } from '../../../data/common/account';
+import { tradeCacheStore } from '../../../data/page/trade-data';
+import type { SelectedAccount } from '../../../rules/common/order-form';
+import { canTrade, frozenQuestion, isFrozen, judge, laymenNotice, type TickRules } from '../../common/account-ticks';
+import type { AccountSelection } from '../../common/contracts';
+import { showNotice, showWithGuide } from './activation-guide';
+
+const TICKED = 'ObTradeFundSelectedAccount';
+const balances = [F.FN_T1INSASSETAVL, F.EXT_FETCH_BALANCE, F.FN_NETASSET, F.FN_FULLASSET];
+const searchable = [F.FN_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID];
+const serving: ReadonlySet<string> = new Set([accountBusiFlag.stock, accountBusiFlag.credit]);
+
+/**
+ * The accounts of an order page, and those of them that its orders are for. An account is one of these once its user has
+ * answered what there is to ask, not before: keys may send an order while a question is open.
+ */
+export class TradeAccounts implements AccountSelection, Disposable {
+  readonly rows = new GridData();
+  private readonly ticks = new GridSelected();
+  /** For the grid. */
+  readonly map = { selected: this.ticks };
+  /** Parts of a shared quantity by account. */
+  readonly rates = observable.map<string, string>();
+  accounts: readonly SelectedAccount[] = [];
+  searched = '';
+  /** How many there are to choose from. */
+  count = 0;
+  private readonly changed = new Emitter<void>();
+  readonly onChange = this.changed.event;
+  private listed: ReadonlyMap<string, Asset> = new Map();
+  private readonly settings;
+  private readonly owned = new DisposableStore();
+
+  /** Pages of the same `catalog` remember the same ticks. */
+  constructor(
+    catalog: string,
+    private readonly isForProfessionals: () => boolean = () => false,
+  ) {
+    makeObservable<this, 'publish' | 'ids'>(this, {
+      ...{ accounts: observableRef, searched: observableRef, count: observableRef },
+      ...{ ids: computed, publish: action },
+    });
+    this.settings = host.configs.getInstance(`${catalog}_TradeFund`, true, 'ObPlugin');
+    this.load();
+    const stored = this.settings.get(TICKED);
+    this.tick(Array.isArray(stored) ? stored.map(textOf) : []);
+    this.publish();
+    this.owned.add(tradeCacheStore.on(storeEvent.AssetChange, () => this.reload()));
+    this.owned.add(
+      tradeCacheStore.on<TradeRow[]>(storeEvent.FundProjectCombChange, (changed) => {
+        const ids = changed.map((balance) => textOf(balance[F.FN_PROJECTID])).filter((id) => this.rows.get(id));
+        this.rows.push(ids.flatMap((id) => this.listed.get(id) ?? []).map(rowOf));
+      }),
+    );
+  }
+
+  untick(projectids: readonly unknown[]): void {
+    this.ticks.setAll(projectids.map(textOf), false);
+    this.save();
+  }
+
+  isSelected(projectid: unknown): boolean {
+    return this.ids.has(textOf(projectid));
+  }
+
+  setRate(projectid: string, rate: string): void {
+    runInAction(() => this.rates.set(projectid, rate));
+    this.publish();
+  }
+
+  canTrade(projectid: unknown): boolean {
+    return canTrade(this.listed.get(textOf(projectid)), this.rules);
+  }
+
+  /** The user has ticked or unticked an account, or all of them. */
+  async toggled(isAll = false): Promise<void> {
+    const added = this.ticks.keys.flatMap((id) => (this.ids.has(id) ? [] : (this.listed.get(id) ?? [])));
+    const { frozen, inactive, laymen } = judge(added, this.rules);
+    this.ticks.setAll([...frozen, ...inactive, ...laymen].map(keyOf), false);
+    this.save();
+    if (laymen.length) await showNotice(laymenNotice(laymen, isAll));
+    if (inactive.length) await showWithGuide({ fundArr: inactive.map(keyOf) });
+    if (!frozen.length) return;
+    if (await confirm({ message: frozenQuestion(frozen.length, isAll) })) this.tick(frozen.map(keyOf));
+    else if (isAll) this.ticks.clear();
+    this.save();
+  }
+
+  /** Ticks this account alone. False when it isn't there, or can't trade: then none is ticked. */
+  choose(projectid: unknown): boolean {
+    this.ticks.clear();
+    this.save();
+    if (!this.canTrade(projectid)) return false;
+    this.search('');
+    this.tick([textOf(projectid)]);
+    void this.toggled();
+    return true;
+  }
+
+  /** Lists the accounts that have this text in their names or numbers. Ticked ones are never out of sight. */
+  search(text: string): void {
+    runInAction(() => {
+      this.searched = text;
+    });
+    this.list();
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+
+  private get ids(): ReadonlySet<string> {
+    return new Set(this.accounts.map(({ asset }) => keyOf(asset)));
+  }
+
+  private get rules(): TickRules {
+    return { isAgency: User.isFreeAccoutUser(), isForProfessionals: this.isForProfessionals() };
+  }
+
+  private tick(ids: readonly string[]): void {
+    this.ticks.setAll(
+      ids.filter((id) => this.canTrade(id)),
+      true,
+    );
+  }
+
+  /** An account may be gone, or may not trade any more. */
+  private reload(): void {
+    this.load();
+    this.ticks.setAll(
+      this.ticks.keys.filter((id) => !this.canTrade(id)),
+      false,
+    );
+    this.publish();
+  }
+
+  private load(): void {
+    const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
+    const accounts = tradeCacheStore
+      .getAsset()
+      .filter((account) => serving.has(account.busiflag) && mayTrade.has(keyOf(account)));
+    this.listed = new Map(accounts.map((account) => [keyOf(account), account]));
+    runInAction(() => {
+      this.count = accounts.length;
+    });
+    this.list();
+  }
+
+  private list(): void {
+    const text = this.searched.trim().toLowerCase();
+    const isFound = (account: Asset) =>
+      this.ticks.isTicked(keyOf(account)) ||
+      searchable.some((name) => textOf(account[name]).toLowerCase().includes(text));
+    this.rows.replace([...this.listed.values()].filter(isFound).map(rowOf));
+  }
+
+  private save(): void {
+    this.publish();
+    this.settings.set(
+      TICKED,
+      this.accounts.map(({ asset }) => keyOf(asset)),
+      true,
+    );
+  }
+
+  private publish(): void {
+    const accounts = this.ticks.keys.flatMap((id) => this.listed.get(id) ?? []);
+    this.accounts = accounts.map((asset) => ({ asset, rate: this.rates.get(keyOf(asset)) }));
+    this.changed.fire();
+  }
+}
+
+const keyOf = ({ projectid }: { projectid?: unknown }): string => textOf(projectid);
+const counters = new Map<string, string>(
+  Object.entries(asset_path_type).map(([name, code]) => [code, name.toUpperCase()]),
+);
+
+function rowOf(account: Asset): GridRow {
+  const { projectid, projectname, fundname, exfundacct, fundacctstatus, pathtype, schemeNum, detail } = account;
+  return {
+    ...{ kid: keyOf(account), [F.FN_PROJECTID]: projectid, [F.FN_Ft_PROJECTNAME]: projectname },
+    ...{ [F.FN_FUNDNAME]: fundname, [F.FN_EX_FUNDACCT]: exfundacct, [F.FN_EX_SCHEME_COUNT]: schemeNum },
+    ...{ isFrozen: isFrozen(account), isCredit: account.isCreditAsset() },
+    ...{ [F.FN_EX_ACCOUNT_STATUS]: fundacctstatus, [F.FN_TRADEDESK]: counters.get(pathtype) ?? pathtype },
+    // unknown is not 0
+    ...Object.fromEntries(balances.map((field) => [field, detail && (numberOf(detail[field]) || 0)])),
+  };
+}

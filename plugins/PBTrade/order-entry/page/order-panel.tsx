@@ -1,0 +1,62 @@
+import { User } from '@ob/renderer';
+import type { BusinessType } from '@ob/trade';
+import { Empty, RadioGroup, TabStrip } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import type { InstrOrderTabStore } from '../common/order-tabs';
+import { OrderForm } from './order-form';
+import './order-panel.css';
+
+export interface OrderPanelProps {
+  tabs: InstrOrderTabStore;
+  isShown?: boolean;
+  onOpen(type: BusinessType): void;
+  /** Above the form's button. */
+  children?: ReactNode;
+}
+
+/** The order form with its tabs. */
+export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, onOpen, children }: OrderPanelProps) {
+  const { store, forms, tabIndex, headerListEnum } = tabs;
+  const labelOf = (menuid: number) => String(User.PB_USERMENU[menuid]?.['menucaption'] ?? '');
+  const current = headerListEnum.find(({ type }) => type === tabIndex);
+  return (
+    <section className="order-panel" aria-label="下单">
+      <header className={store.side.theme}>
+        <TabStrip
+          className="as-segments"
+          label="业务"
+          tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: labelOf(menuid) }))}
+          value={tabIndex ?? 'instr_trade'}
+          onChange={onOpen}
+        />
+      </header>
+      {forms.length > 1 && (
+        <div className="order-forms">
+          <RadioGroup
+            joined
+            label="交易方式"
+            options={forms.map(({ isFixedPriceMode }, value) => ({
+              value,
+              label: isFixedPriceMode ? '盘后定价' : '竞价交易',
+            }))}
+            value={forms.indexOf(store.business)}
+            onChange={(index) => tabs.open(tabIndex, index)}
+          />
+        </div>
+      )}
+      {forms.length > 0 ? (
+        <OrderForm key={store.business.type + forms.indexOf(store.business)} order={store} isShown={isShown}>
+          {children}
+        </OrderForm>
+      ) : current ? (
+        <Empty
+          title={`「${labelOf(current.menuid)}」尚未开放`}
+          hint="此终端还没有该业务的下单功能，将在后续版本中提供。"
+        />
+      ) : (
+        <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
+      )}
+    </section>
+  );
+});
