@@ -9,6 +9,7 @@ import {
   type StoreEvent,
   type TradeRow,
   textOf,
+  toDataset,
 } from '@ob/trade';
 
 /** What the trading window and the push side tell each other. */
@@ -34,8 +35,8 @@ export interface AgentLineHost {
   securities(): Iterable<Stock>;
   /** Receivers whose records are being loaded anew, which brings what they miss. */
   reloading(): Readonly<Record<string, unknown>>;
-  /** Asks the firm for the pushes that came after these numbers. */
-  loadMissing(rows: readonly { recvid: string; lastsno: number }[]): void;
+  /** Asks the firm for the pushes that came after the numbers in this table. */
+  loadMissing(reportsno: ReturnType<typeof toDataset>): void;
   validInterval(now: number, interval?: number): void;
   report(info: unknown): void;
 }
@@ -100,9 +101,9 @@ export class AgentLine implements Disposable {
     const reloading = this.host.reloading();
     const rows = Object.entries(numbers)
       .filter(([recvid]) => !(recvid in reloading))
-      .map(([recvid, lastsno]) => ({ recvid, lastsno: numberOf(lastsno) }));
+      .map(([recvid, lastsno]) => [recvid, numberOf(lastsno)]);
     if (!rows.length) return;
     processLog.log('[PBMSG_FIXED] asks for what came after', rows);
-    this.host.loadMissing(rows);
+    this.host.loadMissing(toDataset(['recvid', 'lastsno'], rows));
   }
 }

@@ -29,7 +29,6 @@ import {
   systemClock,
   type TradeRow,
   textOf,
-  toDataset,
   WsErrMsg,
 } from '@ob/trade';
 import { toast } from '@ob/ui';
@@ -137,13 +136,7 @@ const line = new AgentLine({
   }),
   securities: () => CacheStore.stockInfo.values(),
   reloading: () => User.VELTA_PID_DATA_RELOAD,
-  loadMissing(rows) {
-    const reportsno = toDataset(
-      ['recvid', 'lastsno'],
-      rows.map(({ recvid, lastsno }) => [recvid, lastsno]),
-    );
-    api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() });
-  },
+  loadMissing: (reportsno) => void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }),
   validInterval: (now, interval) => calcFlow.validInterval(now, interval),
   report: (info) => processLog.info('[REPORT_STAT]', info),
 });

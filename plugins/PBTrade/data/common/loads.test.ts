@@ -1,0 +1,118 @@
+import { ManualClock, PB_LBM, type StoreEvent, storeEvent, type TradeRow } from '@ob/trade';
+import { expect, it, vi } from 'vitest';
+import { AccountLoads } from './account-loads';
+import type { Told } from './ask';
+import { AssetPushCheck } from './asset-push-check';
+import { CacheReadyMonitor } from './cache-ready-monitor';
+import { ExchangeRates } from './exchange-rates';
+import { PriceUnits } from './price-units';
+import { type BaseInfo, TradeCacheStore } from './trade-cache-store';
+
+const told = (data: TradeRow[] = [], errcode = 0): Told => ({ errcode, errmsg: '', data, more: [] });
+
+it('asks up to three times for accounts whose records do not come, with longer and longer pauses', () => {
+  const clock = new ManualClock(0);
+  const [reloading, load] = [{}, vi.fn()];
+  const here = new Set<unknown>([1]);
+  const accounts = () => [1, 2, 3].map((projectid) => ({ projectid }));
+  const balances = (projectid: unknown) => (here.has(projectid) ? {} : undefined);
+  new AssetPushCheck({ clock, accounts, balances, reloading, load }).start();
+  clock.advance(299_999);
+  expect(load).not.toHaveBeenCalled();
+  clock.advance(1);
+  expect(load.mock.calls).toEqual([[['2', '3']]]);
+  expect(reloading).toEqual({ 2: { msg_recvid: '2', projectid: '2' }, 3: { msg_recvid: '3', projectid: '3' } });
+  here.add(2);
+  clock.advance(600_000);
+  expect([load.mock.calls.at(-1), Object.keys(reloading)]).toEqual([[['3']], ['3']]);
+  clock.advance(10_000_000);
+  expect([load.mock.calls.length, reloading, clock.pending]).toEqual([3, {}, 0]);
+});
+
+it('is ready when the lists are there that it can not do without; one that fails is asked for once more', async () => {
+  const { CACHE_STKHOLDER, CACHE_INDEX_INFO, SYS_BUS_PARAM } = PB_LBM;
+  const events: StoreEvent[] = [];
+  const writeError = vi.fn();
+  const failures = new Map<number, number>([
+    [CACHE_STKHOLDER, 1],
+    [CACHE_INDEX_INFO, 2],
+  ]);
+  const ask = async (funcid: number) => {
+    const left = failures.get(funcid) ?? 0;
+    failures.set(funcid, left - 1);
+    return left > 0 ? told([], -109999) : told([{ funcid }]);
+  };
+  const monitor = new CacheReadyMonitor({ ask, writeError, emit: (event) => events.push(event) });
+  const put = vi.fn();
+  for (const funcid of [CACHE_STKHOLDER, CACHE_INDEX_INFO, SYS_BUS_PARAM]) await monitor.load(funcid, {}, put);
+  expect(put.mock.calls.map(([rows]) => rows)).toEqual([[{ funcid: CACHE_STKHOLDER }], [{ funcid: SYS_BUS_PARAM }]]);
+  expect([events, monitor.isCacheReady]).toEqual([[storeEvent.BaseCacheLoadFailed], false]);
+  expect(writeError.mock.calls.map(([text]) => text.slice(0, 28))).toEqual([
+    '[CacheReady] Load Once More!',
+    '[CacheReady] Load Once More!',
+    '[CacheReady] Found Failed! [',
+  ]);
+  await monitor.load(CACHE_INDEX_INFO, {}, put);
+  await monitor.load(CACHE_INDEX_INFO, {}, put);
+  expect([events.slice(1), monitor.isCacheReady]).toEqual([[storeEvent.BaseCacheFinished], true]);
+});
+
+it('loads exchange rates once, and again only after a failure', async () => {
+  const load = vi.fn<() => Promise<TradeRow[] | undefined>>();
+  load.mockResolvedValueOnce(undefined).mockResolvedValue([{ market: '1', stkcode: '019501', exchrate: '0.98765' }]);
+  const rates = new ExchangeRates(load);
+  await Promise.all([rates.queryExchrateFromServer(), rates.queryExchrateFromServer()]);
+  expect([load.mock.calls.length, rates.get('1', '019501')]).toEqual([1, undefined]);
+  await rates.queryExchrateFromServer();
+  await rates.queryExchrateFromServer();
+  expect([load.mock.calls.length, rates.get('1', '019501')]).toEqual([2, 0.988]);
+});
+
+it("knows a bond's price unit after one question, and takes the usual one when the firm does not say", async () => {
+  const ask = vi.fn(async (_funcid: number, params: object = {}) => {
+    const { market, stkcode, tradingtype } = params as Record<string, string>;
+    if (stkcode === '1') return told([], 5);
+    const codes = stkcode!.split(',').filter((code) => code !== '9');
+    return told(codes.map((code) => ({ market, stkcode: code, tradingtype, priceunit: '0.0001' })));
+  });
+  const units = new PriceUnits(ask);
+  expect(await units.getFixedIncomePriceUnit('1', '019501', '2')).toMatchObject({ priceunit: '0.0001', precision: 4 });
+  expect(await units.getFixedIncomePriceUnit('1', '019501', '2')).toMatchObject({ precision: 4 });
+  expect(ask).toHaveBeenCalledOnce();
+  expect(await units.getFixedIncomePriceUnit('1', '1', '2')).toMatchObject({ priceunit: 0.001, precision: 3 });
+  expect(await units.getFixedIncomePriceUnit('1', '019501', '')).toMatchObject({ precision: 3 });
+  const many = await units.getBondTradeInfo('1', ['019501', '9', '019502'], '2');
+  expect([...many.keys()]).toEqual(['1:019501:2', '1:019502:2']);
+  expect(ask.mock.lastCall?.[1]).toMatchObject({ stkcode: '9,019502' });
+});
+
+it('loads what belongs to an account by its kind, and keeps the old list when the new one does not come whole', async () => {
+  const asset = [
+    { projectid: 1, busiflag: '3', pathtype: 'a', fundacctstatus: '0' },
+    { projectid: 2, busiflag: '1', pathtype: '2', fundacctstatus: '0' },
+    { projectid: 3, busiflag: '0', pathtype: '2', fundacctstatus: '0' },
+  ];
+  const cache = new TradeCacheStore({ data: { asset, fund: [] } } as unknown as BaseInfo);
+  let failing = '';
+  const ask = vi.fn(async (funcid: number, params: object = {}) => {
+    const { market = '', projectid } = params as Record<string, string>;
+    if (market && market === failing) return told([], 7);
+    if (funcid === PB_LBM.QUERY_FUTURES_MARGIN)
+      return told([{ projectid, market: 'F', stkcode: 'IF2701', specu_buy: '0.12' }]);
+    return told([{ projectid, pathtype: 'a', market, stkcode: '600000', rzmarginrate: '1.00', enable_qty: '5' }]);
+  });
+  const subscribeTopic = vi.fn(() => ({ dispose() {} }));
+  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts: async () => told() });
+  await loads.setUp();
+  const credit = cache.asset(1)!;
+  expect(credit.getCollateral('1', '600000')).toBeDefined();
+  expect(credit.getTargetStock('0', '600000')).toMatchObject({ rzmarginrate: 1 });
+  expect(cache.getCreditCashPublicByMarketCode('a', '1', '600000')).toMatchObject({ enable_qty: '5', cash_type: '1' });
+  expect(cache.futuresMargin(2, 'F', 'IF2701')).toMatchObject({ specu_buy: 0.12 });
+  expect(subscribeTopic).toHaveBeenCalledOnce();
+  expect(new Set(ask.mock.calls.map(([, params]) => (params as TradeRow)['projectid']))).toEqual(new Set([1, 2]));
+
+  failing = '0';
+  await loads.changed(PB_LBM.QUERY_CLTRL_INFO, 1);
+  expect(credit.getCollateral('0', '600000')).toBeDefined();
+});

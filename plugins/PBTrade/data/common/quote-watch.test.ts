@@ -1,0 +1,112 @@
+import { ManualClock, type QuoteRecord, type TradeRow } from '@ob/trade';
+import { expect, it, vi } from 'vitest';
+import type { CachedQuote } from './cached-quote';
+import { QuoteTable } from './quote-table';
+import { QuoteWatch } from './quote-watch';
+
+const [SH, SZ, HK] = ['1', '0', '8'];
+
+function open({ delay = 0, isPolling = false } = {}) {
+  const clock = new ManualClock(1);
+  const told: CachedQuote[] = [];
+  const quotes = new QuoteTable({ onChange: (quote) => told.push(quote), hongKongTimeout: () => 30 });
+  const feeds = new Map<string, { onData(quote: TradeRow): void; onStatus(status: TradeRow): void }>();
+  const queryQuote = vi.fn(async () => []);
+  const watch = new QuoteWatch({
+    ...{ clock, quotes, queryQuote, isPolling: () => isPolling, unsubscribeDelay: () => delay },
+    live: {
+      async sub({ market, code }, onData, onStatus) {
+        feeds.set(`${market}:${code}`, { onData, onStatus });
+        return { subId: `${market}:${code}` };
+      },
+      unsub: (subId) => feeds.delete(subId),
+    },
+    subscribeMarket: () => ({ dispose() {} }),
+  });
+  return { clock, told, quotes, feeds, queryQuote, watch };
+}
+
+const value = (number: number) => ({ value: number, display: String(number), origin: number });
+const live = (code: string, now: number) =>
+  ({
+    ...{ code, time: '20261231093000000', now: value(now), closeprice: value(9), openprice: value(9), high: value(9) },
+    ...{ low: value(9), avg: value(9), volume: value(1), amount: value(9), risepercent: value(1), stop: 0 },
+    ...{ buysales: [{ bid: value(8.9), bidSize: value(1), ask: value(9.1), askSize: value(2) }], maxrisevalue: 9.9 },
+  }) as unknown as QuoteRecord;
+
+it('turns a live quote into plain numbers, and says when no more come', async () => {
+  const { told, quotes, feeds, watch, clock } = open();
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  feeds.get('1:600000')!.onData({ data: live('600000', 9.05) });
+  expect(quotes.get(SH, '600000')).toMatchObject({
+    ...{ market: SH, stkcode: '600000', lastprice: 9.05, closeprice: 9, maxrisevalue: 9.9 },
+    ...{ buyprice1: 8.9, salevolume1: 2, buyprice2: 0, isOld: false },
+  });
+  feeds.get('1:600000')!.onStatus({ errno: 5 });
+  expect(told.at(-1)).toMatchObject({ lastprice: 9.05, isOld: true });
+  feeds.get('1:600000')!.onData({ data: live('600000', 9.06) });
+  expect(told.at(-1)).toMatchObject({ lastprice: 9.06, isOld: false });
+  // nobody looks at it any more
+  watch.unsubscribeStock({ market: SH, stkcode: '600000' });
+  await clock.advanceAsync(1);
+  expect([feeds.size, quotes.get(SH, '600000')?.isOld]).toEqual([0, true]);
+});
+
+it('watches a security until the last of those who look at it has left, and the Shanghai index for ever', async () => {
+  const { feeds, watch, clock } = open({ delay: 3000 });
+  for (const stkcode of ['600000', '600000', '000001', '000001']) watch.subscribeStock({ market: SH, stkcode });
+  expect(watch.size).toBe(2);
+  const leave = async (stkcode: string) => {
+    watch.unsubscribeStock({ market: SH, stkcode });
+    await clock.advanceAsync(3000);
+    return [...feeds.keys()];
+  };
+  expect(await leave('600000')).toEqual(['1:600000', '1:000001']);
+  expect(await leave('600000')).toEqual(['1:000001']);
+  expect(await leave('000001')).toEqual(['1:000001']);
+  watch.destroy();
+  await clock.advanceAsync(1);
+  expect(feeds.size).toBe(0);
+  watch.restore();
+  expect([...feeds.keys()]).toEqual(['1:000001']);
+});
+
+it('calls back once: with the next price, or after a while with what is known', () => {
+  const { quotes, feeds, watch, clock } = open();
+  const [first, second] = [vi.fn(), vi.fn()];
+  watch.subscribeStock({ market: SH, stkcode: '600000' }, first);
+  watch.subscribeStock({ market: SZ, stkcode: '000002' }, second, 500);
+  feeds.get('1:600000')!.onData({ data: live('600000', 9) });
+  clock.advance(5000);
+  expect(first.mock.calls).toEqual([[quotes.get(SH, '600000'), true]]);
+  expect(second.mock.calls).toEqual([[undefined]]);
+});
+
+it.each([
+  ['newer', SH, 93001, {}, true],
+  ['of the same second', SH, 93000, {}, false],
+  ['older', SH, 92959, {}, false],
+  ['from Hong Kong, 20 seconds newer than a whole book', HK, 93020, { buyprice2: 8 }, false],
+  ['from Hong Kong, 31 seconds newer than a whole book', HK, 93031, { buyprice2: 8 }, true],
+  ['from Hong Kong, newer than one without a book', HK, 93001, { buyprice2: 0 }, true],
+])("takes the firm's own quote only when it says something new: %s", (_what, market, updatetime, known, isTaken) => {
+  const { quotes } = open();
+  const day = { busidate: 20261231, lastprice: 1 };
+  quotes.set(market, '00001', { ...day, updatetime: 93000, ...known });
+  expect(quotes.get(market, '00001')?.time).toBe(20261231093000000);
+  quotes.update(market, '00001', { ...day, updatetime, lastprice: 2 });
+  expect(quotes.get(market, '00001')).toMatchObject({ lastprice: isTaken ? 2 : 1, ...known });
+});
+
+it('asks for a few quotes every 3 seconds where the firm wants that, and not for many', async () => {
+  const { queryQuote, watch, clock } = open({ isPolling: true });
+  watch.subscribeStock({ market: SH, stkcode: '000001' });
+  await clock.advanceAsync(10_000);
+  expect(queryQuote).not.toHaveBeenCalled();
+  for (let code = 1; code <= 9; code++) watch.subscribeStock({ market: SH, stkcode: `60000${code}` });
+  await clock.advanceAsync(9001);
+  expect(queryQuote).toHaveBeenCalledTimes(3);
+  watch.subscribeStock({ market: SH, stkcode: '600010' });
+  await clock.advanceAsync(9000);
+  expect(queryQuote).toHaveBeenCalledTimes(3);
+});

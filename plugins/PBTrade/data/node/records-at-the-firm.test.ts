@@ -1,0 +1,184 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import {
+  numTypeConst,
+  PB_LBM,
+  PriceMode,
+  PUSH_CHANNELS,
+  type Stock,
+  sleep,
+  systemClock,
+  type TradeRow,
+} from '@ob/trade';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
+import { stockRows } from '../../../../base/backend/common/base-info/rows';
+import { CheckConnectorSubStatus } from '../../../../base/backend/common/connector-sub';
+import { installProcessLog } from '../../../../base/core/common/process-log';
+import { assetRow } from '../../../../practice/common/base-info/accounts';
+import { isStock, stockTable } from '../../../../practice/common/base-info/securities';
+import { Securities } from '../../../../practice/common/securities';
+import { projectIds, seedProjects } from '../../../../practice/common/seed-projects';
+import { type Practice, startPractice } from '../../../../practice/node/practice';
+import { openTestWindow } from '../../../../practice/node/test-window';
+import { instrRowOf } from '../../rules/common/instr-requests';
+import type { OrderInput } from '../../rules/common/order-form';
+import { createOrderRules } from '../../rules/common/registry';
+import { AgentLine } from '../common/agent-line';
+import { CalcFlow } from '../common/calc-flow';
+import { TradeRequestService } from '../common/request-service';
+import { type BaseInfo, TradeCacheStore } from '../common/trade-cache-store';
+import type { PushedRows } from '../common/trade-records';
+
+// What the trading window has of its user's trades, against the exchange's books: whatever happened to the line, the
+// server or the page, all of it is there and nothing is old.
+
+const quiet = () => {};
+installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
+
+let folder: string;
+let practice: Practice;
+let stock: (market: string, code: string) => Stock | undefined;
+const projects = seedProjects();
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'records-'));
+  practice = await startPractice({ folder });
+  const { keys, rows } = stockTable(new Securities(Date.now()).of((one) => isStock(one) && one.market < '2'));
+  const stocks = recordsOf(StockRecord, stockRows({ columns: keys, rows: rows as unknown[][] }));
+  const byKey = new Map(stocks.map((one) => [`${one.market}:${one.stkcode}`, one]));
+  stock = (market, code) => byKey.get(`${market}:${code}`);
+});
+afterAll(async () => {
+  await practice.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** A page that has just begun, with a user who logs in. */
+async function openPage(account: string, asset: TradeRow[]) {
+  const page = await openTestWindow(practice, folder);
+  const { api, messages, pool, user } = page.backend;
+  pool.initConnection(account, null);
+  await vi.waitFor(() => expect(page.toldLogin).toContainEqual({ action: 'PreLoginCheck', param: {} }), 5000);
+  await page.logIn(account);
+
+  const none = () => undefined;
+  const baseInfo: BaseInfo = {
+    data: { asset, fund: [] },
+    ...{ stock, getStockInfo: stock, futures: none, bond: none, isContinuousAuction: () => true, isOn: () => true },
+  };
+  const cache = new TradeCacheStore(baseInfo);
+  const calcFlow = new CalcFlow({ clock: systemClock, cache, instructionProjects: {}, mustRestart: quiet });
+  cache.feed(calcFlow);
+  const loads = new CheckConnectorSubStatus({
+    ...{ clock: systemClock, api, messages, showMessage: quiet, onSubscribed: quiet },
+  });
+  loads.onRecordsChange((state) => cache.setRecordsState(state));
+  const agent = page.ipc.channel(PUSH_CHANNELS.agent);
+  agent.onMessage((message) => Object(message).type === 'LOAD_AGAIN' && void loads.load());
+  const line = new AgentLine({
+    channel: agent,
+    session: () => ({
+      ...{ startTime: 0, login: {}, isT0User: false, isSimpleTradeUser: false, assetCount: 5, isLoaded: false },
+      ...{ checkInterval: 1, longestSilence: 1 },
+    }),
+    securities: () => [],
+    reloading: () => ({}),
+    loadMissing: (reportsno) => void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno }),
+    ...{ validInterval: quiet, report: quiet },
+  });
+  messages.addDataHandler('FINAL', (message) => {
+    if (Array.isArray(Object(message).data)) cache.receive(message as PushedRows);
+  });
+  loads.login({ miniMode: 0, lightMode: 0 });
+  line.ready();
+  calcFlow.runInstrCalcInterval();
+  const requests = new TradeRequestService({
+    ...{ clock: systemClock, cache, api, session: user, userId: () => Number(user.PB_GPARAMS.g_userid) },
+    ...{ anyFlag: { bsflag: '@', market: '@' }, nextOperator: () => '', machine: () => ({ ip: '', mac: '' }) },
+    ...{ sendNotice: quiet, bindPidCounts: quiet, bindFixUserFilter: quiet, loadModes: () => ({}) },
+  });
+  const rules = createOrderRules({ cache, requests, userId: () => Number(user.PB_GPARAMS.g_userid) });
+  const dispose = () => {
+    for (const part of [calcFlow, loads, line, page]) part.dispose();
+  };
+  return { cache, calcFlow, rules, dispose };
+}
+
+const money = ['t1insassetavl', 't1trdassetavl', 'ext_currentbal', 'ext_frozen_balance', 'fee', 'td_profit'];
+const held = ['stkholdqty', 't0stkavl', 'costprice', 'buyqty', 'buybal', 'instrfrozen_qty', 'orderfrozen_qty'];
+const fields: Record<string, string[]> = {
+  instr: ['instrsno', 'instrqty', 'orderqty', 'matchqty', 'matchamt', 'instrstkstatus', 'instrfrozen_bal'],
+  order: ['ordersno', 'orderqty', 'matchqty', 'cancelqty', 'orderstatus', 'orderfrozen_bal'],
+  match: ['matchsno', 'matchqty', 'matchprice', 'clearamt'],
+  stkhold: held,
+  asset: money,
+};
+
+/** What differs between the cache and the books, by kind of record: nothing when all is right. */
+function differences(cache: TradeCacheStore, own: readonly number[]): Record<string, unknown> {
+  const books = practice.exchange.records(new Set(own));
+  const found: Record<string, unknown[]> = {};
+  const counts: Record<string, number> = {};
+  const mine = (topic: string, row: TradeRow) =>
+    topic === 'asset'
+      ? cache.getFundProjectComb(row['projectid'])
+      : cache.records(topic as 'instr').get(String(row['kid']));
+  for (const { topic, row } of books) {
+    counts[topic] = (counts[topic] ?? 0) + 1;
+    const known = mine(topic, row);
+    const wrong = fields[topic]!.filter((field) => String(known?.[field]) !== String(row[field]));
+    if (!wrong.length) continue;
+    const difference = { kid: row['kid'], wrong, is: known && wrong.map((field) => known[field]) };
+    found[topic] = [...(found[topic] ?? []), difference];
+  }
+  for (const topic of ['instr', 'order', 'match', 'stkhold'] as const) {
+    const more = cache.records(topic).size - (counts[topic] ?? 0);
+    if (more) found[`${topic} count`] = [more];
+  }
+  return Object.fromEntries(Object.entries(found).map(([topic, list]) => [topic, [list.length, list[0]]]));
+}
+
+const agree = (cache: TradeCacheStore, own: readonly number[], ms = 20_000) =>
+  vi.waitFor(() => expect(differences(cache, own)).toEqual({}), { timeout: ms, interval: 200 });
+
+/** RECORDS_ORDERS=10000 makes it a whole day. */
+const ORDERS = Number(process.env['RECORDS_ORDERS']) || 1500;
+
+it('has all that the books have, with lines that drop, pushes that are lost and a page that starts anew', async () => {
+  const all = projectIds(300);
+  const assets = projects.map(assetRow);
+  let page = await openPage('100001', assets);
+  await agree(page.cache, all);
+  expect(page.cache.isLoading).toBe(false);
+  const traders = projects.filter(
+    ({ isActive, isFrozen, busiflag, flowtype }) => isActive && !isFrozen && busiflag === '0' && flowtype === '0',
+  );
+
+  const place = async (round: number) => {
+    const { cache, rules } = page;
+    const input: OrderInput = {
+      ...{ market: '1', stkcode: String(600_100 + (round % 50)), price: 60, num: 100, numType: numTypeConst.NUM_TYPE },
+      ...{ opType: 'Buy', bsflag: '0B', priceMode: PriceMode.MARKET_PRICE, priceType: '' },
+      funds: traders.map(({ projectid }) => ({ asset: cache.asset(projectid)! })),
+    };
+    const datas = rules.instr.common.calcOrderData(input).map((row) => instrRowOf(row, `{"round":${round}}`));
+    const answers = rules.instr.common.instrOrderMulti({ datas, params: {} }).catch(quiet);
+    // an answer that was lost with its line is waited for by nobody here
+    await Promise.race([answers, sleep(systemClock, 400)]);
+  };
+  let isFirst = true;
+  for (let round = 0; practice.exchange.orders.size < ORDERS; round++) {
+    const placed = place(round);
+    if (round % 12 === 3) practice.faults.add({ kind: 'drop', ms: 300 });
+    if (round % 12 === 6) practice.faults.add({ kind: 'losePush', topic: 'order', times: 3 });
+    await placed;
+    if (!isFirst || practice.exchange.orders.size < ORDERS / 2) continue;
+    isFirst = false;
+    page.dispose();
+    page = await openPage('100001', assets);
+  }
+  await agree(page.cache, all, 60_000);
+  page.dispose();
+}, 300_000);
