@@ -36,7 +36,7 @@ export { type Host, host } from '../../host/page/host';
 export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
-export { WorkflowStore } from '../../workflow/page/store';
+export * from '../../workflow/page';
 export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';

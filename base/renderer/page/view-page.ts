@@ -30,6 +30,7 @@ import kitStyles from '../../ui/page/kit/kit.css?url';
 import { toast } from '../../ui/page/kit/toast';
 import tokens from '../../ui/page/tokens.css?url';
 import { offerWorkflows } from '../../workflow/page/store';
+import workflowStyles from '../../workflow/page/workflow.css?url';
 import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
 
@@ -64,7 +65,7 @@ export function openViewPage(): ViewPage {
 function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPage {
   const { ipc, place, config, env } = own;
   const clock = systemClock;
-  for (const url of [tokens, kitStyles, fieldStyles, gridStyles]) addStyle(url);
+  for (const url of [tokens, kitStyles, fieldStyles, gridStyles, workflowStyles]) addStyle(url);
 
   const viewApi: ViewApi = new ViewApi({
     ...{ ipc, place, clock },
@@ -133,6 +134,6 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   };
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: nothing });
   offerMarket({ info, serverSwitch }, quotes.quotes, ipc);
-  offerWorkflows({ api, cache, messages, user, config });
+  offerWorkflows({ api, cache, messages, user, config, host });
   return { viewApi };
 }

@@ -53,6 +53,9 @@ export class WorkflowData implements Disposable {
   private readonly selected = new Emitter<ChosenWorkflow>();
   /** Somebody else was chosen, here or in another page. */
   readonly onSelectChange = this.selected.event;
+  private readonly stockChosen = new Emitter<void>();
+  /** A security was chosen in an order form: who types it has to click nowhere. */
+  readonly onStockChange = this.stockChosen.event;
   private readonly owned = new DisposableStore();
 
   constructor(protected readonly host: WorkflowHost) {
@@ -169,6 +172,11 @@ export class WorkflowData implements Disposable {
     return this.current().placeOf(workflow, true) ?? this.current().placeOf(workflow, false) ?? -1;
   }
 
+  /** For the field in which it is chosen. */
+  stockChanged(): void {
+    this.stockChosen.fire();
+  }
+
   isLastFlow(instr: TradeRow): boolean {
     return isLastFlow(instr);
   }
@@ -177,9 +185,10 @@ export class WorkflowData implements Disposable {
     return this.workflow.find((row) => textOf(row['userid']) === textOf(userid));
   }
 
-  /** Chooses the `next` of a workflow. */
-  saveConfig({ key, next }: Pick<ChosenWorkflow, 'key' | 'next'>): void {
-    this.saveConfigMulti({ ...this.choices(), [key]: next });
+  /** Chooses the `next` of each workflow. */
+  saveConfig(...chosen: readonly Pick<ChosenWorkflow, 'key' | 'next'>[]): void {
+    const choices = Object.fromEntries(chosen.map(({ key, next }) => [key, next]));
+    this.saveConfigMulti({ ...this.choices(), ...choices });
   }
 
   saveConfigMulti(choices: TradeRow): void {

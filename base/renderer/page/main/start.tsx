@@ -1,6 +1,7 @@
 import '../../../ui/page/kit/kit.css';
 import '../../../ui/page/fields/fields.css';
 import '../../../ui/page/grid/grid.css';
+import '../../../workflow/page/workflow.css';
 import './main.css';
 import { createRoot } from 'react-dom/client';
 import type { BridgeGlobals } from '../../../../app/page/bridge';
@@ -60,7 +61,7 @@ const host = installHost({
 host.views.init();
 answerViews(host, session, now);
 offerMarket(session, createQuoteSub(host, session), bridge.ipc);
-offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.config });
+offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.config, host });
 offerToLoadAgain(session);
 servePackages();
 keepGridColumns(host.storage, user);

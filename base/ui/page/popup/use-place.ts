@@ -9,12 +9,17 @@ export interface PlaceOptions {
   /** How far from the middle it opens. */
   offsetX?: number;
   offsetY?: number;
+  /** Instead of the middle: where its corner stands to begin with, in the window's pixels. */
+  at?: { readonly x: number; readonly y: number };
 }
 
 /** Where a dialog stands and how large it is: it begins in the middle, and never leaves the window. */
 export function usePlace(dialog: RefObject<HTMLElement | null>, options: PlaceOptions) {
-  const { draggable = true, resizable, offsetX = 0, offsetY = 0 } = options;
-  const [shift, setShift] = useState({ x: offsetX, y: offsetY });
+  const { draggable = true, resizable, offsetX = 0, offsetY = 0, at } = options;
+  const [shift, setShift] = useState(() => {
+    const zoom = zoomOf(document.documentElement);
+    return at ? { x: at.x / zoom, y: at.y / zoom } : { x: offsetX, y: offsetY };
+  });
   const [size, setSize] = useState<{ width?: number; height?: number }>(resizable?.defaultSize ?? {});
 
   useEffect(() => {
@@ -45,14 +50,15 @@ export function usePlace(dialog: RefObject<HTMLElement | null>, options: PlaceOp
         };
         setSize(next);
         // it grows from its middle: so the corner stays under the pointer
-        setShift({ x: shift.x + (next.width - width) / 2, y: shift.y + (next.height - height) / 2 });
+        if (!at) setShift({ x: shift.x + (next.width - width) / 2, y: shift.y + (next.height - height) / 2 });
       },
     });
   }
 
   // not "translate": what lies over the whole window may be drawn inside the dialog, and would then lie over that alone
   const { x, y } = shift;
-  const style: CSSProperties = { ...size, inset: `${y}px ${-x}px ${-y}px ${x}px` };
+  const inset = at ? `${y}px auto auto ${x}px` : `${y}px ${-x}px ${-y}px ${x}px`;
+  const style: CSSProperties = { ...size, inset, ...(at && { margin: 0 }) };
   return { style, isDraggable: draggable, drag: draggable ? drag : undefined, resize };
 }
 

@@ -1,0 +1,30 @@
+import { action, makeObservable, observableRef } from 'mobx';
+
+/** By product or by person. */
+export enum WorkflowShowMode {
+  asset = 0,
+  user = 1,
+}
+
+/** What of the workflows the user looks at. The same in every panel of the window. */
+export class WorkflowView {
+  showMode = WorkflowShowMode.asset;
+  /** Whose products are listed. */
+  selectedUser: number | undefined;
+  /** The products that are looked at; all, as long as nobody has chosen. */
+  selectedAsset: readonly number[] | undefined;
+
+  constructor() {
+    makeObservable(this, {
+      ...{ showMode: observableRef, selectedUser: observableRef, selectedAsset: observableRef, change: action },
+    });
+  }
+
+  change(part: Partial<Pick<WorkflowView, 'showMode' | 'selectedUser' | 'selectedAsset'>>): void {
+    Object.assign(this, part);
+  }
+
+  shows(projectid: number): boolean {
+    return this.selectedAsset?.includes(projectid) ?? true;
+  }
+}

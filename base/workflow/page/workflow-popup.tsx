@@ -1,0 +1,162 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { personText, WorkflowUserStatus } from '../../core/common/trade/workflow';
+import { Checkbox, RadioGroup } from '../../ui/page/kit/checks';
+import { Icon } from '../../ui/page/kit/icons';
+import { ToolTip } from '../../ui/page/kit/tooltip';
+import { type OpenPopup, Popup } from '../../ui/page/popup/popup';
+import { WorkflowShowMode } from '../common/workflow-view';
+import { screens, WorkflowStore, workflowView } from './store';
+import { productNames, Workflow, type WorkflowProps, workflowsFor } from './workflow';
+
+export interface WorkflowPopupOptions extends WorkflowProps {
+  /** Beside it the popup opens. */
+  DOM: Element;
+  /** Hears when it opens and when it has gone. */
+  cb?(isOpen: boolean): void;
+  position?: 'left' | 'right' | 'bottom';
+  /** The form's kind of business. The popup opens where it was when it was last closed there. */
+  tradeType?: string;
+  isInPopup?: boolean;
+  isCachePosition?: boolean;
+  isShowTips?: boolean;
+  /** It came by itself: the user may say that it shall not, and goes on typing. */
+  isReminder?: boolean;
+}
+
+const WIDTH = 288;
+const GAP = 10;
+const places = new Map<string, { x: number; y: number }>();
+let current: OpenPopup | undefined;
+
+/** The popup that is open, if one is. */
+export function openedWorkflowPopup(): OpenPopup | undefined {
+  return current;
+}
+
+/** The one popup of the window in which it is chosen who comes next. Who asks while it is open gets that. */
+export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
+  const {
+    DOM,
+    cb,
+    tradeType = '',
+    isInPopup,
+    isCachePosition = true,
+    isShowTips = true,
+    isReminder,
+    ...props
+  } = options;
+  void WorkflowStore.refreshWorkflowInfo();
+  if (current) return current;
+  const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
+  const typing = document.activeElement as HTMLElement | null;
+  const popup: OpenPopup = Popup.show({
+    className: 'workflow-popup',
+    modal: false,
+    at: places.get(place) ?? besides(DOM, options.position),
+    title: <WorkflowTab {...props} isShowTips={isShowTips} />,
+    content: (
+      <>
+        <Workflow {...props} />
+        {isReminder ? <Reminder /> : <FocusChoice />}
+      </>
+    ),
+    popupWillClose() {
+      const { left: x, top: y } = popup.popupRef?.getBoundingClientRect() ?? {};
+      if (isCachePosition && x !== undefined && y !== undefined) places.set(place, { x, y });
+      current = undefined;
+      cb?.(false);
+    },
+  });
+  if (popup.isClosed) return popup;
+  current = popup;
+  cb?.(true);
+  // who types an order isn't to be interrupted
+  if (isReminder) requestAnimationFrame(() => typing?.focus());
+  return popup;
+}
+
+function besides(anchor: Element, position: WorkflowPopupOptions['position'] = 'right'): { x: number; y: number } {
+  const { left, right, top, bottom } = anchor.getBoundingClientRect();
+  if (position === 'left') return { x: left - WIDTH - GAP, y: top + GAP };
+  return { x: right, y: (position === 'bottom' ? bottom : top) + GAP };
+}
+
+/** The keys begin at the choice, not at the frame around it. */
+function FocusChoice() {
+  const own = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    const choices = [
+      ...(own.current?.closest('dialog')?.querySelectorAll<HTMLElement>('.workflow-users :enabled') ?? []),
+    ];
+    (choices.find((choice) => choice.matches(':checked')) ?? choices[0])?.focus();
+  }, []);
+  return <span ref={own} hidden />;
+}
+
+function Reminder() {
+  return (
+    <Checkbox
+      checked={false}
+      className="workflow-silent"
+      onChange={() => {
+        screens.setOpensItself(false);
+        current?.close();
+      }}
+    >
+      填写指令时不再自动弹出
+    </Checkbox>
+  );
+}
+
+/** The head of the distribution settings: by product or by person, and who comes next. */
+export const WorkflowTab = observer(({ isShowTips = true, ...scope }: WorkflowProps & { isShowTips?: boolean }) => (
+  <span className="workflow-tab">
+    分发设置
+    {isShowTips && <WorkflowTips {...scope} />}
+    <RadioGroup
+      joined
+      label="显示方式"
+      options={[
+        { value: WorkflowShowMode.asset, label: '按产品' },
+        { value: WorkflowShowMode.user, label: '按用户' },
+      ]}
+      value={workflowView.showMode}
+      onChange={(showMode) => workflowView.change({ showMode })}
+    />
+  </span>
+));
+
+const MOST_TOLD = 8;
+
+/** Says to whom the form's instructions go. Yellow where nobody was chosen, or who was chosen isn't there. */
+export const WorkflowTips = observer((scope: WorkflowProps) => {
+  const workflows = workflowsFor(scope);
+  if (!workflows.length) return null;
+  const names = productNames(scope.getAssets?.());
+  const lines = workflows.map(({ key, projectid, next, worklist }) => {
+    const user = worklist.find(({ userid }) => userid === next) ?? worklist[0]!;
+    const isAway = user.status === WorkflowUserStatus.offline;
+    const note = [next === undefined && '默认', isAway && '离线'].filter(Boolean).join('、');
+    return { key, text: `${names(projectid)}：${personText(user.username, user.userid)}`, note };
+  });
+  const isWarning = lines.some(({ note }) => note);
+  const told = (
+    <>
+      {lines.slice(0, MOST_TOLD).map(({ key, text, note }) => (
+        <div key={key}>
+          {text}
+          {note && <em>（{note}）</em>}
+        </div>
+      ))}
+      {lines.length > MOST_TOLD && <div>等 {lines.length} 个产品账户</div>}
+    </>
+  );
+  return (
+    <ToolTip title={told} placement="bottom-left">
+      <span className={isWarning ? 'workflow-tips warn' : 'workflow-tips'} role="img" aria-label="下一节点用户">
+        <Icon name={isWarning ? 'warning' : 'info'} size={14} />
+      </span>
+    </ToolTip>
+  );
+});

@@ -1,0 +1,88 @@
+import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import type { OpenPopup } from '../../ui/page/popup/popup';
+import { screens, WorkflowStore } from './store';
+import { type WorkflowProps, workflowsFor } from './workflow';
+import { effectiveScope } from './workflow-button';
+import { openWorkflowPopup, type WorkflowPopupOptions } from './workflow-popup';
+
+export interface WatchOptions extends WorkflowProps, Pick<WorkflowPopupOptions, 'position'> {
+  /** The form's `name`. */
+  tradeType: string;
+}
+
+/** These have no next person to choose while they are filled in. */
+const unwatched = new Set(['multi_fund_trade', 'multi_fund_redemption']);
+const STOCK_CHOSEN = 50;
+
+/** Shows beside an order form, while it is filled in, who handles the order next. */
+export function WorkflowWatch(options: WatchOptions) {
+  return <P extends object>(Form: ComponentType<P>): ComponentType<P> =>
+    (props) => (
+      <Watched {...options}>
+        <Form {...props} />
+      </Watched>
+    );
+}
+
+function Watched({ children, ...options }: WatchOptions & { children: ReactNode }) {
+  const form = useRef<HTMLSpanElement>(null);
+  function open(): OpenPopup | undefined {
+    if (!screens.opensItself() || unwatched.has(options.tradeType)) return undefined;
+    const scope = effectiveScope(options);
+    const isNeeded = workflowsFor({ getAssets: screens.assets, showAll: true }).length > 0;
+    if (!isNeeded || !workflowsFor(scope).length) return undefined;
+    return openWorkflowPopup({ ...scope, DOM: form.current!.firstElementChild ?? form.current!, isReminder: true });
+  }
+  return (
+    <span ref={form} style={{ display: 'contents' }}>
+      <FoucsWatchHOC opener={open} formName={options.tradeType}>
+        {children}
+      </FoucsWatchHOC>
+    </span>
+  );
+}
+
+interface FocusWatchProps {
+  /** Opens what is to be seen while the form is filled in. */
+  opener(): OpenPopup | undefined;
+  formName: string;
+  children?: ReactNode;
+}
+
+/** Hears where the user works, and closes what it has opened when that is somewhere else. */
+export function FoucsWatchHOC({ opener, formName, children }: FocusWatchProps) {
+  const opened = useRef<OpenPopup>(undefined);
+  const look = useEffectEvent((target: Element | null) => {
+    // what is chosen there belongs to what is filled in here
+    if (target?.closest('.workflow-popup')) return;
+    if (isFilledIn(formName) || target?.closest('.stock-input')) {
+      opened.current = opener() ?? opened.current;
+    } else {
+      opened.current?.close();
+      opened.current = undefined;
+    }
+  });
+  useEffect(() => {
+    const click = ({ target }: MouseEvent) => look(target as Element | null);
+    let timer = 0;
+    const chosen = WorkflowStore.onStockChange(() => {
+      clearTimeout(timer);
+      timer = window.setTimeout(() => look(null), STOCK_CHOSEN);
+    });
+    document.addEventListener('click', click, true);
+    return () => {
+      document.removeEventListener('click', click, true);
+      chosen.dispose();
+      clearTimeout(timer);
+      opened.current?.close();
+    };
+  }, []);
+  return children;
+}
+
+/** Somebody types in a field of the form, and doesn't search a list. */
+function isFilledIn(formName: string): boolean {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement) || field.form?.name !== formName) return false;
+  return (field.type === 'text' || field.type === 'search') && field.role !== 'combobox';
+}
