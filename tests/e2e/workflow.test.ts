@@ -1,0 +1,73 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// An instruction that others carry out goes to the very person whom the workflow names, or whom the user has chosen.
+
+const [PROJECT, APPROVED] = [1009, 1021];
+const [DEALER, OTHER] = [100009, 100012];
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'workflow-'));
+  practice = await startPractice({ folder });
+  const { origin, sites } = practice;
+  const userData = join(folder, 'user');
+  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码', { exact: true }).press('Enter');
+  await until('the end of the login window', () => login.isClosed(), 60_000);
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** With what plugins import. */
+const run = <T>(code: string) => main.evaluate<T>(`import('@ob/renderer').then(async (ob) => ${code})`);
+const nextOf = (projectid: number) => run(`ob.WorkflowStore.getNextId(${projectid}, '0B', '1') ?? 0`);
+
+/** Places an instruction as the trading screens do, and answers for whom it waits. */
+async function place(projectid: number): Promise<unknown[]> {
+  const keys = ['projectid', 'market', 'stkcode', 'bsflag', 'pricemode', 'instrqty'];
+  const instrstk = { keys, rows: [[projectid, '1', '600000', '0B', '1', 100]] };
+  const params = `{ instrtype: '1', instrstk: ${JSON.stringify(instrstk)}, transferoperid: ${await nextOf(projectid)} }`;
+  const answer = await run<{ errmsg: string; data: { instrsno: string }[] }>(`ob.api.callLBMAsync(30002, ${params})`);
+  expect(answer.errmsg).toBe('');
+  const instr = practice.exchange.findInstr(Number(answer.data[0]?.instrsno), '1', '600000')!;
+  return (instr['awaitlist'] as { userid: number }[]).map(({ userid }) => userid);
+}
+
+it('it waits for the person whom the workflow names, and for another one who was chosen by keys', async () => {
+  expect(await nextOf(PROJECT)).toBe(DEALER);
+  expect(await place(PROJECT)).toEqual([DEALER]);
+  const scope = `{ DOM: document.body, position: 'bottom', getAssets: () => [{ projectid: ${PROJECT} }] }`;
+  await run(`void ob.openWorkflowPopup(${scope})`);
+  const popup = main.locator('.workflow-popup');
+  await popup.waitFor();
+  await main.keyboard.press('ArrowDown');
+  await until('the choice', async () => (await nextOf(PROJECT)) === OTHER);
+  await main.keyboard.press('Escape');
+  await popup.waitFor({ state: 'detached' });
+  expect(await place(PROJECT)).toEqual([OTHER]);
+});
+
+it('a workflow that the firm changes counts from then on', async () => {
+  const [standard] = practice.workflows.of(APPROVED);
+  expect(await nextOf(APPROVED)).toBe(100010);
+  practice.changeWorkflow({ ...standard!, nodes: [standard!.nodes[0]!, [100011], [DEALER]] });
+  await until('the changed workflow', async () => (await nextOf(APPROVED)) === 100011, 3000);
+  expect(await place(APPROVED)).toEqual([100011]);
+});
