@@ -19,16 +19,19 @@ export interface ConfigChange {
   value?: unknown;
 }
 
+/** The names that lead to a part of a setting. What others write beside it stays. */
+export type Part = readonly string[];
+
 /** From a mirror to the store. `from` names the mirror, `n` rises with each of its writes. */
 export type ToStore =
-  | ({ type: 'write'; from: string; n: number } & ConfigChange)
+  | ({ type: 'write'; from: string; n: number; part?: Part } & ConfigChange)
   | { type: 'clear'; what: 'private' | 'all' }
   /** The answer goes to `place` alone, on an ipc channel of the same name: `State`. */
   | { type: 'ask'; place: ContentsId; owner: Owner; rev: number };
 
 /** From the store to the mirrors. */
 export type ToMirrors =
-  | ({ type: 'change'; rev: number; from?: string; n?: number } & ConfigChange)
+  | ({ type: 'change'; rev: number; from?: string; n?: number; part?: Part } & ConfigChange)
   /** What changed up to here is on disk. */
   | { type: 'saved'; rev: number }
   | { type: 'cleared'; rev: number; what: 'private' | 'all' }
@@ -40,6 +43,15 @@ export interface State {
   owner: Owner;
   rev: number;
   data?: Record<string, unknown>;
+}
+
+/** The setting with another part in it. Records on the way that aren't there are made. */
+export function withPart(setting: unknown, [name, ...rest]: Part, value: unknown): unknown {
+  if (name === undefined) return value;
+  const isRecord = typeof setting === 'object' && setting !== null && !Array.isArray(setting);
+  const record = isRecord ? (setting as Readonly<Record<string, unknown>>) : {};
+  const own = Object.hasOwn(record, name) ? record[name] : undefined;
+  return { ...record, [name]: withPart(own, rest, value) };
 }
 
 /** The key under which a setting of a plugin is stored. Without a namespace it is the application's own. */

@@ -6,14 +6,17 @@ import {
   type ConfigState,
   configChannel,
   type Owner,
+  type Part,
   type State,
   type ToMirrors,
   type ToStore,
+  withPart,
 } from './config-protocol';
 
 /** A write of this mirror that is not on disk yet. `rev` is known once the store has taken it. */
 interface Write extends ConfigChange {
   n: number;
+  part?: Part;
   rev?: number;
 }
 
@@ -29,7 +32,8 @@ export class ConfigMirror implements Disposable {
   private readonly changed = new Emitter<ConfigChange>();
   private readonly cleared = new Emitter<'private' | 'all'>();
   private readonly maps = new Map<Owner, Map<string, unknown>>();
-  private readonly unsaved = new Map<string, Write>();
+  /** In the order in which they were made. */
+  private readonly unsaved = new Set<Write>();
   private readonly waiting = new Map<Owner, (() => void)[]>();
   private readonly name = Math.random().toString(36).slice(2);
   private rev: number;
@@ -60,6 +64,11 @@ export class ConfigMirror implements Disposable {
 
   set(key: string, value: unknown): void {
     this.write('', key, value);
+  }
+
+  /** Changes a part of a record. Two windows that change different parts of one don't undo each other's. */
+  setPart(key: string, part: Part, value: unknown): void {
+    this.write('', key, value, part);
   }
 
   delete(key: string): void {
@@ -95,6 +104,11 @@ export class ConfigMirror implements Disposable {
     else processLog.warn('[config] not kept, as no user’s settings were loaded here:', key);
   }
 
+  setPartPrivate(key: string, part: Part, value: unknown): void {
+    if (this.user) this.write(this.user, key, value, part);
+    else processLog.warn('[config] not kept, as no user’s settings were loaded here:', key);
+  }
+
   deletePrivate(key: string): void {
     if (this.user) this.write(this.user, key, undefined);
   }
@@ -114,11 +128,20 @@ export class ConfigMirror implements Disposable {
     return copy(this.maps.get(owner)?.get(key) ?? null);
   }
 
-  private write(owner: Owner, key: string, given: unknown): void {
-    const write: Write = { owner, key, value: copy(given), n: ++this.writes };
-    this.unsaved.set(`${owner}\n${key}`, write);
+  private write(owner: Owner, key: string, given: unknown, part?: Part): void {
+    const write: Write = { owner, key, value: copy(given), n: ++this.writes, ...(part && { part }) };
+    this.forget(write);
+    this.unsaved.add(write);
     this.post({ type: 'write', from: this.name, ...write });
-    this.apply(write);
+    this.apply({ owner, key, value: withPart(this.maps.get(owner)?.get(key), part ?? [], write.value) });
+  }
+
+  /** Drops the writes that a change leaves nothing of. */
+  private forget({ owner, key, part = [] }: Omit<Write, 'n'>, isGone = (_write: Write): boolean => true): void {
+    for (const write of this.unsaved) {
+      const isCovered = part.every((name, at) => write.part?.[at] === name);
+      if (write.owner === owner && write.key === key && isCovered && isGone(write)) this.unsaved.delete(write);
+    }
   }
 
   private apply({ owner, key, value }: ConfigChange): void {
@@ -131,21 +154,22 @@ export class ConfigMirror implements Disposable {
   private hear(message: ToMirrors): void {
     switch (message.type) {
       case 'change': {
-        const own = this.unsaved.get(`${message.owner}\n${message.key}`);
-        const missed = message.rev > this.rev + 1;
-        this.rev = message.rev;
+        const { owner, key, value, rev } = message;
+        const missed = rev > this.rev + 1;
+        this.rev = rev;
         if (message.from === this.name) {
-          if (own && own.n === message.n) own.rev = message.rev;
-        } else if (!own || own.rev) {
+          for (const write of this.unsaved) if (write.n === message.n) write.rev = rev;
+        } else {
+          this.forget(message, (write) => write.rev !== undefined);
           // a write of this mirror that the store has not taken yet will come after this one
-          this.unsaved.delete(`${message.owner}\n${message.key}`);
-          this.apply(message);
+          const late = this.lateWrites(owner, key);
+          if (late.every(({ part }) => part)) this.apply({ owner, key, value: late.reduce(changed, value) });
         }
         if (missed) this.askAll();
         break;
       }
       case 'saved':
-        for (const [id, write] of this.unsaved) if (write.rev && write.rev <= message.rev) this.unsaved.delete(id);
+        for (const write of this.unsaved) if (write.rev && write.rev <= message.rev) this.unsaved.delete(write);
         break;
       case 'cleared':
         this.rev = message.rev;
@@ -155,7 +179,7 @@ export class ConfigMirror implements Disposable {
         this.cleared.fire(message.what);
         break;
       case 'ready':
-        for (const write of this.unsaved.values()) {
+        for (const write of this.unsaved) {
           write.rev = undefined;
           this.post({ type: 'write', from: this.name, ...write });
         }
@@ -182,12 +206,18 @@ export class ConfigMirror implements Disposable {
   /** What the store says, and on top of it the writes that it has not taken yet. */
   private withLateWrites(owner: Owner, data: Record<string, unknown>): Map<string, unknown> {
     const map = new Map(Object.entries(data));
-    for (const write of this.unsaved.values()) {
-      if (write.owner !== owner || write.rev) continue;
-      if (write.value === undefined) map.delete(write.key);
-      else map.set(write.key, write.value);
+    for (const write of this.lateWrites(owner)) {
+      const value = changed(map.get(write.key), write);
+      if (value === undefined) map.delete(write.key);
+      else map.set(write.key, value);
     }
     return map;
+  }
+
+  private lateWrites(owner: Owner, key?: string): Write[] {
+    return [...this.unsaved].filter(
+      (write) => write.owner === owner && (key ?? write.key) === write.key && write.rev === undefined,
+    );
   }
 
   private askAll(): void {
@@ -201,6 +231,10 @@ export class ConfigMirror implements Disposable {
   private post(message: ToStore): void {
     this.channel.postMessage(message);
   }
+}
+
+function changed(setting: unknown, { part = [], value }: Write): unknown {
+  return withPart(setting, part, value);
 }
 
 /** Settings are JSON data. Nobody can change one by changing an object that was read or written. */

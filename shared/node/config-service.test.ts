@@ -124,3 +124,24 @@ test('private settings are there when they were awaited, and gone when they are 
   await settle();
   expect([main.getPrivate('theme'), login.getPrivate('theme'), cleared]).toEqual(['new', 'new', ['private']]);
 });
+
+test('windows that change parts of one record leave each other’s alone, also when the store dies in between', async () => {
+  const kill = startStore();
+  const [one, other] = [new ConfigMirror(bus.place(1).ipc, nothing), new ConfigMirror(bus.place(2).ipc, nothing)];
+  await settle();
+  one.set('popups', { instr: true });
+  await settle();
+  clock.advance(100);
+  await settle();
+  one.setPart('popups', ['order', 'quiet'], true);
+  other.setPart('popups', ['cancel', 'quiet'], true);
+  other.setPart('popups', ['order', 'prices'], { mode: '1' });
+  const all = { instr: true, order: { quiet: true, prices: { mode: '1' } }, cancel: { quiet: true } };
+  await settle();
+  expect([one, other, store].map((place) => place.get('popups'))).toEqual([all, all, all]);
+  kill();
+  clock.advance(500);
+  startStore(10);
+  await settle();
+  expect([one, other, store].map((place) => place.get('popups'))).toEqual([all, all, all]);
+});

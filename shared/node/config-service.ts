@@ -1,14 +1,21 @@
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Ipc } from '../../shell/common/types';
-import { configChannel, type State, type ToMirrors, type ToStore } from '../common/config-protocol';
+import {
+  configChannel,
+  type Part,
+  type State,
+  type ToMirrors,
+  type ToStore,
+  withPart,
+} from '../common/config-protocol';
 import type { ConfigStore } from './config-store';
 
 /** Puts everyone's mirror in step with the store. `rev` is the number of the last change, the same one for all. */
 export function serveConfig(ipc: Ipc, store: ConfigStore, now: number): Disposable {
   // higher than any number that an earlier run of this process gave out
   let rev = now;
-  let writer: { from?: string; n?: number } = {};
+  let writer: { from?: string; n?: number; part?: Part | undefined } = {};
   const listening = new DisposableStore();
   const channel = ipc.channel(configChannel);
   const tell = (message: ToMirrors) => channel.postMessage(message);
@@ -16,10 +23,11 @@ export function serveConfig(ipc: Ipc, store: ConfigStore, now: number): Disposab
   const take = (message: ToStore) => {
     switch (message.type) {
       case 'write': {
-        const { from, n, owner, key, value } = message;
-        writer = { from, n };
+        const { from, n, part, value } = message;
+        const [owner, key] = [String(message.owner), String(message.key)];
+        writer = { from, n, part };
         try {
-          store.write({ owner: String(owner), key: String(key), value });
+          store.write({ owner, key, value: part ? withPart(store.read(owner, key), part, value) : value });
         } finally {
           writer = {};
         }

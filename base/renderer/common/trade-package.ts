@@ -31,6 +31,7 @@ export * from '../../core/common/decimal';
 export { round } from '../../core/common/decimal';
 export * from '../../core/common/format';
 export * from '../../core/common/json';
+export { LangUtil } from '../../core/common/lang';
 export * from '../../core/common/lifecycle';
 export * from '../../core/common/process-log';
 export * from '../../core/common/push-text';

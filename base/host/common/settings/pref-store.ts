@@ -8,7 +8,7 @@ type Values = Record<string, unknown>;
 
 /** The user's preferences by group, completed by the defaults. */
 export class PrefStore {
-  constructor(private readonly storage: Pick<SettingsStorage, 'getItem' | 'setItem'>) {}
+  constructor(private readonly storage: Pick<SettingsStorage, 'getItem' | 'setItem' | 'setPart'>) {}
 
   getPref(group: PreferenceGroup | (string & {})): Values {
     const defaults = Object.hasOwn(PreferenceSetting, group) ? PreferenceSetting[group as PreferenceGroup] : {};
@@ -25,6 +25,13 @@ export class PrefStore {
     const stored = this.storage.getItem(null, group);
     const values = typeof stored === 'string' ? JSON.parse(stored) : stored;
     this.setPref(group, { ...(isRecord(values) ? values : {}), [key]: value });
+  }
+
+  /** Changes a part of a group, so that windows which change different parts of one don't undo each other's. */
+  savePart(group: PreferenceGroup | (string & {}), part: readonly string[], value: unknown): void {
+    // earlier versions stored texts
+    if (typeof this.storage.getItem(null, group) === 'string') this.setPref(group, this.stored(group));
+    this.storage.setPart(null, group, part, value);
   }
 
   private stored(group: string): Values {

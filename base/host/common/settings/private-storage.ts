@@ -52,6 +52,11 @@ export class PrivateStorage {
     this.mirror.setPrivate(key, value);
   }
 
+  /** Changes a part of a record. */
+  setPart(key: string, part: readonly string[], value: unknown): void {
+    this.mirror.setPartPrivate(key, part, value);
+  }
+
   removeItem(key: string): void {
     this.mirror.deletePrivate(key);
   }

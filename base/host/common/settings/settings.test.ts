@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { withPart } from '../../../../shared/common/config-protocol';
 import { SessionRecord } from '../../../backend/common/session-record';
 import { ManualClock } from '../../../core/common/clock';
 import { ActionDispatcher } from '../../../core/common/vocabulary/dispatcher';
@@ -21,9 +22,11 @@ beforeEach(() => {
   storage = new SettingsStorage({
     get: (key) => all.get(key) ?? null,
     set: (key, value) => void all.set(key, value),
+    setPart: (key, part, value) => void all.set(key, withPart(all.get(key), part, value)),
     delete: (key) => void all.delete(key),
     getPrivate: (key) => own.get(key) ?? null,
     setPrivate: (key, value) => void own.set(key, value),
+    setPartPrivate: (key, part, value) => void own.set(key, withPart(own.get(key), part, value)),
     deletePrivate: (key) => void own.delete(key),
     loadPrivate: async () => ({}),
     onChange: () => ({ dispose() {} }),

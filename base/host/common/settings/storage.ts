@@ -3,7 +3,8 @@ import type { ConfigMirror } from '../../../../shared/common/mirror';
 
 export type Mirror = Pick<
   ConfigMirror,
-  'get' | 'set' | 'delete' | 'getPrivate' | 'setPrivate' | 'deletePrivate' | 'loadPrivate' | 'onChange'
+  | ('get' | 'set' | 'setPart' | 'delete' | 'loadPrivate' | 'onChange')
+  | ('getPrivate' | 'setPrivate' | 'setPartPrivate' | 'deletePrivate')
 >;
 
 type Namespace = string | null | undefined;
@@ -22,6 +23,11 @@ export class SettingsStorage {
 
   setItem(namespace: Namespace, key: string, value: unknown): void {
     this.mirror.set(settingsKey(namespace, key), value);
+  }
+
+  /** Changes what the names lead to, and leaves the rest of the record to whoever else changes it. */
+  setPart(namespace: Namespace, key: string, part: readonly string[], value: unknown): void {
+    this.mirror.setPart(settingsKey(namespace, key), part, value);
   }
 
   removeItem(namespace: Namespace, key: string): void {

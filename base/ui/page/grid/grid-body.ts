@@ -20,8 +20,9 @@ export interface BodyParts {
   root: HTMLElement;
   /** Cuts off what doesn't fit. */
   viewport: HTMLElement;
-  /** Moves sideways with the rows. */
+  /** Move sideways with the rows: the captions, and the totals where there are any. */
   head: HTMLElement;
+  foot: { readonly current: HTMLElement | null };
   position: { readonly current: HTMLElement | null };
   ticked: { readonly current: HTMLElement | null };
 }
@@ -166,7 +167,9 @@ export class GridBody implements Disposable {
     const { store, parts, pane } = this;
     const { table } = store;
     pane.style.transform = `translate3d(${-table.hscroll}px, ${-table.shift}px, 0)`;
-    parts.head.style.transform = `translateX(${-table.hscroll}px)`;
+    const aside = `translateX(${-table.hscroll}px)`;
+    parts.head.style.transform = aside;
+    parts.foot.current?.style.setProperty('transform', aside);
     parts.root.classList.toggle('isScroll', table.scroll > 0);
     parts.root.classList.toggle('isHscroll', table.hscroll > 0);
     this.showPast();

@@ -7,6 +7,7 @@ import { realBackgroundColor } from '../../../host/page/skin';
 import type { GridProps, SharedConfig } from '../../common/grid/grid-config';
 import { GridControl } from '../../common/grid/grid-control';
 import { GridStore } from '../../common/grid/grid-store';
+import type { GridColumn } from '../../common/grid/types';
 import { Button } from '../kit/button';
 import { classes } from '../kit/classes';
 import { CellBoundary } from './cell-boundary';
@@ -28,6 +29,8 @@ export interface TreeGridProps extends GridProps {
   paginationVisible?: boolean;
   changeColumnWidth?: boolean;
   multiHeaders?: readonly MultiHeader[];
+  /** What stands below the rows, under its column. It stays when they are scrolled, and follows by itself what it reads. */
+  totals?(column: GridColumn): ReactNode;
 }
 
 /** Grids on the page by the element around them. */
@@ -49,6 +52,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   private readonly root = createRef<HTMLDivElement>();
   private readonly viewport = createRef<HTMLDivElement>();
   private readonly head = createRef<HTMLTableElement>();
+  private readonly foot = createRef<HTMLDivElement>();
   private readonly position = createRef<HTMLSpanElement>();
   private readonly ticked = createRef<HTMLSpanElement>();
 
@@ -83,6 +87,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
       root: this.root.current!,
       viewport: this.viewport.current!,
       head: this.head.current!,
+      foot: this.foot,
       position: this.position,
       ticked: this.ticked,
     });
@@ -117,6 +122,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
       changeColumnWidth = true,
       data,
       paginationVisible = true,
+      totals,
     } = this.props;
     return (
       <div
@@ -137,6 +143,13 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
               }}
             </Live>
           </div>
+          {totals && (
+            <div className="GridTotals" role="row">
+              <div ref={this.foot}>
+                <Live on={this.parts.event}>{() => this.totalCells(totals)}</Live>
+              </div>
+            </div>
+          )}
           {data !== undefined && paginationVisible && (
             <div className="Pagination">
               <span ref={this.position} />
@@ -167,6 +180,19 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   private readonly cellFailed = (error: unknown): void => {
     this.store.index.faults.tell('显示', String(error), error);
   };
+
+  private totalCells(totals: NonNullable<TreeGridProps['totals']>): ReactNode {
+    const { columns, look } = this.store;
+    return columns.placed.map(({ column, left, width }) => (
+      <span
+        key={column.title}
+        className={classes('GridCell', look.isRight(column) && 'data')}
+        style={{ left: look.leadWidth + left, width }}
+      >
+        {totals(column)}
+      </span>
+    ));
+  }
 
   private emptyState(): ReactNode {
     const { index, props, headers, columns } = this.store;

@@ -1,0 +1,85 @@
+import { type LbmAnswer, ManualClock, type TradeRow, toDataset } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { RulesCache } from '../../rules/common/order-form';
+import { Confirmation, TRIAL_LIMIT } from './confirmation';
+
+const cache = {
+  quote: () => ({ maxrisevalue: 11, maxdownvalue: 9 }),
+  stock: () => ({ priceunit: 0.01 }),
+} as unknown as RulesCache;
+const row = { projectid: 1, pricemode: '2', opType: 'Sale', price: 10, qty: 300, money: 3000, remark: '超出可用' };
+
+/** Answers come when the test gives them. */
+function open(rows: readonly TradeRow[] = [row, { ...row, projectid: 2 }]) {
+  const clock = new ManualClock();
+  const asked: { row: TradeRow; answer: (result: string, errmsg?: string) => Promise<void> }[] = [];
+  const tryRow = (tried: TradeRow) =>
+    new Promise<LbmAnswer>((resolve) => {
+      asked.push({
+        row: tried,
+        async answer(result, errmsg = '') {
+          const summary = toDataset(['result', 'warncount', 'summary', 'errmsg'], [[result, 1, '仓位过高', errmsg]]);
+          resolve({ errcode: 0, data: [{ ...summary, rownum: 1, colnum: 4 }] } as unknown as LbmAnswer);
+          await Promise.resolve().then();
+        },
+      });
+    });
+  const confirmation = new Confirmation(rows, { clock, cache, tryRow, remarkOf: () => '' });
+  return { clock, asked, confirmation, lines: confirmation.lines };
+}
+
+test('nothing is confirmed while rows are tried; what the rules ban doesn’t go out, until they let it pass', async () => {
+  const { asked, confirmation, lines } = open();
+  confirmation.startTrial();
+  expect([confirmation.trial, confirmation.refusal]).toEqual(['pending', '结束后才能确认']);
+  await asked[0]!.answer('2');
+  await asked[1]!.answer('1');
+  expect([confirmation.trial, confirmation.refusal, lines[0]!.verdict!.reason]).toEqual(['success', '', '仓位过高']);
+  expect(confirmation.chosen).toEqual([lines[1]]);
+  confirmation.tick(lines[0]!, true);
+  confirmation.tick(lines[1]!, false);
+  expect(confirmation.refusal).toBe('没有可下达的指令');
+  confirmation.startTrial();
+  await asked[2]!.answer('0');
+  await asked[3]!.answer('0');
+  // the user's own decision stands
+  expect(confirmation.chosen).toEqual([lines[0]]);
+});
+
+test('a trial without an answer frees the order and says so; a late answer still counts for the row that was tried', async () => {
+  const { clock, asked, confirmation, lines } = open();
+  confirmation.startTrial();
+  await asked[1]!.answer('0');
+  clock.advance(TRIAL_LIMIT);
+  expect([confirmation.trial, confirmation.refusal, lines[0]!.verdict!.reason]).toEqual(['fail', '', '风控试算超时']);
+  await asked[0]!.answer('2');
+  expect(confirmation.chosen).toEqual([lines[1]]);
+});
+
+test('what the user typed is what goes out, and it is tried again; an answer to the old row is none to the new one', async () => {
+  const { asked, confirmation, lines } = open([row]);
+  expect(lines[0]!.row).toBe(row);
+  confirmation.startTrial();
+  confirmation.edit(lines[0]!, 'price', '10.5');
+  confirmation.edit(lines[0]!, 'qty', '200');
+  confirmation.typedIn(lines[0]!);
+  confirmation.typedIn(lines[0]!);
+  const changed = { projectid: 1, price: 10.5, qty: 200, money: 2100, inputNum: 200, numType: '1', remark: '' };
+  expect(asked.map(({ row }) => row)).toMatchObject([{ price: 10 }, changed]);
+  await asked[0]!.answer('2');
+  expect(confirmation.trial).toBe('pending');
+  await asked[1]!.answer('0');
+  expect(confirmation.chosen.map((line) => line.row)).toMatchObject([changed]);
+  expect(row).toMatchObject({ price: 10, qty: 300 });
+});
+
+test.each([
+  ['price', '', '请输入正确的价格', ''],
+  ['qty', '0', '请输入正确的数量', ''],
+  ['price', '11.01', '', '指定价格超过涨跌停, 如继续下单, 会导致交易废单, 请核实。'],
+  ['price', '10.005', '', '价格不符合最小变动单位, 如继续下单, 会导致交易废单, 请核实。'],
+] as const)('%s "%s"', (field, text, refusal, warning) => {
+  const { confirmation, lines } = open([row]);
+  confirmation.edit(lines[0]!, field, text);
+  expect([confirmation.refusal, refusal ? '' : confirmation.warning]).toEqual([refusal, warning]);
+});

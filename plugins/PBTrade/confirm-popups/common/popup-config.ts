@@ -1,0 +1,96 @@
+import type { TradeRow } from '@ob/trade';
+import type { RulesCache } from '../../rules/common/order-form';
+import { type PopupKey, popupTexts } from './popup-keys';
+import type { SettingHandler } from './popup-settings';
+import { stockOrder } from './stock-order';
+
+// What each confirmation is made of. A business is a description: columns, what its rows show in them, and switches. One
+// component draws them all.
+
+export interface ConfirmColumn {
+  /** The field that it shows. */
+  readonly title: string;
+  readonly label: string;
+  readonly dataType?: 'number' | 'price' | 'money' | 'qty' | 'string';
+  readonly dataTypeParam?: number;
+  readonly sortable?: boolean;
+  /** Sorts by this field instead. */
+  readonly sortMapping?: string;
+  readonly width?: number;
+  readonly minWidth?: number;
+  readonly maxWidth?: number;
+  /** Kept, and not shown. */
+  readonly hide?: boolean;
+  /** The column that names the groups, and whether these begin open. */
+  readonly group?: boolean;
+  readonly isAllExpand?: 0 | 1;
+  readonly brief?: boolean;
+  /** It matters: what the user must not overlook. */
+  readonly upimportantrefs?: boolean;
+  /** Can be typed over: the row's own field that it changes. */
+  readonly edits?: 'price' | 'qty';
+  /** Added up below the rows. */
+  readonly isSum?: boolean;
+}
+
+/** How one kind of confirmation looks and what it offers. */
+export interface PopupLooks {
+  readonly columns: readonly ConfirmColumn[];
+  /** What a row shows, as a new record of values. The row itself stays as it is. */
+  dataForRow(row: TradeRow, index: number, cache: RulesCache): TradeRow;
+  /** Colour and alignment of a cell. */
+  cssClassForCell?(field: string, view: TradeRow): string;
+  cssClassForRow?(view: TradeRow): string;
+  /** The user chooses how all rows are priced. */
+  readonly hasPriceParam?: boolean;
+  readonly hasTopInfo?: boolean;
+  /** "不再提醒". */
+  readonly hasRemind?: boolean;
+  readonly hasRemark?: boolean;
+  /** Hands the rows to another person of the workflow. */
+  readonly hasTransfer?: boolean;
+  readonly disabledNext?: boolean;
+  /** Its rows stand without groups. */
+  readonly flatten?: boolean;
+  group?(row: TradeRow): { id: string; group: boolean };
+  readonly autoCollapse?: boolean;
+  /** Prepares the rows of holdings before it opens. */
+  initIndexarray?(rows: readonly TradeRow[], dealType: string): TradeRow[];
+}
+
+export interface PopupConfig extends Partial<PopupLooks> {
+  /** Its name among the others, under which its settings are stored. */
+  readonly popupKey: PopupKey;
+  readonly text: string;
+  readonly settingHandler: SettingHandler;
+  readonly columns: readonly ConfirmColumn[];
+}
+
+/** Those whose business is there. The others say so when they are opened. */
+const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
+  stockDoOrder: stockOrder,
+};
+
+export interface ConfirmConfig {
+  readonly pageConf: Readonly<Record<PopupKey, PopupConfig>>;
+  readonly PageKeysConf: Readonly<{ [Key in PopupKey]: Key }>;
+}
+
+/** Entries are shared by all who open them: who wants other columns for one call derives them (`withColumns`). */
+export function createConfig(settingHandler: SettingHandler): ConfirmConfig {
+  const keys = Object.keys(popupTexts) as PopupKey[];
+  const entry = (popupKey: PopupKey): PopupConfig =>
+    Object.freeze({ columns: [], ...looks[popupKey], popupKey, text: popupTexts[popupKey], settingHandler });
+  return {
+    pageConf: Object.fromEntries(keys.map((key) => [key, entry(key)])) as ConfirmConfig['pageConf'],
+    PageKeysConf: Object.fromEntries(keys.map((key) => [key, key])) as ConfirmConfig['PageKeysConf'],
+  };
+}
+
+/** The entry with other columns, for one call. */
+export function withColumns(
+  config: PopupConfig,
+  change: (columns: readonly ConfirmColumn[]) => readonly ConfirmColumn[],
+): PopupConfig {
+  return { ...config, columns: change(config.columns) };
+}

@@ -1,0 +1,43 @@
+import {
+  errorOf,
+  getDatasetValue,
+  getRowValue,
+  type LbmAnswer,
+  numberOf,
+  riskLevel,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+
+// What the firm's risk rules say to an order that is only tried.
+
+export interface RiskVerdict {
+  /** A code of `riskOperation`. */
+  readonly level: string;
+  /** How many rules have something to say. */
+  readonly count: number;
+  /** What they say, or why the firm would not take the order for another reason. */
+  readonly reason: string;
+  readonly details: readonly TradeRow[];
+}
+
+export const trying: RiskVerdict = { level: riskLevel.riskPrecalcing, count: 0, reason: '', details: [] };
+/** No answer came in time, or one that can't be read. It says nothing about the order. */
+export const untold = (reason: string): RiskVerdict => ({ level: '', count: 0, reason, details: [] });
+
+export function verdictIn(answer: LbmAnswer | undefined): RiskVerdict {
+  const error = errorOf(answer);
+  if (error) return untold(error.errmsg || '风控试算失败');
+  const { result, warncount, summary, errmsg } = getRowValue(answer, 0, 0);
+  if (result === undefined) return untold('风控试算没有结果');
+  return {
+    level: textOf(result),
+    count: numberOf(warncount) || 0,
+    reason: textOf(errmsg) || textOf(summary),
+    details: getDatasetValue(answer, 1),
+  };
+}
+
+export function isBanned({ level }: RiskVerdict): boolean {
+  return level === riskLevel.ban;
+}

@@ -1,0 +1,89 @@
+import { type LbmAnswer, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import type { ComplianceAnswer } from './compliance';
+import { createConfig, type PopupConfig } from './popup-config';
+import { type OrderQuestion, orderConfirm, type SendOrderHost } from './send-order';
+
+const row = { market: '1', stkcode: '600000', bsflag: '0B', qty: 100, price: 10, pricemode: '2', avlcheckflag: '1' };
+const datas = [
+  { ...row, projectid: 1 },
+  { ...row, projectid: 2, qty: 0, remark: '可用资金不足' },
+  { ...row, projectid: 3 },
+];
+
+/** Says in its order what happens on the way. */
+function desk(options: { setting?: TradeRow; isOff?: boolean; cancels?: boolean; answers?: LbmAnswer[] } = {}) {
+  const seen: string[] = [];
+  const requests: InstrOrderRequest[] = [];
+  const settings = { getVal: () => options.setting, save() {} };
+  const host: SendOrderHost = {
+    entry: createConfig(settings).pageConf.stockDoOrder,
+    async checkCompliance(rows) {
+      seen.push(`compliance ${rows.length}`);
+      const answer = { ...rows[0], serialNum: 'S1', pellmarStatus: '2' } as unknown as ComplianceAnswer;
+      return { isCancelOrder: options.cancels ?? false, riskData: [answer] };
+    },
+    isConfirmingOff: () => options.isOff ?? false,
+    async send(request) {
+      const isTrial = request.params?.['risk_precalc'] === 1;
+      seen.push(`${isTrial ? 'try' : 'send'} ${request.datas![0]!['projectid']}`);
+      requests.push(request);
+      return [options.answers?.shift() ?? { errcode: 0 }];
+    },
+    async confirm({ rows, tips, tryRow, confirmed }: OrderQuestion) {
+      seen.push(`confirm ${rows.length} ${tips}`);
+      await tryRow(rows[0]!);
+      return confirmed([{ ...rows[0]!, price: 10.5 }], '建仓');
+    },
+    trace: (rows) => seen.push(`trace ${rows.length}`),
+    sent: () => seen.push('sent'),
+  };
+  return { host, seen, requests };
+}
+
+test.each([
+  ['the user confirms', {}, ['confirm 2 注意', 'try 1', 'send 1', 'trace 1', 'sent']],
+  ['confirmations are off for all instructions', { isOff: true }, ['send 1', 'send 3', 'trace 2', 'sent']],
+  ['this one is not wanted any more', { setting: { noLongerRemind: true } }, ['send 1', 'send 3', 'trace 2', 'sent']],
+  ['the compliance check ends it', { cancels: true }, []],
+])('compliance comes first, then the switches: %s', async (_name, options, then) => {
+  const { host, seen } = desk(options);
+  await orderConfirm(host, { datas }, { tips: '注意' });
+  expect(seen).toEqual(['compliance 2', ...then]);
+});
+
+test('what was changed in the confirmation goes out, with what the compliance service said of it', async () => {
+  const { host, requests } = desk();
+  await orderConfirm(host, { datas, params: { stock_property: 'A' } });
+  const [tried, sent] = requests;
+  expect(tried!.params).toMatchObject({ risk_precalc: 1, stock_property: 'A' });
+  expect(sent!.params).toMatchObject({ risk_precalc: '0', investstrategy: '建仓', avlcheckflag: '1' });
+  expect(sent!.datas).toMatchObject([{ projectid: 1, price: 10.5 }]);
+  const { TradePanel } = OriParamValue.parse(sent!.datas![0]!['ori_paramvalue']);
+  expect(TradePanel).toMatchObject({ pellmar: { status: '2', serialNum: 'S1' } });
+});
+
+test('every row has an outcome of its own', async () => {
+  const answers = [
+    { errcode: -1, errmsg: '资产单元已冻结' },
+    { errcode: TIMED_OUT, errmsg: '未收到应答' },
+  ] as LbmAnswer[];
+  const outcomes = await orderConfirm(desk({ isOff: true, answers }).host, { datas });
+  expect(outcomes.map(({ row, state, reason }) => `${row['projectid']} ${state} ${reason}`)).toEqual([
+    '2 kept 可用资金不足',
+    '1 refused 资产单元已冻结',
+    '3 unknown 未收到应答',
+  ]);
+  expect(await orderConfirm(desk().host, { datas: [datas[1]!] })).toMatchObject([{ state: 'kept' }]);
+});
+
+test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {
+  const { pageConf, PageKeysConf } = createConfig({ getVal: () => undefined, save() {} });
+  const entries = Object.entries<PopupConfig>(pageConf);
+  expect(entries).toHaveLength(109);
+  expect(entries.filter(([key, { popupKey, text }]) => key !== popupKey || !text)).toEqual([]);
+  expect(PageKeysConf.conditionOrder).toBe('conditionOrder');
+  expect(pageConf.bondTradeCancel.text).toBe('债券交易撤单');
+  expect(Object.isFrozen(pageConf.stockDoOrder)).toBe(true);
+});

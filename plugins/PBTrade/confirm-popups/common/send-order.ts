@@ -1,0 +1,93 @@
+import { errorOf, getRowValue, type LbmAnswer, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
+import type { RowOutcome } from '../../order-entry/common/contracts';
+import { tabRequests } from '../../order-entry/common/order-request';
+import { outcomeOf } from '../../rules/common/answers';
+import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import { type ComplianceResult, withCompliance } from './compliance';
+import type { PopupConfig } from './popup-config';
+
+// The way of an order from the form's rows to the firm: compliance, then the user's yes unless he wants no question, then
+// one request a row.
+
+export interface SendOrderHost {
+  readonly entry: PopupConfig;
+  checkCompliance(orderData: readonly TradeRow[]): Promise<ComplianceResult>;
+  /** Tells the compliance service that rows are sent. */
+  trace(rows: readonly TradeRow[]): void;
+  /** The user is allowed to turn confirmations off, and did so for all instructions. */
+  isConfirmingOff(): boolean;
+  send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+  /** Asks the user, and calls `confirmed` at once when he says yes. Nothing comes back when he doesn't. */
+  confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
+  /** Some of it went out. */
+  sent(): void;
+}
+
+export interface OrderQuestion {
+  readonly rows: readonly TradeRow[];
+  readonly tips: string;
+  tryRow(row: TradeRow): Promise<LbmAnswer | undefined>;
+  confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
+}
+
+export interface OrderContext {
+  readonly tips?: string;
+}
+
+/** Answers with what became of each row, also of those that weren't sent. */
+export async function orderConfirm(
+  host: SendOrderHost,
+  { datas = [], params }: InstrOrderRequest,
+  { tips = '' }: OrderContext = {},
+): Promise<readonly RowOutcome[]> {
+  const wanted = datas.filter(({ qty }) => numberOf(qty) > 0);
+  const empty = keep(
+    datas.filter((row) => !wanted.includes(row)),
+    '数量为0',
+  );
+  if (!wanted.length) return empty;
+  const { isCancelOrder, riskData } = await host.checkCompliance(wanted);
+  if (isCancelOrder) return [...empty, ...keep(wanted, '已取消')];
+  const rows = withCompliance(wanted, riskData);
+
+  const requestOf = (row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest => {
+    const [request] = tabRequests([row], { ...wishes, hasCompliance: true });
+    return { ...request, params: { ...params, ...request!.params } };
+  };
+  const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {
+    // the requests first: each of them is on its way before anything else is done
+    const sending = chosen.map(async (row): Promise<RowOutcome> => {
+      try {
+        const [answer] = await host.send(requestOf(row, { remark }));
+        return outcomeOfRow(row, answer);
+      } catch (error) {
+        processLog.error('[orderConfirm] it is unknown whether this row went out', row, error);
+        return outcomeOfRow(row, undefined);
+      }
+    });
+    host.trace(chosen);
+    host.sent();
+    return Promise.all(sending);
+  };
+
+  const { popupKey, settingHandler } = host.entry;
+  const isOff = host.isConfirmingOff();
+  processLog.info('[orderConfirm]', { popupKey, isOff });
+  if (isOff || settingHandler.getVal(popupKey)?.noLongerRemind) return [...empty, ...(await confirmed(rows, ''))];
+  const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
+  const outcomes = await host.confirm({ rows, tips, tryRow, confirmed });
+  return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
+}
+
+export function keep(rows: readonly TradeRow[], reason: string): RowOutcome[] {
+  return rows.map((row) => ({ row, state: 'kept', reason: textOf(row['remark']) || reason }));
+}
+
+/** A call may go well and its only row not. */
+function outcomeOfRow(row: TradeRow, answer: LbmAnswer | undefined): RowOutcome {
+  if (!answer) return { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
+  const state = outcomeOf(answer);
+  const refusal = state === 'done' ? textOf(getRowValue(answer, 0, 0)['errmsg']) : '';
+  if (refusal) return { row, state: 'refused', reason: refusal };
+  return { row, state, reason: errorOf(answer)?.errmsg ?? '' };
+}

@@ -1,0 +1,79 @@
+import { Button, Checkbox, TextField } from '@ob/ui';
+import { runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import type { Confirmation } from '../common/confirmation';
+import type { PopupConfig } from '../common/popup-config';
+import { ConfirmGrid } from './confirm-grid';
+import { RequestStatusTip } from './request-status-tip';
+import './confirm-content.css';
+
+export interface ConfirmContentProps {
+  config: PopupConfig;
+  confirmation: Confirmation;
+  /** What the form's rules said, and what else the user should read before he agrees. */
+  tips: string;
+}
+
+const MOST_ROWS = 14;
+
+/** Every confirmation: what it shows and offers comes from its description. */
+export const ConfirmContent = observer(function ConfirmContent({ config, confirmation, tips }: ConfirmContentProps) {
+  const { trial, refusal, warning, lines } = confirmation;
+  const isWaiting = trial === 'pending';
+  return (
+    <div className="confirm-content">
+      <div className="rows" style={{ ['--rows' as string]: Math.min(lines.length, MOST_ROWS) }}>
+        <ConfirmGrid config={config} confirmation={confirmation} />
+      </div>
+      <div className="say">
+        <RequestStatusTip type={trial} autoHiden={!isWaiting} />
+        {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
+        <span className="tips">{tips || warning}</span>
+      </div>
+    </div>
+  );
+});
+
+/** Beside the buttons: what holds for the next time, and what is said to the firm. */
+export const ConfirmFooter = observer(function ConfirmFooter({
+  config,
+  confirmation,
+}: Omit<ConfirmContentProps, 'tips'>) {
+  const { popupKey, settingHandler, hasRemind, hasRemark } = config;
+  const [isSilent, setSilent] = useState(settingHandler.getVal(popupKey)?.noLongerRemind ?? false);
+  return (
+    <>
+      {hasRemind && (
+        <Checkbox
+          checked={isSilent}
+          onChange={(isOn) => {
+            setSilent(isOn);
+            settingHandler.save(popupKey, 'noLongerRemind', isOn);
+          }}
+        >
+          不再提醒
+        </Checkbox>
+      )}
+      {hasRemark && (
+        <label className="remark">
+          投资备注：
+          <TextField
+            placeholder="请输入投资备注"
+            value={confirmation.remark}
+            onChange={({ target }) =>
+              runInAction(() => {
+                confirmation.remark = target.value;
+              })
+            }
+          />
+        </label>
+      )}
+      {confirmation.canTry && (
+        <Button kind="link" disabled={confirmation.trial === 'pending'} onClick={() => confirmation.startTrial()}>
+          风控试算
+        </Button>
+      )}
+    </>
+  );
+});

@@ -1,0 +1,212 @@
+import { add, captionOf, PBDicts as F, riskLevel, type TradeRow, textOf, tradingRiskOperation } from '@ob/trade';
+import { extendConfig, type GridColumn, GridData, type GridRow, GridSelected, NumberField, ToolTip } from '@ob/ui';
+import { reaction, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useMemo } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { Confirmation, ConfirmLine } from '../common/confirmation';
+import type { ConfirmColumn, PopupConfig } from '../common/popup-config';
+import { trying } from '../common/risk-trial';
+
+interface ConfirmGridProps {
+  config: PopupConfig;
+  confirmation: Confirmation;
+}
+
+/** The rows of a confirmation. Ticked ones go out, and what the risk rules hold back stays in sight. */
+export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation }: ConfirmGridProps) {
+  const columns = useMemo(() => columnsOf(config, confirmation), [config, confirmation]);
+  const rows = useMemo(() => new GridRows(config, confirmation), [config, confirmation]);
+  useEffect(() => rows.follow(), [rows]);
+  return (
+    <Grid
+      headers={columns}
+      data={rows.data}
+      map={rows.map}
+      reflection={{ config, confirmation }}
+      flatten={config.flatten ?? false}
+      {...(config.group && { group: config.group })}
+      {...{ checkable: true, autoChecked: true, sortable: true, selectable: true, keySupport: true }}
+      paginationVisible={false}
+      totals={(column) => <Total {...{ column, columns, confirmation }} />}
+    />
+  );
+});
+
+function columnsOf({ columns }: PopupConfig, { canTry }: Confirmation): GridColumn[] {
+  const shown: ConfirmColumn[] = columns.filter(({ hide }) => !hide);
+  const remark = shown.findIndex(({ title }) => title === F.FN_REMARK);
+  const risk: ConfirmColumn = { title: F.FN_RISK_OPERATION, label: '风控', width: 84, sortable: false };
+  if (canTry) shown.splice(remark < 0 ? shown.length : remark, 0, risk);
+  // what there is to say gets the room that is left
+  return shown.map((column) => (column.title === F.FN_REMARK ? { ...column } : { maxWidth: column.width, ...column }));
+}
+
+/** Holds what the rows show in step with the confirmation, and its ticks with the grid's. */
+class GridRows {
+  readonly data = new GridData();
+  readonly map = { selected: new GridSelected() };
+
+  constructor(
+    private readonly config: PopupConfig,
+    private readonly confirmation: Confirmation,
+  ) {
+    // at once: what changes before they are announced would change places
+    this.data.replaceAll(confirmation.lines.map((line, index) => this.rowOf(line, index)));
+  }
+
+  follow(): () => void {
+    const { selected } = this.map;
+    const { lines } = this.confirmation;
+    for (const { kid, isTicked } of lines) selected.set(kid, isTicked);
+    const ticks = selected.onTicks((kids) =>
+      runInAction(() => {
+        for (const kid of kids) this.confirmation.tick(lines[Number(kid)]!, selected.isTicked(kid));
+      }),
+    );
+    const ends = lines.flatMap((line, index) => [
+      reaction(
+        () => this.rowOf(line, index),
+        (row) => this.data.push([row]),
+      ),
+      reaction(
+        () => line.isTicked,
+        (isTicked) => selected.set(line.kid, isTicked),
+      ),
+    ]);
+    return () => {
+      ticks.dispose();
+      for (const end of ends) end();
+    };
+  }
+
+  private rowOf(line: ConfirmLine, index: number): GridRow {
+    const { row, verdict, isHeld, kid } = line;
+    const view = this.config.dataForRow!(row, index, tradeCacheStore);
+    const remark = [verdict?.reason, textOf(view[F.FN_REMARK])].filter(Boolean).join('；');
+    return { ...view, kid, isHeld, [F.FN_REMARK]: remark, [F.FN_RISK_OPERATION]: verdict?.level ?? '' };
+  }
+}
+
+const Grid = extendConfig()({
+  dataForRow(row, _position, grid) {
+    const { config, confirmation } = grid.props.reflection as ConfirmGridProps;
+    const line = confirmation.lines[Number(row['kid'])]!;
+    const view = { ...row, [F.FN_RISK_OPERATION]: <RiskCell line={line} /> };
+    if (row['isHeld']) return view;
+    for (const column of config.columns) {
+      const field = column.edits;
+      if (!field || (field === 'price' && !line.hasOwnPrice)) continue;
+      const decimals = field === 'price' ? Number(row['digits'] ?? 2) : 0;
+      const label = column.label;
+      Object.assign(view, { [column.title]: <EditCell {...{ confirmation, line, field, decimals, label }} /> });
+    }
+    return view;
+  },
+  cssClassForCell({ label, row }, grid) {
+    const { config } = grid.props.reflection as ConfirmGridProps;
+    if (label === F.FN_RISK_OPERATION) return 'text-left';
+    return row['isHeld'] && label !== F.FN_REMARK
+      ? (config.cssClassForCell?.(label, row) ?? '').replace(/^(?!data)\S+/, 'held')
+      : (config.cssClassForCell?.(label, row) ?? '');
+  },
+  cssClassForRow({ row }, grid) {
+    const { config } = grid.props.reflection as ConfirmGridProps;
+    return row['isHeld'] ? 'held' : (config.cssClassForRow?.(row) ?? '');
+  },
+  isDisabledCheck: (row) => Boolean(row['isHeld']),
+});
+
+interface EditCellProps {
+  confirmation: Confirmation;
+  line: ConfirmLine;
+  field: 'price' | 'qty';
+  decimals: number;
+  label: string;
+}
+
+/** A value that can be typed over. A click in it is none on the row. */
+const EditCell = observer(({ confirmation, line, field, decimals, label }: EditCellProps) => (
+  <span
+    className="edit"
+    onClick={(event) => event.stopPropagation()}
+    onDoubleClick={(event) => event.stopPropagation()}
+  >
+    <NumberField
+      aria-label={label}
+      value={line.typed[field] ?? initial(line.row[field], decimals)}
+      decimals={decimals}
+      invalid={line.fault !== '' && !(Number(line.row[field]) > 0)}
+      onChange={(text) => confirmation.edit(line, field, text)}
+      onFocus={({ target }) => target.select()}
+      onBlur={() => confirmation.typedIn(line)}
+    />
+  </span>
+));
+
+function initial(value: unknown, decimals: number): string {
+  return Number(value).toFixed(decimals);
+}
+
+const RiskCell = observer(({ line: { verdict } }: { line: ConfirmLine }) => {
+  if (!verdict) return null;
+  const { level, count, details, reason } = verdict;
+  const { text, color } = captionOf(tradingRiskOperation, level) ?? { text: '未试算', color: 'gray' };
+  const caption = `${text}${count ? ` ${count}` : ''}`;
+  if (!count && !reason) return <span className={color}>{caption}</span>;
+  return (
+    <ToolTip title={<RiskDetail {...{ details, reason }} />}>
+      <span className={`${color} told`}>{caption}</span>
+    </ToolTip>
+  );
+});
+
+function RiskDetail({ details, reason }: { details: readonly TradeRow[]; reason: string }) {
+  if (!details.length) return reason;
+  return details.map((detail, index) => (
+    // the rules have no key of their own in the answer, and never change places
+    // biome-ignore lint/suspicious/noArrayIndexKey: see above
+    <div key={index}>{`${textOf(detail[F.FN_RISK_FACTOR_INDEX])}：${textOf(detail[F.FN_RISK_EXPLAIN])}`}</div>
+  ));
+}
+
+interface TotalProps {
+  column: GridColumn;
+  columns: readonly GridColumn[];
+  confirmation: Confirmation;
+}
+
+const Total = observer(({ column, columns, confirmation }: TotalProps) => {
+  const { lines, chosen } = confirmation;
+  if (column === columns[0]) {
+    return (
+      <>
+        已选 <b>{chosen.length}</b> / {lines.length}
+      </>
+    );
+  }
+  if (column.title === F.FN_RISK_OPERATION) return <Verdicts lines={lines} />;
+  if (!column['isSum']) return null;
+  const field = column['edits'] === 'qty' ? 'qty' : 'money';
+  const total = chosen.reduce((all, { row }) => add(all, Number(row[field]) || 0), 0);
+  return <b>{total.toLocaleString('en', { minimumFractionDigits: field === 'money' ? 2 : 0 })}</b>;
+});
+
+/** How many the rules let pass, warned of and held back. */
+const Verdicts = observer(({ lines }: { lines: readonly ConfirmLine[] }) => {
+  const count = (...levels: string[]) => lines.filter(({ verdict }) => levels.includes(verdict?.level ?? '')).length;
+  const told = [
+    ['通过', 'green', count(riskLevel.pass, riskLevel.norisk)],
+    ['预警', 'yellow', count(riskLevel.warn, riskLevel.partWarn)],
+    ['禁止', 'red', count(riskLevel.ban, riskLevel.partBan)],
+  ] as const;
+  if (lines.every(({ verdict }) => !verdict || verdict === trying)) return null;
+  return told.map(
+    ([text, color, number]) =>
+      number > 0 && (
+        <span key={text}>
+          {text} <b className={color}>{number}</b>
+        </span>
+      ),
+  );
+});

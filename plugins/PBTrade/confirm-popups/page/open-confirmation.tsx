@@ -1,0 +1,76 @@
+import { LangUtil, opTypeConst, systemClock, type TradeRow } from '@ob/trade';
+import { Popup, ShowMessageBox } from '@ob/ui';
+import { autorun } from 'mobx';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { RowOutcome } from '../../order-entry/common/contracts';
+import type { OrderRow } from '../../rules/common/order-form';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { Confirmation, type ConfirmationHost } from '../common/confirmation';
+import type { PopupConfig } from '../common/popup-config';
+import { keep } from '../common/send-order';
+import { ConfirmContent, ConfirmFooter } from './confirm-content';
+
+const { Lang } = LangUtil;
+const WIDTH = 1140;
+
+export interface ConfirmationRequest {
+  readonly config: PopupConfig;
+  readonly title: string;
+  readonly rows: readonly TradeRow[];
+  readonly tips?: string;
+  /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
+  readonly tryRow?: ConfirmationHost['tryRow'];
+  /** The user agreed to these rows, as he changed them. */
+  confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
+}
+
+/** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
+export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
+  const { config, title, rows, tips = '', tryRow, confirmed } = request;
+  if (!config.dataForRow) {
+    ShowMessageBox('提示', `${config.text}尚未开放`);
+    return Promise.resolve(undefined);
+  }
+  const confirmation = new Confirmation(rows, {
+    ...{ clock: systemClock, cache: tradeCacheStore, tryRow },
+    remarkOf: (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow),
+  });
+  confirmation.startTrial();
+  return new Promise((resolve) => {
+    const popup = Popup.show({
+      ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
+      style: { width: WIDTH },
+      buttons: [{ label: Lang('Save'), kind: sideOf(rows) }, Lang('Abort')],
+      isButtonDisabled: confirmation.refusal !== '',
+      content: <ConfirmContent {...{ config, confirmation, tips }} />,
+      footer: <ConfirmFooter {...{ config, confirmation }} />,
+      onBtnClick(press) {
+        if (press === 1) return true;
+        const { refusal, chosen, lines, remark } = confirmation;
+        if (refusal) return false;
+        const sent = confirmed(
+          chosen.map(({ row }) => row),
+          remark,
+        );
+        const held = lines.filter((line) => !chosen.includes(line));
+        const kept = held.flatMap(({ row, verdict }) => keep([row], verdict?.reason || '未勾选'));
+        resolve(sent.then((outcomes) => [...outcomes, ...kept]));
+        return true;
+      },
+      popupWillClose() {
+        stop();
+        resolve(undefined);
+      },
+    });
+    const stop = autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== ''));
+    // another popup keeps it from opening
+    if (popup.isClosed) {
+      stop();
+      resolve(undefined);
+    }
+  });
+}
+
+function sideOf(rows: readonly TradeRow[]): 'buy' | 'sell' {
+  return rows[0]?.['opType'] === opTypeConst.Sale ? 'sell' : 'buy';
+}

@@ -1,0 +1,46 @@
+import { AppDispatcher, api, CacheStore, host } from '@ob/renderer';
+import { ActionTypes, LangUtil, systemClock } from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
+import { type OrderContext, orderConfirm, type SendOrderHost } from '../common/send-order';
+import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
+import { Config } from './config';
+import { openConfirmation } from './open-confirmation';
+import { canTryRisk } from './risk-setting';
+
+const compliance: ComplianceHost = {
+  cache: tradeCacheStore,
+  controlled: () => CacheStore.data.pellmarRiskList,
+  callConnector: (call) => api.callConnectorAsync(call),
+  askAboutFailed: EntrustErrorPopup,
+  askAboutHits: ComplianceRiskPopup,
+};
+
+/** The list of instructions. */
+const INSTRUCTIONS = '1';
+const SHOWN_AFTER = 500;
+
+const orders: SendOrderHost = {
+  entry: Config.pageConf.stockDoOrder,
+  checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
+  trace: (rows) => recordComplianceTrace(compliance, rows),
+  isConfirmingOff() {
+    const { can_setting_pbtrade_popup: mayTurnOff } = host.prefs.getPref('pbtradesettingctrl');
+    return Boolean(mayTurnOff) && !host.prefs.getPref('pbtradepopup')['instr'];
+  },
+  send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
+  confirm: ({ rows, tips, tryRow, confirmed }) =>
+    openConfirmation({
+      ...{ config: orders.entry, title: LangUtil.Lang('下单确认'), rows, tips, confirmed },
+      ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
+    }),
+  sent() {
+    const type = ActionTypes.INSTR_SKIP_TAB_POSITION;
+    systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction({ type, tab: INSTRUCTIONS }));
+  },
+};
+
+/** What the button of an order form does. */
+export const sendOrder: SendOrder = (request, about?: OrderContext) => orderConfirm(orders, request, about);
