@@ -14,8 +14,8 @@ import { SEED_USERS } from '../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
-// Whatever happens to the line, the page or the disk, the local tables must have what the exchange's books have for the
-// user who is logged in, and nothing else.
+// Whatever happens to the line, the page or the disk, the local tables and the trading window's cache must have what the
+// exchange's books have for the user who is logged in, and nothing else.
 
 declare const client: BridgeGlobals['client'];
 
@@ -89,6 +89,54 @@ async function tables(): Promise<Counts> {
   return Object.fromEntries(kinds.map((kind, index) => [kind, counts[index]]));
 }
 
+/** From here on the page has the trading plugin, and with it the cache. */
+const openTrading = () =>
+  main.evaluate("import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.PBTrade))");
+
+interface Cached {
+  counts: Counts;
+  /** Of all accounts together. */
+  money: number;
+  matched: number;
+  state: string;
+}
+
+const cache = () =>
+  main.evaluate<Cached>(`import('@ob/renderer').then(({ host }) => {
+    const cache = host.pluginStore.getImpl('PBTrade:PBCacheStore');
+    const sum = (rows, field) => Math.round([...rows].reduce((all, row) => all + Number(row[field]), 0));
+    return {
+      counts: cache.statistics,
+      money: sum(cache.combs.rows.values(), 'ext_currentbal'),
+      matched: sum(cache.getOrder().values(), 'matchqty'),
+      state: cache.recordsState,
+    };
+  })`);
+
+function booked(account: string): Cached {
+  const projects = projectIds(SEED_USERS.find((user) => user.account === account)!.projects);
+  const records = practice.exchange.records(new Set(projects));
+  const sum = (kind: string, field: string) =>
+    Math.round(records.reduce((all, { topic, row }) => all + (topic === kind ? Number(row[field]) : 0), 0));
+  const money = sum('asset', 'ext_currentbal');
+  return { counts: booksOf(account), money, matched: sum('order', 'matchqty'), state: 'complete' };
+}
+
+async function cacheAgrees(account: string): Promise<void> {
+  const isRight = async () => {
+    const [own, books] = [await cache(), booked(account)];
+    return (
+      kinds.every((kind) => own.counts[kind] === books.counts[kind]) &&
+      own.money === books.money &&
+      own.matched === books.matched &&
+      own.state === books.state
+    );
+  };
+  await until('a cache like the books', isRight, 30_000).catch(async () =>
+    expect(await cache()).toMatchObject(booked(account)),
+  );
+}
+
 async function trade(projects: number[], ms: number, perSecond = 100): Promise<void> {
   const busy = bustle(practice.exchange, { clock: systemClock, random: randomOf(1), projects, perSecond });
   await new Promise((resolve) => setTimeout(resolve, ms));
@@ -112,6 +160,8 @@ it('a line that drops during the login load costs no minute, and no record', asy
   await logIn('100001');
   await agree('100001');
   expect(Date.now() - begin).toBeLessThan(50_000);
+  await openTrading();
+  await cacheAgrees('100001');
 });
 
 it('what was traded while no site could be reached is there afterwards', async () => {
@@ -119,6 +169,7 @@ it('what was traded while no site could be reached is there afterwards', async (
   await trade([1001], 2000);
   outage.dispose();
   await agree('100001');
+  await cacheAgrees('100001');
 });
 
 it('another server of the firm is asked for the records, and sends what changes from then on', async () => {
@@ -126,15 +177,21 @@ it('another server of the firm is asked for the records, and sends what changes 
   await until('the move', () => !practice.faults.list().some(({ kind }) => kind === 'move'));
   await trade([1001], 1000);
   await agree('100001');
+  await cacheAgrees('100001');
 });
 
 it('the next user finds their own records, and none of the user before', async () => {
   await main.reload();
   await logIn('100005');
+  await openTrading();
+  await trade([1001], 500);
   await agree('100005');
+  await cacheAgrees('100005');
   await main.reload();
   await logIn('100004');
   await agree('100004');
+  await openTrading();
+  await cacheAgrees('100004');
 });
 
 it('a disk that was full for a few seconds leaves no gap', async ({ skip }) => {
