@@ -6,7 +6,8 @@ const companies =
 望舒WS 羲和XH 扶摇FY 沧浪CL 澄江CJ 浣溪HX 潇湘XX 洞庭DT 岱宗DZ 衡岳HY 嵩阳SY 崆峒KT 祁连QL 昆仑KL 阴山YS 贺兰HL 漠河MH 弱水RS 星野XY
 月牙YY 晨曦CX 暮云MY 春山CS 秋水QS 夏荷XH 冬青DQ 霜林SL 雪原XY 雨田YT`);
 
-const trades =
+/** What companies do: their industries. */
+export const trades =
   parts(`银行YH 药业YY 科技KJ 重工ZG 能源NY 电子DZ 传媒CM 食品SP 航运HY 建材JC 智造ZZ 乐器YQ 股份GF 精工JG 化学HX 生物SW
 医疗YL 器械QX 软件RJ 通信TX 光电GD 半导BD 材料CL 钢铁GT 有色YS 煤业MY 油气YQ 电力DL 环保HB 水务SW 燃气RQ 高速GS 港口GK 机场JC 物流WL
 汽车QC 轮胎LT 家居JJ 家电JD 服饰FS 纺织FZ 纸业ZY 印刷YS 包装BZ 酒业JY 乳业RY 农业NY 种业ZY 牧业MY 渔业YY 地产DC 建设JS 园林YL 设计SJ

@@ -4,8 +4,11 @@ import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
 import { Prices } from '../common/prices';
+import { KeptStocks } from '../common/quotes/kept-stocks';
 import { Listing } from '../common/quotes/listing';
 import { MarketData } from '../common/quotes/market-data';
+import { Rankings } from '../common/quotes/rankings';
+import { WholeMarket } from '../common/quotes/whole-market';
 import { randomOf } from '../common/random';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
@@ -51,7 +54,8 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   });
   const baskets = new BasketTemplates(securities);
   const listing = new Listing(securities);
-  const market = new MarketData(clock, prices);
+  const market = new MarketData(clock, prices, listing);
+  const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
   const settings = new ClientSettings(folder);
   /** Where terminals get live quotes; known once the servers listen. */
@@ -70,6 +74,13 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
     baskets,
     listing,
     market,
+    rankings: new Rankings(clock, prices, market),
+    wholeMarket: new WholeMarket(clock, prices, listing, market),
+    keptStocksOf(account: string): KeptStocks {
+      const kept = keptStocks.get(account) ?? new KeptStocks();
+      keptStocks.set(account, kept);
+      return kept;
+    },
     quoteSites,
   };
 }

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Prices } from '../../practice/common/prices';
+import { Securities } from '../../practice/common/securities';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
@@ -82,13 +84,140 @@ it('gives views the quotes of their window', async () => {
     const frame = main.frames().find((one) => one.url().includes('placeholder'));
     return (await frame?.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
   });
-  const quote = await view.evaluate<object>(`import('@ob/renderer').then(async ({ openViewPage }) => {
-    const page = openViewPage();
-    await page.viewApi.ready();
-    return new Promise((resolve) => page.getQuoteSub().sub({ code: '000001', market: '0', type: 'order' }, resolve));
+  const quote = await view.evaluate<object>(`import('@ob/renderer').then(async ({ openViewPage, QuoteSub }) => {
+    await openViewPage().viewApi.ready();
+    return new Promise((resolve) => QuoteSub.sub({ code: '000001', market: '0', type: 'order' }, resolve));
   })`);
   expect(quote).toMatchObject({
     code: '000001',
     data: { market: 'sz', now: { display: expect.stringMatching(/^\d+\.\d\d$/) } },
   });
+});
+
+interface Value {
+  value: number;
+  origin: number;
+  display: string;
+}
+type Answer = Record<string, unknown>;
+type Row = Record<string, Value & Value[]> & Record<'time' | 'code' | 'market', string>;
+
+/** What a page hears first when it asks the quote service. */
+const ask = (kind: string, fields: object) =>
+  main.evaluate<Answer>(`import('@ob/renderer').then(({ quoteLine }) => new Promise((resolve) => {
+    const id = 'test-' + Math.random();
+    const listening = quoteLine.on('${kind}-response-' + id, (answer) => {
+      listening.dispose();
+      quoteLine.send('sdk-destroy', JSON.stringify({ id }));
+      resolve(answer);
+    });
+    quoteLine.send('${kind}-request', JSON.stringify({ id, ...${JSON.stringify(fields)} }));
+  }))`);
+
+const securities = new Securities(Date.now());
+/** What the practice exchange would have matched at; times have 17 digits. */
+function priceAt(time: string, code = '600000', market = '1'): number {
+  const [, ...parts] = /(....)(..)(..)(..)(..)(..)(...)/.exec(time) ?? [];
+  const [year = 0, month = 0, ...rest] = parts.map(Number);
+  const prices = new Prices({ now: () => 0 });
+  return prices.last(securities.get(market, code)!, new Date(year, month - 1, ...rest).getTime());
+}
+const rowsOf = (answer: Answer) => answer['data'] as Row[];
+/** Each row is quoted a moment after the order was made. */
+const isSorted = (values: number[]) => values.every((value, at) => !at || value <= (values[at - 1] as number) + 0.2);
+const sum = (values: number[]) => values.reduce((all, one) => all + one, 0);
+const shares = { type: '903', subType: 990001, sortKey: 1, sortType: 0, limit: 20, subscribe: true };
+const ranked = (answer: Answer) => {
+  const rows = rowsOf(answer);
+  const fit = rows.every(
+    ({ now, time, code, market }) => now?.value === priceAt(time, code, market === 'sh' ? '1' : '0'),
+  );
+  return [rows.length, fit, isSorted(rows.map(({ risepercent }) => risepercent!.value))];
+};
+const share = { exchange: 101, market: 'sh', code: '600000' };
+
+it.each<[kind: string, fields: object, test: (answer: Answer) => unknown, expected: unknown]>([
+  [
+    'rt',
+    share,
+    ({ data }) => (data as { now: number }).now / 100 - priceAt((data as { time: string }).time),
+    expect.closeTo(0),
+  ],
+  ['rtbatch', { ids: [share, share] }, (answer) => (answer as unknown as object[]).length, 2],
+  ['tick', share, (answer) => rowsOf(answer).every(({ price, time }) => price?.value === priceAt(time)), true],
+  [
+    'kline',
+    { ...share, type: 7 },
+    (answer) => rowsOf(answer)[1]?.['close']?.value,
+    securities.get('1', '600000')!.close,
+  ],
+  ['ts', share, (answer) => rowsOf(answer)[0]?.['pclose']?.value, securities.get('1', '600000')!.close],
+  ['qprice', share, (answer) => isSorted(rowsOf(answer).map(({ price }) => price!.value)), true],
+  [
+    'codesearch',
+    { keyword: '600000' },
+    ({ results }) => (results as { info: object }[])[0]?.info,
+    expect.objectContaining({ name: '东岭银行' }),
+  ],
+  ['rank', shares, ranked, [20, true, true]],
+  [
+    'multirank',
+    { requests: [shares, { ...shares, subType: 990005 }] },
+    (answer) => rowsOf(answer).map((one) => ranked(one)),
+    [
+      [20, true, true],
+      [20, true, true],
+    ],
+  ],
+  [
+    'optionrank',
+    { underlying_exchange: 101, underlying_code: '510010', fid: 3, limit: 5 },
+    (answer) => rowsOf(answer).length,
+    5,
+  ],
+  [
+    'risefall',
+    { subcmd: 3 },
+    (answer) =>
+      rowsOf(answer).every(
+        ({ code, price, IpoPrice, IpoInCome }) =>
+          code.endsWith('55') && Math.abs(1000 * (price!.value - IpoPrice!.value) - IpoInCome!.value) < 0.01,
+      ),
+    true,
+  ],
+  ['risefall', { date: '20240105' }, (answer) => [answer['Date'], rowsOf(answer).length], ['20240105', 10]],
+  [
+    'changechart',
+    { type: 990001 },
+    ({ rise, fall, draw, data }) =>
+      Number(rise) + Number(fall) + Number(draw) - sum((data as { count: number }[]).map(({ count }) => count)),
+    0,
+  ],
+  [
+    'nscapflow',
+    {},
+    (answer) => rowsOf(answer).every((row) => row['in']!.origin - row['out']!.origin === row['netin']!.origin),
+    true,
+  ],
+  ['capflow', share, ({ data }) => (data as Row)['in']!.value > 0, true],
+  ['capflowng', share, ({ daily, segment }) => [(daily as []).length, (segment as []).length], [20, 4]],
+])('answers a page that asks for %s %o', async (kind, fields, test, expected) => {
+  const answer = await ask(kind, fields);
+  expect(answer).not.toHaveProperty('error');
+  expect(test(answer)).toEqual(expected);
+});
+
+it('keeps lists of securities and price alerts for the user', async () => {
+  const { groups } = await ask('groupmeta', {});
+  const [first, second] = groups as { id: string; version: number }[];
+  const stocks = [{ exchange: 105, code: '000001' }];
+  const changed = await ask('sync', { group: first!.id, version: first!.version, stocks });
+  expect(changed).toMatchObject({ version: first!.version + 1, stocks });
+  // the list has gone on since that version
+  expect(await ask('sync', { group: first!.id, version: first!.version, stocks: [] })).toEqual(changed);
+  const resorted = await ask('resortgroup', { groups: [second!.id, first!.id] });
+  expect(resorted['groups']).toMatchObject([{ id: second!.id }, { id: first!.id, count: 1 }]);
+  await ask('alertreq', { ...share, above: 12.345 });
+  const { alerts } = await ask('alertget', {});
+  expect(alerts).toMatchObject([{ exchange: 101, code: '600000', above: { display: '12.345' }, below: { value: 0 } }]);
 });

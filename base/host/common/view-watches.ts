@@ -1,4 +1,4 @@
-import type { QuoteLine } from '../../backend/common/quote/quote-line';
+import { isLasting, type QuoteLine } from '../../backend/common/quote/quote-line';
 import { safeJSONParse } from '../../core/common/json';
 import { toDisposable } from '../../core/common/lifecycle';
 import type { WindowEvents } from './view-events';
@@ -25,7 +25,7 @@ export function answersToWatchers(quotes: Talk): Record<string, PartAnswer> {
       quotes.send(type, payload);
       const { id } = Object(safeJSONParse(String(payload))) as { id?: string };
       const end = () => quotes.send('sdk-destroy', JSON.stringify({ id }));
-      if (id && /^rt(batch)?-request$/.test(type)) held.hold(id, toDisposable(end));
+      if (id && type.endsWith('-request') && isLasting(type, payload)) held.hold(id, toDisposable(end));
       if (id && type === 'sdk-destroy') held.forget(id);
     },
   };

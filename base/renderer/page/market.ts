@@ -28,6 +28,8 @@ export let CacheStore: Cache;
 export let CodeList: Codes;
 /** Live quotes by instrument, from whichever level serves them best. */
 export let QuoteSub: Quotes;
+/** What else the quote service can tell: requests by their type, and answers by theirs. */
+export let quoteLine: Market['info']['quotes'];
 /** Whoever subscribes to the pushes hands it the answer: after a change of the server their numbers start there. */
 export let XCServerManager: ServerSwitch;
 /** Whether the day's records are there, and the one who asks for them. None in a view, which has no records. */
@@ -55,6 +57,7 @@ export function offerMarket(market: Market, quotes: Quotes, ipc: Ipc): void {
   CacheStore = info.cache;
   CodeList = info.codeList;
   QuoteSub = quotes;
+  quoteLine = info.quotes;
   XCServerManager = market.serverSwitch;
   recordLoads = market.subscription;
   localGateway = new LocalGateway(ipc);

@@ -48,6 +48,7 @@ export {
   CodeList,
   localGateway,
   QuoteSub,
+  quoteLine,
   recordLoads,
   StockRealtime,
   sendMsgToNotice,

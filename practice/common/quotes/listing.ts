@@ -2,6 +2,7 @@ import { isBondStkType, isHKMarket, isStockOptionStkType } from '../../../base/c
 import { stkType_const as kind, marketType } from '../../../base/core/common/vocabulary/codes';
 import { Exchange } from '../../../base/core/common/vocabulary/enums';
 import { QuoteDataType, SectorCode, SecuType1, SecuType2 } from '../../../base/schema/common/quote/enums';
+import { trades } from '../names';
 import { type Securities, type Security, underlyings } from '../securities';
 
 // What the quote servers know: the securities of the exchanges, and indices and sectors, which nobody can trade.
@@ -13,10 +14,14 @@ export interface Listed {
   /** Of prices: how many decimals they have. */
   priceBase: number;
   data: QuoteDataType;
-  part: 'stock' | 'fund' | 'bond' | 'index' | 'opt';
+  part: 'stock' | 'fund' | 'bond' | 'index' | 'sector' | 'opt';
   type1: SecuType1;
   type2: SecuType2;
+  /** Of an index or sector: who belongs to it. */
+  members?: Members;
 }
+
+type Members = (one: Listed) => boolean;
 
 const { sz, sh, NT, ggt, szgt } = marketType;
 
@@ -28,24 +33,50 @@ const exchanges: Readonly<Record<string, number>> = {
   [szgt]: Exchange.SZGT,
 };
 
-const index = (market: string, code: string, name: string, spell: string, close: number): Listed => ({
+const isShare: Members = ({ type2 }) => type2 === SecuType2.ST_A_SHARE;
+const sharesOf =
+  (exchange: number, codes = ''): Members =>
+  (one) =>
+    isShare(one) && one.exchange === exchange && one.security.code.startsWith(codes);
+const isMainland: Members = (one) => isShare(one) && one.exchange !== Exchange.NEEQ;
+
+type IndexOf = [market: string, code: string, name: string, spell: string, close: number, members: Members];
+const index = (...[market, code, name, spell, close, members]: IndexOf): Listed => ({
   security: { market, code, name, spell, close, tick: 0.01, limit: 0.04 },
   ...{ exchange: exchanges[market] as number, priceBase: 2, data: QuoteDataType.index, part: 'index' },
-  ...{ type1: SecuType1.ST_INDEX, type2: SecuType2.ST_COMPOSITE_INDEX },
+  ...{ type1: SecuType1.ST_INDEX, type2: SecuType2.ST_COMPOSITE_INDEX, members },
 });
 
 const indices = [
-  index(sh, '000001', '沪市综指', 'HSZZ', 3286.5),
-  index(sh, '000300', '沪深大盘', 'HSDP', 4102.3),
-  index(sz, '399001', '深市成指', 'SSCZ', 10472.8),
-  index(sz, '399006', '成长指数', 'CZZS', 2188.6),
+  index(sh, '000001', '沪市综指', 'HSZZ', 3286.5, sharesOf(Exchange.SSE)),
+  index(sh, '000300', '沪深大盘', 'HSDP', 4102.3, isMainland),
+  index(sz, '399001', '深市成指', 'SSCZ', 10472.8, sharesOf(Exchange.SZSE)),
+  index(sz, '399006', '成长指数', 'CZZS', 2188.6, sharesOf(Exchange.SZSE, '300')),
 ];
 
+/** Sectors are quoted at an exchange of their own. */
+const industries = trades.map(
+  ({ name, spell }, at): Listed => ({
+    security: { market: 'sect', code: String(881_001 + at), name, spell, close: 1000, tick: 0.01, limit: 0.04 },
+    ...{ exchange: Exchange.SECT, priceBase: 2, data: QuoteDataType.sector, part: 'sector' },
+    ...{ type1: SecuType1.ST_SECTOR, type2: SecuType2.ST_INDUSTRY },
+    members: (one) => isMainland(one) && industryOf(one)?.security.name === name,
+  }),
+);
+const industryByName = new Map(industries.map((one) => [one.security.name, one]));
+
+/** Companies are called by the place where they are and by what they do. */
+export function industryOf(one: Listed): Listed | undefined {
+  return isShare(one) ? industryByName.get(one.security.name.slice(2)) : undefined;
+}
+
 /** The members of a ranking sector. */
-const sectors: Readonly<Record<number, (one: Listed) => boolean>> = {
-  [SectorCode.SC_A]: ({ type2, exchange }) => type2 === SecuType2.ST_A_SHARE && exchange !== Exchange.NEEQ,
-  [SectorCode.SC_SSE_A]: ({ type2, exchange }) => type2 === SecuType2.ST_A_SHARE && exchange === Exchange.SSE,
-  [SectorCode.SC_SZSE_A]: ({ type2, exchange }) => type2 === SecuType2.ST_A_SHARE && exchange === Exchange.SZSE,
+const sectors: Readonly<Record<number, Members>> = {
+  [SectorCode.SC_A]: isMainland,
+  [SectorCode.SC_SSE_A]: sharesOf(Exchange.SSE),
+  [SectorCode.SC_SZSE_A]: sharesOf(Exchange.SZSE),
+  [SectorCode.SC_NEEQ]: sharesOf(Exchange.NEEQ),
+  [SectorCode.SC_INDUSTRY]: ({ type2 }) => type2 === SecuType2.ST_INDUSTRY,
   [SectorCode.SC_FUND]: ({ type1 }) => type1 === SecuType1.ST_FUND,
   [SectorCode.SC_BOND]: ({ type1 }) => type1 === SecuType1.ST_BOND,
   [SectorCode.SC_INDEX]: ({ type1 }) => type1 === SecuType1.ST_INDEX,
@@ -56,6 +87,7 @@ const sectors: Readonly<Record<number, (one: Listed) => boolean>> = {
 
 export class Listing {
   private readonly members = new Map<number, Listed[]>();
+  private readonly byIndex = new Map<Listed, readonly Listed[]>();
   private table: ReadonlyMap<string, Listed> | undefined;
 
   constructor(private readonly securities: Securities) {}
@@ -63,7 +95,7 @@ export class Listing {
   /** Made when somebody first wants a quote: that takes as long as all the rest of the firm's start. */
   private get known(): ReadonlyMap<string, Listed> {
     if (!this.table) {
-      const all = [...indices, ...this.securities.all.flatMap(listed)];
+      const all = [...indices, ...this.securities.all.flatMap(listed), ...industries];
       this.table = new Map(all.map((one) => [`${one.exchange}:${one.security.code}`, one]));
     }
     return this.table;
@@ -79,9 +111,21 @@ export class Listing {
 
   /** Nothing for a sector that there isn't. */
   sector(code: number): readonly Listed[] | undefined {
-    const test = sectors[code];
+    const test = sectors[code] ?? this.get(Exchange.SECT, String(code))?.members;
     if (test && !this.members.has(code)) this.members.set(code, this.filter(test));
     return this.members.get(code);
+  }
+
+  /** Shares alone, in the order of their codes. */
+  stocksOf(exchange: number): readonly Listed[] {
+    return this.filter((one) => one.exchange === exchange && one.type1 === SecuType1.ST_STOCK);
+  }
+
+  /** Of an index or sector. */
+  membersOf(one: Listed): readonly Listed[] {
+    const known = this.byIndex.get(one) ?? (one.members ? this.filter(one.members) : []);
+    this.byIndex.set(one, known);
+    return known;
   }
 
   codes(exchange: number): string[] {

@@ -1,21 +1,14 @@
 import type { Clock } from '../../../base/core/common/clock';
-import { formatDate } from '../../../base/core/common/date';
-import {
-  KLineType,
-  MarketStatus,
-  QuoteDataType,
-  RankSortType,
-  TickDirection,
-} from '../../../base/schema/common/quote/enums';
+import { KLineType, MarketStatus, QuoteDataType, TickDirection } from '../../../base/schema/common/quote/enums';
 import type {
   Bar,
   CapFlow,
+  CapFlowHistory,
   PriceLevel,
   PriceVolume,
   Quote,
   QuoteData,
   QuoteDetail,
-  RankRow,
   SecuDetail,
   SecuInfo,
   Tick,
@@ -23,7 +16,9 @@ import type {
 } from '../../../base/schema/common/quote/records';
 import type { Prices } from '../prices';
 import { toTick } from '../securities';
-import type { Listed } from './listing';
+import { heldPrices } from './held-prices';
+import { industryOf, type Listed, type Listing } from './listing';
+import { dayAfter, dayBefore, dayOf, percent, raw, sum, timeText } from './raw-values';
 import { MINUTES, type Minute, noise, startOfDay, TradingDay } from './trading-day';
 
 const DAY = 86_400_000;
@@ -31,6 +26,9 @@ const LEVELS = 5;
 /** How far back anything was traded. */
 const OLDEST = 750;
 const TICK = 3000;
+const LEADERS = 3;
+const FLOW_DAYS = 20;
+const FLOW_SPANS = [3, 5, 10, 20];
 
 /** A day's or a minute's trade, with what was paid last before. */
 type Traded = Minute & { pclose: number };
@@ -39,10 +37,12 @@ type Traded = Minute & { pclose: number };
 export class MarketData {
   private readonly days = new Map<string, TradingDay>();
   private readonly past = new Map<string, Minute[]>();
+  private readonly counted = new Map<Listed, { time: number; detail: Partial<QuoteDetail> }>();
 
   constructor(
     private readonly clock: Pick<Clock, 'now'>,
     private readonly prices: Prices,
+    private readonly listing: Pick<Listing, 'membersOf'>,
   ) {}
 
   /** Pushes need no static information: the answer before them had it. */
@@ -62,10 +62,15 @@ export class MarketData {
     const price = (value = 0) => raw(value, one);
     const total = Math.round(1e8 * (1 + 40 * noise(security.code)));
     const { contract } = security;
+    const industry = industryOf(one);
     const detail: Partial<SecuDetail> = {
       ...{ total, share: Math.round(total * 0.8), credit: noise(`${security.code}credit`) > 0.6 ? 1 : 0 },
       ...{ bvps: price(security.close * 0.6), eps: price(security.close * 0.05) },
       ...{ priceUpperLimit: price(highest), priceLowLimit: price(lowest) },
+      ...(industry && {
+        industrySectorId: { exchange: industry.exchange, code: industry.security.code },
+        industrySectorInfo: { name: industry.security.name },
+      }),
       ...(contract && {
         callPutFlag: contract.isCall ? 1 : 2,
         exercisePrice: price(contract.strike),
@@ -143,37 +148,48 @@ export class MarketData {
     return [...volumes].sort(([some], [other]) => other - some).map(([price, volume]) => ({ price, volume }));
   }
 
+  /** Today's. */
   capitalFlow(one: Listed): CapFlow {
     const now = this.clock.now();
-    const amount = raw(this.day(one, startOfDay(now)).total(now).amount, one);
+    return this.flow(one, startOfDay(now), this.total(one).amount, now);
+  }
+
+  /** What the largest and large orders brought in: on each of the last days, newest first, and together in some. */
+  capitalHistory(one: Listed, flow: CapFlow): CapFlowHistory {
+    const now = this.clock.now();
+    const [today = now, ...days] = this.tradingDays(now, FLOW_DAYS).reverse();
+    const main = ({ nethin, netbin }: CapFlow) => nethin + netbin;
+    const past = days.map((day) => {
+      const { amount } = joined(this.minutes(one, day, now));
+      return { time: timeText(day), netmainforce: main(this.flow(one, day, amount, day)) };
+    });
+    const daily = [{ time: timeText(today), netmainforce: main(flow) }, ...past];
+    const segment = FLOW_SPANS.map((daylength) => ({
+      daylength,
+      netmainforce: sum(daily.slice(0, daylength).map(({ netmainforce }) => netmainforce)),
+    }));
+    return { daily, segment };
+  }
+
+  /** All of today's trade until now. */
+  total(one: Listed): Minute {
+    const now = this.clock.now();
+    return this.day(one, startOfDay(now)).total(now);
+  }
+
+  private flow(one: Listed, day: number, traded: number, time: number): CapFlow {
+    const amount = raw(traded, one);
     const part = (name: string, size: number) =>
-      Math.round(amount * size * (0.4 + 0.2 * noise(one.security.code + name)));
+      Math.round(amount * size * (0.4 + 0.2 * noise(`${one.security.code}${name}${day / 1000}`)));
     const [hin, bin, min, sin] = [part('h', 0.2), part('b', 0.3), part('m', 0.3), part('s', 0.2)];
     const [hout, bout, mout, sout] = [0.2, 0.3, 0.3, 0.2].map((size, at) =>
       Math.round(amount * size - ([hin, bin, min, sin][at] as number)),
     ) as [number, number, number, number];
     const [all, out] = [hin + bin + min + sin, hout + bout + mout + sout];
     return {
-      ...{ time: timeText(now), hin, bin, min, sin, hout, bout, mout, sout, in: all, out, netin: all - out },
+      ...{ time: timeText(time), hin, bin, min, sin, hout, bout, mout, sout, in: all, out, netin: all - out },
       ...{ nethin: hin - hout, netbin: bin - bout, netmin: min - mout, netsin: sin - sout },
     };
-  }
-
-  /** The members of a sector in an order, with their number. */
-  rank(members: readonly Listed[], { sort, isRising, from, count }: Ranking): { total: number; data: RankRow[] } {
-    const keyOf = rankKeys[sort] ?? (rankKeys[RankSortType.RST_CHANGE_PCT] as RankKey);
-    const keys = new Map(members.map((one) => [one, keyOf(one, this.prices)]));
-    const compare = (some: Listed, other: Listed) => {
-      const [a, b] = [keys.get(some) as number | string, keys.get(other) as number | string];
-      return a === b ? 0 : a < b ? -1 : 1;
-    };
-    const order = [...members].sort((some, other) => (isRising ? compare(some, other) : compare(other, some)));
-    const data = order.slice(from, from + count).map((one): RankRow => {
-      const { id, data: quote, info, priceBase } = this.quote(one, true);
-      const { netin } = this.capitalFlow(one);
-      return { id, quote, info, priceBase, accer: quote?.accer ?? 0, netInflow: netin, contribution: 0 };
-    });
-    return { total: members.length, data };
   }
 
   private data(one: Listed): QuoteData {
@@ -183,7 +199,7 @@ export class MarketData {
     const { bid, ask } = this.prices.quote(security);
     const fiveMinutesAgo = this.prices.last(security, now - 300_000);
     const { time, pclose, change, roc, amount } = common(one, { ...day, time: now, pclose: security.close });
-    const detail = type === QuoteDataType.index ? {} : this.book(one, bid, ask, day.volume);
+    const detail = one.members ? this.breadth(one) : this.book(one, bid, ask, day.volume);
     const known = QuoteDataType[type] as keyof typeof QuoteDataType;
     return {
       ...{ type, time, pclose, change, roc, amount, tradingStatus: security.isSuspended ? 1 : 0 },
@@ -196,6 +212,26 @@ export class MarketData {
       },
       [known]: detail as QuoteDetail,
     };
+  }
+
+  /** How the members of an index or sector fare. They are counted every few seconds only. */
+  private breadth(one: Listed): Partial<QuoteDetail> {
+    const time = Math.floor(this.clock.now() / TICK) * TICK;
+    const known = this.counted.get(one);
+    if (known?.time === time) return known.detail;
+    const changes = this.listing.membersOf(one).map((member) => {
+      const { security } = member;
+      return { member, change: this.prices.last(security, time) / security.close - 1 };
+    });
+    const [rise, fall] = [changes.filter(({ change }) => change > 0), changes.filter(({ change }) => change < 0)];
+    const leads = [...rise].sort((some, other) => other.change - some.change).slice(0, LEADERS);
+    const detail = {
+      ...{ rise: rise.length, fall: fall.length, draw: changes.length - rise.length - fall.length },
+      // those of a list of sectors are sectors, which have members of their own
+      leads: leads.flatMap(({ member }) => (member.members ? [] : this.quote(member, true))),
+    };
+    this.counted.set(one, { time, detail });
+    return detail;
   }
 
   /** Offers beside the prices at which the exchange matches. */
@@ -213,11 +249,12 @@ export class MarketData {
       cittthan: Math.round(((bidSize - askSize) / (bidSize + askSize)) * 10_000),
       ...{ turnoverRate: Math.round((volume / (8e7 * (1 + 40 * noise(code)))) * 10_000), volumeRatio: 10_000 },
       ...{ pe: 200_000, pb: 16_667, totalLongPosition: one.data === QuoteDataType.opt ? 5000 : 0 },
+      ...(one.data === QuoteDataType.hkStock && heldPrices(one, this.prices, this.clock.now())),
     };
   }
 
   /** Weekdays, the oldest first. The last one is today, which is always traded. */
-  private tradingDays(now: number, count: number): number[] {
+  tradingDays(now: number, count: number): number[] {
     const days = [startOfDay(now)];
     while (days.length < count) days.push(dayBefore(days.at(-1) as number));
     return days.reverse();
@@ -237,7 +274,7 @@ export class MarketData {
     return minutes;
   }
 
-  private closeBefore(one: Listed, day: number, now: number): number {
+  closeBefore(one: Listed, day: number, now: number): number {
     return this.closeOf(one, dayBefore(day), now);
   }
 
@@ -281,21 +318,6 @@ export class MarketData {
     return begun;
   }
 }
-
-export interface Ranking {
-  sort: number;
-  isRising: boolean;
-  from: number;
-  count: number;
-}
-
-type RankKey = (one: Listed, prices: Prices) => number | string;
-
-const rankKeys: Readonly<Record<number, RankKey>> = {
-  [RankSortType.RST_CODE]: ({ security }) => security.code,
-  [RankSortType.RST_NOW]: ({ security }, prices) => prices.quote(security).last,
-  [RankSortType.RST_CHANGE_PCT]: ({ security }, prices) => prices.quote(security).last / security.close,
-};
 
 const minuteSteps: Readonly<Record<number, number>> = {
   [KLineType.KT_MIN1]: 1,
@@ -342,35 +364,4 @@ function common(one: Listed, { time, close, pclose, amount }: Pick<Traded, 'time
     ...{ time: timeText(time), pclose: raw(pclose, one), change: raw(close, one) - raw(pclose, one) },
     ...{ roc: percent(close, pclose), amount: raw(amount, one) },
   };
-}
-
-function raw(value: number, { priceBase }: Pick<Listed, 'priceBase'>): number {
-  return Math.round(value * 10 ** priceBase);
-}
-
-/** In hundredths of a per cent. */
-function percent(value: number, of: number): number {
-  return Math.round((value / of - 1) * 10_000);
-}
-
-function timeText(time: number): string {
-  return formatDate('yyyyMMddhhmmssS', new Date(time));
-}
-
-function dayOf(date: string): number {
-  return new Date(Number(date.slice(0, 4)), Number(date.slice(4, 6)) - 1, Number(date.slice(6))).getTime();
-}
-
-function dayAfter(day: number): number {
-  return startOfDay(day + 1.5 * DAY);
-}
-
-/** The last weekday. */
-function dayBefore(day: number): number {
-  const before = startOfDay(day - DAY / 2);
-  return new Date(before).getDay() % 6 ? before : dayBefore(before);
-}
-
-function sum(numbers: readonly number[]): number {
-  return numbers.reduce((all, one) => all + one, 0);
 }

@@ -32,6 +32,10 @@ it.each([
     { maxrisevalue: 11, maxdownvalue: null, opt_low_limit: { value: 0 } },
   ],
   [{ data: { type: 6, sector: { rise: 3 } } }, { rfstat: { rise: 3, leads: [] } }],
+  [
+    { data: { type: 3, hkStock: { cas: { lowerPrice: 990, imbVolume: 200 } } } },
+    { cas: { lowerPrice: { value: 9.9 }, imbVolume: { value: 200 } } },
+  ],
 ])('a quote of %o', (quote, record) => {
   const received = quoteCodec.decode('Quote', quoteCodec.encode('Quote', { priceBase: 2, data: {}, ...quote }));
   expect(new LiveQuote(received as unknown as Quote).toJSON()).toMatchObject(record);

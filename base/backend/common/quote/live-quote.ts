@@ -1,6 +1,7 @@
 import { QuoteExchange } from '../../../core/common/vocabulary/enums';
 import { type QuoteDataType as Kind, QuoteDataType, SecuType1 } from '../../../schema/common/quote/enums';
 import type {
+  CAS,
   PriceLevel,
   Quote,
   QuoteData,
@@ -8,8 +9,16 @@ import type {
   RankRow,
   SecuDetail,
   SecuInfo,
+  VCM,
 } from '../../../schema/common/quote/records';
-import type { QuoteBreadth, QuoteLevel, QuoteRecord, QuoteValue } from './quote-record';
+import type {
+  ClosingAuction,
+  QuoteBreadth,
+  QuoteLevel,
+  QuoteRecord,
+  QuoteValue,
+  VolatilityControl,
+} from './quote-record';
 import { changeOf, prepAmount, prepRate, priceOf, timesOf, volumeOf } from './quote-values';
 
 /** The part of the static information that a kind of security has. */
@@ -271,9 +280,23 @@ export class LiveQuote implements QuoteRecord {
     return { rise, draw, fall, leads: leads.map((lead) => new LiveQuote(lead)) };
   }
 
+  get cas(): ClosingAuction | undefined {
+    const { cas } = this.detail;
+    return cas && { ...this.held(cas), imbDirection: cas.imbDirection, imbVolume: volumeOf(cas.imbVolume) };
+  }
+
+  get vcm(): VolatilityControl | undefined {
+    const { vcm } = this.detail;
+    return vcm && { ...this.held(vcm), start: vcm.start, end: vcm.end };
+  }
+
   toJSON(): QuoteRecord {
     const fields = fieldNames.map((name) => [name, this[name]] as const).filter(([, value]) => value !== undefined);
     return Object.fromEntries(fields) as unknown as QuoteRecord;
+  }
+
+  private held({ refPrice, lowerPrice, upperPrice }: CAS | VCM) {
+    return { refPrice: this.price(refPrice), lowerPrice: this.price(lowerPrice), upperPrice: this.price(upperPrice) };
   }
 
   private price(raw = 0): QuoteValue {

@@ -100,6 +100,30 @@ it('waits until the worker can be told of its servers, and goes on in another on
   expect(failures).toEqual(['行情服务已中断', undefined]);
 });
 
+it('never makes a request twice that is answered once, and says when its answer was lost', () => {
+  const { quote, line } = quotes();
+  const heard: unknown[] = [];
+  const ask = (kind: string, id: string, more = {}) => {
+    line.on(`${kind}-response-${id}`, (answer) => heard.push([id, answer]));
+    line.send(`${kind}-request`, JSON.stringify({ id, ...more }));
+  };
+  ask('sync', 'answered');
+  quote.say('sync-response-answered', 1);
+  ask('sync', 'lost');
+  ask('rank', 'once', { subscribe: false });
+  line.close();
+  const failure = { error: { code: -1, text: '行情服务已中断' } };
+  expect(heard).toEqual([
+    ['answered', 1],
+    ['lost', failure],
+    ['once', failure],
+  ]);
+  ask('sync', 'late');
+  quote.sent.length = 0;
+  line.open();
+  expect(quote.sent.map(({ type }) => type)).toEqual(['site-authggt', 'sync-request']);
+});
+
 it('keeps a futures market until its last panel leaves, also on another site', () => {
   const { futures, proxy, watch } = quotes();
   const topics = () =>

@@ -13,20 +13,34 @@ interface Request {
   payload: unknown;
 }
 
-/** These are answered once. All others last until they are ended. */
-const single = new Set(['codesearch-request', 'rtbatch-request', 'site-info-request']);
+/** These are answered once. All others last until they are ended, unless they say that they don't subscribe. */
+const single = new Set([
+  ...['codesearch-request', 'rtbatch-request', 'site-info-request', 'nscapflow-request'],
+  ...['sync-request', 'groupmeta-request', 'resortgroup-request', 'alertreq-request', 'alertget-request'],
+]);
 const ends: Readonly<Record<string, string>> = { 'site-info-unwatch': 'site-info-watch' };
+
+export function isLasting(type: string, payload: unknown): boolean {
+  return !single.has(type) && fieldsOf(payload)['subscribe'] !== false;
+}
+
+/** Requests come as records or as their text. */
+function fieldsOf(payload: unknown): Readonly<Record<string, unknown>> {
+  const fields = typeof payload === 'string' ? safeJSONParse(payload) : payload;
+  return isRecord(fields) ? fields : {};
+}
 
 /**
  * A window's talk with the worker of level-1 quotes: what it says comes under its type to whoever listens to that.
- * Requests that last are remembered, so that they go on in another worker when the first one has failed.
+ * Requests that last are remembered, so that they go on in another worker when the first one has failed. The others are
+ * never made twice: who waits for an answer then hears that there is none.
  */
 export class QuoteLine {
   private readonly listeners = new Map<string, Emitter<unknown>>();
   /** By their id, or their type when they have none. */
   private readonly lasting = new Map<string, Request>();
-  /** Single ones that wait for the line to open. */
-  private waiting: Request[] = [];
+  /** Single ones that nobody has answered. Those that were not posted wait for the line to open. */
+  private readonly unanswered = new Map<string, Request & { isPosted: boolean }>();
   private isOpen = false;
   private isAuthorised = false;
 
@@ -36,7 +50,10 @@ export class QuoteLine {
   ) {
     channel.onMessage((messages) => {
       for (const message of [messages].flat()) {
-        if (isRecord(message)) this.fire(textOf(message['type']), message['payload']);
+        if (!isRecord(message)) continue;
+        const type = textOf(message['type']);
+        this.unanswered.delete(/-response-(.+)$/.exec(type)?.[1] ?? type.replace('-response', '-request'));
+        this.fire(type, message['payload']);
       }
     });
   }
@@ -45,9 +62,11 @@ export class QuoteLine {
   open(): void {
     if (this.isOpen) return;
     this.isOpen = true;
-    const requests = [...this.lasting.values(), ...this.waiting];
-    this.waiting = [];
-    for (const request of requests) this.post(request);
+    for (const request of this.lasting.values()) this.post(request);
+    for (const request of this.unanswered.values()) {
+      request.isPosted = true;
+      this.post(request);
+    }
   }
 
   /** The worker has failed. Until `open` nobody hears of new prices, and all who watch one are told so. */
@@ -55,18 +74,22 @@ export class QuoteLine {
     this.isOpen = false;
     this.isAuthorised = false;
     const failure: QuoteFailure = { error: { code: -1, text: '行情服务已中断' } };
-    for (const [id, { type }] of this.lasting) this.fire(`${type.replace(/-request$/, '-response')}-${id}`, failure);
+    const lost = [...this.unanswered].filter(([, { isPosted }]) => isPosted);
+    for (const [id] of lost) this.unanswered.delete(id);
+    for (const [id, { type }] of [...this.lasting, ...lost]) {
+      this.fire(`${type.replace(/-request$/, '-response')}-${id}`, failure);
+    }
   }
 
   send(type: string, payload?: unknown): void {
     const request = { type, payload };
-    const fields = typeof payload === 'string' ? safeJSONParse(payload) : payload;
-    const id = (isRecord(fields) && textOf(fields['id'])) || type;
-    const isEnd = type === 'sdk-destroy' || type in ends;
-    if (isEnd) this.lasting.delete(ends[type] ?? id);
-    else if (!single.has(type)) this.lasting.set(id, request);
+    const id = textOf(fieldsOf(payload)['id']) || type;
+    if (type === 'sdk-destroy' || type in ends) {
+      this.lasting.delete(ends[type] ?? id);
+      this.unanswered.delete(id);
+    } else if (isLasting(type, payload)) this.lasting.set(id, request);
+    else this.unanswered.set(id, { ...request, isPosted: this.isOpen });
     if (this.isOpen) this.post(request);
-    else if (single.has(type)) this.waiting.push(request);
   }
 
   on(type: string, listener: (payload: unknown) => void): Disposable {

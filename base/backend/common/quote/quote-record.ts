@@ -22,6 +22,25 @@ export interface QuoteBreadth {
   readonly leads: readonly QuoteRecord[];
 }
 
+/** Prices are held between two others, in Hong Kong: in its closing auction, */
+export interface ClosingAuction extends HeldPrices {
+  /** On which side more is wanted than offered: 1 to buy, 2 to sell. */
+  readonly imbDirection: number;
+  readonly imbVolume: QuoteValue;
+}
+
+/** and for a while after they moved too fast. Times have 17 digits. */
+export interface VolatilityControl extends HeldPrices {
+  readonly start: string;
+  readonly end: string;
+}
+
+interface HeldPrices {
+  readonly refPrice: QuoteValue;
+  readonly lowerPrice: QuoteValue;
+  readonly upperPrice: QuoteValue;
+}
+
 /** `market` is "sh", "sz", "ggt", "szgt", "sect" or "". `time` has 17 digits. */
 export interface QuoteRecord {
   exchange: number;
@@ -74,6 +93,8 @@ export interface QuoteRecord {
   maxrisevalue: number | null;
   maxdownvalue: number | null;
   rfstat?: QuoteBreadth;
+  cas?: ClosingAuction;
+  vcm?: VolatilityControl;
 }
 
 /** One option of an underlying security. Prices and volumes of a side are 0 when nobody offers. */

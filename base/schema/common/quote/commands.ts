@@ -19,9 +19,19 @@ export const QuoteCommand = {
   CMD_REQ_CAPFLOWNG: 36,
   CMD_REQ_RANK: 37,
   CMD_REQ_OPTION_RANK: 38,
+  CMD_REQ_MULTI_RANK: 39,
+  CMD_REQ_CHANGE_CHART: 40,
   CMD_REQ_CODELIST: 41,
   CMD_REQ_CODESEARCH: 42,
   CMD_REQ_QUANTITY_PRICE: 43,
+  CMD_REQ_NSCAPFLOW: 44,
+  /** Its subcommand tells what is asked for. */
+  CMD_REQ_VOLATILITY: 45,
+  CMD_REQ_SYNCSTOCK: 50,
+  CMD_REQ_GET_PORTFOLIO_META: 51,
+  CMD_REQ_PORTFOLIO_RESORT_GROUP: 52,
+  CMD_REQ_STOCK_ALERT: 53,
+  CMD_REQ_GET_USER_ALERTS: 54,
 } as const;
 
 export const ConnectStatus = {
@@ -62,8 +72,13 @@ export const QuoteDefaults = {
   ACCESS_PORTO_V1: 20190619,
 } as const;
 
+interface Messages {
+  request: string;
+  answer?: string;
+}
+
 /** The messages of each request: what is sent, and what answers it. */
-export const quoteMessages: Readonly<Record<number, { request: string; answer?: string }>> = {
+export const quoteMessages: Readonly<Record<number, Messages>> = {
   [QuoteCommand.CMD_CONN_AUTH]: { request: 'AuthReq', answer: 'AuthRes' },
   [QuoteCommand.CMD_PUSH_SUB]: { request: 'Sub' },
   [QuoteCommand.CMD_PUSH_UNSUB]: { request: 'UnSub' },
@@ -76,10 +91,29 @@ export const quoteMessages: Readonly<Record<number, { request: string; answer?: 
   [QuoteCommand.CMD_REQ_CAPFLOWNG]: { request: 'CapFlowNgReq', answer: 'CapFlowNgRes' },
   [QuoteCommand.CMD_REQ_RANK]: { request: 'RankReq', answer: 'RankRes' },
   [QuoteCommand.CMD_REQ_OPTION_RANK]: { request: 'OptRankReq', answer: 'RankRes' },
+  [QuoteCommand.CMD_REQ_MULTI_RANK]: { request: 'MultipleRankReq', answer: 'MultipleRankRes' },
+  [QuoteCommand.CMD_REQ_CHANGE_CHART]: { request: 'ChangeChartReq', answer: 'ChangeChartRes' },
   [QuoteCommand.CMD_REQ_CODELIST]: { request: 'CodeListReq', answer: 'CodeListRes' },
   [QuoteCommand.CMD_REQ_CODESEARCH]: { request: 'CodeSearchReq', answer: 'CodeSearchRes' },
   [QuoteCommand.CMD_REQ_QUANTITY_PRICE]: { request: 'QuantityPriceReq', answer: 'QuantityPriceRes' },
+  [QuoteCommand.CMD_REQ_NSCAPFLOW]: { request: 'NsCapFlowReq', answer: 'NsCapFlowRes' },
+  [QuoteCommand.CMD_REQ_VOLATILITY]: { request: 'MarketVolatilityReq', answer: 'MarketVolatilityRsp' },
+  [QuoteCommand.CMD_REQ_SYNCSTOCK]: { request: 'SyncStockReq', answer: 'StockGroup' },
+  [QuoteCommand.CMD_REQ_GET_PORTFOLIO_META]: { request: 'PortfolioMetaReq', answer: 'PortfolioMetaRes' },
+  [QuoteCommand.CMD_REQ_PORTFOLIO_RESORT_GROUP]: { request: 'ResortGroupReq', answer: 'PortfolioMetaRes' },
+  [QuoteCommand.CMD_REQ_STOCK_ALERT]: { request: 'StockAlertReq', answer: 'UserAlertsRes' },
+  [QuoteCommand.CMD_REQ_GET_USER_ALERTS]: { request: 'UserAlertsReq', answer: 'UserAlertsRes' },
 };
+
+/** Subcommand of `CMD_REQ_VOLATILITY`. */
+export const NEW_STOCKS = 3;
+const newStocks: Messages = { request: 'MarketNewStocksReq', answer: 'MarketNewStocksRsp' };
+
+/** Of a request or its answer. */
+export function messagesOf(command: number, subCommand: number): Messages | undefined {
+  const isNewStocks = command === QuoteCommand.CMD_REQ_VOLATILITY && subCommand === NEW_STOCKS;
+  return isNewStocks ? newStocks : quoteMessages[command];
+}
 
 /** In the access header: the body is compressed, or the answer's may be. */
 export const ZIPPED = 1;

@@ -95,6 +95,24 @@ export interface CodeSearchReq {
   count: number;
 }
 
+export interface MultipleRankReq {
+  requests: RankReq[];
+}
+
+export interface ChangeChartReq {
+  /** SectorCode: whose members are counted. */
+  type: number;
+  scene: number;
+  /** NewRecordType: since when a price has to be the highest or lowest. */
+  newHigh: number;
+  newLow: number;
+}
+
+export interface MarketVolatilityReq {
+  /** yyyyMMdd, or nothing for today. */
+  Date: string;
+}
+
 export interface QuantityPriceReq {
   id?: SecuId;
   from: number;
@@ -105,6 +123,30 @@ export interface AuthReq {
   account: string;
   token: string;
   timestamp: number;
+}
+
+export interface SyncStockReq {
+  group: string;
+  /** What the list is based on. 0 only asks; with any other but the server's, its own list comes back unchanged. */
+  version: number;
+  stocks: SecuId[];
+}
+
+export interface ResortGroupReq {
+  /** All of them, in their new order. */
+  groups: string[];
+}
+
+export interface StockAlertReq {
+  /** Without prices it is taken away. */
+  alert?: StockAlert;
+}
+
+export interface StockAlert {
+  id?: SecuId;
+  priceBase: number;
+  above: number;
+  below: number;
 }
 
 export interface Sub {
@@ -180,6 +222,27 @@ export interface QuoteDetail {
   draw: number;
   fall: number;
   leads: Quote[];
+  cas?: CAS;
+  vcm?: VCM;
+}
+
+/** The closing auction of a Hong Kong security: prices are held between two others. */
+export interface CAS {
+  refPrice: number;
+  lowerPrice: number;
+  upperPrice: number;
+  /** TickDirection: the side on which more is wanted than offered. */
+  imbDirection: number;
+  imbVolume: number;
+}
+
+/** Its price moved too fast, and is held between two others for a while. */
+export interface VCM {
+  start: string;
+  end: string;
+  refPrice: number;
+  lowerPrice: number;
+  upperPrice: number;
 }
 
 export interface PriceLevel {
@@ -345,6 +408,102 @@ export interface RankRow {
   accer: number;
   netInflow: number;
   contribution: number;
+}
+
+export interface MultipleRankRes {
+  data: RankRes[];
+}
+
+/** How many securities rose or fell by how much. */
+export interface ChangeChartRes {
+  time: string;
+  rise: number;
+  draw: number;
+  fall: number;
+  newHigh: number;
+  newLow: number;
+  data: ChangeBand[];
+}
+
+/** From one change to below the other, in hundredths of a per cent. */
+export interface ChangeBand {
+  from: number;
+  to: number;
+  count: number;
+}
+
+export interface NsCapFlowRes {
+  priceBase: number;
+  data: NsCapFlow[];
+}
+
+/** Money that crossed the border to an exchange. */
+export interface NsCapFlow {
+  exchange: number;
+  time: string;
+  in: number;
+  out: number;
+  netin: number;
+}
+
+export interface MarketVolatilityRsp {
+  Date: string;
+  /** Oldest first. */
+  data: HitPriceLimitCount[];
+}
+
+export interface HitPriceLimitCount {
+  time: string;
+  up: number;
+  down: number;
+  rise: number;
+  fall: number;
+}
+
+export interface MarketNewStocksRsp {
+  data: NewStockInfo[];
+}
+
+/** All numbers but counts have three decimals. */
+export interface NewStockInfo {
+  id?: SecuId;
+  name: string;
+  IpoPrice: number;
+  Price: number;
+  /** "open", "close" or "reclose": what became of the days on which it stood at its limit. */
+  Stat: string;
+  StopCnt: number;
+  HitRate: number;
+  TotalRise: number;
+  TradeRate: number;
+  DayRise: number;
+  BoardPE: number;
+  PE: number;
+  IpoShares: number;
+  /** yyyyMMdd. */
+  IpoDate: number;
+}
+
+export interface StockGroup {
+  id: string;
+  name: string;
+  version: number;
+  stocks: SecuId[];
+}
+
+export interface PortfolioMetaRes {
+  groups: GroupMeta[];
+}
+
+export interface GroupMeta {
+  id: string;
+  name: string;
+  version: number;
+  count: number;
+}
+
+export interface UserAlertsRes {
+  alerts: StockAlert[];
 }
 
 export interface CodeListRes {

@@ -2,10 +2,10 @@ import {
   type AccessHeader,
   ConnectStatus,
   encodeBlock,
+  messagesOf,
   type QuoteCodec,
   QuoteCommand,
   QuoteResult,
-  quoteMessages,
 } from '@ob/quotes';
 import { type Disposable, DisposableStore, Emitter, processLog } from '@ob/trade';
 import { resultText } from './results';
@@ -83,7 +83,7 @@ export class Connect implements Disposable {
   /** Gives the request's number. */
   send({ cmd: command, subcmd: subCommand = 0, flag = 0 }: Header, body: object, listener?: Asked['listener']): number {
     const clientSeq = this.host.genClientSeq();
-    const message = quoteMessages[command]?.request;
+    const message = messagesOf(command, subCommand)?.request;
     const bytes = message ? this.codec.encode(message, body) : undefined;
     const framed = encodeBlock({ command, subCommand, clientSeq, result: 0, flag }, bytes);
     const isHeld = !this.active?.send(framed);
@@ -199,7 +199,7 @@ export class Connect implements Disposable {
 
   private receive({ command, subCommand, clientSeq, flag }: AccessHeader, body: Uint8Array): void {
     const isPush = command === QuoteCommand.CMD_PUSH;
-    const message = quoteMessages[isPush ? subCommand : command]?.answer;
+    const message = messagesOf(isPush ? subCommand : command, isPush ? 0 : subCommand)?.answer;
     if (!message || (!isPush && !this.requests.has(clientSeq))) return;
     const answer = this.codec.decode(message, body, flag);
     if (isPush) this.topics.get(String(answer['topic']))?.fire(answer);

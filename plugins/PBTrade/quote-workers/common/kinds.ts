@@ -6,29 +6,24 @@ import {
   PageDirection,
   QuoteCommand,
   QuoteScene,
-  type RankRow,
-  RankSortType,
   type SecuId,
-  SortDirection,
   TimeSeriesScene,
   ZIPPED,
 } from '@ob/quotes';
-import { isRecord, LiveQuote, prepAmount, textOf } from '@ob/trade';
+import { isRecord, prepAmount, textOf } from '@ob/trade';
 import type { Answer } from './connect';
 import type { MachineKind, Props } from './machine';
-import { barKinds, commonKinds, optionRankRowOf, pointKinds, prepared } from './prepare';
-import { buildTopic, exchangeToNum, exchangeToStr, memberOf } from './topics';
+import { barKinds, commonKinds, pointKinds, prepared } from './prepare';
+import { buildTopic, exchangeToNum, exchangeToStr, memberOf, numberOf, secuIdOf } from './topics';
 
-// Everything that can be asked of the quote servers. `props` are what windows send.
+// What can be asked about one security, and about codes. `props` are what windows send.
 
-const idOf = ({ exchange, code }: Props): SecuId => ({ exchange: exchangeToNum(exchange), code: textOf(code) });
 const topicOf =
   (kind: string, ...names: string[]) =>
   (fields: Props) => {
     const { exchange, code } = fields['id'] as SecuId;
     return buildTopic('q', kind, exchangeToStr(exchange), code, ...names.map((name) => fields[name]));
   };
-const number = (value: unknown, otherwise = 0) => Number(value ?? otherwise) || 0;
 
 /** Lists are prepared row by row. A push brings one row, which is told without a list around it. */
 const rowsBy = (kinds: Parameters<typeof prepared>[1]) => () => (answer: Answer) => {
@@ -40,9 +35,9 @@ const rowsBy = (kinds: Parameters<typeof prepared>[1]) => () => (answer: Answer)
 export const RT: MachineKind = {
   command: QuoteCommand.CMD_REQ_REALTIME,
   fields: (props) => ({
-    id: idOf(props),
+    id: secuIdOf(props),
     scene: memberOf(QuoteScene, props['scene'], QuoteScene.QS_NORMAL),
-    customFlag: number(props['customFlag']),
+    customFlag: numberOf(props['customFlag']),
     subscribe: Boolean(props['subscribe']),
   }),
   topic(fields) {
@@ -60,7 +55,7 @@ export const RT: MachineKind = {
 
 export const RTBatch: MachineKind = {
   command: QuoteCommand.CMD_REQ_REALTIME_BATCH,
-  fields: ({ ids }) => ({ ids: Array.isArray(ids) ? ids.filter(isRecord).map(idOf) : [] }),
+  fields: ({ ids }) => ({ ids: Array.isArray(ids) ? ids.filter(isRecord).map(secuIdOf) : [] }),
   merge:
     () =>
     ({ quotes }) =>
@@ -70,7 +65,7 @@ export const RTBatch: MachineKind = {
 export const TS: MachineKind = {
   command: QuoteCommand.CMD_REQ_TIMESERIES,
   fields: (props) => ({
-    id: idOf(props),
+    id: secuIdOf(props),
     scene: memberOf(TimeSeriesScene, props['scene'], TimeSeriesScene.TS_ONE_DAY),
     subscribe: Boolean(props['subscribe']),
   }),
@@ -81,9 +76,9 @@ export const TS: MachineKind = {
 export const Tick: MachineKind = {
   command: QuoteCommand.CMD_REQ_TICK,
   fields: (props) => ({
-    id: idOf(props),
-    from: number(props['from']),
-    count: number(props['count'], 100),
+    id: secuIdOf(props),
+    from: numberOf(props['from']),
+    count: numberOf(props['count'], 100),
     subscribe: Boolean(props['subscribe']),
   }),
   topic: topicOf('tick'),
@@ -93,11 +88,11 @@ export const Tick: MachineKind = {
 export const KLine: MachineKind = {
   command: QuoteCommand.CMD_REQ_KLINE,
   fields: (props) => ({
-    id: idOf(props),
+    id: secuIdOf(props),
     type: memberOf(KLineType, props['type'], KLineType.KT_DAY),
     direction: memberOf(PageDirection, props['direction'], PageDirection.PD_NEXT),
-    from: number(props['from']),
-    count: number(props['count'], 360),
+    from: numberOf(props['from']),
+    count: numberOf(props['count'], 360),
     subscribe: Boolean(props['subscribe']),
   }),
   topic: topicOf('kline', 'type'),
@@ -107,7 +102,7 @@ export const KLine: MachineKind = {
 export const CapFlowKind: MachineKind = {
   command: QuoteCommand.CMD_REQ_CAPFLOW,
   fields: (props) => ({
-    id: idOf(props),
+    id: secuIdOf(props),
     type: memberOf(CapFlowType, props['type'], CapFlowType.CT_DAY),
     subscribe: Boolean(props['subscribe']),
   }),
@@ -128,12 +123,11 @@ const mainInflow = (flow?: CapFlow) => (flow?.nethin ?? 0) + (flow?.netbin ?? 0)
 const dayOf = (time = '') => time.slice(0, 8);
 
 /**
- * Capital flow by day and by span of days. Pushes tell of today alone, and are counted on top of the snapshot. No window
- * asks for it yet.
+ * Capital flow by day and by span of days. Pushes tell of today alone, and are counted on top of the snapshot.
  */
 export const CapFlowNg: MachineKind = {
   command: QuoteCommand.CMD_REQ_CAPFLOWNG,
-  fields: (props) => ({ id: idOf(props), subscribe: Boolean(props['subscribe']) }),
+  fields: (props) => ({ id: secuIdOf(props), subscribe: Boolean(props['subscribe']) }),
   topic: topicOf('capng'),
   merge(machine) {
     let snapshot: FlowAnswer = { priceBase: 0 };
@@ -171,69 +165,22 @@ function told({ capflow, priceBase }: FlowAnswer, history: CapFlowHistory | unde
   };
 }
 
-const paging = (props: Props) => ({
-  sd: memberOf(SortDirection, props['sortType'], SortDirection.SD_DESCENDING),
-  scene: QuoteScene.QS_NORMAL,
-  from: number(props['offset']),
-  count: number(props['limit'], 15),
-  pd: memberOf(PageDirection, props['pd'], PageDirection.PD_NEXT),
-  subscribe: Boolean(props['subscribe']),
-});
-
-const rankedRecord = (row: RankRow) => new LiveQuote({ ...row, data: row.quote }, row.info, row).toJSON();
-
-export const Rank: MachineKind = {
-  command: QuoteCommand.CMD_REQ_RANK,
-  fields: (props) => ({
-    ...paging(props),
-    id: { exchange: exchangeToNum(props['type']), code: textOf(props['subType']) },
-    sort: memberOf(RankSortType, props['sortKey'], RankSortType.RST_CHANGE_PCT),
-    type: number(props['rankType']) || 1,
-  }),
-  every: (_props, { settings }) => settings.number('rankQueryInterval'),
-  merge:
-    () =>
-    ({ data, total }) => ({ total, data: (data as RankRow[]).map(rankedRecord) }),
-};
-
-const OPTION_ROWS = 3;
-
-export const OptRank: MachineKind = {
-  command: QuoteCommand.CMD_REQ_OPTION_RANK,
-  fields: (props) => ({
-    ...paging(props),
-    fid: number(props['fid']),
-    sort: memberOf(RankSortType, props['sortKey'], RankSortType.RST_CODE),
-    underlyingId: idOf({ exchange: props['underlying_exchange'], code: props['underlying_code'] }),
-    expireDate: textOf(props['expireDate']),
-    version: textOf(props['version']),
-  }),
-  every: () => 500,
-  merge:
-    (machine) =>
-    ({ data, total }) => {
-      const isOptions = Number(machine.given['fid']) === OPTION_ROWS;
-      const rowOf: (row: RankRow) => object = isOptions ? optionRankRowOf : rankedRecord;
-      return { total, data: (data as RankRow[]).map(rowOf) };
-    },
-};
-
 export const QuantityPrice: MachineKind = {
   command: QuoteCommand.CMD_REQ_QUANTITY_PRICE,
-  fields: (props) => ({ id: idOf(props), from: number(props['from']) }),
-  every: ({ refreshtime }) => number(refreshtime) || 15_000,
+  fields: (props) => ({ id: secuIdOf(props), from: numberOf(props['from']) }),
+  every: ({ refreshtime }) => numberOf(refreshtime) || 15_000,
   merge: rowsBy(commonKinds),
 };
 
 export const CodeSearch: MachineKind = {
   command: QuoteCommand.CMD_REQ_CODESEARCH,
   fields: (props) => ({
-    type: number(props['type']),
+    type: numberOf(props['type']),
     keyword: textOf(props['keyword']),
-    from: number(props['from']),
+    from: numberOf(props['from']),
     exchange: [props['exchange'] ?? []].flat().map(exchangeToNum),
-    secuType: number(props['secuType']),
-    count: number(props['count']),
+    secuType: numberOf(props['secuType']),
+    count: numberOf(props['count']),
   }),
 };
 
@@ -246,10 +193,10 @@ export const CodeListKind: MachineKind = {
 export const AuthQuote: MachineKind = {
   command: QuoteCommand.CMD_CONN_AUTH,
   fields: ({ type, account, token }, { clock }) => ({
-    type: number(type),
+    type: numberOf(type),
     account: textOf(account),
     token: textOf(token),
     timestamp: clock.now(),
   }),
-  header: ({ subcmd }) => ({ subcmd: number(subcmd) }),
+  header: ({ subcmd }) => ({ subcmd: numberOf(subcmd) }),
 };

@@ -6,6 +6,8 @@ import type { SubManager } from './sub-manager';
 
 export interface QuoteClient {
   readonly connect: Connect;
+  /** The user's own line: for what he keeps at the quote servers. */
+  own(): Connect;
   readonly subs: SubManager;
   readonly settings: QuoteSdkConfigStore;
   readonly clock: { now(): number; every(ms: number, run: () => void): Disposable };
@@ -16,6 +18,10 @@ export type Props = Readonly<Record<string, unknown>>;
 /** What makes one kind of request different from the others. */
 export interface MachineKind {
   command: number;
+  /** Goes over the user's own line. */
+  isOwn?: boolean;
+  /** Changes something, so it fails when nothing can carry it now. */
+  isPrompt?: boolean;
   /** The request's message, from what the caller gave. */
   fields(props: Props, client: QuoteClient): Props;
   header?(props: Props, client: QuoteClient): Partial<Header>;
@@ -45,11 +51,14 @@ export class Machine implements Disposable {
   /** Answers, pushes and failures ({ error }). */
   readonly onData = this.answers.event;
 
+  private readonly connect: Connect;
+
   constructor(
     private readonly client: QuoteClient,
     private readonly kind: MachineKind,
     props: Props = {},
   ) {
+    this.connect = kind.isOwn ? client.own() : client.connect;
     this.props = props;
     this.fields = kind.fields(props, client);
     this.merge = kind.merge?.(this, client) ?? ((answer) => answer);
@@ -59,14 +68,18 @@ export class Machine implements Disposable {
     return this.props;
   }
 
+  /** Whether more than one answer comes. */
+  get isLasting(): boolean {
+    return Boolean(this.props['subscribe'] && (this.kind.topic || this.kind.every));
+  }
+
   request(): this {
-    const { kind, client } = this;
+    const { kind, connect } = this;
     this.following.clear();
-    if (this.props['subscribe']) {
-      if (kind.topic) this.follow(kind.topic(this.fields));
-      else if (kind.every) this.following.add(client.clock.every(kind.every(this.props, client), () => this.reQuery()));
-    }
-    this.send();
+    if (this.isLasting) this.follow();
+    else if (kind.isPrompt) this.following.add(connect.onLost(() => this.fail()));
+    if (kind.isPrompt && connect.isOffline) this.fail();
+    else this.send();
     return this;
   }
 
@@ -81,7 +94,7 @@ export class Machine implements Disposable {
 
   /** Only the latest request's answer counts. */
   reQuery(): void {
-    this.client.connect.forget(this.clientSeq);
+    this.connect.forget(this.clientSeq);
     this.send();
   }
 
@@ -90,19 +103,29 @@ export class Machine implements Disposable {
     this.answers.dispose();
   }
 
-  private follow(topic: string): void {
-    const { connect, subs } = this.client;
+  private follow(): void {
+    const { kind, connect, client } = this;
     this.following.add(connect.onReconnected(() => this.reQuery()));
     this.following.add(connect.onLost(() => this.receive(failure(QuoteResult.RET_NETERR))));
-    this.following.add(connect.on(topic, (push) => this.receive(push)));
-    // the request itself asks the server to push
-    if (!this.topic) subs.addToSubMap(topic);
-    this.topic = topic;
+    if (kind.topic) {
+      const topic = kind.topic(this.fields);
+      this.following.add(connect.on(topic, (push) => this.receive(push)));
+      // the request itself asks the server to push
+      if (!this.topic) client.subs.addToSubMap(topic);
+      this.topic = topic;
+    } else if (kind.every) {
+      this.following.add(client.clock.every(kind.every(this.props, client), () => this.reQuery()));
+    }
     if (connect.isOffline) this.receive(failure(QuoteResult.RET_NETERR));
   }
 
+  private fail(): void {
+    this.connect.forget(this.clientSeq);
+    this.receive(failure(QuoteResult.RET_NETERR));
+  }
+
   private stop(): void {
-    this.client.connect.forget(this.clientSeq);
+    this.connect.forget(this.clientSeq);
     this.following.clear();
     if (this.topic) this.client.subs.unSub(this.topic);
     this.topic = '';
@@ -111,7 +134,7 @@ export class Machine implements Disposable {
   private send(): void {
     const { kind, client, props } = this;
     const header = { cmd: kind.command, ...kind.header?.(props, client) };
-    this.clientSeq = client.connect.send(header, this.fields, (answer) => this.receive(answer));
+    this.clientSeq = this.connect.send(header, this.fields, (answer) => this.receive(answer));
   }
 
   private receive(answer: Answer): void {

@@ -1,4 +1,4 @@
-import type { RankRow } from '@ob/quotes';
+import type { NewStockInfo, RankRow } from '@ob/quotes';
 import {
   changeOf,
   dataDetail,
@@ -9,6 +9,7 @@ import {
   prepRate,
   priceOf,
   type QuoteValue,
+  transExchange,
   volumeOf,
 } from '@ob/trade';
 
@@ -40,6 +41,47 @@ export function optionRankRowOf({ id, quote, info, priceBase: base }: RankRow): 
     auctionPrice: priceOf(detail.auctionPrice ?? 0, base),
     auctionUpperLimit: priceOf(secu.priceUpperLimit ?? 0, base),
     auctionLowLimit: priceOf(secu.priceLowLimit ?? 0, base),
+  };
+}
+
+const THOUSANDTHS = 1000;
+const none: QuoteValue = { display: '--', value: 0, origin: 0 };
+const fixed = (value: number, origin: number, unit = ''): QuoteValue => ({
+  display: value.toFixed(2) + unit,
+  value,
+  origin,
+});
+const paid = (origin: number) => (origin ? fixed(origin / THOUSANDTHS, origin) : none);
+const rated = (origin: number) => fixed(origin / THOUSANDTHS, origin, '%');
+
+const states: Readonly<Record<string, string>> = { open: '打开', close: '连板', reclose: '回封' };
+/** What is bought with one lot of a new share. */
+const LOT = 1000;
+
+/** A new share, with the names that lists of quotes have for their columns. */
+export function newStockOf(one: NewStockInfo): object {
+  const [price, issued] = [one.Price / THOUSANDTHS, one.IpoPrice / THOUSANDTHS];
+  const [income, rate] = [LOT * (price - issued), (price / issued - 1) * 100];
+  const isPriced = Boolean(price && issued);
+  return {
+    exchange: one.id?.exchange,
+    market: transExchange(one.id?.exchange ?? 0),
+    code: one.id?.code,
+    name: one.name,
+    IpoPrice: paid(one.IpoPrice),
+    price: paid(one.Price),
+    Stat: { display: states[one.Stat] ?? '', value: one.Stat, origin: one.Stat },
+    StopCnt: one.StopCnt,
+    HitRate: rated(one.HitRate),
+    handover: rated(one.TradeRate),
+    risepercent: rated(one.DayRise),
+    TotalRise: rated(one.TotalRise),
+    BoardPE: paid(one.BoardPE),
+    pe: paid(one.PE),
+    IpoInCome: isPriced ? fixed(income, income) : none,
+    IpoInComeRate: isPriced ? fixed(rate, rate, '%') : none,
+    IpoShares: { ...fixed(one.IpoShares / 10_000, one.IpoShares, '万股'), value: one.IpoShares },
+    IpoDate: one.IpoDate ? dateOf(one.IpoDate) : none,
   };
 }
 

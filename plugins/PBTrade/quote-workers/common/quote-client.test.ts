@@ -4,8 +4,9 @@ import { quoteCodec } from '@ob/workers';
 import { expect, it } from 'vitest';
 import { testServers } from '../node/quote-server.testing';
 import { Connect } from './connect';
-import { CapFlowNg, CodeSearch, KLine, Rank, RT } from './kinds';
+import { CapFlowNg, CodeSearch, KLine, QuantityPrice, RT } from './kinds';
 import { Machine, type MachineKind, type Props, type QuoteClient } from './machine';
+import { ChangeChart, Rank } from './market-kinds';
 import { QuoteSdkConfigStore } from './settings';
 import { SubManager } from './sub-manager';
 import { clientSeqs } from './topics';
@@ -16,7 +17,7 @@ async function client(sites = 1) {
   const settings = new QuoteSdkConfigStore();
   const { openSocket } = servers;
   const connect = new Connect({ clock, openSocket, settings, genClientSeq: clientSeqs() }, quoteCodec);
-  const quotes: QuoteClient = { connect, settings, clock, subs: new SubManager(connect) };
+  const quotes: QuoteClient = { connect, own: () => connect, settings, clock, subs: new SubManager(connect) };
   const events: string[] = [];
   connect.onLost(() => events.push('lost'));
   connect.onReconnected(() => events.push('reconnected'));
@@ -141,6 +142,29 @@ it('repeats a ranking, and takes the latest answer only', async () => {
   machine.dispose();
   await clock.advanceAsync(9000);
   expect(line().take()).toEqual([]);
+});
+
+it.each([
+  ['ranking', Rank, 'RankReq', 3000],
+  ['chart of changes', ChangeChart, 'ChangeChartReq', 5000],
+  ['list of volumes', QuantityPrice, 'QuantityPriceReq', 15_000],
+])('says that a %s is old when the line drops, and asks for it once when there is another', async (...given) => {
+  const [, kind, message, every] = given;
+  const { ask, line, servers, clock } = await client();
+  const once = ask(kind, {});
+  const { told } = ask(kind, { subscribe: true });
+  for (const asked of line().take()) line().answer(asked, {});
+  expect([once.told.length, told.splice(0).length]).toEqual([1, 1]);
+  servers.state.isDown = true;
+  servers.drop();
+  expect(told.splice(0)).toEqual([{ error: { code: 3, text: '网络错误' } }]);
+  await clock.advanceAsync(3 * every);
+  servers.state.isDown = false;
+  await clock.advanceAsync(1000);
+  const asked = line().take();
+  expect(asked.map((one) => one.message)).toEqual([message]);
+  line().answer(asked[0]!, {});
+  expect([once.told.length, told.length]).toEqual([1, 1]);
 });
 
 it('takes names and numeric texts for numbers, and the usual for what is neither', async () => {

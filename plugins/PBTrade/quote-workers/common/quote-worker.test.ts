@@ -126,11 +126,47 @@ it('asks for the right to Hong Kong quotes once for each user', async () => {
     [{ type: 'site-authggt', payload: { error: { code: 0, text: '' } } }],
   ]);
   for (const uid of [7, '7', 8, 8]) ask('site-authggt', { uid });
-  expect(users().map(({ account }) => account)).toEqual(['8', '8']);
+  expect(users().map(({ account }) => account)).toEqual(['8']);
   ask('rt-request', { id: 'hk', exchange: 901, code: '00700' });
   servers.drop();
   await clock.advanceAsync(1000);
   expect(servers.line().asked.map(({ message }) => message)).toEqual(['AuthReq', 'RTReq', 'CodeListReq']);
+});
+
+it('keeps what is the user’s on a line of its own, and changes nothing there later than it said', async () => {
+  const { clock, servers, said, ask } = worker(undefined, { uid: 7 });
+  await clock.advanceAsync(0);
+  expect(servers.lines).toHaveLength(1);
+  const change = (id: string) =>
+    ask('sync-request', { id, group: '1', version: 2, stocks: [{ exchange: 'sse', code: 1 }] });
+  change('first');
+  await clock.advanceAsync(0);
+  const [quotes, own] = servers.lines;
+  const [auth, sync, ...more] = own!.take();
+  expect([auth, sync, more]).toMatchObject([
+    { message: 'AuthReq', body: { account: '7' } },
+    { message: 'SyncStockReq', body: { group: '1', version: 2, stocks: [{ exchange: 101, code: '1' }] } },
+    [],
+  ]);
+  const answers = () => said.splice(0).filter(({ type }) => type.startsWith('sync'));
+  own!.answer(sync!, { id: '1', version: 3 });
+  await clock.advanceAsync(0);
+  expect(answers()).toMatchObject([{ type: 'sync-response-first', payload: { version: 3 } }]);
+
+  servers.state.isDown = true;
+  own!.end();
+  change('second');
+  await clock.advanceAsync(20_000);
+  expect(answers()).toEqual([{ type: 'sync-response-second', payload: { error: { code: 3, text: '网络错误' } } }]);
+  expect(quotes!.isOpen).toBe(true);
+  servers.state.isDown = false;
+  await clock.advanceAsync(2000);
+  expect(
+    servers
+      .line()
+      .take()
+      .map(({ message }) => message),
+  ).toEqual(['AuthReq']);
 });
 
 it('tells of the sites when asked, and of changes while somebody looks', async () => {

@@ -18,22 +18,24 @@ import { Connect, failure } from './connect';
 import {
   AuthQuote,
   CapFlowKind,
+  CapFlowNg,
   CodeListKind,
   CodeSearch,
   KLine,
-  OptRank,
   QuantityPrice,
-  Rank,
   RT,
   RTBatch,
   Tick,
   TS,
 } from './kinds';
 import { Machine, type MachineKind, type Props, type QuoteClient } from './machine';
+import { ChangeChart, MultiRank, NsCapFlow, OptRank, Rank, RiseFall } from './market-kinds';
+import { AlertGet, AlertReq, Auth, GroupMeta, ResortGroup, Sync } from './own-kinds';
 import { QuoteSdkConfigStore } from './settings';
 import { quoteSites } from './sites';
 import { SubManager } from './sub-manager';
 import { clientSeqs } from './topics';
+import type { QuoteSite } from './web-connect';
 
 export interface QuoteWorkerHost {
   readonly clock: Clock;
@@ -59,10 +61,20 @@ const requests: Readonly<Record<string, MachineKind>> = {
   kline: KLine,
   ts: TS,
   capflow: CapFlowKind,
+  capflowng: CapFlowNg,
   qprice: QuantityPrice,
   codesearch: CodeSearch,
   optionrank: OptRank,
   rank: Rank,
+  multirank: MultiRank,
+  risefall: RiseFall,
+  changechart: ChangeChart,
+  nscapflow: NsCapFlow,
+  sync: Sync,
+  groupmeta: GroupMeta,
+  resortgroup: ResortGroup,
+  alertreq: AlertReq,
+  alertget: AlertGet,
 };
 
 /** How the terminal is known to the quote servers. */
@@ -93,15 +105,28 @@ export function runQuoteWorker(host: QuoteWorkerHost): void {
   });
 }
 
+interface User {
+  uid: string;
+  /** For quotes of the Hong Kong connect. */
+  isAuthorised: boolean;
+  asked?: { machine: Machine; result: Promise<number> };
+}
+
 class QuoteWorker {
   private readonly client: QuoteClient;
+  private readonly sites: readonly QuoteSite[];
+  /** For what the user keeps at the quote servers. */
+  private own: Connect | undefined;
+  private signingIn: Machine | undefined;
+  /** So long the latest prices may wait to go to the windows together. */
+  private readonly delay: number;
   private readonly machines = new Map<string, Machine>();
   private codes: CodeMap | undefined;
   /** Requests that need the list of codes, by their id. */
   private readonly pending = new Map<string, { answer: string; run(): void }>();
   private hasNoCodes = false;
   private watching: Disposable | undefined;
-  private user: { uid: string; isAuthorised: boolean } = { uid: '', isAuthorised: false };
+  private user: User = { uid: '', isAuthorised: false };
   private outbox = new Map<string, { type: string; payload?: object }>();
   private sent = 0;
 
@@ -113,8 +138,12 @@ class QuoteWorker {
     const { clock, openSocket, codec } = host;
     const settings = new QuoteSdkConfigStore();
     settings.set({ softwareVer: SOFTWARE_VERSION, deviceType: DEVICE_TYPE, hearbeatInterval: HEARTBEAT });
-    const connect = new Connect({ clock, openSocket, settings, genClientSeq: clientSeqs() }, codec);
-    this.client = { connect, settings, clock, subs: new SubManager(connect) };
+    const lines = { clock, openSocket, settings, genClientSeq: clientSeqs() };
+    const connect = new Connect(lines, codec);
+    const own = () => this.own ?? this.openOwn(new Connect(lines, codec));
+    this.client = { connect, own, settings, clock, subs: new SubManager(connect) };
+    this.sites = quoteSites(start);
+    this.delay = Number(start['delayTime']) || PICTURE;
     // another site knows nothing of the user's rights, and hears of them before it is asked for anything
     connect.onReconnected(() => void (this.user.uid && this.authGGT(this.user.uid, true)));
     void this.start(start);
@@ -159,7 +188,7 @@ class QuoteWorker {
     this.machines.set(id, machine);
     machine.onData((data) => {
       this.post(answer, data, kind.latest);
-      if (!kind.topic && !kind.every) this.end(id);
+      if (!machine.isLasting) this.end(id);
     });
     machine.request();
   }
@@ -178,9 +207,8 @@ class QuoteWorker {
     clock.after(hasFile ? WAIT_WITH_FILE : WAIT_WITHOUT_FILE, () => {
       if (!this.codes) this.readFile(path);
     });
-    const sites = quoteSites(start);
-    if (!sites.length) processLog.error('[quote] 没有可用的行情站点');
-    await this.client.connect.init(sites);
+    if (!this.sites.length) processLog.error('[quote] 没有可用的行情站点');
+    await this.client.connect.init(this.sites);
     if (Number(start.uid)) void this.authGGT(start.uid);
     clock.every(SITE_LOG, () => this.logSites());
     this.takeCodes(codeMapOf(await this.loadCodes()));
@@ -234,25 +262,57 @@ class QuoteWorker {
   /** The user's right to quotes of the Hong Kong connect: 0, an error code, or below 0 when there was no answer. */
   private authGGT(given: unknown, force = false): Promise<number> {
     const uid = textOf(given);
-    if (Number(uid) && uid !== this.user.uid) this.user = { uid, isAuthorised: false };
+    if (Number(uid) && uid !== this.user.uid) {
+      this.user = { uid, isAuthorised: false };
+      if (this.own) this.signIn();
+    }
     const { user } = this;
     processLog.info('[quote] authGGT request:', user.uid);
     if (user.isAuthorised && !force) return Promise.resolve(0);
-    return new Promise((resolve) => {
-      const timer = this.host.clock.after(AUTH_TIMEOUT, () => resolve(-2));
-      const machine = new Machine(this.client, AuthQuote, { id: user.uid, account: user.uid, subcmd: AUTH_HK_CONNECT });
+    // the window asks when it begins, and so does this worker
+    if (user.asked && !force) return user.asked.result;
+    // it may still wait for a line
+    user.asked?.machine.dispose();
+    const machine = new Machine(this.client, AuthQuote, { id: user.uid, account: user.uid, subcmd: AUTH_HK_CONNECT });
+    const result = new Promise<number>((resolve) => {
+      const end = (code: number) => {
+        if (user.asked?.machine === machine) user.asked = undefined;
+        resolve(code);
+      };
+      const timer = this.host.clock.after(AUTH_TIMEOUT, () => end(-2));
       machine.onData((answer) => {
         timer.dispose();
         machine.dispose();
         const { error } = answer as { error?: { code: number } };
-        if (!error) return resolve(-1);
+        if (!error) return end(-1);
         user.isAuthorised = error.code === 0;
         processLog.info('[quote] authGGT response:', user.uid, answer);
         this.post('site-authggt', answer);
-        resolve(error.code);
+        end(error.code);
       });
-      machine.request();
     });
+    user.asked = { machine, result };
+    machine.request();
+    return result;
+  }
+
+  /** When it is first needed. Whoever answers on it has to know the user before anything else is asked. */
+  private openOwn(own: Connect): Connect {
+    this.own = own;
+    own.onReconnected(() => this.signIn());
+    this.signIn();
+    void own.init(this.sites);
+    return own;
+  }
+
+  private signIn(): void {
+    this.signingIn?.dispose();
+    const machine = new Machine(this.client, Auth, { account: this.user.uid });
+    machine.onData((answer) => {
+      const { error } = answer as { error?: { code: number } };
+      if (error?.code) processLog.warn('[quote] 自选股服务登录失败', this.user.uid, error);
+    });
+    this.signingIn = machine.request();
   }
 
   private tellSites(): void {
@@ -275,7 +335,7 @@ class QuoteWorker {
     const before = this.outbox.get(key)?.payload;
     this.outbox.set(key, { type, payload: payload && before && latest ? latest(before, payload) : payload });
     if (!isFirst) return;
-    const wait = this.sent + PICTURE - this.host.clock.now();
+    const wait = this.sent + this.delay - this.host.clock.now();
     if (wait > 0) this.host.clock.after(wait, () => this.send());
     else queueMicrotask(() => this.send());
   }

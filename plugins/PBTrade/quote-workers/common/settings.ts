@@ -31,7 +31,7 @@ const kinds = {
   lostHearbeatCount: whole(QuoteDefaults.LOST_HEARBEAT_COUNT, 1, 'lostHearbeatCount must be greater than 0.'),
   reconnectInterval: atLeast(1000, 1000, 'reconnectInterval'),
   rankQueryInterval: atLeast(3000, 1000, 'rankQueryInterval'),
-  gzipCodeList: flag,
+  ...{ gzipCodeList: flag, dataProcess: flag, dataGetter: flag },
   lang: { default: 'zh-cn', read: String },
   ...{ softwareVer: number, deviceType: number, version: number, hardwareVer: number, systemVer: number },
   ...{ appid: text, authCode: text, uuid: text, reserve: text },

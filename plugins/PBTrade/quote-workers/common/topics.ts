@@ -1,4 +1,5 @@
-import { QuoteExchange } from '@ob/trade';
+import type { SecuId } from '@ob/quotes';
+import { QuoteExchange, textOf } from '@ob/trade';
 
 // Windows name exchanges, periods and sort keys by number, by numeric text or by name in any letters.
 
@@ -22,6 +23,14 @@ export function exchangeToNum(exchange: unknown): number {
 
 export function exchangeToStr(exchange: number): string {
   return String(QuoteExchange[exchange] ?? exchange);
+}
+
+export function secuIdOf({ exchange, code }: Readonly<Record<string, unknown>>): SecuId {
+  return { exchange: exchangeToNum(exchange), code: textOf(code) };
+}
+
+export function numberOf(value: unknown, otherwise = 0): number {
+  return Number(value ?? otherwise) || 0;
 }
 
 const LAST_SEQ = 0xffffffff;

@@ -1,0 +1,60 @@
+import type { Clock } from '../../../base/core/common/clock';
+import { RankSortType as R } from '../../../base/schema/common/quote/enums';
+import type { RankRes, RankRow } from '../../../base/schema/common/quote/records';
+import type { Prices } from '../prices';
+import { mapCalmly } from './calmly';
+import type { Listed } from './listing';
+import type { MarketData } from './market-data';
+import { startOfDay } from './trading-day';
+
+export interface Ranking {
+  sort: number;
+  isRising: boolean;
+  from: number;
+  count: number;
+}
+
+type Key = (one: Listed, now: number) => number | string;
+
+/** Securities in an order. */
+export class Rankings {
+  constructor(
+    private readonly clock: Clock,
+    private readonly prices: Prices,
+    private readonly market: MarketData,
+  ) {}
+
+  /** One page of them, and how many there are. */
+  async rank(members: readonly Listed[], { sort, isRising, from, count }: Ranking): Promise<RankRes> {
+    const keyOf = this.keys[sort] ?? (this.keys[R.RST_CHANGE_PCT] as Key);
+    const now = this.clock.now();
+    const keyed = await mapCalmly(this.clock, members, (one) => ({ one, key: keyOf(one, now) }));
+    const sign = isRising ? 1 : -1;
+    keyed.sort((some, other) => (some.key === other.key ? 0 : some.key < other.key ? -sign : sign));
+    return { total: members.length, data: keyed.slice(from, from + count).map(({ one }) => this.row(one)) };
+  }
+
+  private row(one: Listed): RankRow {
+    const { id, data: quote, info, priceBase } = this.market.quote(one, true);
+    const { netin } = this.market.capitalFlow(one);
+    return { id, quote, info, priceBase, accer: quote?.accer ?? 0, netInflow: netin, contribution: 0 };
+  }
+
+  private readonly keys: Readonly<Record<number, Key>> = {
+    [R.RST_CODE]: ({ security }) => security.code,
+    [R.RST_NOW]: ({ security }, now) => this.prices.last(security, now),
+    [R.RST_PCLOSE]: ({ security }) => security.close,
+    [R.RST_OPEN]: ({ security }, now) => this.prices.last(security, startOfDay(now)),
+    [R.RST_CHANGE]: ({ security }, now) => this.prices.last(security, now) - security.close,
+    [R.RST_CHANGE_PCT]: ({ security }, now) => this.prices.last(security, now) / security.close,
+    [R.RST_ACCER_5_MIN]: ({ security }, now) =>
+      this.prices.last(security, now) / this.prices.last(security, now - 300_000),
+    [R.RST_VOLUME]: (one) => this.market.total(one).volume,
+    [R.RST_AMOUNT]: (one) => this.market.total(one).amount,
+    [R.RST_HIGH]: (one) => this.market.total(one).high,
+    [R.RST_LOW]: (one) => this.market.total(one).low,
+    [R.RST_AMPLITUDE]: (one) => (this.market.total(one).high - this.market.total(one).low) / one.security.close,
+    [R.RST_TURNOVER]: (one) => this.market.quote(one, false).data?.stock?.turnoverRate ?? 0,
+    [R.RST_NET_INFLOW]: (one) => this.market.capitalFlow(one).netin / 10 ** one.priceBase,
+  };
+}
