@@ -1,3 +1,4 @@
+import type { SystemDict } from '../../../shared/common/system-dict';
 import type { Channel, Ipc } from '../../../shell/common/types';
 import type { CacheStore as Cache } from '../../backend/common/base-info/cache-store';
 import type { WindowInfo } from '../../backend/common/base-info/window-info';
@@ -18,12 +19,15 @@ export interface Market {
     readonly quotes: Pick<WindowInfo['quotes'], 'send' | 'on'>;
     readonly futuresQuotes: Pick<WindowInfo['futuresQuotes'], 'subscribe'>;
   };
+  readonly dict: SystemDict;
   readonly serverSwitch: ServerSwitch;
   readonly subscription?: CheckConnectorSubStatus;
 }
 
 /** Securities, accounts, parameters and what else the firm told at the login. */
 export let CacheStore: Cache;
+/** What the firm calls its codes: `systemDict.order_status['8']`. */
+export let systemDict: SystemDict;
 /** Finds sectors and indices too, at the quote service. */
 export let CodeList: Codes;
 /** Live quotes by instrument, from whichever level serves them best. */
@@ -55,6 +59,7 @@ export function offerMarket(market: Market, quotes: Quotes, ipc: Ipc): void {
   info = market.info;
   agentChannel = ipc.channel(PUSH_CHANNELS.agent);
   CacheStore = info.cache;
+  systemDict = market.dict;
   CodeList = info.codeList;
   QuoteSub = quotes;
   quoteLine = info.quotes;

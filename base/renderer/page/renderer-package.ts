@@ -52,6 +52,7 @@ export {
   recordLoads,
   StockRealtime,
   sendMsgToNotice,
+  systemDict,
   XCServerManager,
 } from './market';
 export { openViewPage, type ViewPage } from './view-page';

@@ -133,7 +133,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
     futuresQuotes: { subscribe: (topic: string) => events.on('futures', topic, nothing) },
   };
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: nothing });
-  offerMarket({ info, serverSwitch }, quotes.quotes, ipc);
+  offerMarket({ info, dict, serverSwitch }, quotes.quotes, ipc);
   offerWorkflows({ api, cache, messages, user, config, host });
   return { viewApi };
 }

@@ -1,6 +1,10 @@
 // The package `@ob/ui`, as plugins import it: controls, forms and the live grid. What it exports is an interface: nothing may be
 // taken away.
 
+export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
+export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
+export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
+export { RefreshBtn, type RefreshBtnProps } from '../../lists/page/refresh-btn';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
 export * from './fields';

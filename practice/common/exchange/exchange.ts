@@ -3,6 +3,7 @@ import { formatDate } from '../../../base/core/common/date';
 import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
 import type { Disposable } from '../../../base/core/common/lifecycle';
 import { buildStkid } from '../../../base/core/common/trade/markets';
+import { type OperateLists, operateListsOf } from '../../../base/core/common/trade/operate-lists';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
@@ -170,6 +171,7 @@ export class Exchange implements Disposable {
     if ('errmsg' in step) return step;
     this.await(instr, step);
     Object.assign(instr, { preoperid: user.uid, preopername: user.name });
+    noteActor(instr, user, 'doneList', 'transferList');
     this.changed('instr', instr.projectid, instr);
     this.publish();
     return { instrsno: instr.instrsno, errmsg: '' };
@@ -181,6 +183,7 @@ export class Exchange implements Disposable {
     if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
     if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });
+    noteActor(instr, user, 'refuseList');
     this.reserve(instr, 0);
     this.changed('instr', instr.projectid, instr);
     this.changedAccount(instr);
@@ -308,6 +311,7 @@ export class Exchange implements Disposable {
     };
     this.instrs.set(instr.kid, instr);
     this.reserve(instr, qty);
+    noteActor(instr, user, 'doneList');
     if (step) this.await(instr, step);
     this.changed('instr', projectid, instr);
     if (!step) this.send(instr, qty, price, user);
@@ -368,10 +372,11 @@ export class Exchange implements Disposable {
     const isWaste = highest > 0 && (price > highest || price < lowest);
     const ordersno = ++this.lastOrder;
     const now = this.moment();
+    noteActor(instr, user, 'doneList', 'endList');
     const order: OrderRow = {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
-      ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy'),
+      ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list'),
       ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag'),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
@@ -505,6 +510,15 @@ function wayOf({ projectid, instrtype, bsflag, market, directoperid }: TradeRow)
     market: isBasket ? ALL_MARKET : String(market),
     uid: Number(directoperid),
   };
+}
+
+/** Who did what with an instruction. Lists show a record to those whom it names. */
+function noteActor(instr: InstrRow, { uid, name }: Trader, ...lists: (keyof OperateLists)[]): void {
+  const noted = operateListsOf(instr);
+  for (const list of lists) {
+    if (!noted[list].some(({ userid }) => userid === uid)) noted[list].push({ userid: uid, username: name });
+  }
+  instr.instr_operate_list = JSON.stringify(noted);
 }
 
 function awaits(instr: InstrRow, { uid }: Trader): boolean {

@@ -55,7 +55,10 @@ export class GridLook {
       index.faults.judge(entry, '样式', error);
     }
     words ??= this.standardClass(column);
-    if (!this.right.has(column)) this.right.set(column, /\b(data|text-right)\b/.test(words));
+    if (!this.right.has(column)) {
+      const isRight = /\b(data|text-right)\b/.test(words) && !column.isProgress;
+      this.right.set(column, isRight);
+    }
     return `${this.fieldClass(column)} ${words}`;
   }
 
@@ -66,7 +69,7 @@ export class GridLook {
 
   /** A header stands where its cells stand. */
   isRight(column: GridColumn): boolean {
-    return this.right.get(column) ?? isNumberType(this.grid.columns.typeOf(column));
+    return this.right.get(column) ?? (!column.isProgress && isNumberType(this.grid.columns.typeOf(column)));
   }
 
   expandMark(entry: Entry): ExpandMark {

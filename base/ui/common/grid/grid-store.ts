@@ -265,11 +265,11 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   get selectedCount(): number {
     return this.checks.ticked;
   }
-  /** What the grid adds up, of the rows that the filter lets through and of the ticked ones. Observable. */
-  get sums(): { readonly shown: Sums; readonly ticked: Sums } {
+  /** What the grid adds up: of all rows, of those that the filter lets through, and of the ticked ones. Observable. */
+  get sums(): { readonly all: Sums; readonly shown: Sums; readonly ticked: Sums } {
     this.selected.observeChecks();
-    const { shown, ticked } = this.index.tally;
-    return { shown: shown.sums, ticked: ticked.sums };
+    const { all, shown, ticked } = this.index.tally;
+    return { all: all.sums, shown: shown.sums, ticked: ticked.sums };
   }
 
   // Sorting

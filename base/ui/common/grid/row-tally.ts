@@ -42,6 +42,7 @@ export interface GroupTotal {
 }
 
 export class RowTally {
+  readonly all: Total;
   /** The rows that the filter lets through. */
   readonly shown: Total;
   /** The ticked ones of these. */
@@ -61,6 +62,7 @@ export class RowTally {
     this.names = Object.keys(measures);
     this.measures = Object.values(measures);
     this.numbers = this.names.map(() => new Float64Array(64));
+    this.all = new Total(this.names);
     this.shown = new Total(this.names);
     this.ticked = new Total(this.names);
   }
@@ -101,10 +103,12 @@ export class RowTally {
     const group = row.parent && this.groupOf(row.parent);
     const shown = has(next, State.shown) - has(before, State.shown);
     const ticked = has(next, State.ticked) - has(before, State.ticked);
+    const counted = has(next, State.counted) - has(before, State.counted);
+    this.all.count += counted;
     this.shown.count += shown;
     this.ticked.count += ticked;
     if (group) {
-      group.all.count += has(next, State.counted) - has(before, State.counted);
+      group.all.count += counted;
       group.shown += shown;
       group.ticked += ticked;
     }
@@ -120,6 +124,7 @@ export class RowTally {
       }
       numbers[slot] = now;
       correct(group?.all, measure, old, now);
+      correct(this.all, measure, old, now);
       correct(this.shown, measure, before & State.shown ? old : 0, next & State.shown ? now : 0);
       correct(this.ticked, measure, before & State.ticked ? old : 0, next & State.ticked ? now : 0);
     }

@@ -55,6 +55,8 @@ export interface GridColumn extends ColumnStyle {
   isAllExpand?: boolean | 0 | 1;
   /** A column that only keeps room. */
   isEmptyColumn?: boolean;
+  /** The number is a percentage, and drawn as a bar too where the cell's class is "process". */
+  isProgress?: boolean;
   tooltipProps?: { title?: string; placement?: string };
   /** Flags that a screen reads for itself. */
   [flag: string]: unknown;

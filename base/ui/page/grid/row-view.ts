@@ -130,7 +130,9 @@ export class RowView {
       const isNode = typeof value === 'object' && value !== null;
       if (isNode) this.reactCells.set(host, `${entry.id} ${column.title}`, value as ReactNode);
       else this.reactCells.delete(host);
-      const shown = isNode ? '' : this.textOf(column, value);
+      const isProgress = column.isProgress && typeof value === 'number';
+      if (isProgress) host.style.setProperty('--part', String(value));
+      const shown = isNode ? '' : isProgress ? `${value}%` : this.textOf(column, value);
       if (text.data !== shown) text.data = shown;
     }
     this.showFault(entry.fault);

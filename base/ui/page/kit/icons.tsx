@@ -4,6 +4,8 @@ const paths = {
   down: 'M4.5 6.5L8 10l3.5-3.5',
   more: 'M8 3.5v.2M8 8v.2M8 12.5v.2',
   search: 'M7 2.5a4.5 4.5 0 110 9 4.5 4.5 0 010-9zM10.3 10.3l3.2 3.2',
+  filter: 'M2.5 4h11M4.5 8h7M6.5 12h3',
+  columns: 'M2.5 3.5h11v9h-11zM6.2 3.5v9M9.8 3.5v9',
   plus: 'M8 3.5v9M3.5 8h9',
   calendar: 'M3 4h10v9H3zM3 7h10M5.5 2.5V5M10.5 2.5V5',
   check: 'M3.5 8.5l3 3 6-7',

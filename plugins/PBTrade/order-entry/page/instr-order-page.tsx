@@ -3,6 +3,7 @@ import type { BusinessType } from '@ob/trade';
 import { HGROUP, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { QueryTabs } from '../../query-panels/page/query-tabs';
 import { outcomeOf } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
@@ -14,7 +15,6 @@ import { TradeAccounts } from './accounts/trade-accounts';
 import { OrderBook } from './book/order-book';
 import { createOrderHost } from './order-host';
 import { OrderPanel } from './order-panel';
-import { TodayInstructions } from './today-instructions';
 import './instr-order-page.css';
 
 /** The page for single securities: the form, the book and the accounts above, the day's lists below. */
@@ -49,7 +49,7 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
         </View>
         <AccountsPanel accounts={accounts} order={tabs.store} />
       </HGROUP>
-      <TodayInstructions />
+      <QueryTabs />
     </VGROUP>
   );
 });

@@ -1,0 +1,168 @@
+import { div, sub } from '../../core/common/decimal';
+import {
+  getCurrentProcessor,
+  getFlowPoint,
+  getFlowPointPost,
+  getFlowText,
+  getPreProcessor,
+} from '../../core/common/trade/flow-point';
+import {
+  algoStatusText,
+  getBondQuoteType,
+  instrNumber,
+  instrSourceText,
+  priceTypeText,
+  quoteTypeText,
+} from '../../core/common/trade/instr-texts';
+import { calcMinstrStatus } from '../../core/common/trade/multi-instr';
+import { OriParamValue } from '../../core/common/trade/ori-param-value';
+import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { Dict } from '../../core/common/vocabulary/captions';
+import { instr_status_const as status } from '../../core/common/vocabulary/codes';
+import { Constants } from '../../core/common/vocabulary/constants';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { progressOf } from './progress';
+import { accountValues, type RowHost } from './row-host';
+
+// What lists show of an instruction, by field. Every page that shows instructions takes its columns' values from here.
+
+type Captions = Readonly<Record<string, string>>;
+
+const caption = (names: object, field: string) => (row: TradeRow) => (names as Captions)[textOf(row[field])] ?? '';
+
+/** An instruction by itself, or inside a basket. */
+export function instrValues(host: RowHost) {
+  return {
+    ...accountValues(host),
+    [F.FN_INSTRSNO_S]: (row: TradeRow) => {
+      const { sno, reissued } = instrNumber(row, 'child');
+      return reissued ? `${textOf(sno)} 已补` : sno;
+    },
+    [F.FN_DIRECTTIME_S]: (row: TradeRow) => row[F.FN_DIRECTTIME],
+    [F.FN_STKNAME]: getStkName,
+    [F.FN_BSFLAG_S]: (row: TradeRow) => getBsflagName(row, 'instr'),
+    [F.FN_MARKET_S]: caption(Dict.MarketCn, F.FN_MARKET),
+    [F.FN_EX_TRADE_MARKET]: caption(Dict.MarketCn, F.FN_MARKET),
+    [F.FN_EX_SOURCE]: (row: TradeRow) => instrSourceText(row, host.dict),
+    [F.FN_EX_QUOTE_TYPE]: quoteTypeText,
+    [F.FN_BOND_QUOTE_TYPE]: getBondQuoteType,
+    [F.FN_EX_PRICEMODE_S]: caption(Dict.price_mode, F.FN_PRICEMODE),
+    [F.FN_EX_PRICETYPE_S]: (row: TradeRow) => priceTypeText(row, 'child'),
+    [F.FN_MATCHQTY_INSTRQTY]: (row: TradeRow) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
+    [F.FN_MATCHAMT_S]: (row: TradeRow) => row[F.FN_MATCHAMT],
+    [F.FN_INSTRFROZEN_BAL_S]: (row: TradeRow) => row[F.FN_INSTRFROZEN_BAL],
+    [F.FN_EX_NO_EXEC_COUNT]: notOrdered,
+    [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
+    [F.FN_EX_INSTRSTATUS_S]: caption(Dict.ex_instr_status_cn, F.FN_EX_INSTRSTATUS),
+    [F.FN_INSTRTYPE_S]: caption(Dict.instr_sub_type_const_cn, F.FN_INSTRSUBTYPE),
+    [F.FN_CONFIRMSTATUS_S]: caption(Dict.confirm_status, F.FN_CONFIRMSTATUS),
+    [F.FN_DISTRIBUTESTATUS_S]: caption(Dict.distribute_status, F.FN_DISTRIBUTESTATUS),
+    [F.FN_EX_CURRENT_INSTROPERTYPE_S]: caption(Dict.current_instr_oper_type, F.FN_EX_CURRENT_INSTROPERTYPE),
+    [F.FN_EX_ALGOSTATUS_S]: (row: TradeRow) => algoStatusText(row, host.dict),
+    [F.FN_EX_FLOWTYPE_S]: (row: TradeRow) => getFlowText(row) ?? '',
+    [F.FN_EX_FLOWPOINT_S]: (row: TradeRow) =>
+      (Dict.postCn as Captions)[getFlowPointPost(row[F.FN_FLOWTYPE], getFlowPoint(row))] ?? '',
+    [F.FN_EX_CURRENT_PROCESSOR]: (row: TradeRow) => getCurrentProcessor(getFlowPoint(row), row),
+    [F.FN_EX_PREVIOUS_PROCESSOR]: (row: TradeRow) => getPreProcessor(getFlowPoint(row), row),
+    [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
+  };
+}
+
+/** What is not ordered yet. */
+export function notOrdered(row: TradeRow): number {
+  return Math.max(0, sub(numberOf(row[F.FN_INSTRQTY]) || 0, numberOf(row[F.FN_ORDERQTY]) || 0));
+}
+
+const statusColors = new Map<string, string>([
+  ...[status.AllMatch, status.settle, status.ExecComplete].map((code) => [code, 'green'] as const),
+  ...[status.ApproveReject, status.ExecReject, status.confirmRejected, status.dispatchRejected].map(
+    (code) => [code, 'red'] as const,
+  ),
+  ...[status.OrderFail, status.ExecFail].map((code) => [code, 'red'] as const),
+  [status.canceled, 'gray'],
+]);
+
+/** The colour of a value: of the side, of how far it has come, or of what names it. */
+export function instrColor(field: string, row: TradeRow): string {
+  switch (field) {
+    case F.FN_STKCODE:
+    case F.FN_STKNAME:
+      return 'yellow1';
+    case F.FN_MATCHQTY:
+      return 'highlight';
+    case F.FN_DIRECTTIME_S:
+    case F.FN_INSTRSNO_S:
+    case F.FN_REMARK:
+      return 'gray';
+    case F.FN_BSFLAG_S:
+    case F.FN_REPUR_ENTRUST_BS:
+      return getBsflagColor(row, 'instr') || 'white';
+    case F.FN_EX_INSTRSTATUS_S:
+      return statusColors.get(textOf(row[F.FN_EX_INSTRSTATUS])) ?? 'yellow';
+    default:
+      return 'white';
+  }
+}
+
+const numbers = new Set<string>([
+  ...[F.FN_INSTRPRICE, F.FN_MATCHQTY, F.FN_INSTRFROZEN_BAL, F.FN_INSTRQTY, F.FN_INSTRQTY_S],
+  ...[F.FN_MATCHAMT, F.FN_MATCHAMT_S, F.FN_ORDERQTY, F.FN_INSTRAMT, F.FN_AVG_MATCHPRIVE, F.FN_EX_NO_EXEC_COUNT],
+]);
+
+/** Colour and place of a cell in a list of instructions. */
+export function instrCellClass(field: string, row: TradeRow): string {
+  if (field === F.FN_MATCHQTY_INSTRQTY) return processClass(row[field]);
+  if (field === F.FN_EX_EXEC_PROCESS) return 'white text-right';
+  return `${instrColor(field, row)} ${numbers.has(field) ? 'data' : 'text-left'}`;
+}
+
+/** A bar, which is green when it is full. */
+export function processClass(percent: unknown): string {
+  return Number(percent) >= 100 ? 'process done white data' : 'process white data';
+}
+
+const wholes = new Set<string>([F.FN_EX_SOURCE, F.FN_TRANSLOCATION_LIST]);
+
+/** A basket, by the instructions inside it and their sums. It has no price of its own. */
+export function instrGroupValues(host: RowHost) {
+  const values = instrValues(host);
+  return (members: readonly TradeRow[], sums: Readonly<Record<string, number>>): TradeRow => {
+    const [first = {}] = members;
+    const plain = Object.entries(first).filter(([field, value]) => typeof value !== 'object' || wholes.has(field));
+    const group: TradeRow = { ...Object.fromEntries(plain), instrDetail: members };
+    Object.assign(group, calcMinstrStatus(group), sums);
+    const [matched, cleared] = [numberOf(group[F.FN_MATCHQTY]), numberOf(group[F.FN_HS_CLEARAMT])];
+    const basket = basketOf(group);
+    return {
+      ...group,
+      ...Object.fromEntries(ofWhole.map((field) => [field, values[field]!(group)])),
+      ...{ [F.FN_STKCODE]: basket.id, [F.FN_STKNAME]: basket.name, [F.FN_REMARK]: '' },
+      [F.FN_INSTRSNO_S]: instrNumber(group, 'parent').sno,
+      [F.FN_BSFLAG_S]: textOf(group[F.FN_BSFLAG]) === Constants.common_val ? '混合' : getBsflagName(group, 'instr'),
+      [F.FN_EX_PRICETYPE_S]: priceTypeText(group, 'parent'),
+      [F.FN_AVG_MATCHPRIVE]: matched ? div(cleared || 0, matched) : '',
+      [F.FN_INSTRPRICE]: '',
+    };
+  };
+}
+
+/** What a basket says as an instruction does. */
+const ofWhole = [
+  ...[F.FN_FUNDNAME_PROJECTNAME, F.FN_DIRECTTIME_S, F.FN_MATCHQTY_INSTRQTY, F.FN_EX_INSTRSTATUS_S, F.FN_EX_PRICEMODE_S],
+  ...[F.FN_EX_SOURCE, F.FN_EX_CURRENT_INSTROPERTYPE_S, F.FN_EX_FLOWTYPE_S, F.FN_EX_FLOWPOINT_S, F.FN_SCHEMENAME],
+  ...[F.FN_EX_CURRENT_PROCESSOR, F.FN_EX_PREVIOUS_PROCESSOR, F.FN_EX_ALGOSTATUS_S, F.FN_MATCHAMT_S, F.FN_INSTRTYPE_S],
+  ...[F.FN_INSTRFROZEN_BAL_S, F.FN_EX_NO_EXEC_COUNT, F.FN_EX_NO_EXEC_COUNT_S, F.FN_EX_QUOTE_TYPE, F.FN_CUSTID_S],
+  F.FN_EX_FUNDACCT,
+];
+
+const SALE = 'Sale';
+
+/** What is sold out of all holdings, or out of a scheme's, belongs to no basket that was drawn up. */
+function basketOf(group: TradeRow): { id: unknown; name: unknown } {
+  const panel = OriParamValue.getVal(group[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
+  if (panel['opType'] !== SALE || textOf(panel['templetType']) !== '') {
+    return { id: group[F.FN_BASTKETID], name: group[F.FN_BASTKETNAME] || '组合指令' };
+  }
+  return panel['schemeid'] ? { id: panel['schemeid'], name: panel['schemename'] } : { id: '0', name: '总仓' };
+}

@@ -1,0 +1,81 @@
+import type { Disposable } from '../../core/common/lifecycle';
+import type { TradeRow } from '../../core/common/trade/row';
+import type { GridData } from '../../ui/common/grid/row-store';
+import type { Measures, Sums } from '../../ui/common/grid/row-tally';
+import type { GridColumn, GroupOfRow, SortEntry } from '../../ui/common/grid/types';
+import type { ValueOf } from './list-look';
+
+// A list of a screen is a description: tables and small pure functions. `ListPage` keeps its rows, `ListPanel` draws it.
+
+export interface SourceTarget {
+  readonly rows: GridData;
+  /** The rows that belong to the list, whatever its filters say. */
+  accepts(row: TradeRow): boolean;
+  /** What users have to know of the rows as a whole: that they are loading, incomplete or old. '' for nothing. */
+  tell(note: string): void;
+}
+
+/** Where rows come from. It puts them into the target and keeps them as they are there. */
+export interface ListSource {
+  open(target: SourceTarget): OpenSource;
+}
+
+export interface OpenSource extends Disposable {
+  /** Nobody looks at the list, or somebody does again. */
+  see?(isSeen: boolean): void;
+  reload?(): void;
+}
+
+/** Something that can be done with the rows of a list. */
+export interface ListAction {
+  /** Of its button, and what the button is for: others find it by these. */
+  readonly id: string;
+  readonly action: string;
+  /** The text or its key. */
+  readonly caption: string;
+  /** The key that does the same, as the user has set it. */
+  key?(): string;
+  isShown?(): boolean;
+  /** Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. */
+  run(rows: TradeRow[]): unknown;
+}
+
+export interface ListTotal {
+  readonly label: string;
+  /** Its name among the `sums`. */
+  readonly sum: string;
+  readonly decimals?: number;
+  readonly colour?: 'up' | 'down';
+}
+
+export interface ListDescription<Key extends string = string> {
+  /** Its rows, choices and column settings are kept under this name. */
+  readonly name: string;
+  readonly source: ListSource;
+  accepts?(row: TradeRow): boolean;
+  readonly columns: readonly GridColumn[];
+  /** What columns show that no stored field holds, by field. */
+  readonly values: Readonly<Record<string, ValueOf>>;
+  /** The number that a column is sorted by, where its stored field or that of its `sortMapping` won't do. */
+  readonly orders?: Readonly<Record<string, (row: TradeRow) => number>>;
+  /** Class words of a cell; the row has its values. */
+  cellClass?(field: string, row: TradeRow): string;
+  /** What only a drawing can show, by field. Where it gives nothing, the value is shown. */
+  readonly drawings?: Readonly<Record<string, (row: TradeRow) => object | undefined>>;
+  readonly filters: readonly Key[];
+  readonly sort: SortEntry | readonly SortEntry[];
+  group?(row: TradeRow): GroupOfRow;
+  /** The values of a group's row, from its members and their sums. */
+  groupValues?(members: readonly TradeRow[], sums: Sums): TradeRow;
+  /** What is added up, by name. */
+  readonly sums?: Measures;
+  /** Sums below the list, of the rows that the filters let through. */
+  readonly totals?: readonly ListTotal[];
+  /** Figures of all rows, whatever the filters say: each by the key of its caption. */
+  counts?(all: Sums): readonly (readonly [string, number])[];
+  readonly actions?: readonly ListAction[];
+  /** A double click on a row. */
+  open?(row: TradeRow): void;
+  /** What the file of an export is called. Without it the list isn't exported. */
+  readonly exportName?: string;
+}

@@ -1,0 +1,73 @@
+import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
+import type { TradeRow } from '../../core/common/trade/row';
+import type { GridData } from '../../ui/common/grid/row-store';
+import type { ListSource, OpenSource, SourceTarget } from './list';
+
+/** Records that are kept in the page, and merged in place when they change. */
+export interface LiveRecords {
+  all(): Iterable<TradeRow>;
+  /** Gets the records that are new or have changed. */
+  onChange(listener: (changed: Iterable<TradeRow>) => void): Disposable;
+  /** What users have to know of them, or ''. */
+  note?(): string;
+  /** It may have changed, and with it all records. */
+  onNote?(listener: () => void): Disposable;
+}
+
+/** Feeds a list from them. While nobody sees the list, what changes is only noted. */
+export function liveSource(records: LiveRecords): ListSource {
+  return { open: (target) => new LiveRows(records, target) };
+}
+
+class LiveRows implements OpenSource {
+  private readonly owned = new DisposableStore();
+  private readonly missed = new Set<TradeRow>();
+  private isSeen = true;
+
+  constructor(
+    private readonly records: LiveRecords,
+    private readonly target: SourceTarget,
+  ) {
+    this.owned.add(records.onChange((changed) => this.take(changed)));
+    if (records.onNote) this.owned.add(records.onNote(() => this.reload()));
+    this.reload();
+  }
+
+  see(isSeen: boolean): void {
+    this.isSeen = isSeen;
+    if (!isSeen || !this.missed.size) return;
+    const missed = [...this.missed];
+    this.missed.clear();
+    this.take(missed);
+  }
+
+  reload(): void {
+    const { target, records } = this;
+    this.missed.clear();
+    target.rows.replace(records.all() as Iterable<TradeRow>, target.accepts);
+    target.tell(records.note?.() ?? '');
+  }
+
+  private take(changed: Iterable<TradeRow>): void {
+    if (!this.isSeen) {
+      for (const row of changed) this.missed.add(row);
+      return;
+    }
+    const { rows, accepts } = this.target;
+    const kept: TradeRow[] = [];
+    for (const row of changed) {
+      if (accepts(row)) kept.push(row);
+      else removeFrom(rows, row);
+    }
+    if (kept.length) rows.push(kept);
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+}
+
+function removeFrom(rows: GridData, row: TradeRow): void {
+  const key = String(row['kid']);
+  if (rows.get(key)) rows.remove(key);
+}

@@ -1,0 +1,106 @@
+import { div, sub } from '../../core/common/decimal';
+import { isRepurchaseAgreement } from '../../core/common/trade/flags';
+import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { Dict } from '../../core/common/vocabulary/captions';
+import { marketType, order_status_const as status } from '../../core/common/vocabulary/codes';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
+import { processClass } from './instr-rows';
+import { progressOf } from './progress';
+import { accountValues, type RowHost } from './row-host';
+
+// What lists show of an order, by field.
+
+type Captions = Readonly<Record<string, string>>;
+
+const moneyMovements = new Set<string>([flag.XJHK, flag.XQHQ, flag.YZZC, flag.YZZR]);
+const flagOf = (row: TradeRow) => textOf(row[F.FN_BSFLAG]);
+
+/** Over the counter either the quantity or the amount of an order means something. */
+const isFund = (row: TradeRow) => textOf(row[F.FN_MARKET]) === marketType.CW;
+const isByQuantity = (row: TradeRow) => flagOf(row) === flag.JJSH || flagOf(row) === flag.JJZH;
+const quantity = (field: string) => (row: TradeRow) => (isFund(row) && !isByQuantity(row) ? 0 : row[field]);
+
+export function orderValues(host: RowHost) {
+  return {
+    ...accountValues(host),
+    [F.FN_ORDERTIME_S]: (row: TradeRow) => row[F.FN_ORDERTIME],
+    [F.FN_COUNTER_ORDER_TIME_S]: (row: TradeRow) => row[F.FN_COUNTER_ORDER_TIME] || '-',
+    [F.FN_STKNAME]: getStkName,
+    [F.FN_BSFLAG_S]: (row: TradeRow) => getBsflagName(row, 'order'),
+    [F.FN_MARKET_S]: (row: TradeRow) => (Dict.MarketCn as Captions)[textOf(row[F.FN_MARKET])] ?? '',
+    [F.FN_EX_TRADE_MARKET]: (row: TradeRow) => (Dict.MarketCn as Captions)[textOf(row[F.FN_MARKET])] ?? '',
+    [F.FN_ORDERPRICE_S]: orderPrice,
+    [F.FN_ORDERQTY]: quantity(F.FN_ORDERQTY),
+    [F.FN_MATCHQTY]: quantity(F.FN_MATCHQTY),
+    [F.FN_ORDERAMT]: (row: TradeRow) =>
+      isFund(row) && isByQuantity(row) && !row[F.FN_ISOTCONORDER] ? 0 : row[F.FN_ORDERAMT],
+    [F.FN_MATCHAMT_S]: (row: TradeRow) => row[F.FN_MATCHAMT],
+    [F.FN_ORDERFROZEN_BAL_S]: (row: TradeRow) => row[F.FN_ORDERFROZEN_BAL],
+    [F.FN_ORDERSTATUS_S]: (row: TradeRow) => (Dict.order_status as Captions)[textOf(row[F.FN_ORDERSTATUS])] ?? '',
+    [F.FN_AVG_MATCHPRIVE]: averagePrice,
+    [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
+    [F.FN_HS_CLEARFEE]: (row: TradeRow) => orderFee(row, host.isRepoFeeExternal?.() ?? false),
+  };
+}
+
+const AT_LIMIT = '1';
+
+export function orderPrice(row: TradeRow): unknown {
+  return textOf(row[F.FN_PRICETYPE]) === AT_LIMIT ? row[F.FN_REALPRICE] : row[F.FN_ORDERPRICE];
+}
+
+/** Movements of money have no quantity that could be matched. */
+export function orderProgress(row: TradeRow): number {
+  const isMoved = textOf(row[F.FN_ORDERSTATUS]) === status.complete && moneyMovements.has(flagOf(row));
+  return isMoved ? 100 : progressOf(row[F.FN_MATCHQTY], row[F.FN_ORDERQTY]);
+}
+
+function averagePrice(row: TradeRow): unknown {
+  const [amount, matched] = [numberOf(row[F.FN_MATCHAMT]), numberOf(row[F.FN_MATCHQTY])];
+  return matched ? Number(div(amount || 0, matched).toFixed(3)) : '';
+}
+
+function orderFee(row: TradeRow, isExternal: boolean): unknown {
+  if (!isRepurchaseAgreement(flagOf(row))) return row[F.FN_HS_CLEARFEE];
+  if (isExternal) return row[F.FN_EXT_TRADEFEE_SYNC];
+  const fee = numberOf(row[F.FN_HS_CLEARFEE]) || 0;
+  // a repo that is bought back pays its interest with its fee
+  return flagOf(row) === flag.XYZHGGH && fee ? sub(fee, numberOf(row[F.FN_REPUR_EX_INTEREST]) || 0) : fee;
+}
+
+const statusColors: Captions = {
+  ...{ [status.completeReported]: 'green', [status.parisRevoke]: 'green', [status.completeRevoke]: 'green' },
+  ...{ [status.complete]: 'green', [status.hasSettled]: 'green', [status.wasteOrder]: 'red' },
+  ...{ [status.reporting]: 'yellow', [status.completeReportedWaitForRevoke]: 'yellow' },
+  ...{ [status.partsCompleteReportedWaitForRevoke]: 'yellow', [status.partsComplete]: 'yellow' },
+  [status.waitForReported]: 'yellow',
+};
+
+const numbers = new Set<string>([
+  ...[F.FN_ORDERPRICE_S, F.FN_CANCELQTY, F.FN_ORDERFROZEN_BAL_S, F.FN_MATCHAMT_S, F.FN_ORDERAMT, F.FN_AVG_MATCHPRIVE],
+  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
+]);
+
+/** Colour and place of a cell in a list of orders. */
+export function orderCellClass(field: string, row: TradeRow): string {
+  if (numbers.has(field)) return 'white data';
+  switch (field) {
+    case F.FN_MATCHQTY_ORDERQTY:
+      return processClass(row[field]);
+    case F.FN_EX_CONTRACT_ID:
+    case F.FN_STKNAME:
+      return 'yellow1 text-left';
+    case F.FN_ORDERQTY:
+    case F.FN_MATCHQTY:
+      return 'yellow1 data';
+    case F.FN_BSFLAG_S:
+    case F.FN_REPUR_ENTRUST_BS:
+      return `${getBsflagColor(row, 'order') || 'white'} text-left`;
+    case F.FN_ORDERSTATUS_S:
+      return `${statusColors[textOf(row[F.FN_ORDERSTATUS])] ?? 'gray'} text-left`;
+    default:
+      return 'white text-left';
+  }
+}

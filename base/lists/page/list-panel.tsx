@@ -1,0 +1,109 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { LangUtil } from '../../core/common/lang';
+import { useShortcuts } from '../../core/page/use-shortcuts';
+import type { GridClass } from '../../ui/page/grid/extend-config';
+import { extendConfig } from '../../ui/page/grid/extend-config';
+import { openSetting } from '../../ui/page/grid/panel-grids';
+import type { TreeGrid } from '../../ui/page/grid/tree-grid';
+import { Button } from '../../ui/page/kit/button';
+import { Icon } from '../../ui/page/kit/icons';
+import { Veil } from '../../ui/page/kit/veil';
+import type { ListAction, ListDescription } from '../common/list';
+import { gridConfigOf } from '../common/list-look';
+import type { ListPage } from '../common/list-page';
+import { ListFilters } from './filter-controls';
+import { SummaryBar } from './summary-bar';
+import './lists.css';
+
+export interface ListPanelProps {
+  page: ListPage;
+  /** Where its filters and buttons stand: above the rows unless given, nowhere when null. */
+  toolbar?: Element | null;
+  /** Between the filters and the buttons. */
+  tools?: ReactNode;
+}
+
+/** A list as its description says. While nobody sees it, it costs nothing. */
+export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: ListPanelProps) {
+  const { list, note } = page;
+  const panel = useRef<HTMLDivElement>(null);
+  const [grid, setGrid] = useState<TreeGrid | null>(null);
+  const [Grid] = useState(() => gridOf(list));
+  const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
+  const run = ({ run: act }: ListAction) => void act(grid?.item.selected ?? []);
+  useShortcuts(
+    Object.fromEntries(actions.flatMap((action) => (action.key?.() ? [[action.key(), () => run(action)]] : []))),
+  );
+
+  useEffect(() => {
+    const seeing = new ResizeObserver(([entry]) => page.see(Boolean(entry?.contentRect.width)));
+    seeing.observe(panel.current!);
+    return () => {
+      seeing.disconnect();
+      page.see(false);
+    };
+  }, [page]);
+
+  const bar = (
+    <>
+      <ListFilters catalog={page.catalog} search={page.search} />
+      <span className="list-tools">
+        {tools}
+        {actions.map((action) => (
+          <Button key={action.id} id={action.id} size="s" data-action={action.action} onClick={() => run(action)}>
+            {captionOf(action)}
+          </Button>
+        ))}
+        <button
+          type="button"
+          className="tm-icon-button"
+          aria-label="栏目设置"
+          title="栏目设置"
+          onClick={() => openSetting(panel)}
+        >
+          <Icon name="columns" />
+        </button>
+      </span>
+    </>
+  );
+  return (
+    <div ref={panel} className="list-panel">
+      {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
+      <Veil className="list-rows" stale={note}>
+        <Grid
+          ref={setGrid}
+          name={list.name}
+          headers={list.columns}
+          data={page.rows}
+          search={page.search}
+          sort={list.sort}
+          flatten={!list.group}
+          group={list.group}
+          paginationVisible={false}
+          checkable
+          selectable
+          sortable
+          keySupport
+          onDblClick={(_view, raw) => list.open?.(raw)}
+        />
+      </Veil>
+      {grid && <SummaryBar grid={grid} list={list} />}
+    </div>
+  );
+});
+
+function captionOf({ caption, key }: ListAction): string {
+  const hotkey = key?.();
+  return hotkey ? `${LangUtil.Lang(caption)} (${hotkey})` : LangUtil.Lang(caption);
+}
+
+const grids = new WeakMap<object, GridClass>();
+
+/** One kind of grid for a description, or its rows would be drawn anew with every panel. */
+function gridOf(list: ListDescription): GridClass {
+  const known = grids.get(list) ?? extendConfig(gridConfigOf(list))();
+  grids.set(list, known);
+  return known;
+}

@@ -1,0 +1,47 @@
+import { type ReactNode, useState } from 'react';
+import { Panel } from '../../core/page/panel';
+import { RadioGroup } from '../../ui/page/kit/checks';
+import './lists.css';
+
+export interface ListTab {
+  readonly id: string;
+  readonly label: string;
+  /** Gets the place for its filters and buttons; null while another tab is open. */
+  content(toolbar: Element | null): ReactNode;
+}
+
+export interface ListTabsProps {
+  label: string;
+  tabs: readonly ListTab[];
+  /** Opened by others too. */
+  value: string;
+  onChange(id: string): void;
+}
+
+/** Lists behind tabs, with the tools of the one that is seen beside them. What was opened lives on behind the others. */
+export function ListTabs({ label, tabs, value, onChange }: ListTabsProps) {
+  const [toolbar, setToolbar] = useState<Element | null>(null);
+  const [opened, setOpened] = useState<readonly string[]>([]);
+  if (!opened.includes(value)) setOpened([...opened, value]);
+  return (
+    <section className="list-tabs" aria-label={label}>
+      <header className="list-bar">
+        <RadioGroup
+          joined
+          label={label}
+          options={tabs.map((tab) => ({ value: tab.id, label: tab.label }))}
+          value={value}
+          onChange={onChange}
+        />
+        <div ref={setToolbar} className="list-toolbar" />
+      </header>
+      {tabs
+        .filter(({ id }) => opened.includes(id))
+        .map(({ id, content }) => (
+          <Panel key={id} className="list-tab" hidden={id !== value}>
+            {content(id === value ? toolbar : null)}
+          </Panel>
+        ))}
+    </section>
+  );
+}

@@ -1,0 +1,42 @@
+import { observer } from 'mobx-react-lite';
+import { formatMoneyDefault } from '../../core/common/format';
+import { LangUtil } from '../../core/common/lang';
+import type { TreeGrid } from '../../ui/page/grid/tree-grid';
+import type { ListDescription } from '../common/list';
+import { ROWS } from '../common/list-look';
+
+/** What the rows of a list come to. It follows the grid's own sums, which are corrected by what changed. */
+export const SummaryBar = observer(function SummaryBar({ grid, list }: { grid: TreeGrid; list: ListDescription }) {
+  const { all, shown, ticked } = grid.sums;
+  const [count, total] = [shown[ROWS] ?? 0, all[ROWS] ?? 0];
+  return (
+    <footer className="list-summary" aria-label="汇总信息">
+      {list.counts ? (
+        <span>
+          {list.counts(all).map(([key, value]) => (
+            <span key={key} className="count">
+              {LangUtil.Lang(key)}【<b>{value}</b>】;
+            </span>
+          ))}
+        </span>
+      ) : (
+        <span>
+          共 <b>{total}</b> 条
+        </span>
+      )}
+      {count !== total && (
+        <span>
+          筛选出 <b>{count}</b> 条
+        </span>
+      )}
+      <span>
+        已选 <b>{ticked[ROWS] ?? 0}</b>
+      </span>
+      {list.totals?.map(({ label, sum, decimals = 0, colour }) => (
+        <span key={sum}>
+          {label} <b className={colour}>{formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
+        </span>
+      ))}
+    </footer>
+  );
+});

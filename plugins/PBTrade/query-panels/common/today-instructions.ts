@@ -1,0 +1,87 @@
+import {
+  accountOrders,
+  businessProps,
+  columnsOf,
+  PBDicts as F,
+  filterCombineFunc,
+  getInstrKeyID,
+  instrCellClass,
+  instrColumnsWithAlgo,
+  instrGroupValues,
+  instrValues,
+  isFtMarket,
+  type ListDescription,
+  notOrdered,
+  numberOf,
+  opTypeConst,
+  progressOf,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from './filters';
+import { takesPart } from './own-records';
+import { boughtAndSold, hidden, type TodayListHost } from './today-orders';
+
+const columns = columnsOf(
+  [instrColumnsWithAlgo],
+  [
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 78 },
+    { title: F.FN_INSTRSNO_S, label: '指令编号', width: 84, sortMapping: F.FN_INSTRSNO },
+    { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 150 },
+    { title: F.FN_STKCODE, width: 76 },
+    { title: F.FN_STKNAME, width: 96 },
+    { title: F.FN_BSFLAG_S, width: 84 },
+    ...[F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_MATCHQTY],
+    { title: F.FN_MATCHQTY_INSTRQTY, minWidth: 130, isProgress: true },
+    { title: F.FN_EX_INSTRSTATUS_S, width: 84 },
+    { title: F.FN_REMARK, minWidth: 130 },
+    ...[F.FN_EX_SOURCE, F.FN_EX_PRICEMODE_S, F.FN_EX_PRICETYPE_S, F.FN_INSTRAMT, F.FN_ORDERQTY].map(hidden),
+    { title: F.FN_EX_NO_EXEC_COUNT_S, label: '未委托数量', dataType: 'number', hide: true },
+    ...[F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT, F.FN_EX_TRADE_MARKET, F.FN_EX_ALGOSTATUS_S, F.FN_EX_FLOWTYPE_S].map(hidden),
+    ...[F.FN_EX_CURRENT_INSTROPERTYPE_S, F.FN_EX_FLOWPOINT_S, F.FN_EX_CURRENT_PROCESSOR].map(hidden),
+    ...[F.FN_INVESTSTRATEGY, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
+  ],
+).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: true }));
+
+const amountOf = (row: TradeRow, side: string) =>
+  businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_INSTRAMT]) || 0 : 0;
+
+/** The instructions of today that the user placed or has to do with. Baskets stand as one row over theirs. */
+export function todayInstructions(host: TodayListHost): ListDescription<SearchFilterKey> {
+  const uid = textOf(host.uid());
+  const isOwn = takesPart(uid);
+  return {
+    name: 'instr.query.instrStockQry',
+    source: host.source,
+    accepts: (row) => (textOf(row[F.FN_DIRECTOPERID]) === uid || isOwn(row)) && !isFtMarket(textOf(row[F.FN_MARKET])),
+    columns,
+    values: instrValues(host),
+    orders: {
+      ...accountOrders(host),
+      [F.FN_MATCHQTY_INSTRQTY]: (row) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
+      [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
+    },
+    cellClass: instrCellClass,
+    filters: ['stFunds', 'exInstrStatus', 'instrNo', 'stock', 'instrStSource', 'allowCancelOrder'],
+    sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),
+    group: (row) => ({ group: isPartOfBasket(row), id: getInstrKeyID(row) }),
+    groupValues: instrGroupValues(host),
+    sums: {
+      ...Object.fromEntries(summed.map((field) => [field, (row: TradeRow) => row[field]])),
+      buyMoney: (row) => amountOf(row, opTypeConst.Buy),
+      saleMoney: (row) => amountOf(row, opTypeConst.Sale),
+    },
+    totals: boughtAndSold,
+    actions: host.actions,
+    exportName: '今日指令',
+  };
+}
+
+const summed = [
+  ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
+  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
+];
+
+function isPartOfBasket(row: TradeRow): boolean {
+  return filterCombineFunc(row) || textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
+}

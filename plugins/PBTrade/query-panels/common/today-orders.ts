@@ -1,0 +1,97 @@
+import {
+  accountOrders,
+  businessProps,
+  columnsOf,
+  PBDicts as F,
+  type ListAction,
+  type ListDescription,
+  type ListSource,
+  type ListTotal,
+  numberOf,
+  opTypeConst,
+  orderCellClass,
+  orderColumnsWithCancel,
+  orderColumnsWithClearing,
+  orderProgress,
+  orderValues,
+  type RowHost,
+  order_status_const as status,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from './filters';
+import { takesPart } from './own-records';
+
+export interface TodayListHost extends RowHost {
+  uid(): unknown;
+  source: ListSource;
+  actions: readonly ListAction[];
+}
+
+const columns = columnsOf(
+  [orderColumnsWithCancel, orderColumnsWithClearing],
+  [
+    { title: F.FN_ORDERTIME_S, width: 92 },
+    { title: F.FN_ORDERSNO, width: 84 },
+    { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 150 },
+    { title: F.FN_STKCODE, width: 76 },
+    { title: F.FN_STKNAME, width: 96 },
+    { title: F.FN_BSFLAG_S, width: 84 },
+    ...[F.FN_ORDERPRICE_S, F.FN_ORDERQTY, F.FN_MATCHQTY],
+    { title: F.FN_MATCHQTY_ORDERQTY, minWidth: 130, isProgress: true },
+    { title: F.FN_ORDERSTATUS_S, width: 84 },
+    { title: F.FN_REMARK, minWidth: 130 },
+    ...[F.FN_ORDERAMT, F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT_S, F.FN_CANCELQTY, F.FN_EX_TRADE_MARKET].map(hidden),
+    ...[F.FN_COUNTER_ORDER_TIME_S, F.FN_ORDERLOCALID, F.FN_INSTRSNO, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
+  ],
+).map((column) => ({ ...column, sortable: true }));
+
+/** It is there for who chooses it in the column settings. */
+export function hidden(title: string) {
+  return { title, hide: true };
+}
+
+export const boughtAndSold: readonly ListTotal[] = [
+  { label: '买入', sum: 'buyMoney', decimals: 2, colour: 'up' },
+  { label: '卖出', sum: 'saleMoney', decimals: 2, colour: 'down' },
+];
+
+const matched = new Set<string>([status.complete, status.hasSettled]);
+const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
+const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
+const amountOf = (row: TradeRow, side: string) =>
+  businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_ORDERAMT]) || 0 : 0;
+
+/** The user's orders of today. */
+export function todayOrders(host: TodayListHost): ListDescription<SearchFilterKey> {
+  const isOwn = takesPart(host.uid());
+  return {
+    name: 'order.query.InstrOrderQry',
+    source: host.source,
+    // the order that takes another one back is no order of its own
+    accepts: (row) => isOwn(row) && textOf(row[F.FN_CACELFLAG]) !== 'T',
+    columns,
+    values: orderValues(host),
+    orders: { ...accountOrders(host), [F.FN_MATCHQTY_ORDERQTY]: orderProgress },
+    cellClass: orderCellClass,
+    filters: ['stFunds', 'instrOrderStatus', 'instrNo', 'stock'],
+    sort: [F.FN_ORDERTIME_S, F.FN_ORDERSNO].map((sortKey) => ({ sortKey, asc: false })),
+    sums: {
+      match: (row) => Number(matched.has(stateOf(row))),
+      discard: (row) => Number(stateOf(row) === status.wasteOrder),
+      cancel: (row) => Number(cancelled.has(stateOf(row))),
+      buyMoney: (row) => amountOf(row, opTypeConst.Buy),
+      saleMoney: (row) => amountOf(row, opTypeConst.Sale),
+    },
+    counts: ({ rows = 0, match = 0, discard = 0, cancel = 0 }) => [
+      ['ORDER_STATUS_ALL', rows],
+      ['ORDER_STATUS_MATCH', match],
+      ['ORDER_STATUS_NO_MATCH', rows - match - discard - cancel],
+      ['ORDER_STATUS_CANCEL', cancel],
+      ['ORDER_STATUS_DISCARD', discard],
+    ],
+    totals: boughtAndSold,
+    actions: host.actions,
+    exportName: '今日委托',
+  };
+}

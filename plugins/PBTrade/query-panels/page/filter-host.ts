@@ -1,0 +1,44 @@
+import { CacheStore, host, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { filterFundsOf, textOf } from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import {
+  type CatalogPlace,
+  type FilterAccount,
+  type FilterHost,
+  SearchFilterCatalog,
+  storeNameOf,
+} from '../common/filters';
+
+/** Lists that follow an advice ask for its number. */
+let adviceNumber: unknown;
+
+export function setAdviceNumber(number: unknown): void {
+  adviceNumber = number;
+}
+
+const filterHost: FilterHost = {
+  uid: () => User.PB_USERINFO.uid,
+  now: () => new Date(),
+  accounts: () => tradeCacheStore.getAsset() as unknown as readonly FilterAccount[],
+  ownAccounts(businessType) {
+    const may = new Set(User.PB_CANTRADEPID.map(textOf));
+    const own = tradeCacheStore.getAsset().filter(({ projectid }) => may.has(textOf(projectid)));
+    const served = filterFundsOf(own, CacheStore.data.fund, businessType);
+    return served.filter(({ projectid }) =>
+      WorkflowStore.vaildIsSingleFlow(projectid),
+    ) as unknown as readonly FilterAccount[];
+  },
+  dict: (name) =>
+    (systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => ({
+      value: subitem,
+      label: subitemname,
+    })),
+  sysParam: (id) => CacheStore.getSysParam(id),
+  adviceNumber: () => adviceNumber,
+};
+
+/** The filters of a place, with what its user has chosen there before. */
+export function createCatalog(place: CatalogPlace): SearchFilterCatalog {
+  const name = storeNameOf(place);
+  return new SearchFilterCatalog(filterHost, place, name ? host.configs.getInstance(name, true) : undefined);
+}

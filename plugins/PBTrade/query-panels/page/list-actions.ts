@@ -1,0 +1,39 @@
+import { host, User } from '@ob/renderer';
+import { type ListAction, userPostsOf } from '@ob/trade';
+import { confirm, ShowMessageBox } from '@ob/ui';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+
+// What can be done with the rows of today's lists: `TodayLists` shows a button for each.
+
+const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
+const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+
+/** For those who place instructions. */
+export const instructionActions: readonly ListAction[] = [
+  {
+    ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
+    key: () => keyOf('cancell_order'),
+    isShown: () => posts().isFirstPoint,
+    async run(datas) {
+      const { common } = orderRulesRegistry.instr;
+      const { filterData } = common.calcCancelData({ datas });
+      if (!filterData.length) return ShowMessageBox('撤单', '没有选中可撤单的记录');
+      const isMeant = await confirm({ title: '撤单确认', message: `是否对所选的${filterData.length}条指令进行撤单？` });
+      // the notice centre tells what became of each
+      if (isMeant) await common.cancelOrder({ datas: filterData }).catch(() => undefined);
+    },
+  },
+];
+
+/** For those who carry instructions out. */
+export const orderActions: readonly ListAction[] = [
+  {
+    ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
+    isShown: () => posts().isDealer,
+    async run(datas) {
+      if (!datas.length) return ShowMessageBox('提示', '没有选中可撤单的记录');
+      const isMeant = await confirm({ title: '委托撤单', message: `是否对所选的${datas.length}条委托明细进行撤单？` });
+      if (isMeant) await orderRulesRegistry.instr.common.cancelStockOrder({ datas }).catch(() => undefined);
+    },
+  },
+];

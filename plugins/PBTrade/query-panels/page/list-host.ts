@@ -1,0 +1,45 @@
+import { CacheStore, systemDict, User } from '@ob/renderer';
+import {
+  type ListAction,
+  ListPages,
+  liveSource,
+  type RowHost,
+  type StoreEvent,
+  SYS_PARAMS,
+  storeEvent,
+  type TradeRow,
+} from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { TodayListHost } from '../common/today-orders';
+
+// What the lists of the trading window stand on.
+
+/** Every list of the window, by its name. */
+export const listPages = new ListPages();
+
+export const rowHost: RowHost = {
+  account: (projectid) => tradeCacheStore.asset(projectid),
+  dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
+  isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
+};
+
+const notes = {
+  loading: '今日记录加载中，列表尚不完整',
+  complete: '',
+  failed: '今日记录未能全部加载，列表可能不完整',
+} as const;
+
+/** Records of the trade cache, as the calculation flow tells of them. */
+export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent) {
+  return liveSource({
+    all: () => all().values(),
+    onChange: (listener) =>
+      tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(event, (changed) => listener(changed.values())),
+    note: () => notes[tradeCacheStore.recordsState],
+    onNote: (listener) => tradeCacheStore.on(storeEvent.LoadingProgress, listener),
+  });
+}
+
+export function listHost(source: TodayListHost['source'], actions: readonly ListAction[]): TodayListHost {
+  return { ...rowHost, source, actions, uid: () => User.PB_USERINFO.uid };
+}

@@ -1,0 +1,45 @@
+import { type ListDescription, ListPage, storeEvent } from '@ob/trade';
+import { ListPanel, ListTabs } from '@ob/ui';
+import { useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../common/filters';
+import { todayInstructions } from '../common/today-instructions';
+import { todayOrders } from '../common/today-orders';
+import { createCatalog } from './filter-host';
+import { instructionActions, orderActions } from './list-actions';
+import { cacheSource, listHost, listPages } from './list-host';
+import { SyncButton } from './sync-button';
+
+const { CalcInstrChange, CalcOrderChange } = storeEvent;
+const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
+const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
+
+const tabs = [
+  {
+    ...{ id: 'instrStockQry', label: '今日指令' },
+    describe: () => todayInstructions(listHost(instructions, instructionActions)),
+  },
+  { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },
+] as const;
+
+export type QueryTab = (typeof tabs)[number]['id'];
+
+/** The lists of today below the order forms. */
+export function QueryTabs() {
+  const [tab, setTab] = useState<string>(tabs[0].id);
+  return (
+    <ListTabs
+      label="今日记录"
+      value={tab}
+      onChange={setTab}
+      tabs={tabs.map(({ id, label, describe }) => ({
+        ...{ id, label },
+        content: (toolbar) => <ListPanel page={pageOf(id, describe)} toolbar={toolbar} tools={<SyncButton />} />,
+      }))}
+    />
+  );
+}
+
+function pageOf(id: string, describe: () => ListDescription<SearchFilterKey>): ListPage {
+  return listPages.get(id, () => new ListPage(describe(), createCatalog({ tabIndex: id })));
+}
