@@ -92,9 +92,11 @@ export const replies: Readonly<Record<number, Reply<never>>> = {
   }) satisfies Reply<M.CapFlowNgReq>,
   [C.CMD_REQ_NSCAPFLOW]: (_request, { firm }) => firm.wholeMarket.borderFlows(),
 
-  [C.CMD_REQ_RANK]: ((request, { firm }) => rank(request, firm)) satisfies Reply<M.RankReq>,
-  [C.CMD_REQ_MULTI_RANK]: (({ requests }, { firm }) =>
-    Promise.all(requests.map((one) => rank(one, firm))).then((data) => ({ data }))) satisfies Reply<M.MultipleRankReq>,
+  [C.CMD_REQ_RANK]: rank satisfies Reply<M.RankReq>,
+  [C.CMD_REQ_MULTI_RANK]: (({ requests }, context) =>
+    Promise.all(requests.map((one) => rank(one, context))).then((data) => ({
+      data,
+    }))) satisfies Reply<M.MultipleRankReq>,
   [C.CMD_REQ_OPTION_RANK]: (({ underlyingId, expireDate, sort, sd, from, count }, { firm }) => {
     const options = firm.listing.optionsOn(underlyingId?.exchange ?? 0, underlyingId?.code ?? '', expireDate);
     return firm.rankings.rank(options, { sort, isRising: sd === SortDirection.SD_ASCENDING, from, count });
@@ -142,8 +144,11 @@ function wanted<T extends object>(found: T | undefined | false): T {
   return found;
 }
 
-function rank({ id, sort, sd, from, count }: M.RankReq, { listing, rankings }: QuoteFirm): Promise<M.RankRes> {
+function rank({ id, sort, sd, from, count }: M.RankReq, { firm, line }: Context): Promise<M.RankRes> {
+  const { listing, rankings } = firm;
   const members = wanted(id?.exchange === Exchange.SECT && listing.sector(Number(id.code)));
+  if (!line.account && members.some(({ exchange }) => hongKong.has(exchange)))
+    throw new Refusal(QuoteResult.RET_NOLOGIN);
   return rankings.rank(members, { sort, isRising: sd === SortDirection.SD_ASCENDING, from, count });
 }
 

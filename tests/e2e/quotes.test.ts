@@ -48,6 +48,20 @@ const priceAfter = (events: Heard[], errno: number) => {
   return at >= 0 && events.slice(at).some(({ now }) => now);
 };
 
+type Answer = Record<string, unknown>;
+
+/** What a page hears first when it asks the quote service. */
+const ask = (kind: string, fields: object, page: Pick<Page, 'evaluate'> = main) =>
+  page.evaluate<Answer>(`import('@ob/renderer').then(({ quoteLine }) => new Promise((resolve) => {
+    const id = 'test-' + Math.random();
+    const listening = quoteLine.on('${kind}-response-' + id, (answer) => {
+      listening.dispose();
+      quoteLine.send('sdk-destroy', JSON.stringify({ id }));
+      resolve(answer);
+    });
+    quoteLine.send('${kind}-request', JSON.stringify({ id, ...${JSON.stringify(fields)} }));
+  }))`);
+
 it('moves the price of a subscribed security, and matches orders at it', async () => {
   await main.evaluate(`globalThis.heard = []; import('@ob/renderer').then(({ QuoteSub }) => QuoteSub.sub(
     { code: '600000', market: '1', type: 'order' },
@@ -92,6 +106,7 @@ it('gives views the quotes of their window', async () => {
     code: '000001',
     data: { market: 'sz', now: { display: expect.stringMatching(/^\d+\.\d\d$/) } },
   });
+  expect(await ask('codesearch', { keyword: '600000' }, view)).toMatchObject({ results: [{ id: { exchange: 101 } }] });
 });
 
 interface Value {
@@ -99,20 +114,7 @@ interface Value {
   origin: number;
   display: string;
 }
-type Answer = Record<string, unknown>;
 type Row = Record<string, Value & Value[]> & Record<'time' | 'code' | 'market', string>;
-
-/** What a page hears first when it asks the quote service. */
-const ask = (kind: string, fields: object) =>
-  main.evaluate<Answer>(`import('@ob/renderer').then(({ quoteLine }) => new Promise((resolve) => {
-    const id = 'test-' + Math.random();
-    const listening = quoteLine.on('${kind}-response-' + id, (answer) => {
-      listening.dispose();
-      quoteLine.send('sdk-destroy', JSON.stringify({ id }));
-      resolve(answer);
-    });
-    quoteLine.send('${kind}-request', JSON.stringify({ id, ...${JSON.stringify(fields)} }));
-  }))`);
 
 const securities = new Securities(Date.now());
 /** What the practice exchange would have matched at; times have 17 digits. */

@@ -186,9 +186,12 @@ export class MarketData {
       Math.round(amount * size - ([hin, bin, min, sin][at] as number)),
     ) as [number, number, number, number];
     const [all, out] = [hin + bin + min + sin, hout + bout + mout + sout];
+    const share = (money: number) => (amount ? Math.round((money / amount) * 10_000) : 0);
     return {
       ...{ time: timeText(time), hin, bin, min, sin, hout, bout, mout, sout, in: all, out, netin: all - out },
       ...{ nethin: hin - hout, netbin: bin - bout, netmin: min - mout, netsin: sin - sout },
+      ...{ hinprop: share(hin), binprop: share(bin), minprop: share(min), sinprop: share(sin) },
+      ...{ houtprop: share(hout), boutprop: share(bout), moutprop: share(mout), soutprop: share(sout) },
     };
   }
 

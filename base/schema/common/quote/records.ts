@@ -370,6 +370,15 @@ export interface CapFlow {
   netin: number;
   in: number;
   out: number;
+  /** Their shares in all that was traded. */
+  hinprop: number;
+  binprop: number;
+  minprop: number;
+  sinprop: number;
+  houtprop: number;
+  boutprop: number;
+  moutprop: number;
+  soutprop: number;
 }
 
 export interface CapFlowNgRes {

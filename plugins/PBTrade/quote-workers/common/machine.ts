@@ -35,6 +35,9 @@ export interface MachineKind {
   merge?(machine: Machine, client: QuoteClient): (answer: Answer) => object | undefined;
 }
 
+/** So long an answer may take before whoever looks is told that there is none, and it is asked for again. */
+const PATIENCE = 10_000;
+
 /**
  * One request with all that follows from it: its answer, the pushes of its topic or its repetitions, and the same
  * request again after a lost connection. Nothing is sent before `request`.
@@ -44,13 +47,14 @@ export class Machine implements Disposable {
   private props: Props;
   private fields: Props;
   private clientSeq = 0;
+  /** Since when an answer is awaited; 0 when none is. */
+  private waitsSince = 0;
   private topic = '';
   private readonly following = new DisposableStore();
   private readonly answers = new Emitter<object>();
   private readonly merge: (answer: Answer) => object | undefined;
   /** Answers, pushes and failures ({ error }). */
   readonly onData = this.answers.event;
-
   private readonly connect: Connect;
 
   constructor(
@@ -114,9 +118,19 @@ export class Machine implements Disposable {
       if (!this.topic) client.subs.addToSubMap(topic);
       this.topic = topic;
     } else if (kind.every) {
-      this.following.add(client.clock.every(kind.every(this.props, client), () => this.reQuery()));
+      this.following.add(client.clock.every(kind.every(this.props, client), () => this.repeat()));
     }
     if (connect.isOffline) this.receive(failure(QuoteResult.RET_NETERR));
+  }
+
+  /** On a slow line the next request would come before each answer, and nobody would ever get one. */
+  private repeat(): void {
+    const { connect, client, waitsSince } = this;
+    // it is asked for as soon as there is a line again
+    if (connect.isOffline) return;
+    if (waitsSince && client.clock.now() - waitsSince < PATIENCE) return;
+    this.reQuery();
+    if (waitsSince) this.receive(failure(QuoteResult.RET_TIMEOUT));
   }
 
   private fail(): void {
@@ -134,7 +148,11 @@ export class Machine implements Disposable {
   private send(): void {
     const { kind, client, props } = this;
     const header = { cmd: kind.command, ...kind.header?.(props, client) };
-    this.clientSeq = this.connect.send(header, this.fields, (answer) => this.receive(answer));
+    this.waitsSince = client.clock.now();
+    this.clientSeq = this.connect.send(header, this.fields, (answer) => {
+      this.waitsSince = 0;
+      this.receive(answer);
+    });
   }
 
   private receive(answer: Answer): void {

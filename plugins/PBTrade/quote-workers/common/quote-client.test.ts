@@ -131,14 +131,20 @@ it('closes the line on results that say the server is of no use', async () => {
   expect(events).toEqual(['lost']);
 });
 
-it('repeats a ranking, and takes the latest answer only', async () => {
+it('repeats a ranking when it was answered, or has waited for too long', async () => {
   const { ask, line, clock } = await client();
   const { told, machine } = ask(Rank, { type: '903', subType: 990001, subscribe: true });
-  await clock.advanceAsync(3000);
-  const [first, second] = line().take();
-  line().answer(first!, { total: 1 });
-  line().answer(second!, { total: 2 });
-  expect(told).toEqual([{ total: 2, data: [] }]);
+  const [slow] = line().take();
+  await clock.advanceAsync(5000);
+  line().answer(slow!, { total: 1 });
+  expect([line().take(), told.splice(0)]).toEqual([[], [{ total: 1, data: [] }]]);
+  await clock.advanceAsync(1000);
+  const [lost] = line().take();
+  await clock.advanceAsync(12_000);
+  const [next] = line().take();
+  line().answer(lost!, { total: 2 });
+  line().answer(next!, { total: 3 });
+  expect(told).toEqual([{ error: { code: 1, text: '超时' } }, { total: 3, data: [] }]);
   machine.dispose();
   await clock.advanceAsync(9000);
   expect(line().take()).toEqual([]);

@@ -186,8 +186,11 @@ it('tells of the sites when asked, and of changes while somebody looks', async (
   expect(said.filter(({ type }) => type !== 'ERROR')).toEqual([]);
 });
 
-it('gives the window the latest price only when several come for one picture, and every trade', async () => {
-  const { clock, servers, said, ask } = worker();
+it.each([
+  ['one picture', {}, 16],
+  ['the time that it was given', { delayTime: 200 }, 200],
+])('gives the window the latest price only when several come in %s, and every trade', async (_what, start, delay) => {
+  const { clock, servers, said, ask } = worker(undefined, start);
   await clock.advanceAsync(0);
   const id = { exchange: 101, code: '600000' };
   for (const kind of ['rt', 'tick']) ask(`${kind}-request`, { id: kind, ...id });
@@ -212,7 +215,7 @@ it('gives the window the latest price only when several come for one picture, an
     ['tick', 2],
   ]);
   push(3);
-  await clock.advanceAsync(15);
+  await clock.advanceAsync(delay - 1);
   push(4);
   expect(said).toEqual([]);
   await clock.advanceAsync(1);

@@ -31,6 +31,7 @@ import {
 import { Machine, type MachineKind, type Props, type QuoteClient } from './machine';
 import { ChangeChart, MultiRank, NsCapFlow, OptRank, Rank, RiseFall } from './market-kinds';
 import { AlertGet, AlertReq, Auth, GroupMeta, ResortGroup, Sync } from './own-kinds';
+import { setServicePhone } from './results';
 import { QuoteSdkConfigStore } from './settings';
 import { quoteSites } from './sites';
 import { SubManager } from './sub-manager';
@@ -144,6 +145,7 @@ class QuoteWorker {
     this.client = { connect, own, settings, clock, subs: new SubManager(connect) };
     this.sites = quoteSites(start);
     this.delay = Number(start['delayTime']) || PICTURE;
+    if (start['NOVRA_SERVICE_PHONE']) setServicePhone(textOf(start['NOVRA_SERVICE_PHONE']));
     // another site knows nothing of the user's rights, and hears of them before it is asked for anything
     connect.onReconnected(() => void (this.user.uid && this.authGGT(this.user.uid, true)));
     void this.start(start);
