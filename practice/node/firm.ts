@@ -60,6 +60,8 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const settings = new ClientSettings(folder);
   /** Where terminals get live quotes; known once the servers listen. */
   const quoteSites: QuoteSite[] = [];
+  /** Numbers of the compliance checks whose orders were sent. */
+  const complianceTraces: string[] = [];
   return {
     clock,
     logins,
@@ -82,5 +84,6 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
       return kept;
     },
     quoteSites,
+    complianceTraces,
   };
 }

@@ -2,6 +2,7 @@ import type { Handlers, OpenHandlers } from '../calls';
 import { accountDataHandlers } from './account-data';
 import { baseInfoHandlers } from './base-info';
 import { clientHandlers } from './client';
+import { complianceHandlers } from './compliance';
 import { loginHandlers, openLoginHandlers } from './login';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
@@ -14,4 +15,5 @@ export const handlers: Handlers = {
   ...accountDataHandlers,
   ...subscriptionHandlers,
   ...tradeHandlers,
+  ...complianceHandlers,
 };

@@ -13,7 +13,7 @@ import {
 import { extendConfig, type GridColumn, Icon, Popup } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { ComplianceAnswer } from '../common/compliance';
-import { accountNames, priceTypeText, shownPrice, stockName } from '../common/row-values';
+import { accountNames, cellClass, priceTypeText, shownPrice, stockName } from '../common/row-values';
 import './confirm-content.css';
 
 const isYes = ({ idx }: { idx?: number | 'enter' }) => idx === 0 || idx === 'enter';
@@ -59,7 +59,7 @@ export async function ComplianceRiskPopup(hits: readonly ComplianceAnswer[]): Pr
   const isWarning = hits.some(({ pellmarStatus }) => !harmless.has(pellmarStatus));
   const content = (
     <div className="confirm-content">
-      <div className="rows" style={{ ['--rows' as string]: Math.min(hits.length, 12) }}>
+      <div className="rows" style={{ ['--rows' as string]: Math.min(hits.length, 12) - 1 }}>
         <RiskGrid
           {...{ name: 'pellmarRiskDetail', headers: columns, data: hits.map(rowOf), flatten: true }}
           {...{ selectable: true, sortable: true, keySupport: true, paginationVisible: false }}
@@ -70,6 +70,7 @@ export async function ComplianceRiskPopup(hits: readonly ComplianceAnswer[]): Pr
   );
   const outcome = await Popup.showAsync({
     ...{ title: 'Pellmar交易风控', className: 'PellmarRiskTipPopup confirm-popup', defaultClass: 'OB-Popup' },
+    style: { width: 1140 },
     ...{ modal: true, content, buttons: ['继续下单', '取消'], onBtnClick: () => true },
   });
   return outcome.type === 'btnclick' && isYes(outcome);
@@ -77,13 +78,13 @@ export async function ComplianceRiskPopup(hits: readonly ComplianceAnswer[]): Pr
 
 const columns: GridColumn[] = [
   { title: F.FN_Risk_DETAIL_STATUS, label: '合规状态', width: 72 },
-  { title: F.FN_RISK_DETAIL_NAME, label: '合规规则', minWidth: 100 },
-  { title: F.FN_RISK_DETAIL_MSG, label: '提示信息', minWidth: 180 },
-  { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', minWidth: 140 },
-  { title: F.FN_STKCODE, label: '证券代码' },
-  { title: F.FN_STKNAME, label: '证券名称' },
-  { title: F.FN_BSFLAG_S, label: '委托方向' },
-  { title: F.FN_INSTR_PRICE_TYPE_S, label: '价格类型' },
+  { title: F.FN_RISK_DETAIL_NAME, label: '合规规则', width: 100 },
+  { title: F.FN_RISK_DETAIL_MSG, label: '提示信息', width: 190, minWidth: 90 },
+  { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', width: 150, minWidth: 90 },
+  { title: F.FN_STKCODE, label: '证券代码', width: 70 },
+  { title: F.FN_STKNAME, label: '证券名称', width: 76 },
+  { title: F.FN_BSFLAG_S, label: '委托方向', width: 76 },
+  { title: F.FN_INSTR_PRICE_TYPE_S, label: '价格类型', width: 76 },
   { title: F.FN_INSTRPRICE, label: '指令价格', dataType: 'price' },
   { title: F.FN_INSTRQTY, label: '数量', dataType: 'qty' },
   { title: F.FN_INSTRAMT, label: '金额', dataType: 'money' },
@@ -105,6 +106,7 @@ function rowOf(hit: ComplianceAnswer, index: number): TradeRow {
 }
 
 const RiskGrid = extendConfig()({
+  cssClassForCell: ({ label, row }) => cellClass(label, row),
   dataForRow(row) {
     const status = captionOf(riskDetailStatusCn, row[F.FN_Risk_DETAIL_STATUS]);
     const told = textOf(row[F.FN_RISK_DETAIL_MSG]);

@@ -2,8 +2,10 @@ import { Button, Checkbox, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Confirmation } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
+import { firstRemark, starTip } from '../common/tips';
 import { ConfirmGrid } from './confirm-grid';
 import { RequestStatusTip } from './request-status-tip';
 import './confirm-content.css';
@@ -21,6 +23,7 @@ const MOST_ROWS = 14;
 export const ConfirmContent = observer(function ConfirmContent({ config, confirmation, tips }: ConfirmContentProps) {
   const { trial, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
+  const rows = confirmation.chosen.map(({ row }) => row);
   return (
     <div className="confirm-content">
       <div className="rows" style={{ ['--rows' as string]: Math.min(lines.length, MOST_ROWS) }}>
@@ -29,7 +32,9 @@ export const ConfirmContent = observer(function ConfirmContent({ config, confirm
       <div className="say">
         <RequestStatusTip type={trial} autoHiden={!isWaiting} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
-        <span className="tips">{tips || warning}</span>
+        <span className="tips">
+          {tips || warning || starTip(tradeCacheStore, config.popupKey, rows) || firstRemark(rows)}
+        </span>
       </div>
     </div>
   );

@@ -4,7 +4,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
-import { type OrderContext, orderConfirm, type SendOrderHost } from '../common/send-order';
+import { orderConfirm, type SendOrderHost } from '../common/send-order';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
 import { openConfirmation } from './open-confirmation';
@@ -43,4 +43,4 @@ const orders: SendOrderHost = {
 };
 
 /** What the button of an order form does. */
-export const sendOrder: SendOrder = (request, about?: OrderContext) => orderConfirm(orders, request, about);
+export const sendOrder: SendOrder = (request, about) => orderConfirm(orders, request, about);

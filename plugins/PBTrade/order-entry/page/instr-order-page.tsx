@@ -3,12 +3,9 @@ import type { BusinessType } from '@ob/trade';
 import { HGROUP, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { sendOrder } from '../../confirm-popups/page/send-order';
 import { QueryTabs } from '../../query-panels/page/query-tabs';
-import { outcomeOf } from '../../rules/common/answers';
-import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
-import type { SendOrder } from '../common/contracts';
-import { tabRequests } from '../common/order-request';
 import { InstrOrderTabStore } from '../common/order-tabs';
 import { AccountsPanel } from './accounts/accounts-panel';
 import { TradeAccounts } from './accounts/trade-accounts';
@@ -23,7 +20,7 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
   const [tabs] = useState(
     () =>
       new InstrOrderTabStore(
-        ({ type }) => createOrderHost(accounts, sendAtOnce, type),
+        ({ type }) => createOrderHost(accounts, sendOrder, type),
         (menuid) => menuid in User.PB_USERMENU,
       ),
   );
@@ -53,14 +50,3 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
     </VGROUP>
   );
 });
-
-const sendAtOnce: SendOrder = async ({ datas = [] }) => {
-  const rows = datas.filter(({ qty }) => Number(qty) > 0);
-  const { common } = orderRulesRegistry.instr;
-  const answers = await Promise.all(tabRequests(rows).map((request) => common.instrOrderMulti(request)));
-  return answers.map(([answer], index) => ({
-    row: rows[index]!,
-    state: outcomeOf(answer!),
-    reason: answer!.errmsg ?? '',
-  }));
-};
