@@ -141,7 +141,7 @@ export const CapFlowNg: MachineKind = {
       }
       if (!flow.capflow) return undefined;
       if (dayOf(flow.capflow.time) !== day) {
-        machine.reQuery();
+        machine.repeat();
         return undefined;
       }
       return told(flow, snapshot.history, mainInflow(flow.capflow) - mainInflow(snapshot.capflow));

@@ -102,6 +102,19 @@ export class Machine implements Disposable {
     this.send();
   }
 
+  /**
+   * Asks again unless the answer is on its way: on a slow line the next request would come before each answer, and nobody
+   * would ever get one.
+   */
+  repeat(): void {
+    const { connect, client, waitsSince } = this;
+    // it is asked for as soon as there is a line again
+    if (connect.isOffline) return;
+    if (waitsSince && client.clock.now() - waitsSince < PATIENCE) return;
+    this.reQuery();
+    if (waitsSince) this.receive(failure(QuoteResult.RET_TIMEOUT));
+  }
+
   dispose(): void {
     this.stop();
     this.answers.dispose();
@@ -121,16 +134,6 @@ export class Machine implements Disposable {
       this.following.add(client.clock.every(kind.every(this.props, client), () => this.repeat()));
     }
     if (connect.isOffline) this.receive(failure(QuoteResult.RET_NETERR));
-  }
-
-  /** On a slow line the next request would come before each answer, and nobody would ever get one. */
-  private repeat(): void {
-    const { connect, client, waitsSince } = this;
-    // it is asked for as soon as there is a line again
-    if (connect.isOffline) return;
-    if (waitsSince && client.clock.now() - waitsSince < PATIENCE) return;
-    this.reQuery();
-    if (waitsSince) this.receive(failure(QuoteResult.RET_TIMEOUT));
   }
 
   private fail(): void {

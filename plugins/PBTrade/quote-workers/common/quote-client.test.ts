@@ -207,6 +207,7 @@ it('counts the capital flow of pushes on top of the snapshot, and asks anew on a
     [[102, 50], [302]],
   ]);
   push('20240108093000000', 1);
+  push('20240108093001000', 2);
   expect([told, line().take().length]).toEqual([[], 1]);
 });
 
