@@ -33,7 +33,8 @@ export function cachedQuoteOf(market: string, live: QuoteRecord): CachedQuote {
     ...{ lastprice: live.now.value, openprice: live.openprice.value, closeprice: live.closeprice.value },
     ...{ highprice: live.high.value, lowprice: live.low.value, avgprice: live.avg.value, avg: live.avg.value },
     ...{ volume: live.volume.value, amount: live.amount.value, roc: live.risepercent.display },
-    ...{ stop: live.stop, isOld: false },
+    ...{ stop: live.stop, marketstatus: live.marketstatus, isOld: false },
+    ...{ noprofit: live.noprofit, weightedVotingRights: live.weightedVotingRights },
     // not every quote brings the day's limits
     ...(live.maxrisevalue && { maxrisevalue: live.maxrisevalue }),
     ...(live.maxdownvalue && { maxdownvalue: live.maxdownvalue }),

@@ -1,4 +1,4 @@
-import { marketType, numberOf, type TradeRow } from '@ob/trade';
+import { Emitter, marketType, numberOf, type TradeRow } from '@ob/trade';
 import { type CachedQuote, momentOf, withTime } from './cached-quote';
 
 export type QuoteCallback = (quote: CachedQuote | undefined, isPushed?: boolean) => void;
@@ -14,6 +14,8 @@ const hongKong = new Set<string>([marketType.ggt, marketType.szgt]);
 /** The last quote of each security that was watched or asked for, by market and code joined by ":". */
 export class QuoteTable {
   readonly rows = new Map<string, CachedQuote>();
+  private readonly changes = new Emitter<CachedQuote>();
+  readonly onQuote = this.changes.event;
   /** Who waits for the next price of a security. */
   private readonly waiting = new Map<string, QuoteCallback>();
 
@@ -28,6 +30,7 @@ export class QuoteTable {
     const kept = withTime(quote) as CachedQuote;
     this.rows.set(key, kept);
     this.host.onChange(kept);
+    this.changes.fire(kept);
     const callback = isPushed && this.waiting.get(key);
     if (!callback) return;
     this.waiting.delete(key);

@@ -52,6 +52,31 @@ it('turns a live quote into plain numbers, and says when no more come', async ()
   expect([feeds.size, quotes.get(SH, '600000')?.isOld]).toEqual([0, true]);
 });
 
+it('shows who follows a price what the others see, until he leaves, and why none comes', async () => {
+  const { quotes, feeds, watch } = open();
+  const follow = () => {
+    const heard: unknown[] = [];
+    const onQuote = ({ lastprice }: CachedQuote) => heard.push(lastprice);
+    return { heard, end: watch.follow({ market: SH, stkcode: '600000' }, onQuote, (fault) => heard.push(fault)) };
+  };
+  const first = follow();
+  await Promise.resolve();
+  const feed = feeds.get('1:600000')!;
+  feed.onData({ data: live('600000', 1) });
+  feed.onStatus({ errno: 5, errmsg: '行情中断' });
+  const second = follow();
+  await Promise.resolve();
+  feed.onData({ data: live('600000', 2) });
+  first.end.dispose();
+  feed.onData({ data: live('600000', 3) });
+  expect([first.heard, second.heard]).toEqual([
+    [1, '行情中断', '', 2],
+    ['行情中断', '', 2, 3],
+  ]);
+  second.end.dispose();
+  expect([quotes.get(SH, '600000')?.isOld, watch.size]).toEqual([true, 0]);
+});
+
 it('watches a security until the last of those who look at it has left, and the Shanghai index for ever', async () => {
   const { feeds, watch, clock } = open({ delay: 3000 });
   for (const stkcode of ['600000', '600000', '000001', '000001']) watch.subscribeStock({ market: SH, stkcode });

@@ -2,6 +2,7 @@ import {
   type Clock,
   type Disposable,
   DisposableStore,
+  Emitter,
   FuturesQuoteSubTopic,
   isFtMarket,
   marketType,
@@ -11,13 +12,21 @@ import {
   type SubResult,
   type TradeRow,
   textOf,
+  toDisposable,
 } from '@ob/trade';
-import { cachedQuoteOf } from './cached-quote';
+import { type CachedQuote, cachedQuoteOf } from './cached-quote';
 import type { QuoteCallback, QuoteTable } from './quote-table';
 
 export interface Watched {
   market: string;
   stkcode: string;
+}
+
+interface Entry extends Watched {
+  holders: number;
+  live?: Disposable;
+  /** Why no prices come; '' while they do. */
+  fault: string;
 }
 
 export interface QuoteWatchHost {
@@ -48,7 +57,8 @@ const INDEX = { market: marketType.sh as string, stkcode: '000001' };
  * has left. Who reads a quote that has stopped coming sees that it is old (`isOld`).
  */
 export class QuoteWatch implements Disposable {
-  private readonly watched = new Map<string, Watched & { holders: number; live?: Disposable }>();
+  private readonly watched = new Map<string, Entry>();
+  private readonly faults = new Emitter<Entry>();
   private isResting = false;
   private polling: Disposable | undefined;
   private switching: Disposable | undefined;
@@ -72,7 +82,7 @@ export class QuoteWatch implements Disposable {
       known.holders++;
       return;
     }
-    const entry = { market, stkcode, holders: 1 };
+    const entry = { market, stkcode, holders: 1, fault: '' };
     this.watched.set(key, entry);
     if (!this.isResting) this.begin(entry);
   }
@@ -84,6 +94,32 @@ export class QuoteWatch implements Disposable {
     entry.live?.dispose();
     this.watched.delete(key);
     this.host.quotes.markOld(market, stkcode);
+  }
+
+  /** For one who shows a price, until that is disposed: each new one, and why none comes ('' when they come again). */
+  follow(stock: Watched, onQuote: (quote: CachedQuote) => void, onFault: (fault: string) => void): Disposable {
+    const { market, stkcode } = stock;
+    const { quotes } = this.host;
+    const own = new DisposableStore();
+    const isMeant = (one: Watched) => one.market === market && one.stkcode === stkcode;
+    own.add(quotes.onQuote((quote) => isMeant(quote) && !quote.isOld && onQuote(quote)));
+    own.add(this.faults.event((entry) => isMeant(entry) && onFault(entry.fault)));
+    this.add(market, stkcode);
+    let hasLeft = false;
+    own.add(
+      toDisposable(() => {
+        hasLeft = true;
+        this.remove(market, stkcode);
+      }),
+    );
+    // who comes later sees at once what the others see
+    queueMicrotask(() => {
+      const [known, entry] = [quotes.get(market, stkcode), this.watched.get(`${market}:${stkcode}`)];
+      if (hasLeft) return;
+      if (known && !known.isOld) onQuote(known);
+      if (entry?.fault) onFault(entry.fault);
+    });
+    return own;
   }
 
   /** Ends all live quotes; what is watched is remembered for `restore`. */
@@ -134,7 +170,14 @@ export class QuoteWatch implements Disposable {
     this.owned.dispose();
   }
 
-  private begin(entry: Watched & { live?: Disposable }): void {
+  private setFault(entry: Entry, fault: string): void {
+    if (fault) this.host.quotes.markOld(entry.market, entry.stkcode);
+    if (fault === entry.fault) return;
+    entry.fault = fault;
+    this.faults.fire(entry);
+  }
+
+  private begin(entry: Entry): void {
     const { market, stkcode } = entry;
     const { live, quotes, subscribeMarket } = this.host;
     if (isFtMarket(market)) {
@@ -145,12 +188,15 @@ export class QuoteWatch implements Disposable {
     let hasLeft = false;
     const onData = (message: TradeRow) => {
       const quote = message['data'] as QuoteRecord | undefined;
-      if (quote && !hasLeft) quotes.push(market, stkcode, cachedQuoteOf(market, quote));
+      if (!quote || hasLeft) return;
+      this.setFault(entry, '');
+      quotes.push(market, stkcode, cachedQuoteOf(market, quote));
     };
-    const onStatus = ({ errno }: TradeRow) => {
-      if (Number(errno) && !hasLeft) quotes.markOld(market, stkcode);
+    const onStatus = ({ errno, errmsg }: TradeRow) => {
+      if (!hasLeft) this.setFault(entry, Number(errno) ? textOf(errmsg) || '行情中断' : '');
     };
     const subscribing = live.sub({ market, code: stkcode, type: 'order' }, onData, onStatus);
+    void subscribing.then(({ subId }) => subId || hasLeft || this.setFault(entry, '没有行情'));
     entry.live = {
       dispose() {
         hasLeft = true;

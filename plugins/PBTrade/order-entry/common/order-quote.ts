@@ -1,4 +1,4 @@
-import { Deci, numberOf, PriceType, type Quote, type QuoteRecord, smaller, type TradeRow, toFixed } from '@ob/trade';
+import { Deci, numberOf, PriceType, type Quote, smaller, type TradeRow, toFixed } from '@ob/trade';
 
 // Quotes as order forms and books read them, whatever they are of: five levels a side by name, and the day's figures. What
 // nobody offers is 0.
@@ -6,27 +6,6 @@ import { Deci, numberOf, PriceType, type Quote, type QuoteRecord, smaller, type 
 export type OrderQuote = Quote & TradeRow;
 
 export const levels = [1, 2, 3, 4, 5] as const;
-
-export function orderQuoteOf(record: QuoteRecord, market: string, stkcode: string): OrderQuote {
-  const { maxrisevalue, maxdownvalue, stop, time, marketstatus, noprofit, weightedVotingRights } = record;
-  const book = levels.flatMap((level) => {
-    const { bid, bidSize, ask, askSize } = record.buysales[level - 1] ?? {};
-    return [
-      [`buyprice${level}`, bid?.value ?? 0],
-      [`buyvolume${level}`, bidSize?.value ?? 0],
-      [`saleprice${level}`, ask?.value ?? 0],
-      [`salevolume${level}`, askSize?.value ?? 0],
-    ];
-  });
-  return {
-    ...{ market, stkcode, time, stop, marketstatus, noprofit, weightedVotingRights },
-    ...{ lastprice: record.now.value, avgprice: record.avg.value, closeprice: record.closeprice.value },
-    ...{ openprice: record.openprice.value, highprice: record.high.value, lowprice: record.low.value },
-    ...{ volume: record.volume.value, amount: record.amount.value },
-    ...{ maxrisevalue: maxrisevalue ?? 0, maxdownvalue: maxdownvalue ?? 0 },
-    ...Object.fromEntries(book),
-  };
-}
 
 const opposite = 'ABCDE';
 const own = 'FGHIJ';
