@@ -51,7 +51,7 @@ export interface Layer {
 
 export function openLayer(onEscape: () => void): Layer {
   const before = document.activeElement as HTMLElement | null;
-  const host = element('div', {});
+  const host = element('div', { popover: 'manual' });
   const root = host.attachShadow({ mode: 'open' });
   const shade = element('div', { className: 'shade' });
   root.append(element('style', { textContent: styles }), shade);
@@ -68,6 +68,8 @@ export function openLayer(onEscape: () => void): Layer {
       shade.append(box);
       // an open modal of the page leaves everything outside of it dead
       ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.documentElement).append(host);
+      // above whatever else the page has put above itself
+      host.showPopover();
     },
     close() {
       host.remove();

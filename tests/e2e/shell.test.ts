@@ -103,6 +103,13 @@ describe('the running terminal', () => {
   });
 
   it('dialogs are drawn in the window that asked, and choose files of this machine', async () => {
+    // also above a popup that stands beside the page
+    await login.evaluate(() => {
+      const popup = Object.assign(document.createElement('div'), { id: 'beside', popover: 'manual' });
+      popup.style.cssText = 'width: 100vw; height: 100vh';
+      document.body.append(popup);
+      popup.showPopover();
+    });
     const answer = login.evaluate(() =>
       OB.ipc.invoke('invoke.dialog', 'showMessageBox', {
         message: '确定退出？',
@@ -119,6 +126,7 @@ describe('the running terminal', () => {
     );
     await login.getByText('instance-1.lock').dblclick();
     expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1.lock')] });
+    await login.evaluate(() => document.getElementById('beside')?.remove());
   });
 
   it('a setting does not wait for a long list', async () => {

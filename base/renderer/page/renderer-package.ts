@@ -55,4 +55,5 @@ export {
   systemDict,
   XCServerManager,
 } from './market';
+export { protectSecrets, SafeInput } from './safe-input';
 export { openViewPage, type ViewPage } from './view-page';

@@ -1,5 +1,11 @@
-import { add, Deci, mul, type Numeric, round } from '../decimal';
-import { FixedIncomeType, opTypeConst, CollateralKindCode as settle } from '../vocabulary/codes';
+import { add, Deci, mul, type Numeric, round, toFixed } from '../decimal';
+import {
+  BondLevel,
+  FixedIncomeType,
+  netpriceflag,
+  opTypeConst,
+  CollateralKindCode as settle,
+} from '../vocabulary/codes';
 import { bsFlagConst } from '../vocabulary/trade-types';
 import type { TradeCache } from './cache';
 import { buildStkid } from './markets';
@@ -108,4 +114,18 @@ export function getAccruedInterest(
 ): number {
   const interest = numberOf(cache.bond(market, code)?.nextbondintr);
   return interest ? mul(qty, interest) : 0;
+}
+
+/** What a trader wants to know of a bond, with its captions. What the firm doesn't say is left out. */
+export function bondFacts(bond: Readonly<Record<string, unknown>>): readonly (readonly [string, string])[] {
+  const { appraise, netpriceflag: priceKind, nextbondintr, exchrate, changetype } = bond;
+  const has = (value: unknown) => value !== undefined && value !== null && value !== '';
+  const trend = { 1: '（上调）', 2: '（下调）' }[String(changetype)] ?? '';
+  const facts: [string, string | false | undefined][] = [
+    ['信用评级', BondLevel[String(appraise)]],
+    ['报价方式', has(priceKind) && (String(priceKind) === netpriceflag.netprice ? '净价' : '全价')],
+    ['应计利息', has(nextbondintr) && toFixed(String(nextbondintr), 8)],
+    ['折算率', has(exchrate) && `${new Deci(String(exchrate)).mul(100).toString()}%${trend}`],
+  ];
+  return facts.filter((fact): fact is [string, string] => Boolean(fact[1]));
 }

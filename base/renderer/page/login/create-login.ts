@@ -1,18 +1,17 @@
-import { createClient } from '../../../../shared/common/procedure-client';
-import type { Ipc } from '../../../../shell/common/types';
 import { readFirmSettings } from '../../../backend/common/firm-settings';
 import { openLoginWindowChannel } from '../../../backend/common/login-channel';
-import { type Clock, systemClock } from '../../../core/common/clock';
+import { systemClock } from '../../../core/common/clock';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { processLog } from '../../../core/common/process-log';
 import { TradeSites } from '../../../core/common/vocabulary/trade-sites';
 import { readStations } from '../../common/login/content';
 import { Login } from '../../common/login/login';
 import { LoginContent } from '../../common/login/login-content';
-import { type LoginProcedures, type LoginServices, loginWorker } from '../../common/login/login-services';
+import type { LoginServices } from '../../common/login/login-services';
 import { SiteSettings } from '../../common/login/site-settings';
-import { firmProxy, takeAutoLogin } from '../../common/login/storage';
+import { takeAutoLogin } from '../../common/login/storage';
 import type { PageContext } from '../page-context';
+import { startLoginServices } from '../safe-input';
 
 export interface LoginParts {
   context: PageContext;
@@ -26,7 +25,11 @@ export interface LoginParts {
   start(): Promise<void>;
 }
 
-export function createLogin(context: PageContext, services = startServices(context), clock = systemClock): LoginParts {
+export function createLogin(
+  context: PageContext,
+  services = startLoginServices(context),
+  clock = systemClock,
+): LoginParts {
   const { ipc, config, env } = context;
   const sites = new TradeSites(readFirmSettings(env).sites);
   const restart = () => ipc.send(IPC_EVENTS.pb.restartApp);
@@ -58,14 +61,4 @@ export function createLogin(context: PageContext, services = startServices(conte
       if (Number(env['NOVRA_DEV']) && account) login.setAccount(account);
     },
   };
-}
-
-function startServices({ ipc, config, env, startWorker }: PageContext, clock: Clock = systemClock): LoginServices {
-  const { port } = startWorker(loginWorker, firmProxy(config, env));
-  // calls go straight to the worker, over ports that it gets through its own
-  const toWorker: Pick<Ipc, 'createPorts' | 'postMessage'> = {
-    createPorts: () => ipc.createPorts(),
-    postMessage: (_channel, message, ports) => port.postMessage(message, ports),
-  };
-  return createClient<LoginProcedures>(toWorker as Ipc, loginWorker, clock);
 }

@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import { Initials } from '../../../backend/common/base-info/initials';
 import { systemClock } from '../../../core/common/clock';
 import { Floating } from '../../../ui/page/kit/floating';
+import { Icon } from '../../../ui/page/kit/icons';
 import { Select } from '../../../ui/page/kit/select';
-import { Icon } from './icons';
 import { useServices } from './services';
 
 const initials = new Initials(systemClock);
@@ -42,7 +42,7 @@ export function MenuSearch() {
         ref={setAnchor}
         onClick={() => setOpen(!isOpen)}
       >
-        <Icon name="search" />
+        <Icon name="search" size={18} />
       </button>
       {isOpen && (
         <Floating anchor={anchor} placement="right-start" className="menu-search">

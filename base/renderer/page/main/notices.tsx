@@ -2,8 +2,8 @@ import { useCallback, useEffect, useState } from 'react';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { zoomOf } from '../../../core/page/root';
 import type { Notification } from '../../../host/common/settings/msg-center';
+import { Icon } from '../../../ui/page/kit/icons';
 import { infoTime, type Notice, noticeHeight, stackNotices } from '../../common/main/notice-stack';
-import { Icon } from './icons';
 import { useServices } from './services';
 
 /** The title bar, the tabs and the status bar. */

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Floating } from '../../../ui/page/kit/floating';
-import { Icon, type IconName } from './icons';
+import { Icon, type IconName } from '../../../ui/page/kit/icons';
 
 export interface PanelButtonProps {
   icon: IconName;

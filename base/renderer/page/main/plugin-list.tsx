@@ -7,6 +7,7 @@ import { zoomOf } from '../../../core/page/root';
 import { shortcutUtil, WINDOW_LAYER } from '../../../core/page/shortcuts';
 import { useActions } from '../../../core/page/use-actions';
 import { pluginIdOf } from '../../../host/common/plugin-registry';
+import { Icon } from '../../../ui/page/kit/icons';
 import {
   BarDrag,
   type BarItem,
@@ -18,7 +19,7 @@ import {
   tagOf,
 } from '../../common/main/plugin-bar';
 import { hasExtraLayer, removeExtraLayer } from './extra-layers';
-import { EntryIcon, Icon } from './icons';
+import { EntryIcon } from './icons';
 import { MenuSearch } from './menu-search';
 import { useServices } from './services';
 import { isHidden, usePluginBar } from './use-plugin-bar';
@@ -165,7 +166,7 @@ function Arrow(props: { name: 'up' | 'down'; height: number; shown: boolean; onC
       tabIndex={-1}
       onClick={onClick}
     >
-      <Icon name={name} />
+      <Icon name={name} size={18} />
     </button>
   );
 }

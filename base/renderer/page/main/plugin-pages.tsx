@@ -2,8 +2,8 @@ import { type ComponentType, useState } from 'react';
 import { Panel } from '../../../core/page/panel';
 import type { RouteConfig } from '../../../host/common/routes';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
+import { Icon } from '../../../ui/page/kit/icons';
 import { Empty } from '../../../ui/page/kit/states';
-import { Icon } from './icons';
 import { useEvents, useServices } from './services';
 import { isHidden } from './use-plugin-bar';
 

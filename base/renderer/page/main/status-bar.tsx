@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { formatDate } from '../../../core/common/date';
-import { Icon } from './icons';
+import { Icon } from '../../../ui/page/kit/icons';
 import { useEvents, useServices } from './services';
 
 export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(): void }) {

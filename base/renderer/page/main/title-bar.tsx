@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { hasFrame } from '../../../core/page/window-frame';
+import { Icon } from '../../../ui/page/kit/icons';
 import { Appearance } from './appearance';
-import { Icon } from './icons';
 import { useEvents, useServices } from './services';
 
 /** The window's top strip. Plugins put their own tools into the slots. */

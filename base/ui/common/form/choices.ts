@@ -13,6 +13,8 @@ export const searchAll: Choice = { label: '全部搜索结果', value: Number.NE
 export interface ChoiceFilter<T extends Choice> {
   /** False shows everything whatever is typed; a function decides itself. */
   filterOption?: false | ((text: string, option: T) => boolean);
+  /** Finds them in another way. */
+  search?: ((options: readonly T[], text: string) => readonly T[]) | undefined;
   /** Lower-case initials of a label, when they count. */
   initials?: (label: string) => string;
 }
@@ -20,11 +22,12 @@ export interface ChoiceFilter<T extends Choice> {
 export function filterChoices<T extends Choice>(
   options: readonly T[],
   text: string,
-  { filterOption, initials }: ChoiceFilter<T> = {},
+  { filterOption, search, initials }: ChoiceFilter<T> = {},
 ): readonly T[] {
   if (filterOption === false) return options;
   if (filterOption) return options.filter((option) => filterOption(text, option));
   if (!text) return options;
+  if (search) return search(options, text);
   const number = Number(text);
   const lower = text.toLowerCase();
   const isFound = (part: string | number) => (typeof part === 'string' ? part.includes(text) : part === number);

@@ -17,6 +17,11 @@ import { type FieldProps, ListField, type Option } from '../kit/list-field';
 interface ComboboxProps<T extends Choice> extends Omit<FieldProps, 'style'> {
   options: readonly T[];
   filterOption?: ChoiceFilter<T>['filterOption'];
+  search?: ChoiceFilter<T>['search'];
+  /** Instead of the list, while there is nothing to choose. */
+  empty?: string | undefined;
+  /** Below the list. */
+  footer?: ReactNode;
   /** Labels are found by the first letters of their sounds, too. */
   filterByFirstletter?: boolean;
   /** The list is as wide as its widest option. */
@@ -32,15 +37,15 @@ export interface SingleComboboxProps<T extends Choice> extends ComboboxProps<T> 
 
 /** One of a list, which may be long. */
 export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) {
-  const { options, value, onSelect, filterOption, filterByFirstletter, virtual, ...others } = props;
-  const { rootClassName, rootStyle, className, ...field } = others;
+  const { options, value, onSelect, filterOption, search, filterByFirstletter, virtual, ...others } = props;
+  const { rootClassName, rootStyle, className, empty = '无可选项', ...field } = others;
   const [text, setText] = useState<string>();
   const initials = useInitials(options, filterByFirstletter);
   const [isOpen, setOpen] = useState(false);
   // a closed list needs nothing of what may be thousands of options
   const shown = useMemo(
-    () => (isOpen ? filterChoices(options, text ?? '', { filterOption, initials }) : []),
-    [isOpen, options, text, filterOption, initials],
+    () => (isOpen ? filterChoices(options, text ?? '', { filterOption, search, initials }) : []),
+    [isOpen, options, text, filterOption, search, initials],
   );
   const rows = useMemo(() => shown.map(rowOf), [shown]);
   const chosen = options.find((option) => option.value === value);
@@ -53,7 +58,7 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
         options={rows}
         chosen={chosen && rowOf(chosen)}
         takesFirst={Boolean(text)}
-        empty={text ? '没有匹配项' : '无可选项'}
+        empty={text ? '没有匹配项' : empty}
         listWidth={useMenuWidth(options, virtual && isOpen)}
         onOpenChange={setOpen}
         onText={setText}
@@ -77,19 +82,21 @@ export interface MultipleComboboxProps<T extends Choice> extends ComboboxProps<T
   all?: Choice;
   onOpenChange?(isOpen: boolean): void;
   clearable?: boolean;
+  /** What the field says of the selection, in other words than its own. */
+  summary?: string | undefined;
   style?: CSSProperties;
 }
 
 /** Several of a list, which may be long. It stays open until the field is left. */
 export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<T>) {
-  const { options, value, onSelect, all, filterOption, filterByFirstletter, virtual, clearable, ...others } = props;
-  const { style, placeholder, onOpenChange, ...field } = others;
+  const { options, value, onSelect, all, filterOption, search, filterByFirstletter, virtual, ...others } = props;
+  const { style, placeholder, onOpenChange, clearable, summary: given, empty = '无可选项', ...field } = others;
   const [text, setText] = useState<string>();
   const initials = useInitials(options, filterByFirstletter);
   const [isOpen, setOpen] = useState(false);
   const shown = useMemo(
-    () => (isOpen ? multipleChoices(options, text ?? '', { filterOption, initials, all }) : []),
-    [isOpen, options, text, filterOption, initials, all],
+    () => (isOpen ? multipleChoices(options, text ?? '', { filterOption, search, initials, all }) : []),
+    [isOpen, options, text, filterOption, search, initials, all],
   );
   const rows = useMemo(() => shown.map(rowOf), [shown]);
   const selected = useMemo(() => selectedChoices(options, value, all), [options, value, all]);
@@ -101,7 +108,7 @@ export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<
       : option.value === all?.value
         ? isWhole
         : held.has(option.value);
-  const summary = isWhole && all ? String(all.label) : selected.length > 1 ? `已选 ${selected.length} 项` : '';
+  const counted = isWhole && all ? String(all.label) : selected.length > 1 ? `已选 ${selected.length} 项` : '';
   const clear = clearable && selected.length > 0 && !field.disabled && !field.readOnly && (
     <button type="button" className="clear" tabIndex={-1} aria-label="清空" onClick={() => onSelect([])}>
       ×
@@ -112,12 +119,12 @@ export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<
       <ListField
         {...field}
         placeholder={placeholder}
-        text={text ?? (summary || String(selected[0]?.label ?? ''))}
+        text={text ?? given ?? (counted || String(selected[0]?.label ?? ''))}
         options={rows}
         chosen={undefined}
         several={{ isChosen }}
         takesFirst={Boolean(text)}
-        empty={text ? '没有匹配项' : '无可选项'}
+        empty={text ? '没有匹配项' : empty}
         listWidth={useMenuWidth(options, virtual && isOpen, true)}
         onOpenChange={(open) => {
           setOpen(open);

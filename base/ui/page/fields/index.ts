@@ -2,6 +2,7 @@
 export { searchAll } from '../../common/form/choices';
 export type { TreeOption } from '../../common/form/tree';
 export { AssetSelect, type AssetSelectProps } from './asset-select';
+export { BondInfoTip, type BondInfoTipProps } from './bond-info-tip';
 export {
   MultipleCombobox,
   type MultipleComboboxProps,
@@ -29,6 +30,7 @@ export {
   QuantityField,
 } from './number-field';
 export { NumberInput, type NumberInputProps, RangeInput, type RangeInputProps } from './number-input';
+export { OptionSelect, type OptionSelectProps } from './option-select';
 export { SearchField, type SearchFieldHandle, type SearchFieldProps } from './search-field';
 export {
   type PasswordHandle,

@@ -11,6 +11,8 @@ import {
   useRef,
   useState,
 } from 'react';
+import type { Secret } from '../../../renderer/common/login/login-services';
+import { protectSecrets } from '../../../renderer/page/safe-input';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/icons';
 import { TextField } from '../kit/text-field';
@@ -19,7 +21,7 @@ import type { InputHandle } from './inputs';
 export interface PasswordHandle extends InputHandle {
   getValue(): string;
   /** The secrets of these names as cipher texts. */
-  getAll(keys: readonly string[]): Promise<string[]>;
+  getAll(keys: readonly Secret[]): Promise<string[]>;
   clear(): void;
   isEmpty(): boolean;
 }
@@ -37,23 +39,18 @@ export interface PasswordInputProps {
   onFocus?(event: FocusEvent<HTMLInputElement>): void;
   onEnterPress?(): void;
   onChange?(text: string): void;
-  /** Turns what was typed into cipher texts, where the page may. */
-  protect?(keys: readonly string[], password: string): Promise<string[]>;
   ref?: Ref<PasswordHandle>;
 }
 
 /** A password. What is typed stays in the field until somebody asks for it. */
 export function PasswordInput(props: PasswordInputProps) {
   const { type = 'password', placeholder = '密码', useRequired, limit, verifyCbk, onEnterPress, ...others } = props;
-  const { onChange, protect, ref, ...field } = others;
+  const { onChange, ref, ...field } = others;
   const [text, setText] = useState('');
   const input = useRef<HTMLInputElement>(null);
   useImperativeHandle(ref, () => ({
     getValue: () => text,
-    getAll: async (keys) => {
-      if (!protect) throw new Error('this page has nothing to protect a password with');
-      return protect(keys, text);
-    },
+    getAll: (keys) => protectSecrets(keys, text),
     clear: () => setText(''),
     isEmpty: () => text === '',
     focus: () => input.current?.focus(),

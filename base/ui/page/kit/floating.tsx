@@ -1,5 +1,5 @@
-import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
-import { type ComponentProps, type ReactNode, useCallback, useLayoutEffect } from 'react';
+import { arrow, autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
+import { type ComponentProps, type ReactNode, useCallback, useLayoutEffect, useRef } from 'react';
 import { classes } from './classes';
 
 /** Where the mouse was, in the window. */
@@ -13,6 +13,11 @@ export interface FloatingProps extends ComponentProps<'div'> {
   placement?: Placement;
   /** At least as wide as the anchor. */
   fill?: boolean;
+  /** How far it stands from its anchor, and how far it is moved along it. */
+  gap?: number | undefined;
+  shiftBy?: number | undefined;
+  /** Points at its anchor. */
+  hasArrow?: boolean | undefined;
   children: ReactNode;
 }
 
@@ -24,19 +29,28 @@ export function Floating({
   anchor,
   placement = 'bottom-start',
   fill,
+  gap,
+  shiftBy = 0,
+  hasArrow,
   className,
   style,
   children,
   ...rest
 }: FloatingProps) {
   const element = anchor instanceof Element ? anchor : null;
-  const { refs, floatingStyles } = useFloating({
+  const tip = useRef<HTMLElement>(null);
+  const {
+    refs,
+    floatingStyles,
+    middlewareData,
+    placement: found,
+  } = useFloating({
     placement,
     strategy: 'fixed',
     elements: { reference: element },
     whileElementsMounted: autoUpdate,
     middleware: [
-      offset(element ? 4 : 0),
+      offset({ mainAxis: gap ?? (hasArrow ? 8 : element ? 4 : 0), crossAxis: shiftBy }),
       flip({ padding: 4 }),
       shift({ padding: 4 }),
       size({
@@ -46,6 +60,7 @@ export function Floating({
           if (fill) floating.style.minWidth = `${rects.reference.width}px`;
         },
       }),
+      hasArrow && arrow({ element: tip, padding: 6 }),
     ],
   });
   const { setFloating, setPositionReference } = refs;
@@ -70,6 +85,13 @@ export function Floating({
       {...rest}
     >
       {children}
+      {hasArrow && (
+        <i
+          ref={tip}
+          className={`arrow ${found.split('-')[0]}`}
+          style={{ left: middlewareData.arrow?.x, top: middlewareData.arrow?.y }}
+        />
+      )}
     </div>
   );
 }

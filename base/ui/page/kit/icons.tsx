@@ -1,4 +1,5 @@
-const paths = {
+/** Drawn on a square of 16. */
+const small = {
   close: 'M4 4l8 8M12 4l-8 8',
   minimise: 'M4 8h8',
   down: 'M4.5 6.5L8 10l3.5-3.5',
@@ -14,13 +15,47 @@ const paths = {
   error: 'M5.8 5.8l4.4 4.4M10.2 5.8l-4.4 4.4M8 1.8a6.2 6.2 0 110 12.4A6.2 6.2 0 018 1.8z',
   success: 'M5.2 8.2l2 2 3.6-4M8 1.8a6.2 6.2 0 110 12.4A6.2 6.2 0 018 1.8z',
 } as const;
-export type IconName = keyof typeof paths;
+/** For the main window's bars, on a square of 18. */
+const large = {
+  quote: 'M2 13l4-5 3 3 6-8M2 16h14',
+  trade: 'M3 6h11l-3-3M15 12H4l3 3',
+  fast: 'M10 2L4 10h5l-1 6 6-8H9z',
+  strategy: 'M3 3h12v12H3zM3 7h12M8 7v8',
+  bars: 'M3 15V8M7 15V4M11 15v-5M15 15V6',
+  formula: 'M3 14l4-9 3 6 2-3 3 6M3 3h12',
+  fund: 'M9 2v14M13 5H7.5a2.3 2.3 0 000 4.6h3a2.3 2.3 0 010 4.6H5',
+  paper: 'M4 2h7l3 3v11H4zM11 2v3h3M6.5 8h5M6.5 11h5',
+  lend: 'M3 7h12M3 7l3-3M3 7l3 3M15 12H3M15 12l-3-3M15 12l-3 3',
+  box: 'M3 6l6-3 6 3v7l-6 3-6-3zM3 6l6 3 6-3M9 9v7',
+  page: 'M3 3h5v5H3zM10 3h5v5h-5zM3 10h5v5H3zM10 10h5v5h-5z',
+  skin: 'M9 2.5a6.5 6.5 0 100 13 6.5 6.5 0 000-13zM9 2.5v13M9 6h4.8M9 9h6.5M9 12h4.8',
+  scale: 'M3 15l4-11 4 11M4.3 11.5h5.4M11.5 8.5h4M13.5 6.5v4',
+  maximise: 'M4.5 4.5h9v9h-9z',
+  restore: 'M4 6.5h7.5V14H4zM6.5 6.5V4H14v7.5h-2.5',
+  bell: 'M5 12V8a4 4 0 018 0v4l1.5 2h-11zM7.5 16h3',
+  mail: 'M2.5 4.5h13v9h-13zM2.5 5l6.5 5 6.5-5',
+  up: 'M4 11l5-5 5 5',
+  bar: 'M3 3h12v12H3zM7 3v12',
+} as const;
+export type IconName = keyof typeof small | keyof typeof large;
+
+export function isIconName(name: string): name is IconName {
+  return Object.hasOwn(small, name) || Object.hasOwn(large, name);
+}
 
 /** Drawn in the colour of the text around it. What it means stands beside it or in the button's name. */
-export function Icon({ name, size = 16 }: { name: IconName; size?: number }) {
+export function Icon({ name, size }: { name: IconName; size?: number }) {
+  const [path, square] =
+    name in small ? [small[name as keyof typeof small], 16] : [large[name as keyof typeof large], 18];
   return (
-    <svg className="tm-icon" viewBox="0 0 16 16" width={size} height={size} aria-hidden="true">
-      <path d={paths[name]} />
+    <svg
+      className="tm-icon"
+      viewBox={`0 0 ${square} ${square}`}
+      width={size ?? square}
+      height={size ?? square}
+      aria-hidden="true"
+    >
+      <path d={path} />
     </svg>
   );
 }

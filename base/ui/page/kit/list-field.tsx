@@ -33,6 +33,8 @@ export interface ListFieldProps<T> extends FieldProps {
   /** In pixels, when the options need more than the field has. */
   listWidth?: number;
   listClass?: string;
+  /** Below the list. */
+  footer?: ReactNode;
   onOpenChange?(isOpen: boolean): void;
   onText(text: string): void;
   onPick(option: Option<T>): void;
@@ -45,7 +47,7 @@ export interface ListFieldProps<T> extends FieldProps {
 /** A field with a list below it, the common part of what chooses and what suggests. */
 export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   const { text, options, chosen, empty, takesFirst, fault, onText, onPick, onCancel, onLeave, ...field } = props;
-  const { several, listWidth, listClass, onOpenChange, ...others } = field;
+  const { several, listWidth, listClass, footer, onOpenChange, ...others } = field;
   const { className, disabled, readOnly, invalid, suffix, onKeyDown, onBlur, onFocus, ...input } = others;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -186,6 +188,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
           ) : (
             <div className="none">{empty}</div>
           )}
+          {footer && <div className="foot">{footer}</div>}
         </Floating>
       )}
       {fault && !isShown && (

@@ -22,6 +22,7 @@ export interface Tab<T> {
   info?: ReactNode;
   title?: string;
   closable?: boolean;
+  className?: string | undefined;
 }
 
 export interface TabStripProps<T> {
@@ -83,6 +84,7 @@ export function TabStrip<T extends string | number>(props: TabStripProps<T>) {
             <button
               key={tab.id}
               type="button"
+              className={tab.className}
               role="tab"
               id={`${name}-${tab.id}`}
               aria-selected={tab.id === value}

@@ -13,6 +13,10 @@ export interface ToolTipProps {
   placement?: 'top' | 'bottom' | 'bottom-left' | 'bottom-right';
   open?: boolean;
   onOpenChange?(isOpen: boolean): void;
+  /** How far it stands from its child, and how far it is moved along it, in pixels. */
+  gap?: number;
+  complementaryGap?: number;
+  hasArrow?: boolean;
   /** Says what is wrong. */
   type?: 'error';
   /** Goes by itself after that many ms. */
@@ -33,7 +37,7 @@ const placements: Readonly<Record<NonNullable<ToolTipProps['placement']>, Placem
 /** Explains what it wraps: to the mouse after a moment, to the keyboard at once. */
 export function ToolTip(props: ToolTipProps) {
   const { title, children, trigger = 'hover', placement = 'top', open, onOpenChange, type, duration } = props;
-  const { positionPoint, className, style } = props;
+  const { positionPoint, className, style, gap, complementaryGap, hasArrow } = props;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOver, setOver] = useState(false);
   const [isOpen, setOpen] = useState(false);
@@ -90,6 +94,8 @@ export function ToolTip(props: ToolTipProps) {
         <Floating
           anchor={positionPoint ?? anchor}
           placement={placements[placement]}
+          {...{ gap, hasArrow }}
+          shiftBy={complementaryGap}
           id={id}
           role="tooltip"
           className={classes('tm-tip', trigger === 'click' && 'usable', type === 'error' && 'fault', className)}

@@ -1,5 +1,6 @@
 import {
   Children,
+  type ComponentType,
   cloneElement,
   isValidElement,
   type ReactElement,
@@ -7,6 +8,8 @@ import {
   type Ref,
   useEffect,
   useImperativeHandle,
+  useLayoutEffect,
+  useRef,
   useState,
 } from 'react';
 import { Panel } from '../../../core/page/panel';
@@ -42,15 +45,20 @@ export interface TabsProps {
   /** `curTab` wins over the tab that was kept. */
   forceNavigate?: boolean;
   tabChanged?(id: string): void;
+  /** A tab was pressed, also the one that is open. */
+  tabClicked?(id: string): void;
   /** A cross was pressed: the caller takes the child away. */
   closeTab?(id: string): void;
   /** Draws a "+" behind the tabs. */
   createTab?(): void;
   createTabTitle?: string;
-  toolBtns?: ReactNode;
+  /** At the end of the bar, with the children that are marked `data-istools`. */
+  toolBtns?: ReactNode | ComponentType;
   custom?: ReactNode;
   /** Labels by id, for children without one. */
   dict?: Readonly<Record<string, ReactNode>>;
+  /** What the strip of third menus bears in a page that has one: the tab of such a page joins it. */
+  MenuClassname?: string;
   className?: string;
   children?: ReactNode;
   ref?: Ref<TabsHandle>;
@@ -59,10 +67,10 @@ export interface TabsProps {
 /** A tab for each child, and the child of the tab that is open. */
 export function Tabs(props: TabsProps) {
   const { id, noPersist, curTab, forceNavigate, tabChanged, closeTab, createTab, createTabTitle = '新建' } = props;
-  const { toolBtns, custom, dict, className, ref } = props;
-  const panes = Children.toArray(props.children)
-    .filter((child) => isValidElement<PaneProps>(child))
-    .map((child, index) => paneOf(child, index, dict));
+  const { tabClicked, toolBtns: Tools, custom, dict, MenuClassname, className, ref } = props;
+  const parts = Children.toArray(props.children).filter((child) => isValidElement<PaneProps>(child));
+  const tools = parts.filter(isTool);
+  const panes = parts.filter((part) => !isTool(part)).map((child, index) => paneOf(child, index, dict));
   const key = id && !noPersist ? `Tabs:${id}` : undefined;
   const given = curTab === undefined ? undefined : String(curTab);
 
@@ -77,6 +85,13 @@ export function Tabs(props: TabsProps) {
     if (given !== undefined) setCurrent(given);
   }
   const shown = panes.find((pane) => pane.id === current) ?? panes[0];
+  const box = useRef<HTMLDivElement>(null);
+  const [withMenu, setWithMenu] = useState<readonly string[]>([]);
+  useLayoutEffect(() => {
+    if (!MenuClassname || !shown || withMenu.includes(shown.id)) return;
+    const hasMenu = box.current?.querySelector(`:scope > .Tabs-Content:not([hidden]) .${CSS.escape(MenuClassname)}`);
+    if (hasMenu) setWithMenu([...withMenu, shown.id]);
+  });
 
   function open(next: string): void {
     if (next === current) return;
@@ -87,6 +102,7 @@ export function Tabs(props: TabsProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller hears once that it begins with another tab
   useEffect(() => {
     if (given !== undefined && current !== given) tabChanged?.(current);
+    else if (key && forceNavigate) savedLooks.set(key, current);
   }, []);
   useImperativeHandle(ref, () => ({
     getTab: () => shown?.id ?? current,
@@ -98,15 +114,25 @@ export function Tabs(props: TabsProps) {
   }));
 
   return (
-    <div className={classes('tm-tabs-page', className)}>
+    <div ref={box} className={classes('tm-tabs-page', className)}>
       <TabStrip
         label={id ?? '标签'}
         className="Tabs-Bar"
-        tabs={panes}
+        tabs={panes.map((pane) => ({ ...pane, className: withMenu.includes(pane.id) ? 'has-third-menu' : undefined }))}
         value={shown?.id ?? ''}
-        onChange={open}
+        onChange={(next) => {
+          tabClicked?.(next);
+          open(next);
+        }}
         onClose={closeTab}
-        tools={toolBtns}
+        tools={
+          (Tools || tools.length > 0) && (
+            <>
+              {typeof Tools === 'function' ? <Tools /> : Tools}
+              {tools}
+            </>
+          )
+        }
         more={
           <>
             {createTab && (
@@ -131,6 +157,10 @@ export function Tabs(props: TabsProps) {
       })}
     </div>
   );
+}
+
+function isTool({ props }: ReactElement<PaneProps>): boolean {
+  return Boolean((props as Record<string, unknown>)['data-istools']);
 }
 
 function paneOf(child: ReactElement<PaneProps>, index: number, dict: TabsProps['dict'] = {}) {

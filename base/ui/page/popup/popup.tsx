@@ -125,8 +125,8 @@ export class OpenPopup {
   private readonly closeBeside = ({ target, detail, clientX: x, clientY: y }: MouseEvent): void => {
     const { left, right, top, bottom } = this.box.current?.getBoundingClientRect() ?? new DOMRect();
     const isInside = x >= left && x <= right && y >= top && y <= bottom;
-    // a list that hangs out of it belongs to it, and a key's click has no place
-    const isOwn = target instanceof Element && target.closest('.tm-floating, .Close, .opt, .option-label');
+    // a list that hangs out of it belongs to it, as does the choice of a file, and a key's click has no place
+    const isOwn = target instanceof Element && target.closest('[popover]:not(dialog), .Close, .opt, .option-label');
     if (detail && this.box.current && !isInside && !isOwn) this.close();
   };
 }

@@ -136,6 +136,9 @@ export default function Controls() {
         <ToolTip trigger="event" open type="error" placement="bottom-left" title="数量须为 100 的整数倍">
           <Button>错误</Button>
         </ToolTip>
+        <ToolTip trigger="event" open hasArrow placement="bottom" title="有箭头">
+          <Button>箭头</Button>
+        </ToolTip>
         <span style={{ width: 220 }}>
           <FolderSelect value="/home/trader/导出" />
         </span>

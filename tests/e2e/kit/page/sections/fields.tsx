@@ -13,6 +13,7 @@ import {
   MultipleCombobox,
   NumberField,
   NumberInput,
+  OptionSelect,
   PriceField,
   QuantityField,
   RangeInput,
@@ -63,6 +64,10 @@ const market = {
     ),
   searchStocks,
   stockInfo: { onChange: () => ({ dispose() {} }) },
+  stock: () => ({ isBond: () => true }),
+  querySimpleBondInfoBatch: async () => [
+    { appraise: 'Z', netpriceflag: '0', nextbondintr: '0.4521', exchrate: '0.92', changetype: '1' },
+  ],
 };
 offerMarket({ info: { cache: market } } as never, {} as never, { channel: () => ({}) } as never);
 
@@ -83,6 +88,7 @@ const firm = [
     ],
   },
 ];
+const brokers = ['云舟证券', '澄海证券', '北辰证券', '暂停合作'].map((label, at) => ({ value: at + 1, label }));
 const all = { value: '-1', label: '全部账户' };
 const states = [{}, { invalid: true }, { readOnly: true }, { disabled: true }];
 
@@ -109,6 +115,8 @@ export default function Fields() {
   const [stock, setStock] = useState<Security | '' | undefined>('');
   const [account, setAccount] = useState<number>(66_000_001);
   const [several, setSeveral] = useState<typeof accounts>([]);
+  const [broker, setBroker] = useState(brokers[0]!);
+  const [chosen, setChosen] = useState<readonly (typeof brokers)[number][]>([]);
   const [text, setText] = useState('大单请分批，注意收盘前');
   return (
     <>
@@ -182,6 +190,34 @@ export default function Fields() {
         <output id="code">{code}</output>
         <Button onClick={() => setKnown('')}>清除证券</Button>
       </Row>
+      <Row what="按选项">
+        <span style={{ width: 200 }}>
+          <OptionSelect
+            aria-label="券商"
+            options={brokers}
+            value={broker}
+            onChange={setBroker}
+            onPreChange={(option) => option.value !== 4}
+            footer="共 4 家"
+          />
+        </span>
+        <span style={{ width: 200 }}>
+          <OptionSelect
+            aria-label="多个券商"
+            isMulti
+            mulTitle="全部券商"
+            options={brokers}
+            value={chosen}
+            onChange={setChosen}
+          />
+        </span>
+        <span style={{ width: 200 }}>
+          <OptionSelect aria-label="加载中" loading />
+        </span>
+        <span style={{ width: 200 }}>
+          <StockInput aria-label="债券" placeholder="债券" isShowBondRiskInfo />
+        </span>
+      </Row>
       <Row what="日期">
         {states.map((state, at) => (
           <span key={String(at)} style={{ width: 130 }}>
@@ -235,6 +271,8 @@ export default function Fields() {
         <span style={{ width: 140 }}>
           <DateInput aria-label="交易日" />
         </span>
+      </Row>
+      <Row what="文本">
         <span style={{ width: 160 }}>
           <Input defaultValue="可清空" clearable IconClass="search-block" />
         </span>

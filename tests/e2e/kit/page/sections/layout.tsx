@@ -6,9 +6,13 @@ import {
   HGROUP,
   LayoutGrid,
   Menu,
+  NoPermission,
   ProgressBar,
   ResizePanel,
+  ScrollWrap,
+  SvgIcon,
   Tabs,
+  TextHighlighter,
   Veil,
   VGROUP,
   View,
@@ -60,16 +64,34 @@ export default function Layout() {
         <div style={{ width: 480 }}>
           <Tabs
             toolBtns={<Button size="s">导出</Button>}
+            MenuClassname="show-third"
             createTab={() => setTabs((all) => [...all, `页面${all.length + 1}`])}
             closeTab={(id) => setTabs((all) => all.filter((name) => name !== id))}
           >
             {tabs.map((name, index) => (
               <div key={name} data-key={name} data-label={name} data-closable={index > 1} data-info={index ? '' : '3'}>
-                {name}的内容
+                {index === 1 ? <p className="show-third">下级菜单</p> : `${name}的内容`}
               </div>
             ))}
           </Tabs>
         </div>
+      </Row>
+      <Row what="滚动与权限">
+        <div style={{ width: 240, height: 90 }}>
+          <ScrollWrap>
+            <p style={{ width: 400 }}>比它的位置更宽，也更长。</p>
+            {Array.from({ length: 8 }, (_, at) => (
+              <p key={String(at)}>第 {at + 1} 行</p>
+            ))}
+          </ScrollWrap>
+        </div>
+        <div style={{ width: 320 }}>
+          <NoPermission title="产品管理" />
+        </div>
+        <TextHighlighter replaceSrc="银行" replaceStyle={{ color: 'var(--tm-accent)' }} showRemarkTitle>
+          工商银行、<i>招商银行</i>
+        </TextHighlighter>
+        <SvgIcon icon="bell" title="通知" />
       </Row>
       <Row what="右键菜单">
         <Button
