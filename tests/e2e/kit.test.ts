@@ -215,3 +215,35 @@ describe('places', () => {
     expect(await page.evaluate(() => document.activeElement?.id)).toBe('globalTriLoader');
   });
 });
+
+describe('display', () => {
+  beforeEach(() => show('display'));
+
+  it('a pager goes only where there is a page, and its owner says where it is', async () => {
+    const pager = page.getByRole('navigation', { name: '分页' }).first();
+    const current = () => pager.locator('[aria-current]').textContent();
+    await pager.getByRole('button', { name: '下一页' }).click();
+    expect(await current()).toBe('11');
+    for (const [typed, expected] of [
+      ['0', '11'],
+      ['21', '2'],
+      ['20', '20'],
+    ]) {
+      await pager.getByLabel('跳至').fill('');
+      await pager.getByLabel('跳至').pressSequentially(typed!);
+      expect(await current()).toBe(expected);
+    }
+    expect(await pager.getByRole('button', { name: '下一页' }).isDisabled()).toBe(true);
+  });
+
+  it('sums that do not fit are reached by the arrows', async () => {
+    const bar = page.locator('.OBScrollDataBar').last();
+    const net = bar.getByText('22,627,360.00');
+    const isSeen = () =>
+      net.evaluate((sum) => sum.getBoundingClientRect().right <= sum.closest('.view')!.getBoundingClientRect().right);
+    expect(await isSeen()).toBe(false);
+    const right = bar.getByRole('button', { name: '向右' });
+    while (await right.isEnabled()) await right.click();
+    await expect.poll(isSeen).toBe(true);
+  });
+});

@@ -7,6 +7,7 @@ export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/lis
 export { RefreshBtn, type RefreshBtnProps } from '../../lists/page/refresh-btn';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
+export * from './display';
 export * from './fields';
 export * from './form';
 export * from './grid';

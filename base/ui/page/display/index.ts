@@ -1,0 +1,7 @@
+// What shows something and takes little: pagers, tags, cards, steps, sums.
+export { Pagination, type PaginationProps } from './pagination';
+export { Card, type CardProps, NarrowPanel, type NarrowPanelProps } from './panels';
+export { Rate, RateItem, type RateProps } from './rate';
+export { type DataBarItem, ScrollDataBar, type ScrollDataBarProps } from './scroll-data-bar';
+export { Step, type StepProps, Steps, type StepsProps } from './steps';
+export { Tag, type TagProps } from './tag';
