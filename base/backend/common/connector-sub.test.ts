@@ -73,6 +73,30 @@ it('another server is asked for the records as well, which is no other login', a
   expect(heard).toEqual(['check', 'load', 'subscribed']);
 });
 
+it('says whether the records are there, and whether they may be old', async () => {
+  const { clock, messages, status, confirm } = open();
+  const states: string[] = [];
+  status.onRecordsChange((state) => states.push(state));
+  const complete = () => messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  status.login(modes);
+  await confirm();
+  complete();
+  // a line that is soon back, and one that stays away for a while
+  for (const gap of [900, 3000]) {
+    status.lineChanged(false);
+    clock.advance(gap);
+    status.lineChanged(true);
+    status.caughtUp();
+    clock.advance(10_000);
+  }
+  expect(states.splice(0)).toEqual(['complete', 'behind', 'complete']);
+  status.serverChanged();
+  status.lineChanged(false);
+  clock.advance(2000);
+  complete();
+  expect(states).toEqual(['loading', 'behind']);
+});
+
 it.each([
   ['asks again when the records do not come', [5], ['load', 'load', 'subscribed']],
   ['tells the user when they never do', [5, 5, 5], ['load', 'load', 'load', 'told']],

@@ -20,8 +20,11 @@ export interface SubscriptionHost {
   onSubscribed(tables: readonly unknown[]): void;
 }
 
-/** Of the day's records. "failed": the user was told that they don't come. */
-export type RecordsState = 'loading' | 'complete' | 'failed';
+/**
+ * Of the day's records. "behind": the line to the firm is gone, or has just come back, so what is there may be old.
+ * "failed": the user was told that they don't come.
+ */
+export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed';
 
 export interface SubscriptionModes {
   /** As in `getMiniMode`. */
@@ -32,6 +35,10 @@ export interface SubscriptionModes {
 const CONFIRMED = 'connector.sub.status';
 const CHECK_PAUSE = 2000;
 const TRIES = 3;
+/** A line that is gone for less than this needs no word. */
+const SHORT_GAP = 1000;
+/** Until then what was missed has come, or there was nothing. */
+const CATCH_UP = 5000;
 const PAUSE = 5000;
 
 /**
@@ -49,6 +56,8 @@ export class CheckConnectorSubStatus implements Disposable {
   /** When the day's records were last asked for, in milliseconds since 1970. */
   askedAt = 0;
   private timer: Disposable | undefined;
+  private lineTimer: Disposable | undefined;
+  private hasLine = true;
   private modes: SubscriptionModes | undefined;
   private hasLoggedIn = false;
   private loading: Promise<void> | undefined;
@@ -66,7 +75,8 @@ export class CheckConnectorSubStatus implements Disposable {
     );
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
-        if (isRecord(message) && message['topic'] === RECORDS_COMPLETE) this.setRecords('complete');
+        if (isRecord(message) && message['topic'] === RECORDS_COMPLETE)
+          this.setRecords(this.hasLine ? 'complete' : 'behind');
       }),
     );
   }
@@ -132,6 +142,20 @@ export class CheckConnectorSubStatus implements Disposable {
     return this.loading;
   }
 
+  /** Calls and pushes get through, or don't. */
+  lineChanged(isThere: boolean): void {
+    this.hasLine = isThere;
+    this.lineTimer?.dispose();
+    const { clock } = this.host;
+    if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.caughtUp());
+    else this.lineTimer = clock.after(SHORT_GAP, () => this.current === 'complete' && this.setRecords('behind'));
+  }
+
+  /** The firm has sent what was missed while there was no line. */
+  caughtUp(): void {
+    if (this.hasLine && this.current === 'behind') this.setRecords('complete');
+  }
+
   /** Asks once for the records of some projects alone. Whether they come is the caller's to see. */
   async loadProjects(projects: readonly unknown[]): Promise<void> {
     if (!this.modes || !projects.length) return;
@@ -144,6 +168,7 @@ export class CheckConnectorSubStatus implements Disposable {
 
   dispose(): void {
     this.timer?.dispose();
+    this.lineTimer?.dispose();
     this.owned.dispose();
   }
 

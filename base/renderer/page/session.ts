@@ -97,6 +97,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     ...{ clock, api, messages, showMessage: parts.showMessage },
     onSubscribed: (tables) => serverSwitch.onSubCheckSuccess({ ...tables }),
   });
+  pushSides.onReadyChange((isReady) => subscription.lineChanged(isReady));
   const resetConnections = () => {
     pool.reset();
     subscription.serverChanged();

@@ -39,6 +39,7 @@ import { AssetPushCheck } from '../common/asset-push-check';
 import { allTemplates, BasketTemplateCache } from '../common/basket-template-cache';
 import { CacheReadyMonitor } from '../common/cache-ready-monitor';
 import { CalcFlow } from '../common/calc-flow';
+import { ContractTeller } from '../common/contract-teller';
 import { ExchangeRates } from '../common/exchange-rates';
 import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
 import { LoginStream } from '../common/login-stream';
@@ -98,6 +99,8 @@ export const basketTemplateCache = new BasketTemplateCache({
   send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params)),
 });
 
+const contracts = new ContractTeller(tradeCacheStore, clock);
+
 const assetCheck = new AssetPushCheck({
   clock,
   accounts: () => tradeCacheStore.getAsset(),
@@ -136,7 +139,8 @@ const line = new AgentLine({
   }),
   securities: () => CacheStore.stockInfo.values(),
   reloading: () => User.VELTA_PID_DATA_RELOAD,
-  loadMissing: (reportsno) => void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }),
+  loadMissing: (reportsno) =>
+    void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }, () => recordLoads?.caughtUp()),
   validInterval: (now, interval) => calcFlow.validInterval(now, interval),
   report: (info) => processLog.info('[REPORT_STAT]', info),
 });
@@ -185,6 +189,7 @@ export function startTradeData(): void {
   owned.add(MsgManager.on(event.loginFinish, begin));
   if (recordLoads) owned.add(recordLoads.onRecordsChange((state) => tradeCacheStore.setRecordsState(state)));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
+  owned.add(contracts.start());
   owned.add(clock.every(MEMORY_CHECK, logMemory));
   owned.add(localGateway.onStatus(hearGateway));
   owned.add(localGateway.onRestart(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway()));
@@ -216,6 +221,7 @@ function begin(): void {
   void ready.load(PB_LBM.SYS_BUS_PARAM, {}, (groups, [members = []]) =>
     tradeCacheStore.setSysBusParam(withMembers(groups, members)),
   );
+  void contracts.setCalcCreditContractChangeHandlerInterval(ask, User.PB_USERINFO.uid);
   tradeCacheStore.funds.load(ask, clock);
   void accountLoads.setUp();
 }
