@@ -43,7 +43,6 @@ const looks: Readonly<Record<string, string>> = {
 };
 
 export const AccountGrid = extendConfig()({
-  sums: { available: (row) => row[F.FN_T1INSASSETAVL] },
   dataForRow: (row, _index, grid) => {
     const { accounts, orderOf } = grid.props.reflection as AccountGridParts;
     const id = textOf(row['kid']);

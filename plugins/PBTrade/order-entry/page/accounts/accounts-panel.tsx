@@ -9,11 +9,12 @@ import {
   storeEvent,
   textOf,
 } from '@ob/trade';
-import { Checkbox, Icon, openSetting, TextField, type TreeGrid } from '@ob/ui';
+import { Checkbox, classes, Icon, openSetting, TextField, type TreeGrid } from '@ob/ui';
 import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../../data/page/trade-data';
+import { useRecordsNote } from '../../../data/page/use-records-state';
 import { unitOf } from '../../../rules/common/order-remarks';
 import type { OrderModel } from '../../common/order-model';
 import { AccountGrid, type AccountGridParts, accountColumns, sharingColumns } from './account-grid';
@@ -45,6 +46,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
     return () => listening.dispose();
   }, [accounts]);
 
+  const note = useRecordsNote();
   const isShared = order.form.$('fundMode').value === fundMode.apportion;
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
@@ -61,6 +63,12 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         <b>账户信息</b>
         <span className="count">
           已选 <i>{accounts.accounts.length}</i> / {accounts.count}
+          {accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}
+          {note && (
+            <em role="status" title={note}>
+              资金可能不是最新
+            </em>
+          )}
         </span>
         <Checkbox
           className="share"
@@ -85,10 +93,11 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
       <AccountGrid
         ref={setGrid}
         name="trade_fund_instr"
-        className="tradefund has-account-status"
+        className={classes('tradefund', note && 'stale')}
         headers={isShared ? sharingColumns : accountColumns}
         data={accounts.rows}
         map={accounts.map}
+        search={accounts.filter}
         reflection={parts}
         sort={sort}
         flatten
@@ -101,19 +110,19 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         onToggleCheck={() => void accounts.toggled()}
         onToggleCheckAll={() => void accounts.toggled(true)}
       />
-      <Totals grid={grid} order={order} />
+      <Totals accounts={accounts} order={order} />
     </section>
   );
 });
 
-const Totals = observer(function Totals({ grid, order }: { grid: TreeGrid | null; order: OrderModel }) {
+const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps) {
   const rows = order.orderData.filter(({ qty }) => qty > 0);
   const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
   const isSale = order.side.value === opTypeConst.Sale;
   return (
     <footer className="accounts-totals">
       <span>
-        可用合计 <b>{formatMoneyDefault(grid?.sums.ticked['available'] ?? 0, 2)}</b>
+        可用合计 <b>{formatMoneyDefault(accounts.available, 2)}</b>
       </span>
       <span>
         {isSale ? '预计金额' : '预计占用'} <b>{formatMoneyDefault(sumOf('money'), 2)}</b>

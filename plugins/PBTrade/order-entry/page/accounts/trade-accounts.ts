@@ -1,6 +1,7 @@
 import { host, User } from '@ob/renderer';
 import {
   accountBusiFlag,
+  add,
   asset_path_type,
   type Disposable,
   DisposableStore,
@@ -8,10 +9,12 @@ import {
   PBDicts as F,
   numberOf,
   storeEvent,
+  systemClock,
   type TradeRow,
   textOf,
+  throttle,
 } from '@ob/trade';
-import { confirm, GridData, type GridRow, GridSelected } from '@ob/ui';
+import { confirm, GridData, type GridRow, type GridSearch, GridSelected } from '@ob/ui';
 import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { Asset } from '../../../data/common/account';
 import { tradeCacheStore } from '../../../data/page/trade-data';
@@ -21,8 +24,10 @@ import type { AccountSelection } from '../../common/contracts';
 import { showNotice, showWithGuide } from './activation-guide';
 
 const TICKED = 'ObTradeFundSelectedAccount';
+/** In ms. */
+const ADD_UP_EVERY = 250;
 const balances = [F.FN_T1INSASSETAVL, F.EXT_FETCH_BALANCE, F.FN_NETASSET, F.FN_FULLASSET];
-const searchable = [F.FN_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID];
+const searchable = [F.FN_Ft_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID];
 const serving: ReadonlySet<string> = new Set([accountBusiFlag.stock, accountBusiFlag.credit]);
 
 /**
@@ -40,6 +45,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   searched = '';
   /** How many there are to choose from. */
   count = 0;
+  private pushes = 0;
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
   private listed: ReadonlyMap<string, Asset> = new Map();
@@ -51,9 +57,9 @@ export class TradeAccounts implements AccountSelection, Disposable {
     catalog: string,
     private readonly isForProfessionals: () => boolean = () => false,
   ) {
-    makeObservable<this, 'publish' | 'ids'>(this, {
-      ...{ accounts: observableRef, searched: observableRef, count: observableRef },
-      ...{ ids: computed, publish: action },
+    makeObservable<this, 'publish' | 'ids' | 'pushes'>(this, {
+      ...{ accounts: observableRef, searched: observableRef, count: observableRef, pushes: observableRef },
+      ...{ ids: computed, filter: computed, hidden: computed, available: computed, publish: action },
     });
     this.settings = host.configs.getInstance(`${catalog}_TradeFund`, true, 'ObPlugin');
     this.load();
@@ -61,16 +67,18 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.tick(Array.isArray(stored) ? stored.map(textOf) : []);
     this.publish();
     this.owned.add(tradeCacheStore.on(storeEvent.AssetChange, () => this.reload()));
+    const addUp = throttle(() => runInAction(() => this.pushes++), systemClock, ADD_UP_EVERY);
     this.owned.add(
       tradeCacheStore.on<TradeRow[]>(storeEvent.FundProjectCombChange, (changed) => {
-        const ids = changed.map((balance) => textOf(balance[F.FN_PROJECTID])).filter((id) => this.rows.get(id));
-        this.rows.push(ids.flatMap((id) => this.listed.get(id) ?? []).map(rowOf));
+        const accounts = changed.flatMap((balance) => this.listed.get(textOf(balance[F.FN_PROJECTID])) ?? []);
+        this.rows.push(accounts.map(rowOf));
+        addUp();
       }),
     );
   }
 
   untick(projectids: readonly unknown[]): void {
-    this.ticks.setAll(projectids.map(textOf), false);
+    this.ticks.removeRows(projectids.map(textOf));
     this.save();
   }
 
@@ -89,10 +97,9 @@ export class TradeAccounts implements AccountSelection, Disposable {
 
   /** The user has ticked or unticked an account, or all of them. */
   async toggled(isAll = false): Promise<void> {
-    const added = this.ticks.keys.flatMap((id) => (this.ids.has(id) ? [] : (this.listed.get(id) ?? [])));
+    const added = this.ticked().filter((account) => !this.isSelected(account.projectid));
     const { frozen, inactive, laymen } = judge(added, this.rules);
-    this.ticks.setAll([...frozen, ...inactive, ...laymen].map(keyOf), false);
-    this.save();
+    this.untick([...frozen, ...inactive, ...laymen].map(keyOf));
     if (laymen.length) await showNotice(laymenNotice(laymen, isAll));
     if (inactive.length) await showWithGuide({ fundArr: inactive.map(keyOf) });
     if (!frozen.length) return;
@@ -112,12 +119,30 @@ export class TradeAccounts implements AccountSelection, Disposable {
     return true;
   }
 
-  /** Lists the accounts that have this text in their names or numbers. Ticked ones are never out of sight. */
+  /** Lists the accounts that have this text in their names or numbers. The others stay ticked, or not. */
   search(text: string): void {
     runInAction(() => {
       this.searched = text;
     });
-    this.list();
+  }
+
+  /** For the grid. */
+  get filter(): GridSearch | undefined {
+    const text = this.searched.trim().toLowerCase();
+    const isFound = (row: GridRow) => searchable.some((field) => textOf(row[field]).toLowerCase().includes(text));
+    return text ? { onFilter: isFound } : undefined;
+  }
+
+  /** Ticked accounts that the list doesn't show. */
+  get hidden(): number {
+    const { filter, accounts } = this;
+    return filter ? accounts.filter(({ asset }) => !filter.onFilter?.(rowOf(asset as Asset))).length : 0;
+  }
+
+  /** What the ticked accounts can spend. */
+  get available(): number {
+    void this.pushes;
+    return add(0, ...this.accounts.map(({ asset }) => numberOf(asset.detail?.[F.FN_T1INSASSETAVL]) || 0));
   }
 
   dispose(): void {
@@ -133,19 +158,21 @@ export class TradeAccounts implements AccountSelection, Disposable {
   }
 
   private tick(ids: readonly string[]): void {
-    this.ticks.setAll(
-      ids.filter((id) => this.canTrade(id)),
-      true,
-    );
+    const able = ids.filter((id) => this.canTrade(id));
+    // whether the list shows them or not
+    this.ticks.removeRows(able);
+    this.ticks.addRows(able, true);
+  }
+
+  private ticked(): Asset[] {
+    return [...this.listed.values()].filter((account) => this.ticks.isTicked(keyOf(account)));
   }
 
   /** An account may be gone, or may not trade any more. */
   private reload(): void {
     this.load();
-    this.ticks.setAll(
-      this.ticks.keys.filter((id) => !this.canTrade(id)),
-      false,
-    );
+    const unable = this.ticked().filter((account) => !canTrade(account, this.rules));
+    this.ticks.removeRows(unable.map(keyOf));
     this.publish();
   }
 
@@ -158,15 +185,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
     runInAction(() => {
       this.count = accounts.length;
     });
-    this.list();
-  }
-
-  private list(): void {
-    const text = this.searched.trim().toLowerCase();
-    const isFound = (account: Asset) =>
-      this.ticks.isTicked(keyOf(account)) ||
-      searchable.some((name) => textOf(account[name]).toLowerCase().includes(text));
-    this.rows.replace([...this.listed.values()].filter(isFound).map(rowOf));
+    this.rows.replace(accounts.map(rowOf));
   }
 
   private save(): void {
@@ -179,8 +198,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   }
 
   private publish(): void {
-    const accounts = this.ticks.keys.flatMap((id) => this.listed.get(id) ?? []);
-    this.accounts = accounts.map((asset) => ({ asset, rate: this.rates.get(keyOf(asset)) }));
+    this.accounts = this.ticked().map((asset) => ({ asset, rate: this.rates.get(keyOf(asset)) }));
     this.changed.fire();
   }
 }
