@@ -9,6 +9,7 @@ import {
   storeEvent,
   type TradeRow,
 } from '@ob/trade';
+import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { TodayListHost } from '../common/today-orders';
 
@@ -23,20 +24,13 @@ export const rowHost: RowHost = {
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };
 
-const notes = {
-  loading: '今日记录加载中，列表尚不完整',
-  complete: '',
-  behind: '与交易站点的连接中断，列表可能不是最新',
-  failed: '今日记录未能全部加载，列表可能不完整',
-} as const;
-
 /** Records of the trade cache, as the calculation flow tells of them. */
 export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent) {
   return liveSource({
     all: () => all().values(),
     onChange: (listener) =>
       tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(event, (changed) => listener(changed.values())),
-    note: () => notes[tradeCacheStore.recordsState],
+    note: recordsNote,
     onNote: (listener) => tradeCacheStore.on(storeEvent.LoadingProgress, listener),
   });
 }

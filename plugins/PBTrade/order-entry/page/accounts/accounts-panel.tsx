@@ -13,8 +13,8 @@ import { Checkbox, classes, Icon, openSetting, TextField, type TreeGrid } from '
 import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { useRecordsNote } from '../../../data/page/records-note';
 import { tradeCacheStore } from '../../../data/page/trade-data';
-import { useRecordsNote } from '../../../data/page/use-records-state';
 import { unitOf } from '../../../rules/common/order-remarks';
 import type { OrderModel } from '../../common/order-model';
 import { AccountGrid, type AccountGridParts, accountColumns, sharingColumns } from './account-grid';
