@@ -6,8 +6,10 @@ import {
   type Form,
   fundMode,
   GSDT_DIRECTIONCTRL,
+  isAGpStkType,
   isBondStkType,
   isBuyBackStkType,
+  isReitsStkType,
   marketType,
   numberOf,
   numTypeConst,
@@ -67,8 +69,8 @@ export interface OrderBusiness {
   flags(order: OrderModel): { readonly bsflag: string; readonly bsflagctrl: string };
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
-  /** Of those that the security's kind admits. */
-  admits?(security: Security): boolean;
+  /** What can be ordered here. */
+  admits(security: Security): boolean;
 }
 
 const sides: readonly OrderSide[] = [
@@ -193,7 +195,17 @@ const lines = [
 const steps = ['stock', 'price', 'num'];
 const stock = { sides, fields: stockFields, flags: stockFlags, lines, steps } as const;
 
-export const aShares: OrderBusiness = { ...stock, type: 'instr_trade', rules: ({ instr }) => instr.common };
+export const aShares: OrderBusiness = {
+  ...stock,
+  type: 'instr_trade',
+  rules: ({ instr }) => instr.common,
+  // funds and bonds have forms of their own
+  admits: (security) =>
+    isAGpStkType(security.stktype, security.market) ||
+    isBuyBackStkType(security.stktype) ||
+    isReitsStkType(security.stktype) ||
+    security.isCDR(),
+};
 
 export const starMarket: OrderBusiness = {
   ...stock,

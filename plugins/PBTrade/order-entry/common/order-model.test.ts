@@ -90,6 +90,10 @@ describe('the price', () => {
     // one that was on its way
     tell(quoteOf(bank));
     expect(model.form.values.price).toBe('');
+    // and the first one again
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank, { lastprice: 10.2 }));
+    expect(model.form.values.price).toBe('10.20');
   });
 
   test('a key typed before the first quote came is not overwritten', () => {

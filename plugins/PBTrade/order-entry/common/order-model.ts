@@ -8,16 +8,19 @@ import {
   numberOf,
   numTypeConst,
   opTypeConst,
+  PBDicts,
   PriceMode,
   PriceType,
   type Security,
   type StoreEvent,
   storeEvent,
+  type TradeRow,
+  textOf,
   throttle,
   toDisposable,
   toFixed,
 } from '@ob/trade';
-import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type {
   AlgoSelection,
   Availability,
@@ -40,7 +43,10 @@ import { dependsOnSide, floatedPrice, followedPrice, lastPrice, namedPrice, type
 
 export interface OrderHost {
   readonly clock: Clock;
-  readonly cache: RulesCache & { on(event: StoreEvent, listener: () => void): Disposable };
+  readonly cache: Omit<RulesCache, 'stock'> & {
+    stock(market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
+    on(event: StoreEvent, listener: () => void): Disposable;
+  };
   readonly rules: OrderRulesRegistry;
   readonly accounts: AccountSelection;
   readonly send: SendOrder;
@@ -65,7 +71,7 @@ export interface QuickOrder {
 
 /** How often pushed money and holdings are taken in, at most. */
 const RECHECK_EVERY = 250;
-/** A second press so soon after an order was sent is the first one's. */
+/** So soon after an order the same one again is a key that bounced, or a hand that trembled. */
 const SAME_PRESS = 600;
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
@@ -88,7 +94,7 @@ export class OrderModel implements Disposable, BookTarget {
   private lockedFor = '';
   /** For which choice the price was filled in, or typed. */
   private pricedFor = '';
-  private quietUntil = Number.NEGATIVE_INFINITY;
+  private sent: { readonly values: object; readonly until: number } | undefined;
   private readonly owned = new DisposableStore();
 
   constructor(
@@ -236,6 +242,15 @@ export class OrderModel implements Disposable, BookTarget {
     this.host.settings.set(name.replace('price', 'Price'), value, true);
   }
 
+  /** Fills in the sale of all that can be sold of a holding. False where the security has another form. */
+  takeHolding(holding: TradeRow): boolean {
+    const stock = this.host.cache.stock(textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE]));
+    if (!stock || !this.business.admits(stock)) return false;
+    const num = textOf(holding[PBDicts.FN_T0STKAVL]);
+    this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num });
+    return true;
+  }
+
   // The price
 
   /** The market makes it, so that none is asked for. */
@@ -298,9 +313,8 @@ export class OrderModel implements Disposable, BookTarget {
     const price = quote ? this.quotedPrice(quote) : 0;
     runInAction(() => {
       form.$('price').value = price ? toFixed(price, this.decimals) : '';
-      if (!price) return;
-      this.pricedFor = priceChoice;
-      if (!isFollowing) this.filled++;
+      this.pricedFor = price ? priceChoice : '';
+      if (price && !isFollowing) this.filled++;
     });
   }
 
@@ -350,7 +364,10 @@ export class OrderModel implements Disposable, BookTarget {
   /** The form is in order: asks the rules, and hands over what it comes to. */
   private async place(): Promise<void> {
     const { form, host, value, business } = this;
-    if (host.clock.now() < this.quietUntil) return;
+    const { values } = form;
+    if (this.sent && host.clock.now() < this.sent.until && compareShallow(values, this.sent.values)) {
+      return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
+    }
     if (!this.funds.length) return form.invalidate('请勾选下单账户');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
     if (!result && !shouldDoOrder) return form.invalidate(errMsg, fields[errField] ?? errField);
@@ -362,7 +379,7 @@ export class OrderModel implements Disposable, BookTarget {
       if (fault) form.invalidate(fault);
       else if (outcomes.some(({ state }) => state === 'done')) form.focus('stock');
     } finally {
-      this.quietUntil = host.clock.now() + SAME_PRESS;
+      this.sent = { values, until: host.clock.now() + SAME_PRESS };
     }
   }
 
@@ -394,6 +411,7 @@ export class OrderModel implements Disposable, BookTarget {
   }
 
   private readonly takeQuote = (quote: OrderQuote): void => {
+    if (`${quote['market']}:${quote['stkcode']}` !== this.stockKey) return;
     runInAction(() => Object.assign(this, { latest: quote, quoteFault: '' }));
     this.fillPrice();
   };

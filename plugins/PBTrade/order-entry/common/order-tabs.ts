@@ -29,6 +29,9 @@ export class InstrOrderTabStore implements Disposable {
   readonly headerListEnum: readonly OrderTab[];
   /** The one that is open; none when none is allowed. */
   tabIndex: BusinessType | undefined;
+  /** The book beside the form is shown, and so are the figures that only the STAR market has. */
+  showFlag = true;
+  showFlagStib = true;
   private formIndex = 0;
   private readonly models = new Map<OrderBusiness, OrderModel>();
 
@@ -38,7 +41,10 @@ export class InstrOrderTabStore implements Disposable {
   ) {
     this.headerListEnum = tabs.filter(({ menuid }) => hasMenu(menuid));
     this.tabIndex = this.headerListEnum[0]?.type;
-    makeObservable<this, 'formIndex'>(this, { tabIndex: observableRef, formIndex: observableRef, store: computed });
+    makeObservable<this, 'formIndex'>(this, {
+      ...{ tabIndex: observableRef, formIndex: observableRef, store: computed },
+      ...{ showFlag: observableRef, showFlagStib: observableRef },
+    });
   }
 
   /** The form of a tab as it is open there; of any other type that of A-shares. */
@@ -61,6 +67,14 @@ export class InstrOrderTabStore implements Disposable {
 
   open(type: BusinessType | undefined, formIndex = 0): void {
     runInAction(() => Object.assign(this, { tabIndex: type, formIndex }));
+  }
+
+  toggleShow(): void {
+    runInAction(() => (this.showFlag = !this.showFlag));
+  }
+
+  toggleShowStib(): void {
+    runInAction(() => (this.showFlagStib = !this.showFlagStib));
   }
 
   dispose(): void {

@@ -17,21 +17,20 @@ export interface QuickKey {
   readonly num: string;
 }
 
-export const quickKeys: readonly QuickKey[] = (['One', 'Two'] as const).flatMap((which, index) => {
-  const number = index + 1;
-  return [
-    {
-      ...{ action: `KeyWordBuy${which}`, key: `ctrl+${number}`, title: `买入${number}`, opType: opTypeConst.Buy },
-      ...{ bets: `BuyBets${which}`, rate: `BuyBets${which}UP` },
-      ...{ numType: `buyCountType${which}`, num: `buyCountType${which}Val` },
-    },
-    {
-      ...{ action: `KeyWordSell${which}`, key: `ctrl+${number + 2}`, title: `卖出${number}`, opType: opTypeConst.Sale },
-      ...{ bets: `SellBets${which}`, rate: `SellBets${which}Down` },
-      ...{ numType: `sellCountType${which}`, num: `sellCountType${which}Val` },
-    },
-  ];
-});
+const words = ['One', 'Two', 'Three', 'Four', 'Five'];
+
+function quickKey(side: 'Buy' | 'Sell', index: number): QuickKey {
+  const [isBuy, which] = [side === 'Buy', words[index]!];
+  const numType = `${side.toLowerCase()}CountType${which}`;
+  return {
+    ...{ action: `KeyWord${side}${which}`, key: `ctrl+${index + (isBuy ? 1 : 3)}` },
+    ...{ title: `${isBuy ? '买入' : '卖出'}${index + 1}`, opType: isBuy ? opTypeConst.Buy : opTypeConst.Sale },
+    ...{ bets: `${side}Bets${which}`, rate: `${side}Bets${which}${isBuy ? 'UP' : 'Down'}` },
+    ...{ numType, num: `${numType}Val` },
+  };
+}
+
+export const quickKeys = [quickKey('Buy', 0), quickKey('Buy', 1), quickKey('Sell', 0), quickKey('Sell', 1)];
 
 /** The key below which the settings are kept. */
 export const QUICK_ORDER = 'INSTR_QUICK_ORDER';
@@ -61,8 +60,6 @@ export function quickOrderOf(settings: TradeRow, { opType, bets, rate, numType, 
 }
 
 const levels = ['一', '二', '三', '四', '五'];
-const words = ['One', 'Two', 'Three', 'Four', 'Five'];
-
 export const quickPrices = [
   ...words.map((word, index) => ({ value: `Buy${word}`, label: `买${levels[index]}价` })),
   ...words.map((word, index) => ({ value: `Sale${word}`, label: `卖${levels[index]}价` })),

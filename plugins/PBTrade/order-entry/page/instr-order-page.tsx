@@ -41,9 +41,11 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
         <View width={330}>
           <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)} />
         </View>
-        <View width={232}>
-          <OrderBook source={tabs.store} target={tabs.store} />
-        </View>
+        {tabs.showFlag && (
+          <View width={232}>
+            <OrderBook source={tabs.store} target={tabs.store} />
+          </View>
+        )}
         <AccountsPanel accounts={accounts} order={tabs.store} />
       </HGROUP>
       <QueryTabs />

@@ -1,4 +1,4 @@
-import { Dict, formatMoneyDefault, formatQty, isBlankValue, numTypeConst, PriceMode } from '@ob/trade';
+import { Dict, formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
 import { type ControlProps, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
@@ -107,34 +107,46 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
   );
 });
 
-/** What the order comes to for all ticked accounts. */
+/** What can be ordered, and what the order comes to for all ticked accounts. */
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
-  const { orderData: rows, preValidData, funds } = order;
-  let [quantity, money] = [0, 0];
+  const { orderData: rows, preValidData, funds, security } = order;
+  if (!funds.length) return <span className="order-sum">未勾选账户</span>;
+  const [, label, quantity] = /^(\D+)(\d+)$/.exec(preValidData.placeholder) ?? [];
+  const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
+  const unit = unitOf(security?.stktype ?? '');
+  let [sum, money] = [0, 0];
   for (const row of rows) {
-    quantity += row.qty;
+    sum += row.qty;
     money += row.money;
   }
-  const remark = rows.find((row) => row.remark)?.remark;
-  const several = funds.length > 1 && `${funds.length}户`;
   return (
     <span className="order-sum">
-      <span>
-        {preValidData.placeholder && (
-          <span>{preValidData.placeholder.replace(/\d+/, (digits) => formatQty(digits))}</span>
-        )}
-        {!isBlankValue(order.form.$('num').value) && rows.length > 0 && (
-          <span>
-            {several && `${several}共`} <b>{formatQty(quantity)}</b>约 <b>{formatMoneyDefault(money)}</b>元
-          </span>
-        )}
-        {!funds.length && '未勾选账户'}
-      </span>
-      {remark && (
-        <span className="remark" title={remark}>
-          {remark}
+      {label && (
+        <span>
+          {label} <b>{formatQty(quantity)}</b> {isShares ? unit : Dict.numTypeOptUtil[order.form.$('numType').value]}
         </span>
       )}
+      {rows.length > 0 && (funds.length > 1 || !isShares) && (
+        <span>
+          {funds.length > 1 && `${funds.length}户`}共 <b>{formatQty(sum)}</b> {unit}
+        </span>
+      )}
+      {rows.length > 0 && (
+        <span>
+          约 <b>{formatMoneyDefault(money)}</b> 元
+        </span>
+      )}
+    </span>
+  );
+});
+
+/** What the user has to know of the first account that has something to be known. */
+export const OrderRemark = observer(function OrderRemark({ order }: { order: OrderModel }): ReactNode {
+  const told = order.orderData.filter(({ remark }) => remark);
+  const text = told[0] && `${told[0].remark}${told.length > 1 ? `（共${told.length}户有提示）` : ''}`;
+  return (
+    <span className="remark" title={text}>
+      {text}
     </span>
   );
 });

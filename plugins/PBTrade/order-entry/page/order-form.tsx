@@ -1,11 +1,12 @@
 import { useActions } from '@ob/renderer';
-import { ActionTypes, AppConstants } from '@ob/trade';
-import { type FormControls, type FormLine, FormView, SubmitButton } from '@ob/ui';
+import { ActionTypes, AppConstants, PBDicts, processLog, storeEvent, type TradeRow } from '@ob/trade';
+import { type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
-import { PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
+import { OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
 import { QuickKeys } from './quick-keys';
 import './order-form.css';
 
@@ -32,6 +33,23 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
     if (type === ActionTypes.INSTR_DO_ORDER) void form.submit();
     if (type === ActionTypes.INSTR_STOCK_CODE_INPUT_FOCUS) form.focus('stock');
   });
+  useEffect(() => {
+    const listening = tradeCacheStore.on<TradeRow>(storeEvent.HoldingsDblClick, (holding) => {
+      if (!root.current?.checkVisibility()) return;
+      processLog.info('[持仓双击]', '[事件接收]', '[下单组件]', 'businessType:', business.type);
+      if (order.takeHolding(holding)) {
+        tradeCacheStore.emit(storeEvent.HoldingsDblClickToTradeFund, holding[PBDicts.FN_PROJECTID]);
+        return;
+      }
+      Popup.standardNotice({
+        className: 'holding-dbclick-tip-popup',
+        contentBody: '当前界面不支持此标的卖出，请切换界面',
+        buttons: ['确定'],
+        onBtnClick: () => true,
+      });
+    });
+    return () => listening.dispose();
+  }, [order, business]);
   const { controls, rows } = useMemo(() => partsOf(order), [order]);
   const caption = business.isFixedPriceMode ? `盘后${side.label}` : `${side.label}下单`;
   return (
@@ -42,7 +60,10 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
           {form.isSubmitting ? '下单处理中…' : caption} {!form.isSubmitting && <small>Enter</small>}
         </SubmitButton>
       </FormView>
-      <QuickKeys order={order} isShown={isShown} />
+      <footer>
+        <OrderRemark order={order} />
+        <QuickKeys order={order} isShown={isShown} />
+      </footer>
     </div>
   );
 });

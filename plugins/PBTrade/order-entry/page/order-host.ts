@@ -1,5 +1,5 @@
 import { CacheStore, host, WorkflowStore } from '@ob/renderer';
-import { isAGpStkType, isBuyBackStkType, isReitsStkType, type Security, systemClock } from '@ob/trade';
+import { systemClock } from '@ob/trade';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AccountSelection, SendOrder } from '../common/contracts';
@@ -22,12 +22,6 @@ export function createOrderHost(accounts: AccountSelection, send: SendOrder, set
 
 const listed = 50;
 
-function searchSecurities(text: string, { admits = isStock }: OrderBusiness): readonly ChosenSecurity[] {
+function searchSecurities(text: string, { admits }: OrderBusiness): readonly ChosenSecurity[] {
   return CacheStore.searchStocks(text, { limit: listed, filter: admits });
-}
-
-/** Shares, what trades like them, and repos. Funds and bonds have forms of their own. */
-function isStock(security: Security): boolean {
-  const { stktype, market } = security;
-  return isAGpStkType(stktype, market) || isBuyBackStkType(stktype) || isReitsStkType(stktype) || security.isCDR();
 }

@@ -1,10 +1,11 @@
 import { User } from '@ob/renderer';
 import type { BusinessType } from '@ob/trade';
-import { Empty, RadioGroup, TabStrip } from '@ob/ui';
+import { Empty, Icon, RadioGroup, TabStrip, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import type { InstrOrderTabStore } from '../common/order-tabs';
 import { OrderForm } from './order-form';
+import { StarDetails } from './star-details';
 import './order-panel.css';
 
 export interface OrderPanelProps {
@@ -30,6 +31,15 @@ export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, o
           value={tabIndex ?? 'instr_trade'}
           onChange={onOpen}
         />
+        <button
+          type="button"
+          className="show-book"
+          tabIndex={-1}
+          aria-pressed={tabs.showFlag}
+          onClick={() => tabs.toggleShow()}
+        >
+          盘口
+        </button>
       </header>
       {forms.length > 1 && (
         <div className="order-forms">
@@ -43,6 +53,11 @@ export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, o
             value={forms.indexOf(store.business)}
             onChange={(index) => tabs.open(tabIndex, index)}
           />
+          {store.business.isFixedPriceMode && (
+            <ToolTip title={afterHours}>
+              <Icon name="info" size={14} />
+            </ToolTip>
+          )}
         </div>
       )}
       {forms.length > 0 ? (
@@ -57,6 +72,12 @@ export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, o
       ) : (
         <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
       )}
+      {forms.length > 0 && tabIndex === 'instr_sti' && (
+        <StarDetails order={store} isOpen={tabs.showFlagStib} onToggle={() => tabs.toggleShowStib()} />
+      )}
     </section>
   );
 });
+
+const afterHours =
+  '盘后定价：15:05至15:30以当日收盘价成交；买入申报价低于收盘价、卖出申报价高于收盘价的委托无效，单笔不超过100万股';

@@ -1,0 +1,104 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// From the keys of a trader to the books of the exchange: each press is one order or none.
+
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'order-form-'));
+  practice = await startPractice({ folder, quotesEvery: 200 });
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await main.getByLabel('证券代码').waitFor();
+  const account = main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first();
+  await account.locator('.check_box').click();
+  // orders go out at once, so that nothing but the form keeps a second one back
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.prefs.savePref('pbtradepopup', 'instr', false))`);
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+const code = () => main.getByLabel('证券代码');
+const price = () => main.getByLabel('委托价格').inputValue();
+const submit = () => main.locator('.order-form button[type=submit]');
+const placed = () => practice.exchange.instrs.size;
+let before = 0;
+beforeEach(() => {
+  practice.faults.clear();
+  before = placed();
+});
+
+/** Types an order up to its last Enter. */
+async function type(stkcode: string, quantity: string): Promise<void> {
+  await code().focus();
+  await main.keyboard.type(stkcode);
+  await until('a price', async () => Number(await price()) > 0);
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Enter');
+  await main.keyboard.type(quantity);
+}
+/** A second order would have come by now. */
+const settled = () => main.waitForTimeout(700);
+
+it('goes from a typed code to the exchange by Enter alone, and is ready for the next order', async () => {
+  await type('600000', '300');
+  await main.keyboard.press('Enter');
+  await until('the order', () => placed() > before);
+  const [instr] = [...practice.exchange.instrs.values()].slice(-1);
+  expect(instr).toMatchObject({ stkcode: '600000', instrqty: 300, bsflag: '0B' });
+  await until('the code to have the focus', () => code().evaluate((box) => box === document.activeElement));
+});
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a held Enter', () => Promise.all(Array.from({ length: 6 }, () => main.keyboard.down('Enter')))],
+  ['a doubled Enter', () => main.keyboard.press('Enter').then(() => main.keyboard.press('Enter'))],
+  ['a double click', () => submit().dblclick({ delay: 60 })],
+])('%s is one order', async (_what, press) => {
+  await type('600036', '200');
+  await press();
+  await main.keyboard.up('Enter');
+  await until('the order', () => placed() > before);
+  await settled();
+  expect(placed() - before).toBe(1);
+});
+
+it('says that an order is on its way, and sends no other one meanwhile', async () => {
+  await type('600000', '100');
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 1500 });
+  await main.keyboard.press('Enter');
+  await until('the button to say so', async () => (await submit().innerText()).includes('处理中'));
+  for (let press = 0; press < 3; press++) await main.keyboard.press('Enter');
+  await submit().click({ force: true });
+  await until('the end', async () => (await submit().innerText()).includes('买入下单'));
+  await settled();
+  expect(placed() - before).toBe(1);
+});
+
+it('shows that prices are old, and lets no quick key send at one', async () => {
+  await type('600000', '100');
+  for (const { NAME: site } of practice.quoteSites) practice.faults.add({ kind: 'drop', site, ms: 3000 });
+  await main.locator('.order-book.old').waitFor();
+  await main.keyboard.press('Control+1');
+  await main.getByText('行情中断，快捷下单未执行').waitFor();
+  await main.locator('.order-book:not(.old)').waitFor();
+  expect(placed()).toBe(before);
+});
