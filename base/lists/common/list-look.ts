@@ -1,7 +1,8 @@
 import type { TradeRow } from '../../core/common/trade/row';
-import { compareByNumber } from '../../ui/common/grid/compare';
+import { compareByNumber, type RowCompare } from '../../ui/common/grid/compare';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
+import type { OrderOf } from './list-orders';
 
 export type ValueOf = (row: TradeRow) => unknown;
 
@@ -30,9 +31,20 @@ export function gridConfigOf(list: ListDescription): SharedConfig {
     sortHandler({ levelLabel, levelAsc, leafLabel, leaftAsc }) {
       const [level, leaf] = [orders[levelLabel], orders[leafLabel]];
       return {
-        ...(level && { levelSortFunc: compareByNumber(level, levelAsc) }),
-        ...(leaf && { leafSortFunc: compareByNumber(leaf, leaftAsc) }),
+        ...(level && { levelSortFunc: compareBy(level, levelAsc) }),
+        ...(leaf && { leafSortFunc: compareBy(leaf, leaftAsc) }),
       };
     },
+  };
+}
+
+function compareBy(order: OrderOf, asc: boolean): RowCompare {
+  if (typeof order === 'function') return compareByNumber(order, asc);
+  return (a, b) => {
+    for (const numberOf of order) {
+      const difference = numberOf(a) - numberOf(b);
+      if (difference) return asc ? difference : -difference;
+    }
+    return 0;
   };
 }

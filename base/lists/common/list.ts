@@ -4,6 +4,7 @@ import type { GridData } from '../../ui/common/grid/row-store';
 import type { Measures, Sums } from '../../ui/common/grid/row-tally';
 import type { GridColumn, GroupOfRow, SortEntry } from '../../ui/common/grid/types';
 import type { ValueOf } from './list-look';
+import type { OrderOf } from './list-orders';
 
 // A list of a screen is a description: tables and small pure functions. `ListPage` keeps its rows, `ListPanel` draws it.
 
@@ -56,8 +57,8 @@ export interface ListDescription<Key extends string = string> {
   readonly columns: readonly GridColumn[];
   /** What columns show that no stored field holds, by field. */
   readonly values: Readonly<Record<string, ValueOf>>;
-  /** The number that a column is sorted by, where its stored field or that of its `sortMapping` won't do. */
-  readonly orders?: Readonly<Record<string, (row: TradeRow) => number>>;
+  /** What a column is sorted by, where its stored field or that of its `sortMapping` won't do. */
+  readonly orders?: Readonly<Record<string, OrderOf>>;
   /** Class words of a cell; the row has its values. */
   cellClass?(field: string, row: TradeRow): string;
   /** What only a drawing can show, by field. Where it gives nothing, the value is shown. */

@@ -9,7 +9,7 @@ import { Select } from '../../ui/page/kit/select';
 import { TextField } from '../../ui/page/kit/text-field';
 import type { FilterCatalog, PageSearch } from '../common/filter-catalog';
 import { ALL, type CodesFilter, type ListFilter } from '../common/list-filter';
-import { SearchListIcon } from './search-list-icon';
+import { ShowList } from './show-list';
 
 export interface FilterBarProps {
   catalog: FilterCatalog;
@@ -27,7 +27,16 @@ export function ListFilters({ catalog, search, optionArr }: FilterBarProps) {
   }, [search]);
   return (
     <div role="search" className="list-filters">
-      {search.isConfigurable && <SearchListIcon catalog={catalog} config={search.keys} />}
+      {search.isConfigurable && (
+        <ShowList
+          items={search.keys.map((key) => ({
+            key,
+            label: catalog.filters[key]?.name ?? key,
+            isShown: Boolean(catalog.searchConfShow[key]),
+          }))}
+          onChange={(key, isShown) => catalog.changeSearchConfShow({ ...catalog.searchConfShow, [key]: isShown })}
+        />
+      )}
       {search.shown.map((key) => (
         <FilterControl key={key} {...{ catalog, optionArr }} filter={catalog.filters[key]!} />
       ))}

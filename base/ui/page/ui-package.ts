@@ -5,6 +5,13 @@ export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../list
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
 export { RefreshBtn, type RefreshBtnProps } from '../../lists/page/refresh-btn';
+export {
+  QueryBar,
+  type QueryBarProps,
+  SearchBar,
+  type SearchBarHandle,
+  type SearchBarProps,
+} from '../../lists/page/search-bar';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
 export * from './display';

@@ -1,11 +1,11 @@
 import { api, CacheStore, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
 import { ALL_BSFLAG, ALL_MARKET, getMiniMode, numberOf, storeEvent, systemClock, type TradeRow } from '@ob/trade';
-import { TradeRequestService } from '../common/request-service';
+import { AlgoManager } from '../common/algo-manager';
+import { type RequestHost, TradeRequestService } from '../common/request-service';
 import { TraceStage } from '../common/trace-marks';
 import { tradeCacheStore } from './trade-data';
 
-/** The window's one way to ask the firm for anything about its trades. */
-export const tradeRequestService = new TradeRequestService({
+const requestHost: RequestHost = {
   ...{
     clock: systemClock,
     cache: tradeCacheStore,
@@ -28,7 +28,12 @@ export const tradeRequestService = new TradeRequestService({
     ),
     lightMode: numberOf(host.storage.getItem(null, 'LoginLightMode')) || 0,
   }),
-});
+};
+
+/** The window's one way to ask the firm for anything about its trades. */
+export const tradeRequestService = new TradeRequestService(requestHost);
+/** The same for instructions that algorithms carry out. */
+export const algoManager = new AlgoManager(requestHost);
 
 tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
   for (const row of rows) tradeRequestService.trace.mark(TraceStage.pushed, row);

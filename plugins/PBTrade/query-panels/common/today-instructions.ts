@@ -1,6 +1,7 @@
 import {
   accountOrders,
   businessProps,
+  codeOrders,
   columnsOf,
   PBDicts as F,
   filterCombineFunc,
@@ -11,6 +12,7 @@ import {
   instrValues,
   isFtMarket,
   type ListDescription,
+  nameOrder,
   notOrdered,
   numberOf,
   opTypeConst,
@@ -58,6 +60,8 @@ export function todayInstructions(host: TodayListHost): ListDescription<SearchFi
     values: instrValues(host),
     orders: {
       ...accountOrders(host),
+      ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_EX_INSTRSTATUS, F.FN_PRICEMODE),
+      [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
       [F.FN_MATCHQTY_INSTRQTY]: (row) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
       [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
     },

@@ -20,6 +20,7 @@ export const listPages = new ListPages();
 
 export const rowHost: RowHost = {
   account: (projectid) => tradeCacheStore.asset(projectid),
+  accounts: () => tradeCacheStore.getAsset(),
   dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };
