@@ -87,7 +87,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
           suffix={<Icon name="search" size={12} />}
         />
         <button type="button" className="tm-icon-button" title="栏目设置" onClick={() => openSetting(panel)}>
-          <Icon name="more" />
+          <Icon name="columns" />
         </button>
       </header>
       <AccountGrid
