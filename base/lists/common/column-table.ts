@@ -23,3 +23,20 @@ export function columnsOf(
     return { label: own.title, ...shared, ...own };
   });
 }
+
+/** Columns that a page shows only now and then. */
+export type PageColumn = GridColumn & { isHide?(): boolean };
+
+/** With the counterparties' numbers switched off, so many columns go, from the first hidden one on. */
+const COUNTERPARTY_COLUMNS = 3;
+
+/**
+ * The columns of a page as they are now. Pages of repos have some that a switch of the firm shows or takes away: without
+ * `hasCounterparties` the page has none of them.
+ */
+export function pageColumns(columns: readonly PageColumn[], hasCounterparties?: boolean): GridColumn[] {
+  const shown = columns.filter(({ isHide }) => !isHide?.());
+  if (hasCounterparties) return shown.map(({ hide: _, ...column }) => column);
+  const first = hasCounterparties === undefined ? -1 : shown.findIndex(({ hide }) => hide);
+  return first < 0 ? shown : shown.toSpliced(first, COUNTERPARTY_COLUMNS);
+}

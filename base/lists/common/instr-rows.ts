@@ -22,6 +22,7 @@ import { Dict } from '../../core/common/vocabulary/captions';
 import { instr_status_const as status } from '../../core/common/vocabulary/codes';
 import { Constants } from '../../core/common/vocabulary/constants';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import type { ValueOf } from './list-look';
 import { progressOf } from './progress';
 import { accountValues, type RowHost } from './row-host';
 
@@ -32,7 +33,7 @@ type Captions = Readonly<Record<string, string>>;
 const caption = (names: object, field: string) => (row: TradeRow) => (names as Captions)[textOf(row[field])] ?? '';
 
 /** An instruction by itself, or inside a basket. */
-export function instrValues(host: RowHost) {
+export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
   return {
     ...accountValues(host),
     [F.FN_INSTRSNO_S]: (row: TradeRow) => {

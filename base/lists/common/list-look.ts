@@ -11,7 +11,7 @@ export const ROWS = 'rows';
 
 /** A description as a grid takes it. Rows are worked out when they are seen, not when they come. */
 export function gridConfigOf(list: ListDescription): SharedConfig {
-  const { values, orders = {}, drawings = {}, cellClass, groupValues, sums } = list;
+  const { values, adjust, widths, orders = {}, drawings = {}, cellClass, groupValues, sums } = list;
   const fields = new Set(list.columns.map(({ title }) => title));
   const shown = Object.entries(values).filter(([field]) => fields.has(field));
   const drawn = Object.entries(drawings).filter(([field]) => fields.has(field));
@@ -24,9 +24,11 @@ export function gridConfigOf(list: ListDescription): SharedConfig {
     dataForRow(row) {
       const view: TradeRow = { ...row };
       for (const [field, of] of shown) view[field] = of(row);
+      if (adjust) Object.assign(view, adjust(view));
       return draw(view);
     },
     ...(groupValues && { dataForGroup: (group) => draw({ ...groupValues(group.childs, group.sums) }) }),
+    ...(widths && { initColsStyles: () => widths }),
     ...(cellClass && { cssClassForCell: ({ label, row }) => cellClass(label, row) }),
     sortHandler({ levelLabel, levelAsc, leafLabel, leaftAsc }) {
       const [level, leaf] = [orders[levelLabel], orders[leafLabel]];

@@ -2,7 +2,7 @@ import type { Disposable } from '../../core/common/lifecycle';
 import type { TradeRow } from '../../core/common/trade/row';
 import type { GridData } from '../../ui/common/grid/row-store';
 import type { Measures, Sums } from '../../ui/common/grid/row-tally';
-import type { GridColumn, GroupOfRow, SortEntry } from '../../ui/common/grid/types';
+import type { ColumnStyles, GridColumn, GroupOfRow, SortEntry } from '../../ui/common/grid/types';
 import type { ValueOf } from './list-look';
 import type { OrderOf } from './list-orders';
 
@@ -57,6 +57,10 @@ export interface ListDescription<Key extends string = string> {
   readonly columns: readonly GridColumn[];
   /** What columns show that no stored field holds, by field. */
   readonly values: Readonly<Record<string, ValueOf>>;
+  /** What follows from several fields at once: the fields that change. */
+  adjust?(view: TradeRow): TradeRow;
+  /** Columns whose usual width doesn't fit. */
+  readonly widths?: ColumnStyles;
   /** What a column is sorted by, where its stored field or that of its `sortMapping` won't do. */
   readonly orders?: Readonly<Record<string, OrderOf>>;
   /** Class words of a cell; the row has its values. */

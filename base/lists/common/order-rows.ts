@@ -7,6 +7,7 @@ import { marketType, order_status_const as status } from '../../core/common/voca
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
 import { processClass } from './instr-rows';
+import type { ValueOf } from './list-look';
 import { progressOf } from './progress';
 import { accountValues, type RowHost } from './row-host';
 
@@ -22,7 +23,7 @@ const isFund = (row: TradeRow) => textOf(row[F.FN_MARKET]) === marketType.CW;
 const isByQuantity = (row: TradeRow) => flagOf(row) === flag.JJSH || flagOf(row) === flag.JJZH;
 const quantity = (field: string) => (row: TradeRow) => (isFund(row) && !isByQuantity(row) ? 0 : row[field]);
 
-export function orderValues(host: RowHost) {
+export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
   return {
     ...accountValues(host),
     [F.FN_ORDERTIME_S]: (row: TradeRow) => row[F.FN_ORDERTIME],

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { formatMoneyDefault } from '../../core/common/format';
+import { formatMoneyDefault, formatQty } from '../../core/common/format';
 import { LangUtil } from '../../core/common/lang';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import type { ListDescription } from '../common/list';
@@ -15,22 +15,22 @@ export const SummaryBar = observer(function SummaryBar({ grid, list }: { grid: T
         <span>
           {list.counts(all).map(([key, value]) => (
             <span key={key} className="count">
-              {LangUtil.Lang(key)}【<b>{value}</b>】;
+              {LangUtil.Lang(key)}【<b>{formatQty(value)}</b>】;
             </span>
           ))}
         </span>
       ) : (
         <span>
-          共 <b>{total}</b> 条
+          共 <b>{formatQty(total)}</b> 条
         </span>
       )}
       {count !== total && (
         <span>
-          筛选出 <b>{count}</b> 条
+          筛选出 <b>{formatQty(count)}</b> 条
         </span>
       )}
       <span>
-        已选 <b>{ticked[ROWS] ?? 0}</b>
+        已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
       </span>
       {list.totals?.map(({ label, sum, decimals = 0, colour }) => (
         <span key={sum}>

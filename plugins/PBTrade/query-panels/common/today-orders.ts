@@ -10,13 +10,12 @@ import {
   type ListTotal,
   nameOrder,
   numberOf,
+  type OrderKindHost,
   opTypeConst,
-  orderCellClass,
   orderColumnsWithCancel,
   orderColumnsWithClearing,
+  orderKinds,
   orderProgress,
-  orderValues,
-  type RowHost,
   order_status_const as status,
   type TradeRow,
   textOf,
@@ -24,7 +23,7 @@ import {
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
 
-export interface TodayListHost extends RowHost {
+export interface TodayListHost extends OrderKindHost {
   uid(): unknown;
   source: ListSource;
   actions: readonly ListAction[];
@@ -34,17 +33,19 @@ const columns = columnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],
   [
     { title: F.FN_ORDERTIME_S, width: 92 },
-    { title: F.FN_ORDERSNO, width: 84 },
+    { title: F.FN_ORDERSNO, width: 84, dataType: undefined },
     { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 150 },
     { title: F.FN_STKCODE, width: 76 },
     { title: F.FN_STKNAME, width: 96 },
     { title: F.FN_BSFLAG_S, width: 84 },
-    ...[F.FN_ORDERPRICE_S, F.FN_ORDERQTY, F.FN_MATCHQTY],
+    { title: F.FN_ORDERPRICE_S, dataType: 'price', dataTypeParam: undefined },
+    ...[F.FN_ORDERQTY, F.FN_MATCHQTY],
     { title: F.FN_MATCHQTY_ORDERQTY, minWidth: 130, isProgress: true },
     { title: F.FN_ORDERSTATUS_S, width: 84 },
     { title: F.FN_REMARK, minWidth: 130 },
     ...[F.FN_ORDERAMT, F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT_S, F.FN_CANCELQTY, F.FN_EX_TRADE_MARKET].map(hidden),
-    ...[F.FN_COUNTER_ORDER_TIME_S, F.FN_ORDERLOCALID, F.FN_INSTRSNO, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
+    ...[F.FN_ORDERLOCALID, F.FN_INSTRSNO].map((title) => ({ title, dataType: undefined, hide: true })),
+    ...[F.FN_COUNTER_ORDER_TIME_S, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
 ).map((column) => ({ ...column, sortable: true }));
 
@@ -73,14 +74,13 @@ export function todayOrders(host: TodayListHost): ListDescription<SearchFilterKe
     // the order that takes another one back is no order of its own
     accepts: (row) => isOwn(row) && textOf(row[F.FN_CACELFLAG]) !== 'T',
     columns,
-    values: orderValues(host),
+    ...orderKinds(host).stock,
     orders: {
       ...accountOrders(host),
       ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS),
       [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
       [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
     },
-    cellClass: orderCellClass,
     filters: ['stFunds', 'instrOrderStatus', 'instrNo', 'stock'],
     sort: [F.FN_ORDERTIME_S, F.FN_ORDERSNO].map((sortKey) => ({ sortKey, asc: false })),
     sums: {

@@ -3,7 +3,7 @@ import {
   type ListAction,
   ListPages,
   liveSource,
-  type RowHost,
+  type OrderKindHost,
   type StoreEvent,
   SYS_PARAMS,
   storeEvent,
@@ -18,8 +18,9 @@ import type { TodayListHost } from '../common/today-orders';
 /** Every list of the window, by its name. */
 export const listPages = new ListPages();
 
-export const rowHost: RowHost = {
+export const rowHost: OrderKindHost = {
   account: (projectid) => tradeCacheStore.asset(projectid),
+  instruction: (kid) => tradeCacheStore.getInstr(kid),
   accounts: () => tradeCacheStore.getAsset(),
   dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),

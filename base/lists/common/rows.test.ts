@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import type { TradeRow } from '../../core/common/trade/row';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { type PageColumn, pageColumns } from './column-table';
+import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
+import { instrGroupValues, instrValues } from './instr-rows';
+import { targetOrder } from './list-orders';
+import { orderKinds } from './order-kinds';
+import { orderValues } from './order-rows';
+
+const account = { projectid: 1, fundname: '云舟', projectname: '一号', custid: '1234567890', exfundacct: '66' };
+const host = {
+  ...{ account: () => account, accounts: () => [account], dict: (name: string, code: string) => `${name}:${code}` },
+  instruction: () => undefined,
+};
+
+const instr = (more: TradeRow): TradeRow => ({
+  ...{
+    [F.FN_BSFLAG]: '0B',
+    [F.FN_MARKET]: '1',
+    [F.FN_INSTRQTY]: 1000,
+    [F.FN_MATCHQTY]: 0,
+    [F.FN_EX_INSTRSTATUS]: '08',
+  },
+  ...more,
+});
+
+test.each<[string, TradeRow, string, unknown]>([
+  ['what has begun is not nothing', { [F.FN_MATCHQTY]: 4 }, F.FN_MATCHQTY_INSTRQTY, 1],
+  ['nothing was asked for', { [F.FN_INSTRQTY]: 0 }, F.FN_MATCHQTY_INSTRQTY, 0],
+  ['more was ordered than instructed', { [F.FN_ORDERQTY]: 1200 }, F.FN_EX_NO_EXEC_COUNT_S, 0],
+  ['a number to be read aloud', {}, F.FN_CUSTID_S, '1234 5678 90'],
+  ['a security of the other connect', { [F.FN_STKNAME]: '海岳', [F.FN_MARKET]: 'G' }, F.FN_STKNAME, '海岳 (深)'],
+])('an instruction shows %s', (_what, row, field, value) => {
+  expect(instrValues(host)[field]!(instr(row))).toBe(value);
+});
+
+test('a basket shows what its instructions come to, and no price', () => {
+  const panel = JSON.stringify({ TradePanel: { opType: 'Sale', templetType: '' } });
+  const members = [
+    [100, 50],
+    [200, 0],
+    [300, 300],
+  ].map(([wanted, matched]) =>
+    instr({ [F.FN_INSTRQTY]: wanted, [F.FN_MATCHQTY]: matched, [F.FN_ORI_PARAM_VALUE_INSTR_STK]: panel }),
+  );
+  const sums = { [F.FN_INSTRQTY]: 600, [F.FN_MATCHQTY]: 350, [F.FN_HS_CLEARAMT]: 3500 };
+  const group = instrGroupValues(host)(members, sums);
+  expect(group).toMatchObject({
+    ...{ [F.FN_STKCODE]: '0', [F.FN_STKNAME]: '总仓', [F.FN_INSTRPRICE]: '', [F.FN_MATCHQTY_INSTRQTY]: 58 },
+    ...{ [F.FN_AVG_MATCHPRIVE]: 10, [F.FN_BSFLAG_S]: '证券买入' },
+  });
+});
+
+test.each<[string, TradeRow, string, unknown]>([
+  ['money that was paid back', { [F.FN_BSFLAG]: '6B', [F.FN_ORDERSTATUS]: '8' }, F.FN_MATCHQTY_ORDERQTY, 100],
+  ['a price that follows the market', { [F.FN_PRICETYPE]: '1', [F.FN_REALPRICE]: 9 }, F.FN_ORDERPRICE_S, 9],
+  ['the amount of a fund’s purchase', { [F.FN_MARKET]: 'W', [F.FN_ORDERQTY]: 5 }, F.FN_ORDERQTY, 0],
+])('an order shows %s', (_what, row, field, value) => {
+  const order = { [F.FN_BSFLAG]: '0B', [F.FN_ORDERPRICE]: 10, [F.FN_MARKET]: '1', ...row };
+  expect(orderValues(host)[field]!(order)).toBe(value);
+});
+
+test('businesses change what follows from their flags', () => {
+  const pledged = orderKinds(host).stock.adjust!({ [F.FN_BSFLAG]: '0n', [F.FN_MATCHQTY]: 30 });
+  expect(pledged).toMatchObject({ [F.FN_ORDERPRICE_S]: 0, [F.FN_MATCHAMT]: 3000, [F.FN_MATCHAMT_S]: 3000 });
+  expect(adjustRepayment({ [F.FN_BSFLAG]: '6B' })).toMatchObject({ [F.FN_STKCODE]: '', [F.FN_SCHEMENAME]: '' });
+  expect([instrKindOf('futures', ''), instrKindOf('futures', 'sz_fixedincome')]).toEqual(['futures', 'fixedIncome']);
+  const repo = (market: string) =>
+    instrKinds(host).repurchase.adjust!(instr({ [F.FN_MARKET]: market, [F.FN_REPUR_EX_ENTRUST_PROP_INSTR]: 'BPH' }));
+  expect(['0', '1'].map((market) => repo(market)[F.FN_REPUR_EX_ENTRUST_PROP_INSTR])).toEqual(['初始交易', '报价申报']);
+  expect([{}, { [F.FN_SCHEMEID]: 3 }].map(targetOrder)).toEqual([-1, 100]);
+});
+
+test('a page’s columns are its own: what a switch takes away is there again for the next one', () => {
+  const columns: PageColumn[] = ['a', 'b', 'c', 'd', 'e'].map((title) => ({
+    title,
+    label: title,
+    hide: title === 'b',
+  }));
+  const titles = (has?: boolean) =>
+    pageColumns([...columns, { title: 'x', label: '', isHide: () => true }], has)
+      .map(({ title }) => title)
+      .join('');
+  expect([titles(false), titles(false), titles(true), titles()]).toEqual(['ae', 'ae', 'abcde', 'abcde']);
+});
