@@ -247,3 +247,22 @@ describe('display', () => {
     await expect.poll(isSeen).toBe(true);
   });
 });
+
+describe('base information', () => {
+  beforeEach(() => show('base-info'));
+
+  it('a screen waits for it: some tries are silent, then the user decides', async () => {
+    await button('第四次成功').click();
+    await expect.poll(answers).toBe('第4次');
+    await button('第六次成功').click();
+    await page.getByText('债券信息加载失败，请重试').waitFor();
+    await page.keyboard.press('Escape');
+    await button('重试').click();
+    await page.getByText('债券信息加载失败', { exact: true }).waitFor();
+    expect([await dialogs(), await button('重试').isEnabled()]).toEqual([1, true]);
+    await page.waitForTimeout(1000);
+    await page.keyboard.press('Enter');
+    await expect.poll(answers).toBe('第4次; 第6次');
+    await expect.poll(dialogs).toBe(0);
+  });
+});

@@ -31,6 +31,7 @@ import { toast } from '../../ui/page/kit/toast';
 import tokens from '../../ui/page/tokens.css?url';
 import { offerWorkflows } from '../../workflow/page/store';
 import workflowStyles from '../../workflow/page/workflow.css?url';
+import baseInfoStyles from './base-info/base-info.css?url';
 import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
 
@@ -65,7 +66,7 @@ export function openViewPage(): ViewPage {
 function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPage {
   const { ipc, place, config, env } = own;
   const clock = systemClock;
-  for (const url of [tokens, kitStyles, fieldStyles, gridStyles, workflowStyles]) addStyle(url);
+  for (const url of [tokens, kitStyles, fieldStyles, gridStyles, workflowStyles, baseInfoStyles]) addStyle(url);
 
   const viewApi: ViewApi = new ViewApi({
     ...{ ipc, place, clock },

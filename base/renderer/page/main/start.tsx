@@ -2,6 +2,7 @@ import '../../../ui/page/kit/kit.css';
 import '../../../ui/page/fields/fields.css';
 import '../../../ui/page/grid/grid.css';
 import '../../../workflow/page/workflow.css';
+import '../base-info/base-info.css';
 import './main.css';
 import { createRoot } from 'react-dom/client';
 import type { BridgeGlobals } from '../../../../app/page/bridge';
