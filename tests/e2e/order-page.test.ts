@@ -1,0 +1,94 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// The accounts that an order is for are those that its user ticked, knowing what there is to know about them.
+
+let userData: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  userData = mkdtempSync(join(tmpdir(), 'order-page-'));
+  practice = await startPractice({ folder: userData });
+  await start();
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+async function start(): Promise<void> {
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await main.locator('.accounts-panel .GridRow').first().waitFor();
+}
+
+const panel = () => main.locator('.accounts-panel');
+const row = (name: string) => panel().locator('.GridRow', { hasText: name }).first();
+const dialog = () => main.locator('dialog[open]');
+/** What orders are for, and whether the row looks so. */
+const ticked = async (name: string) => [
+  Number(await panel().locator('.count i').textContent()),
+  (await row(name).getAttribute('class'))!.includes('checked'),
+];
+
+it.each<[string, string, string | undefined, boolean]>([
+  ['an account that can trade', '普通一号', undefined, true],
+  ['an account that has to be activated first', '待激活', '确定', false],
+  ['a frozen account that its user does not want after all', '已冻结', '取消', false],
+  ['a frozen account that its user wants all the same', '已冻结', '确认', true],
+])('%s', async (_what, name, answer, isTicked) => {
+  const [before] = await ticked(name);
+  await row(name).locator('.check_box').click();
+  if (answer) {
+    await dialog().waitFor();
+    expect(await ticked(name)).toEqual([before, false]);
+    await dialog().getByRole('button', { name: answer }).click();
+    await dialog().waitFor({ state: 'detached' });
+  }
+  await until(
+    'the tick',
+    async () => String(await ticked(name)) === String([Number(before) + Number(isTicked), isTicked]),
+  );
+});
+
+it('finds and ticks accounts by keys, and says which ticked ones are out of sight', async () => {
+  await main.getByLabel('搜索账户').fill('8810080001');
+  await panel().getByText('2 个已选账户未显示').waitFor();
+  await main.keyboard.press('ArrowDown');
+  await main.keyboard.press('Space');
+  await until('the tick', async () => String(await ticked('普通投资者')) === '3,true');
+  await main.getByLabel('搜索账户').press('Escape');
+  await until('all accounts', async () => (await panel().locator('.GridRow').count()) > 5);
+  expect((await ticked('普通一号'))[0]).toBe(3);
+});
+
+it('keeps what was typed while other menus are looked at, however quickly', async () => {
+  await main.getByLabel('证券代码').fill('6000');
+  for (const name of ['篮子指令', '期货指令', '单券指令', '新股申购']) await main.getByRole('tab', { name }).click();
+  await main.getByText('「新股申购」尚未开放').waitFor();
+  expect(await main.getByLabel('证券代码').isVisible()).toBe(false);
+  await main.getByRole('tab', { name: '单券指令' }).click();
+  expect(await main.getByLabel('证券代码').inputValue()).toBe('6000');
+  await main.getByRole('tab', { name: '融资融券' }).click();
+  await main.getByText('「融资融券」尚未开放').waitFor();
+});
+
+it('has the same accounts ticked after a restart', async () => {
+  await terminal.stop();
+  await start();
+  await until('the ticks', async () => (await ticked('普通一号'))[0] === 3);
+});
