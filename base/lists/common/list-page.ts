@@ -23,7 +23,16 @@ export class ListPage {
     this.rows = new GridData(undefined, { isLightMode });
     this.search = catalog.getPageSearch(list.filters);
     makeAutoObservable<this, 'source'>(this, {
-      ...{ list: false, catalog: false, rows: false, search: false, source: false, see: false, reload: false },
+      ...{
+        list: false,
+        catalog: false,
+        rows: false,
+        search: false,
+        source: false,
+        see: false,
+        reload: false,
+        dispose: false,
+      },
       note: observable,
     });
   }
@@ -37,6 +46,11 @@ export class ListPage {
     this.source?.reload?.();
   }
 
+  dispose(): void {
+    this.source?.dispose();
+    this.source = undefined;
+  }
+
   private open(): void {
     const { list, rows } = this;
     const accepts = (row: TradeRow) => list.accepts?.(row) ?? true;
@@ -48,11 +62,17 @@ export class ListPage {
   }
 }
 
-/** The one page of each name. What later callers describe changes nothing. */
+/** The one page of each name. Another user's lists are new ones. */
 export class ListPages {
   private readonly pages = new Map<string, ListPage>();
+  private owner: unknown;
 
-  get(name: string, make: () => ListPage): ListPage {
+  get(name: string, owner: unknown, make: () => ListPage): ListPage {
+    if (owner !== this.owner) {
+      for (const page of this.pages.values()) page.dispose();
+      this.pages.clear();
+      this.owner = owner;
+    }
     const known = this.pages.get(name) ?? make();
     this.pages.set(name, known);
     return known;

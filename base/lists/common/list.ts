@@ -37,6 +37,8 @@ export interface ListAction {
   /** The key that does the same, as the user has set it. */
   key?(): string;
   isShown?(): boolean;
+  /** What the log calls it. */
+  readonly log: readonly [tag: string, caption: string];
   /** Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. */
   run(rows: TradeRow[]): unknown;
 }
@@ -81,6 +83,8 @@ export interface ListDescription<Key extends string = string> {
   readonly actions?: readonly ListAction[];
   /** A double click on a row. */
   open?(row: TradeRow): void;
+  /** What an empty list says. */
+  readonly empty?: string;
   /** What the file of an export is called. Without it the list isn't exported. */
   readonly exportName?: string;
 }

@@ -7,7 +7,7 @@ import { liveSource } from './live-rows';
 test('a list follows its records; while nobody sees it, it waits; and it says when they are incomplete', () => {
   const records = new Map<string, TradeRow>();
   const changes = new Emitter<Iterable<TradeRow>>();
-  const notes = new Emitter<void>();
+  const notes = new Emitter<boolean>();
   let note = '加载中';
   const told: string[] = [];
   const rows = new GridData(undefined, { noRenderLazy: true });
@@ -33,6 +33,6 @@ test('a list follows its records; while nobody sees it, it waits; and it says wh
   records.clear();
   records.set('c', { kid: 'c', isOwn: true });
   note = '';
-  notes.fire();
+  notes.fire(true);
   expect([rows.keys, told]).toEqual([['c'], ['加载中', '']]);
 });

@@ -10,8 +10,8 @@ export interface LiveRecords {
   onChange(listener: (changed: Iterable<TradeRow>) => void): Disposable;
   /** What users have to know of them, or ''. */
   note?(): string;
-  /** It may have changed, and with it all records. */
-  onNote?(listener: () => void): Disposable;
+  /** It may have changed. True: and all records with it. */
+  onNote?(listener: (isAnew: boolean) => void): Disposable;
 }
 
 /** Feeds a list from them. While nobody sees the list, what changes is only noted. */
@@ -29,7 +29,9 @@ class LiveRows implements OpenSource {
     private readonly target: SourceTarget,
   ) {
     this.owned.add(records.onChange((changed) => this.take(changed)));
-    if (records.onNote) this.owned.add(records.onNote(() => this.reload()));
+    if (records.onNote) {
+      this.owned.add(records.onNote((isAnew) => (isAnew ? this.reload() : target.tell(records.note?.() ?? ''))));
+    }
     this.reload();
   }
 

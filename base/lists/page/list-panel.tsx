@@ -14,6 +14,7 @@ import type { ListAction, ListDescription } from '../common/list';
 import { gridConfigOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
 import { ListFilters } from './filter-controls';
+import { startOperation } from './start-operation';
 import { SummaryBar } from './summary-bar';
 import './lists.css';
 
@@ -32,7 +33,9 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: L
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
-  const run = ({ run: act }: ListAction) => void act(grid?.item.selected ?? []);
+  const run = ({ run: act, log }: ListAction) => {
+    if (startOperation(...log)) void act(grid?.item.selected ?? []);
+  };
   useShortcuts(
     Object.fromEntries(actions.flatMap((action) => (action.key?.() ? [[action.key(), () => run(action)]] : []))),
   );
@@ -82,6 +85,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: L
           flatten={!list.group}
           group={list.group}
           paginationVisible={false}
+          empty={list.empty}
           checkable
           selectable
           sortable

@@ -12,6 +12,7 @@ export {
   type SearchBarHandle,
   type SearchBarProps,
 } from '../../lists/page/search-bar';
+export { startOperation } from '../../lists/page/start-operation';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
 export * from './display';

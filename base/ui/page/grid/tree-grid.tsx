@@ -23,6 +23,8 @@ export interface TreeGridProps extends GridProps {
   className?: string;
   /** Shown instead of the rows: what is loading, missing or wrong. */
   body?: ReactNode;
+  /** Where no rows are. */
+  empty?: string | undefined;
   error?: ReactNode;
   keySupport?: boolean;
   /** The line with the position and the number of rows. */
@@ -209,7 +211,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
     if (index.count || !index.version || index.isBusy) return undefined;
     return (
       <TableEmptyState isNoData>
-        {index.leaves.size && props.search ? '没有找到匹配的结果' : '暂无数据'}
+        {index.leaves.size && props.search ? '没有找到匹配的结果' : (this.props.empty ?? '暂无数据')}
       </TableEmptyState>
     );
   }

@@ -78,6 +78,7 @@ export function todayInstructions(host: TodayListHost): ListDescription<SearchFi
     },
     totals: boughtAndSold,
     actions: host.actions,
+    empty: '今天还没有指令',
     exportName: '今日指令',
   };
 }

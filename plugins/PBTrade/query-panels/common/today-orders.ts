@@ -99,6 +99,7 @@ export function todayOrders(host: TodayListHost): ListDescription<SearchFilterKe
     ],
     totals: boughtAndSold,
     actions: host.actions,
+    empty: '今天还没有委托',
     exportName: '今日委托',
   };
 }

@@ -12,6 +12,7 @@ const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 export const instructionActions: readonly ListAction[] = [
   {
     ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
+    log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
     key: () => keyOf('cancell_order'),
     isShown: () => posts().isFirstPoint,
     async run(datas) {
@@ -29,6 +30,7 @@ export const instructionActions: readonly ListAction[] = [
 export const orderActions: readonly ListAction[] = [
   {
     ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
+    log: ['[OrderQueryPanel.cancelInstrStock]', '[委托-撤单]'],
     isShown: () => posts().isDealer,
     async run(datas) {
       if (!datas.length) return ShowMessageBox('提示', '没有选中可撤单的记录');

@@ -28,12 +28,20 @@ export const rowHost: OrderKindHost = {
 
 /** Records of the trade cache, as the calculation flow tells of them. */
 export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent) {
+  let before = tradeCacheStore.recordsState;
   return liveSource({
     all: () => all().values(),
     onChange: (listener) =>
       tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(event, (changed) => listener(changed.values())),
     note: recordsNote,
-    onNote: (listener) => tradeCacheStore.on(storeEvent.LoadingProgress, listener),
+    onNote: (listener) =>
+      tradeCacheStore.on(storeEvent.LoadingProgress, () => {
+        const now = tradeCacheStore.recordsState;
+        // what a lost line has kept back comes as changes
+        const isSame = before === 'behind' || now === 'behind';
+        before = now;
+        listener(!isSame);
+      }),
   });
 }
 

@@ -1,6 +1,7 @@
-import { type ListDescription, ListPage, storeEvent } from '@ob/trade';
+import { MsgManager, User } from '@ob/renderer';
+import { type ListDescription, ListPage, PBDicts, storeEvent } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
 import { todayInstructions } from '../common/today-instructions';
@@ -8,6 +9,7 @@ import { todayOrders } from '../common/today-orders';
 import { createCatalog } from './filter-host';
 import { instructionActions, orderActions } from './list-actions';
 import { cacheSource, listHost, listPages } from './list-host';
+import { failedStatus } from './status-cell';
 import { SyncButton } from './sync-button';
 
 const { CalcInstrChange, CalcOrderChange } = storeEvent;
@@ -17,7 +19,10 @@ const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
 const tabs = [
   {
     ...{ id: 'instrStockQry', label: '今日指令' },
-    describe: () => todayInstructions(listHost(instructions, instructionActions)),
+    describe: () => ({
+      ...todayInstructions(listHost(instructions, instructionActions)),
+      drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus },
+    }),
   },
   { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },
 ] as const;
@@ -27,6 +32,11 @@ export type QueryTab = (typeof tabs)[number]['id'];
 /** The lists of today below the order forms. */
 export function QueryTabs() {
   const [tab, setTab] = useState<string>(tabs[0].id);
+  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useEffect(() => {
+    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
+    return () => listening.dispose();
+  }, []);
   return (
     <ListTabs
       label="今日记录"
@@ -34,12 +44,14 @@ export function QueryTabs() {
       onChange={setTab}
       tabs={tabs.map(({ id, label, describe }) => ({
         ...{ id, label },
-        content: (toolbar) => <ListPanel page={pageOf(id, describe)} toolbar={toolbar} tools={<SyncButton />} />,
+        content: (toolbar) => (
+          <ListPanel key={String(user)} page={pageOf(id, user, describe)} toolbar={toolbar} tools={<SyncButton />} />
+        ),
       }))}
     />
   );
 }
 
-function pageOf(id: string, describe: () => ListDescription<SearchFilterKey>): ListPage {
-  return listPages.get(id, () => new ListPage(describe(), createCatalog({ tabIndex: id })));
+function pageOf(id: string, user: unknown, describe: () => ListDescription<SearchFilterKey>): ListPage {
+  return listPages.get(id, user, () => new ListPage(describe(), createCatalog({ tabIndex: id })));
 }

@@ -1,0 +1,19 @@
+import { ex_instr_status_const, PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import { ToolTip } from '@ob/ui';
+
+/** An instruction that could not be ordered says why when it is pointed at. */
+export function failedStatus(row: TradeRow): object | undefined {
+  if (textOf(row[F.FN_EX_INSTRSTATUS]) !== ex_instr_status_const.OrderFail || !row[F.FN_REMARK]) return undefined;
+  const text = textOf(row[F.FN_EX_INSTRSTATUS_S]);
+  const reason = (
+    <span className="list-fault">
+      <b>{text}</b>
+      {textOf(row[F.FN_REMARK])}
+    </span>
+  );
+  return (
+    <ToolTip title={reason} placement="bottom-right">
+      <span>{text}</span>
+    </ToolTip>
+  );
+}

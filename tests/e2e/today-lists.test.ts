@@ -1,0 +1,81 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// Today's instructions and orders, as their user sees, filters and cancels them.
+
+const USER = 100001;
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'lists-'));
+  practice = await startPractice({ folder });
+  const { origin, sites } = practice;
+  const userData = join(folder, 'user');
+  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill(String(USER));
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码', { exact: true }).press('Enter');
+  await until('the end of the login window', () => login.isClosed(), 60_000);
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** At a price that the market doesn't come to, unless none is given. */
+function place(stkcode: string, uid: number, price = 0): void {
+  const line = { projectid: 1001, market: '1', stkcode, bsflag: '0B', qty: 100, amount: 0, more: {} };
+  const [outcome] = practice.exchange.place([{ ...line, pricemode: price ? '2' : '1', price }], {
+    uid,
+    name: '周明远',
+  });
+  expect(outcome?.errmsg).toBe('');
+}
+
+const lowest = (stkcode: string) => {
+  const security = practice.exchange['host'].securities.get('1', stkcode)!;
+  return practice.exchange['host'].prices.quote(security).lowest;
+};
+const rows = () => main.locator('.list-tab:visible [role=row]').allInnerTexts();
+const codes = async () => (await rows()).flatMap((row) => /\b600\d{3}\b/.exec(row) ?? []).sort();
+const summary = () => main.locator('.list-tab:visible .list-summary').innerText();
+
+it('shows what the user has to do with, and filters it', async () => {
+  for (const code of ['600000', '600003']) place(code, USER);
+  place('600005', USER, lowest('600005'));
+  place('600010', 999);
+  await until('the instructions', async () => (await codes()).length === 3);
+  expect(await codes()).toEqual(['600000', '600003', '600005']);
+  expect(await summary()).toContain('共 3 条');
+
+  // a whole code needs no choice
+  await main.getByPlaceholder('代码/名称/拼音').last().fill('600005');
+  await until('the filtered list', async () => (await codes()).join() === '600005');
+  expect(await summary()).toContain('筛选出 1 条');
+});
+
+it('cancels by its key what is ticked, and tells by the firm’s push that it is cancelled', async () => {
+  await main.locator('.list-tab:visible [role=row]', { hasText: '600005' }).locator('.check_box').click();
+  await main.keyboard.press('F5');
+  await main.getByRole('dialog').getByText('是否对所选的1条指令进行撤单？').waitFor();
+  // it asks once, whatever is pressed meanwhile
+  await main.keyboard.press('F5');
+  expect(await main.getByRole('dialog').count()).toBe(1);
+  await main.keyboard.press('Enter');
+  await until('the cancelled instruction', async () => (await rows()).some((row) => row.includes('已撤销')));
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
+  await until('the orders', async () => (await codes()).length === 3);
+  expect(await summary()).toMatch(/总共【3】.*已成【2】.*未成【0】.*已撤【1】/s);
+});
