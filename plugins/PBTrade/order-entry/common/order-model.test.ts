@@ -1,12 +1,12 @@
 import { Asset, Emitter, fundMode, ManualClock, PriceMode, PriceType, type Security, toDisposable } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { CachedQuote } from '../../data/common/cached-quote';
 import { createOrderRules } from '../../rules/common/registry';
 import { BookClicks } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
 import { type OrderHost, OrderModel } from './order-model';
-import type { OrderQuote } from './order-quote';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
 const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
@@ -22,13 +22,13 @@ class Account extends Asset {
   readonly detail = { t1insassetavl: 1_000_000 };
 }
 const account = (projectid: number) => ({ asset: new Account({ projectid, busiflag: '0', fundacctstatus: '0' }) });
-const quoteOf = ({ market, stkcode }: Security, over: Partial<OrderQuote> = {}): OrderQuote => ({
+const quoteOf = ({ market, stkcode }: Security, over: Partial<CachedQuote> = {}): CachedQuote => ({
   ...{ market, stkcode, lastprice: 10, closeprice: 10, maxrisevalue: 11, maxdownvalue: 9 },
   ...{ buyprice1: 9.99, saleprice1: 10.01, ...over },
 });
 
 let clock: ManualClock;
-let tell: (quote: OrderQuote) => void;
+let tell: (quote: CachedQuote) => void;
 let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
 const ticked = new Emitter<void>();
@@ -121,8 +121,8 @@ describe('the price', () => {
     ['a STAR share keeps it as its protection price', star, MARKET_PRICE],
     ['so does one of Beijing', beijing, MARKET_PRICE],
     ['and one of Shanghai under registration', bank, MARKET_PRICE],
-    ['a repo becomes a limit order', repo, LIMIT_PRICE],
-    ['so does a share of Shenzhen', shenzhen, LIMIT_PRICE],
+    ['a share of Shenzhen becomes a limit order', shenzhen, LIMIT_PRICE],
+    ['a repo was none before', repo, LIMIT_PRICE],
   ])('clicked at market price: %s', (_what, stock, mode) => {
     const model = open();
     model.form.set({ stock, priceMode: MARKET_PRICE });

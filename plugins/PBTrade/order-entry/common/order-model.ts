@@ -5,6 +5,7 @@ import {
   DisposableStore,
   Form,
   fundMode,
+  isBuyBackStkType,
   numberOf,
   numTypeConst,
   opTypeConst,
@@ -21,6 +22,7 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { CachedQuote } from '../../data/common/cached-quote';
 import type {
   AlgoSelection,
   Availability,
@@ -35,7 +37,7 @@ import { keepsProtectionPrice } from '../../rules/common/stock-checks';
 import type { BookTarget } from './book-clicks';
 import type { AccountSelection, RowOutcome, SendOrder } from './contracts';
 import type { ChosenSecurity, OrderBusiness, OrderValues } from './order-business';
-import { dependsOnSide, floatedPrice, followedPrice, lastPrice, namedPrice, type OrderQuote } from './order-quote';
+import { dependsOnSide, floatedPrice, followedPrice, lastPrice, namedPrice } from './order-quote';
 
 // The state behind an order form, the same for every business: what the user filled in, the quote of the security, what
 // the order comes to for each ticked account, and the one way in which it is sent. What can be worked out is worked out
@@ -51,7 +53,11 @@ export interface OrderHost {
   readonly accounts: AccountSelection;
   readonly send: SendOrder;
   /** Follows a security's quote. A fault says why none comes; the next quote ends it. */
-  watchQuote(stock: ChosenSecurity, onQuote: (quote: OrderQuote) => void, onFault: (fault: string) => void): Disposable;
+  watchQuote(
+    stock: ChosenSecurity,
+    onQuote: (quote: CachedQuote) => void,
+    onFault: (fault: string) => void,
+  ): Disposable;
   search(text: string, business: OrderBusiness): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
   /** What the user chose last in forms of this business. */
   readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
@@ -89,7 +95,7 @@ export class OrderModel implements Disposable, BookTarget {
   filled = 0;
   /** Grows when money or holdings have changed. */
   private pushes = 0;
-  private latest: OrderQuote | undefined = undefined;
+  private latest: CachedQuote | undefined = undefined;
   /** The security whose price neither clicks nor quotes may change. */
   private lockedFor = '';
   /** For which choice the price was filled in, or typed. */
@@ -115,6 +121,9 @@ export class OrderModel implements Disposable, BookTarget {
       observers: [{ of: ['fundMode', 'opType'], run: () => this.keepToSide() }],
       onSubmit: () => this.place(),
     });
+    const isOffered = () => this.priceModes.some(({ value }) => value === this.form.values.priceMode);
+    const toLimit = (isGood: boolean) => isGood || this.form.set({ priceMode: LIMIT_PRICE });
+    this.owned.add(toDisposable(reaction(isOffered, toLimit, { fireImmediately: true })));
     this.owned.add(host.accounts.onChange(() => runInAction(() => (this.funds = host.accounts.accounts))));
     this.owned.add(
       toDisposable(
@@ -138,7 +147,7 @@ export class OrderModel implements Disposable, BookTarget {
   }
 
   /** The latest quote of this security. */
-  get quote(): OrderQuote | undefined {
+  get quote(): CachedQuote | undefined {
     const { latest } = this;
     return latest && `${latest['market']}:${latest['stkcode']}` === this.stockKey ? latest : undefined;
   }
@@ -206,7 +215,14 @@ export class OrderModel implements Disposable, BookTarget {
   }
 
   get priceModes() {
-    const modes = [LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ...(this.useAnyPrice ? [ANY_PRICE] : [])];
+    // repos have no market orders
+    const isRepo = isBuyBackStkType(this.stock?.stktype ?? '');
+    const modes = [
+      LIMIT_PRICE,
+      ...(isRepo ? [] : [MARKET_PRICE]),
+      FOLLOW_PRICE,
+      ...(this.useAnyPrice ? [ANY_PRICE] : []),
+    ];
     return modes.map((value) => ({ value, label: Dict.price_mode[value] ?? value }));
   }
 
@@ -318,7 +334,7 @@ export class OrderModel implements Disposable, BookTarget {
     });
   }
 
-  private quotedPrice(quote: OrderQuote): number {
+  private quotedPrice(quote: CachedQuote): number {
     const { priceMode, priceType, opType } = this.form.values;
     const isBuy = opType !== opTypeConst.Sale;
     if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);
@@ -373,13 +389,15 @@ export class OrderModel implements Disposable, BookTarget {
     if (!result && !shouldDoOrder) return form.invalidate(errMsg, fields[errField] ?? errField);
     const datas = this.orderData;
     if (!datas.some(({ qty }) => qty > 0)) return form.invalidate(datas[0]?.remark || '没有可下达的数量', 'num');
+    let isSent = true;
     try {
       const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg });
+      isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = faultOf(outcomes);
       if (fault) form.invalidate(fault);
-      else if (outcomes.some(({ state }) => state === 'done')) form.focus('stock');
+      else if (isSent) form.focus('stock');
     } finally {
-      this.sent = { values, until: host.clock.now() + SAME_PRESS };
+      if (isSent) this.sent = { values, until: host.clock.now() + SAME_PRESS };
     }
   }
 
@@ -410,7 +428,7 @@ export class OrderModel implements Disposable, BookTarget {
     return watching;
   }
 
-  private readonly takeQuote = (quote: OrderQuote): void => {
+  private readonly takeQuote = (quote: CachedQuote): void => {
     if (`${quote['market']}:${quote['stkcode']}` !== this.stockKey) return;
     runInAction(() => Object.assign(this, { latest: quote, quoteFault: '' }));
     this.fillPrice();

@@ -1,9 +1,7 @@
-import { Deci, numberOf, PriceType, type Quote, smaller, type TradeRow, toFixed } from '@ob/trade';
+import { Deci, numberOf, PriceType, smaller, toFixed } from '@ob/trade';
+import type { CachedQuote } from '../../data/common/cached-quote';
 
-// Quotes as order forms and books read them, whatever they are of: five levels a side by name, and the day's figures. What
-// nobody offers is 0.
-
-export type OrderQuote = Quote & TradeRow;
+// The prices that order forms take from a quote. What nobody offers is 0.
 
 export const levels = [1, 2, 3, 4, 5] as const;
 
@@ -16,7 +14,7 @@ export function dependsOnSide(priceType: string): boolean {
 }
 
 /** The price that a price type stands for at the moment; 0 when there is none. */
-export function followedPrice(quote: OrderQuote, priceType: string, isBuy: boolean): number {
+export function followedPrice(quote: CachedQuote, priceType: string, isBuy: boolean): number {
   const fields: Readonly<Record<string, string>> = {
     [PriceType.LAST_PRICE]: 'lastprice',
     [PriceType.AVG_PRICE]: 'avgprice',
@@ -32,12 +30,12 @@ export function followedPrice(quote: OrderQuote, priceType: string, isBuy: boole
 }
 
 /** The last price, or yesterday's before there was one today. */
-export function lastPrice(quote: OrderQuote): number {
+export function lastPrice(quote: CachedQuote): number {
   return numberOf(quote.lastprice) || numberOf(quote.closeprice) || 0;
 }
 
 /** What a quick key names: "BuyOne" to "BuyFive", "SaleOne" to "SaleFive", or a figure of the day. */
-export function namedPrice(quote: OrderQuote, name: string): number {
+export function namedPrice(quote: CachedQuote, name: string): number {
   const [, side = '', word = ''] = /^(Buy|Sale)(\w+)$/.exec(name) ?? [];
   const level = ['One', 'Two', 'Three', 'Four', 'Five'].indexOf(word) + 1;
   const days: Readonly<Record<string, unknown>> = {
@@ -50,7 +48,7 @@ export function namedPrice(quote: OrderQuote, name: string): number {
 }
 
 /** The price so many per cent away, in whole ticks and within the day's limits where there are any. */
-export function floatedPrice(quote: OrderQuote, price: number, percent: unknown, decimals: number): string {
+export function floatedPrice(quote: CachedQuote, price: number, percent: unknown, decimals: number): string {
   const floated = new Deci(price).mul(new Deci(numberOf(percent) || 0).div(100).add(1)).trunc(12);
   const cut = floated.trunc(decimals).toNumber();
   const [highest, lowest] = [numberOf(quote.maxrisevalue), numberOf(quote.maxdownvalue)];

@@ -1,5 +1,5 @@
 import { CacheStore, host, WorkflowStore } from '@ob/renderer';
-import { systemClock } from '@ob/trade';
+import { marketType, type Stock, systemClock } from '@ob/trade';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AccountSelection, SendOrder } from '../common/contracts';
@@ -21,7 +21,15 @@ export function createOrderHost(accounts: AccountSelection, send: SendOrder, set
 }
 
 const listed = 50;
+const markets = [marketType.sh, marketType.sz, marketType.NT];
 
-function searchSecurities(text: string, { admits }: OrderBusiness): readonly ChosenSecurity[] {
-  return CacheStore.searchStocks(text, { limit: listed, filter: admits });
+/** Users who load no securities at the login have those that they came across. A whole code is asked for. */
+function searchSecurities(
+  text: string,
+  { admits }: OrderBusiness,
+): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]> {
+  const found = CacheStore.searchStocks(text, { limit: listed, filter: admits });
+  if (found.length || !/^\d{6}$/.test(text)) return found;
+  const asked = CacheStore.getStocksAsync(markets.map((market) => ({ market, stkcode: text })));
+  return asked.then((stocks) => stocks.filter((stock) => stock !== undefined && admits(stock)) as Stock[]);
 }

@@ -2,15 +2,16 @@ import { formatMoneyDefault, KCBGrowthLabel, numberOf, type Security, systemCloc
 import { classes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useMemo } from 'react';
+import type { CachedQuote } from '../../../data/common/cached-quote';
 import { against, BookClicks, type BookTarget } from '../../common/book-clicks';
-import { levels, type OrderQuote } from '../../common/order-quote';
+import { levels } from '../../common/order-quote';
 import { linkSettings, openLinkSettings } from './link-settings';
 import './order-book.css';
 
 /** Where a book gets what it shows: the model of an order form is one. */
 export interface BookSource {
   readonly stock: { readonly market: string; readonly stkcode: string; readonly name: string } | undefined;
-  readonly quote: OrderQuote | undefined;
+  readonly quote: CachedQuote | undefined;
   /** Why no quotes come: what is shown is old. */
   readonly quoteFault: string;
   readonly decimals: number;
@@ -77,6 +78,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
         <b title={stock && `${stock.name} ${stock.stkcode}`}>{stock?.name ?? '五档行情'}</b>
         {stock && <span>{stock.stkcode}</span>}
         <GrowthTag security={source.security} />
+        {isStopped(quote) && <span className="tm-tag error">停牌</span>}
         <span className="tools">
           {tools}
           {!isHideSettings && (
@@ -138,7 +140,11 @@ function GrowthTag({ security }: { security: (Security & { kcbgrowthlabel?: unkn
   );
 }
 
-function volume(quote: OrderQuote | undefined, side: string, level: number): number {
+function isStopped(quote: CachedQuote | undefined): boolean {
+  return ['1', 'T', 'true'].includes(textOf(quote?.stop));
+}
+
+function volume(quote: CachedQuote | undefined, side: string, level: number): number {
   return numberOf(quote?.[`${side}volume${level}`]) || 0;
 }
 
