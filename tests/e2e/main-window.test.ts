@@ -188,6 +188,22 @@ it('a view moves into a window of its own, and comes back when that is closed', 
   await until('the view in the room of the hidden bar', () => isPlaced(main, 0, 62, 28));
 });
 
+it('tells of each connection, and goes over to another trade site when the user says so', async () => {
+  const panel = main.locator('.connections');
+  const used = () => panel.locator('ul').last().locator('.active .name').textContent();
+  await main.getByTitle('连接状态').click();
+  await panel.getByText('仿真行情2').waitFor();
+  expect(await panel.getByText('期货行情服务未启用').count()).toBe(1);
+  const before = await used();
+  await panel.getByRole('button', { name: '切换' }).click();
+  await until('the other site', async () => (await used()) !== before);
+  await main.keyboard.press('Escape');
+  await panel.waitFor({ state: 'detached' });
+  await main.getByTitle('连接状态').click();
+  await main.mouse.click(500, 20);
+  await panel.waitFor({ state: 'detached' });
+});
+
 it('says so while no site can be reached', async () => {
   const status = main.locator('.status-line').getByRole('status');
   const colour = () => status.locator('.dot').evaluate((dot) => getComputedStyle(dot).backgroundColor);

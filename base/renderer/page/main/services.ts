@@ -4,6 +4,7 @@ import type { SessionRecord } from '../../../backend/common/session-record';
 import type { Disposable, Event } from '../../../core/common/lifecycle';
 import type { windowRequests } from '../../../core/common/window-requests';
 import type { Host } from '../../../host/page/host';
+import type { Connections } from './connections';
 
 /** What the main window's frame draws and does things with. */
 export interface MainServices {
@@ -18,6 +19,7 @@ export interface MainServices {
   /** Whether calls get through to the firm now. */
   isConnected(): boolean;
   readonly onConnectionChange: Event<unknown>;
+  readonly connections: Connections;
   /** Whether views are to be made before they are opened. */
   needPreload(): boolean;
   /** The page that serves a menu of the user in a view of its own. */

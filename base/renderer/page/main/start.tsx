@@ -90,6 +90,7 @@ const services: MainServices = {
   ...{ host, user, messages, window: own, now, onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
   isConnected: () => pushSides.isReady,
+  connections: { trade: pool, quotes: session.info.quotes, futures: session.info.futuresQuotes },
   needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),
   entryOf: async (menuId) => ({ errmsg: `该菜单未关联配置插件模块信息：${menuId}` }),
   openExternal: bridge.shell.openExternal,

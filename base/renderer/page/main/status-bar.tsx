@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { formatDate } from '../../../core/common/date';
 import { Icon } from '../../../ui/page/kit/icons';
+import { ConnectionItem } from './connections';
 import { useEvents, useServices } from './services';
 
 export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(): void }) {
-  const { host, user, centreName, isConnected, onConnectionChange } = useServices();
-  useEvents(onConnectionChange, host.loginInfo.onTradeLoginChange);
-  const centre = centreName();
+  const { host, user } = useServices();
+  useEvents(host.loginInfo.onTradeLoginChange);
   return (
     <footer className="status-line">
       <button
@@ -21,13 +21,7 @@ export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(
       {/* plugins put their own items here */}
       <div id="status-bar" />
       <span className="gap" />
-      {centre && (
-        <span className={isConnected() ? undefined : 'lost'} role="status">
-          <i className="dot" />
-          {centre}
-          {!isConnected() && ' 连接中断，正在重连'}
-        </span>
-      )}
+      <ConnectionItem />
       {user.PB_USERINFO.uname && (
         <span>
           {user.PB_USERINFO.uname} {user.PB_USERINFO.uid}

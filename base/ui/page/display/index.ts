@@ -1,4 +1,5 @@
 // What shows something and takes little: pagers, tags, cards, steps, sums.
+export { NetworkStatus, type NetworkStatusProps } from './network-status';
 export { Pagination, type PaginationProps } from './pagination';
 export { Card, type CardProps, NarrowPanel, type NarrowPanelProps } from './panels';
 export { Rate, RateItem, type RateProps } from './rate';

@@ -3,6 +3,7 @@ import {
   Button,
   Card,
   NarrowPanel,
+  NetworkStatus,
   Pagination,
   Rate,
   ScrollDataBar,
@@ -87,6 +88,12 @@ export default function Display() {
             </Card>
           </NarrowPanel>
         </div>
+      </Row>
+      <Row what="网络状态">
+        {(['success', 'warn', 'fail', 'disconnect', 'pending', ''] as const).map((type) => (
+          <NetworkStatus key={type} type={type} tips={type || '无图标'} autoHiden={false} />
+        ))}
+        <NetworkStatus type="success" tips="三秒后消失" />
       </Row>
       <ScrollDataBar data={sums} title="已选 26 条" />
       <ScrollDataBar data={sums} title="已选 26 条" style={{ width: 360 }} />
