@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -127,6 +127,16 @@ describe('the running terminal', () => {
     await login.getByText('instance-1.lock').dblclick();
     expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1.lock')] });
     await login.evaluate(() => document.getElementById('beside')?.remove());
+  });
+
+  it('a table that a user imports is read by a thread of its own', async () => {
+    const path = join(terminal.userData, 'orders.csv');
+    writeFileSync(path, '\ufeff代码,数量\n000001,100\n');
+    const answer = await main.evaluate((path) => {
+      const { port } = OB.startWorker('sheet-reader', { path });
+      return new Promise((resolve) => port.onMessage(resolve));
+    }, path);
+    expect(answer).toMatchObject({ sheets: [{ rows: [{ 代码: '000001', 数量: '100' }] }] });
   });
 
   it('a setting does not wait for a long list', async () => {

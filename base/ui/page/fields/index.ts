@@ -20,6 +20,7 @@ export {
   type MonthFieldProps,
 } from './date-field';
 export { DateInput, type DateInputProps } from './date-input';
+export { FileImportControl, type FileImportControlProps, type FileImportOptions } from './file-import';
 export { Input, type InputHandle, type InputProps, TextArea, type TextAreaProps } from './inputs';
 export {
   IntegerInput,
@@ -31,6 +32,7 @@ export {
 } from './number-field';
 export { NumberInput, type NumberInputProps, RangeInput, type RangeInputProps } from './number-input';
 export { OptionSelect, type OptionSelectProps } from './option-select';
+export { readSheets } from './read-sheets';
 export { SearchField, type SearchFieldHandle, type SearchFieldProps } from './search-field';
 export {
   type PasswordHandle,

@@ -59,7 +59,11 @@ function PathField({ ask, ...props }: PathFieldProps & { ask(): Promise<string |
   );
 }
 
-async function askFor(name: 'showOpenDialog' | 'showSaveDialog', options: object): Promise<string | undefined> {
+/** The path that the user chose, if any. */
+export async function askForPath(
+  name: 'showOpenDialog' | 'showSaveDialog',
+  options: object,
+): Promise<string | undefined> {
   const { ipc } = (globalThis as unknown as Window).OB;
   const answer = (await ipc.invoke(IPC_EVENTS.invoke.dialog, name, options)) as {
     filePaths?: string[];
@@ -80,9 +84,13 @@ export function FolderSelect({ callback, downloadFile, suffixName = '.csv', onCh
   async function ask(): Promise<string | undefined> {
     if (!downloadFile) {
       const properties = ['openDirectory', 'createDirectory'];
-      return askFor('showOpenDialog', { title: '文件夹选择', buttonLabel: '选择该文件夹', properties });
+      return askForPath('showOpenDialog', { title: '文件夹选择', buttonLabel: '选择该文件夹', properties });
     }
-    const path = await askFor('showSaveDialog', { title: '文件保存', buttonLabel: '保存', defaultPath: field.value });
+    const path = await askForPath('showSaveDialog', {
+      title: '文件保存',
+      buttonLabel: '保存',
+      defaultPath: field.value,
+    });
     return path && !path.endsWith(suffixName) ? path + suffixName : path;
   }
   return (
@@ -100,5 +108,5 @@ export function FolderSelect({ callback, downloadFile, suffixName = '.csv', onCh
 /** A file to read. */
 export function OpenDialog({ filters, ...field }: PathFieldProps & { filters?: FileKind[] }) {
   const options = { title: '选择文件', buttonLabel: '选择', properties: ['openFile'], filters };
-  return <PathField {...field} ask={() => askFor('showOpenDialog', options)} />;
+  return <PathField {...field} ask={() => askForPath('showOpenDialog', options)} />;
 }

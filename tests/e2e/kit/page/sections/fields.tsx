@@ -7,6 +7,7 @@ import {
   DateField,
   DateInput,
   DateRangeField,
+  FileImportControl,
   Input,
   IntegerInput,
   MonthField,
@@ -14,6 +15,7 @@ import {
   NumberField,
   NumberInput,
   OptionSelect,
+  PasswordInput,
   PriceField,
   QuantityField,
   RangeInput,
@@ -276,6 +278,8 @@ export default function Fields() {
         <span style={{ width: 160 }}>
           <Input defaultValue="可清空" clearable IconClass="search-block" />
         </span>
+        <FileImportControl onChange={() => {}} />
+        <PasswordInput className="show-password" />
       </Row>
       <Row what="长文本">
         {states.map((state, at) => (

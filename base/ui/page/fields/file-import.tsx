@@ -1,0 +1,61 @@
+import { type ReactNode, useState } from 'react';
+import type { Sheet } from '../../../workers/common/sheets';
+import { Button, type ButtonProps } from '../kit/button';
+import { askForPath } from '../kit/path-field';
+import { readSheets } from './read-sheets';
+
+export interface FileImportOptions {
+  /** Without the dot. */
+  allowFileTypeArr?: readonly string[];
+  /** The columns that a file must have. */
+  allowFileHeader?: readonly string[];
+  /** Of text files: gbk unless given. */
+  iconvDecode?: string;
+}
+
+export interface FileImportControlProps extends Omit<ButtonProps, 'onChange' | 'onError'> {
+  option?: FileImportOptions;
+  /** The rows of the first sheet by its captions, and all sheets. */
+  onChange(file: { data: Sheet['rows']; sheets: readonly Sheet[]; path: string }): void;
+  /** Nothing was imported. Says why, for the user. */
+  onError?(message: string): void;
+  onFilePathChange?(path: string): void;
+  children?: ReactNode;
+}
+
+/** Lets the user choose a table, and reads it. */
+export function FileImportControl(props: FileImportControlProps) {
+  const { option = {}, onChange, onError, onFilePathChange, children = '文件导入', ...button } = props;
+  const { allowFileTypeArr: types = ['xlsx', 'xls', 'csv'], allowFileHeader = [], iconvDecode } = option;
+  const [isBusy, setBusy] = useState(false);
+
+  async function load(path: string): Promise<void> {
+    const isAllowed = types.some((type) => path.toLowerCase().endsWith(`.${type.toLowerCase()}`));
+    if (!isAllowed) throw new Error(`仅支持 ${types.map((type) => `.${type}`).join('、')} 文件`);
+    const sheets = await readSheets({ path, encoding: iconvDecode });
+    const missing = allowFileHeader.filter((header) => !sheets[0]?.headers.includes(header));
+    if (missing.length) throw new Error(`文件缺少列：${missing.join('、')}`);
+    onChange({ data: sheets[0]?.rows ?? [], sheets, path });
+  }
+  async function choose(): Promise<void> {
+    setBusy(true);
+    try {
+      const filters = [{ name: types.map((type) => `*.${type}`).join(' '), extensions: [...types] }];
+      const wishes = { title: '文件选择', buttonLabel: '选择文件', properties: ['openFile'], filters };
+      const path = await askForPath('showOpenDialog', wishes);
+      if (path) {
+        onFilePathChange?.(path);
+        await load(path);
+      }
+    } catch (error) {
+      onError?.((error as Error).message);
+    } finally {
+      setBusy(false);
+    }
+  }
+  return (
+    <Button {...button} busy={isBusy} onClick={() => void choose()}>
+      {children}
+    </Button>
+  );
+}

@@ -1,0 +1,15 @@
+/** One sheet of a file that a user imports. All values are texts, so that no digit or leading zero is lost. */
+export interface Sheet {
+  name: string;
+  /** By the captions of the first line. */
+  headers: string[];
+  rows: Record<string, string>[];
+}
+
+export interface SheetRequest {
+  path: string;
+  /** Of a text file that doesn't say itself: gbk unless given. */
+  encoding?: string | undefined;
+}
+
+export type SheetAnswer = { sheets: Sheet[] } | { fault: string };

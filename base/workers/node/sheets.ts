@@ -1,0 +1,71 @@
+import { open } from 'node:fs/promises';
+import { type CellObject, read, SSF, set_cptable, type WorkSheet } from '@e965/xlsx';
+import * as codepages from '@e965/xlsx/dist/cpexcel.full.mjs';
+import iconv from 'iconv-lite';
+import { Deci } from '../../core/common/decimal';
+import type { Sheet, SheetRequest } from '../common/sheets';
+
+// Spreadsheets and text tables that users import. What a cell says is read as it was meant: a code that Excel shows as
+// 000001 is that, and a number has all its digits, also where its column is too narrow to show them.
+
+set_cptable(codepages);
+
+const largest = 64 * 1024 * 1024;
+
+export class SheetFault extends Error {}
+
+export async function readSheets({ path, encoding = 'gbk' }: SheetRequest): Promise<Sheet[]> {
+  const file = await open(path);
+  let bytes: Buffer;
+  try {
+    if ((await file.stat()).size > largest) throw new SheetFault('文件超过 64 MB，请拆分后导入');
+    bytes = await file.readFile();
+  } finally {
+    await file.close();
+  }
+  const isBook = ['504b0304', 'd0cf11e0'].includes(bytes.subarray(0, 4).toString('hex'));
+  const source = isBook
+    ? ({ data: bytes, type: 'buffer' } as const)
+    : ({ data: textOf(bytes, encoding), type: 'string' } as const);
+  const book = read(source.data, { type: source.type, raw: !isBook, dense: true, cellNF: true, cellHTML: false });
+  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!));
+}
+
+function textOf(bytes: Buffer, encoding: string): string {
+  // the marks that other programs put in front go before what the user has set
+  const marked = { efbbbf: 'utf8', fffe: 'utf16le', feff: 'utf16be' };
+  const found = Object.entries(marked).find(([mark]) => bytes.toString('hex', 0, mark.length / 2) === mark)?.[1];
+  return iconv.decode(bytes, found ?? encoding);
+}
+
+function sheetOf(name: string, sheet: WorkSheet): Sheet {
+  // as far as there are cells: what a file claims to hold may be a million empty lines
+  const lines = ((sheet['!data'] ?? []) as (CellObject | undefined)[][]).flatMap((cells) => {
+    const line = Array.from(cells ?? [], textIn);
+    return line.some(Boolean) ? [line] : [];
+  });
+  const [headers = [], ...rows] = lines;
+  const twice = headers.find((header, at) => header && headers.indexOf(header) !== at);
+  if (twice) throw new SheetFault(`“${name}”中有两列名为“${twice}”`);
+  const columns = headers.flatMap((header, at) => (header ? [{ header, at }] : []));
+  return {
+    name,
+    headers: columns.map(({ header }) => header),
+    rows: rows.map((line) => Object.fromEntries(columns.map(({ header, at }) => [header, line[at] ?? '']))),
+  };
+}
+
+function textIn(cell: CellObject | undefined): string {
+  if (cell?.v === undefined || cell.v === null) return '';
+  if (cell.t === 'e') throw new SheetFault(`表格中有出错的公式（${cell.w ?? ''}），请改正后导入`);
+  if (cell.t !== 'n') return String(cell.v).trim();
+  const value = Number(cell.v);
+  const format = String(cell.z ?? '');
+  if (SSF.is_date(format)) {
+    const parts = [value >= 1 && 'yyyy-mm-dd', value % 1 !== 0 && 'hh:mm:ss'].filter(Boolean);
+    return SSF.format(parts.join(' ') || 'hh:mm:ss', value);
+  }
+  if (/^0+$/.test(format)) return SSF.format(format, value);
+  // more digits than 15 are the noise of the binary number
+  return new Deci(value.toPrecision(15)).toString();
+}
