@@ -63,8 +63,6 @@ beforeEach(() => {
       notices.push(notice);
       told.push('notice');
     },
-    session: { VELTA_PID_DATA_RELOAD: { 5: { msg_recvid: 5, projectid: 1005 } }, VELTA_RELOADING_PROJECT: [] },
-    ...{ bindPidCounts: vi.fn(), bindFixUserFilter: vi.fn(), loadModes: () => ({ miniMode: 0 }) },
   };
   service = new TradeRequestService(host as unknown as RequestHost);
 });

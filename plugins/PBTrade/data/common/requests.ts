@@ -39,15 +39,6 @@ export interface RequestHost {
   /** IP and MAC address of this machine, as the firm wants them with the orders of day traders. */
   machine(): { ip: string; mac: string };
   sendNotice(notice: Notice): void;
-  /** Of the session: whose records are loaded anew, and what the firm tells of them. */
-  readonly session: {
-    readonly VELTA_PID_DATA_RELOAD: Readonly<Record<string, unknown>>;
-    readonly VELTA_RELOADING_PROJECT: unknown[];
-  };
-  bindPidCounts(counts: { pidcounts: unknown }): void;
-  bindFixUserFilter(filter: unknown): void;
-  /** How much of the records the user wants: `miniMode`, `lightMode`, `g_app_sub_type`. */
-  loadModes(): TradeRow;
   /** Asks the add-on that reads what futures brokers want to know of a machine. Only where there is one. */
   readSystemInfo?(): void;
 }

@@ -51,8 +51,6 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
     hongKongTimeout: () => Number(this.baseInfo.sysParamValue?.(SYS_PARAMS.HK_QUOTE_TIMEOUT)) || HONG_KONG_TIMEOUT,
   });
   readonly funds: FundLists;
-  /** When the day's records were asked for. */
-  loginStreamStartTime = 0;
   private accounts: { of?: readonly TradeRow[]; all: readonly Asset[]; byId: ReadonlyMap<string, Asset> } = {
     ...{ all: [], byId: new Map() },
   };

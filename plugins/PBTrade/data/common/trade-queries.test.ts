@@ -12,12 +12,7 @@ type Options = { callback?: (result: LbmResult) => void; stream?: { dispose(): v
 let asked: { funcid: number; params: TradeRow; options: Options }[];
 let answers: (LbmAnswer | undefined)[];
 let queries: TradeQueries;
-const bound = vi.fn();
 const updateStock = vi.fn();
-const session = {
-  VELTA_PID_DATA_RELOAD: { 5: { msg_recvid: 5, projectid: 1005 } },
-  VELTA_RELOADING_PROJECT: [4] as unknown[],
-};
 const account = (row: TradeRow) => new Asset({ busiflag: '3', fundacctstatus: '0', ...row }) as Account;
 
 const set = (...rows: TradeRow[]) => {
@@ -52,7 +47,6 @@ beforeEach(() => {
       ],
       updateStock,
     },
-    ...{ session, bindPidCounts: bound, bindFixUserFilter: bound, loadModes: () => ({ miniMode: 1 }) },
   };
   queries = new TradeQueries(host as unknown as RequestHost);
 });
@@ -126,14 +120,6 @@ test('the constituents of an ETF are asked for once they are there', async () =>
   expect(asked).toHaveLength(2);
   // what can be redeemed in goods is asked for in cash
   expect(asked[1]?.params).toMatchObject({ chaneltype: '1', ofcode: '510052' });
-});
-
-test('the records of the listed projects are loaded again', () => {
-  answers = [good([{ a: 1 }], [{ pidCounts: '5', fixuserfilter: 1 }])];
-  queries.subLoadInfo(true);
-  expect(asked[0]?.params).toEqual({ reportsno: { keys: ['projectid'], rows: [[1005]] }, miniMode: 1 });
-  expect(session.VELTA_RELOADING_PROJECT).toEqual([4, 5]);
-  expect(bound.mock.calls).toEqual([[{ pidcounts: '5' }], [1]]);
 });
 
 test('a broker of futures is told once from what machine is traded', () => {

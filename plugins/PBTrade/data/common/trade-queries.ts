@@ -10,8 +10,6 @@ import {
   formatDataset,
   getDatasetValue,
   getRowValue,
-  hasDataSet,
-  isRecord,
   type LbmAnswer,
   marketType,
   marketTypeForHS,
@@ -23,7 +21,6 @@ import {
   safeJSONParse,
   type TradeRow,
   textOf,
-  toDataset,
 } from '@ob/trade';
 import type { Asset } from './account';
 import { type CounterQuestion, counterFunction, counterParams } from './counters';
@@ -54,25 +51,6 @@ export class TradeQueries extends Requests {
   /** For functions that need nothing more than to be called. The misspelt name is what screens know. */
   commonRquest(funcid: number): (params: TradeRow, callback?: Callback) => void {
     return (params, callback) => void this.ask(funcid, params, (answer) => tell(callback, answer, null));
-  }
-
-  /** Loads the records anew for those products that the session lists. */
-  subLoadInfo(bindCounts: boolean): void {
-    const { session, cache, clock } = this.host;
-    const reload = Object.values(session.VELTA_PID_DATA_RELOAD).filter(isRecord);
-    session.VELTA_RELOADING_PROJECT.push(...reload.map((entry) => entry[F.FN_MSG_RECVID]));
-    const reportsno = toDataset(
-      ['projectid'],
-      reload.map((entry) => [entry[F.FN_PROJECTID]]),
-    );
-    cache.loginStreamStartTime = clock.now();
-    processLog.info('[login] [subLoadInfo] 重载流水');
-    void this.ask(PB_LBM.LOAD_INFO_SUB, { reportsno, ...this.host.loadModes() }, (answer) => {
-      if (!bindCounts || errorOf(answer) || !hasDataSet(answer, 1)) return;
-      const { pidCounts, fixuserfilter } = getRowValue(answer, 1, 0);
-      this.host.bindPidCounts({ pidcounts: pidCounts });
-      this.host.bindFixUserFilter(fixuserfilter);
-    });
   }
 
   /** What a project holds. */

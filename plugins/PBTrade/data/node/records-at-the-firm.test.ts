@@ -95,9 +95,9 @@ async function openPage(account: string, asset: TradeRow[]) {
   line.ready();
   calcFlow.runInstrCalcInterval();
   const requests = new TradeRequestService({
-    ...{ clock: systemClock, cache, api, session: user, userId: () => Number(user.PB_GPARAMS.g_userid) },
+    ...{ clock: systemClock, cache, api, userId: () => Number(user.PB_GPARAMS.g_userid) },
     ...{ anyFlag: { bsflag: '@', market: '@' }, nextOperator: () => '', machine: () => ({ ip: '', mac: '' }) },
-    ...{ sendNotice: quiet, bindPidCounts: quiet, bindFixUserFilter: quiet, loadModes: () => ({}) },
+    sendNotice: quiet,
   });
   const rules = createOrderRules({ cache, requests, userId: () => Number(user.PB_GPARAMS.g_userid) });
   const dispose = () => {

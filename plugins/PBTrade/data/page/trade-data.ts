@@ -106,7 +106,10 @@ const assetCheck = new AssetPushCheck({
   accounts: () => tradeCacheStore.getAsset(),
   balances: (projectid) => tradeCacheStore.getFundProjectComb(projectid),
   reloading: User.VELTA_PID_DATA_RELOAD,
-  load: (projects) => recordLoads?.loadProjects(projects),
+  load(projects) {
+    User.VELTA_RELOADING_PROJECT.push(...projects);
+    void recordLoads?.loadProjects(projects);
+  },
 });
 
 const loginStream = new LoginStream({

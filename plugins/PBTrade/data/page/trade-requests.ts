@@ -1,18 +1,12 @@
-import { api, CacheStore, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, getMiniMode, numberOf, storeEvent, systemClock, type TradeRow } from '@ob/trade';
+import { api, MsgManager, User, WorkflowStore } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { AlgoManager } from '../common/algo-manager';
 import { type RequestHost, TradeRequestService } from '../common/request-service';
 import { TraceStage } from '../common/trace-marks';
 import { tradeCacheStore } from './trade-data';
 
 const requestHost: RequestHost = {
-  ...{
-    clock: systemClock,
-    cache: tradeCacheStore,
-    api,
-    session: User,
-    anyFlag: { bsflag: ALL_BSFLAG, market: ALL_MARKET },
-  },
+  ...{ clock: systemClock, cache: tradeCacheStore, api, anyFlag: { bsflag: ALL_BSFLAG, market: ALL_MARKET } },
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   userId: () => User.PB_GPARAMS.g_userid,
   machine() {
@@ -20,14 +14,6 @@ const requestHost: RequestHost = {
     return { ip: part('IP'), mac: part('MAC') };
   },
   sendNotice: ({ topic, subType, message }) => MsgManager.sendNotice(topic, subType, message),
-  bindPidCounts: (counts) => MsgManager.bindPidCounts(counts),
-  bindFixUserFilter: (filter) => MsgManager.bindFixUserFilter(filter),
-  loadModes: () => ({
-    miniMode: getMiniMode(User.PB_GPARAMS.g_userid, CacheStore.getIsSpeedModeAuth(), (key) =>
-      host.privateStorage.getItem(key),
-    ),
-    lightMode: numberOf(host.storage.getItem(null, 'LoginLightMode')) || 0,
-  }),
 };
 
 /** The window's one way to ask the firm for anything about its trades. */

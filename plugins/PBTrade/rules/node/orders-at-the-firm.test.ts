@@ -11,6 +11,7 @@ import {
   PriceType,
   type Stock,
   type TradeRow,
+  toDataset,
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
@@ -68,11 +69,10 @@ async function open(account?: string) {
   const notices: Notice[] = [];
   const userId = () => Number(line.user.PB_GPARAMS.g_userid);
   const requests = new TradeRequestService({
-    ...{ clock, cache, api: line.api, session: line.user, userId, anyFlag: { bsflag: '@', market: '@' } },
+    ...{ clock, cache, api: line.api, userId, anyFlag: { bsflag: '@', market: '@' } },
     ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice: (notice) => notices.push(notice) },
-    ...{ bindPidCounts() {}, bindFixUserFilter() {}, loadModes: () => ({}) },
   });
-  requests.subLoadInfo(false);
+  line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
   await vi.waitFor(() => expect(cache.asset(DEALT)?.detail).toBeDefined(), 5000);
   return { cache, requests, notices, line, rules: createOrderRules({ cache, requests, userId }) };
 }
