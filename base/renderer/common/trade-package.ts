@@ -106,6 +106,7 @@ export * from '../../lists/common/order-columns';
 export * from '../../lists/common/order-kinds';
 export * from '../../lists/common/order-rows';
 export * from '../../lists/common/progress';
+export * from '../../lists/common/queried-rows';
 export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';

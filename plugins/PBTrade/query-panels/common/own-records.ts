@@ -1,4 +1,4 @@
-import { filterAwaitList, filterOper, PBDicts, type RowTest, textOf } from '@ob/trade';
+import { filterAwaitList, filterOper, PBDicts, type RowTest, type TradeRow, textOf } from '@ob/trade';
 
 const MOST = 5000;
 
@@ -21,4 +21,12 @@ export function takesPart(uid: unknown): RowTest {
     }
     return takes;
   };
+}
+
+/** The orders of an instruction alone, or of every instruction with its number: those of a whole basket. */
+export function isOrderOf(instr: TradeRow, isWholeBasket = false): RowTest {
+  const [field, key] = isWholeBasket
+    ? [PBDicts.FN_INSTRSNO, instr[PBDicts.FN_INSTRSNO]]
+    : [PBDicts.FN_INSTRKID, instr['kid']];
+  return (order) => textOf(order[field]) === textOf(key);
 }

@@ -8,23 +8,23 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
 const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 
-/** For those who place instructions. */
-export const instructionActions: readonly ListAction[] = [
-  {
-    ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
-    log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
-    key: () => keyOf('cancell_order'),
-    isShown: () => posts().isFirstPoint,
-    async run(datas) {
-      const { common } = orderRulesRegistry.instr;
-      const { filterData } = common.calcCancelData({ datas });
-      if (!filterData.length) return ShowMessageBox('撤单', '没有选中可撤单的记录');
-      const isMeant = await confirm({ title: '撤单确认', message: `是否对所选的${filterData.length}条指令进行撤单？` });
-      // the notice centre tells what became of each
-      if (isMeant) await common.cancelOrder({ datas: filterData }).catch(() => undefined);
-    },
+export const cancelInstructions: ListAction = {
+  ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
+  log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
+  key: () => keyOf('cancell_order'),
+  isShown: () => posts().isFirstPoint,
+  async run(datas) {
+    const { common } = orderRulesRegistry.instr;
+    const { filterData } = common.calcCancelData({ datas });
+    if (!filterData.length) return ShowMessageBox('撤单', '没有选中可撤单的记录');
+    const isMeant = await confirm({ title: '撤单确认', message: `是否对所选的${filterData.length}条指令进行撤单？` });
+    // the notice centre tells what became of each
+    if (isMeant) await common.cancelOrder({ datas: filterData }).catch(() => undefined);
   },
-];
+};
+
+/** For those who place instructions. */
+export const instructionActions: readonly ListAction[] = [cancelInstructions];
 
 /** For those who carry instructions out. */
 export const orderActions: readonly ListAction[] = [

@@ -4,10 +4,11 @@ import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
+import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayOrders } from '../common/today-orders';
 import { createCatalog } from './filter-host';
-import { instructionActions, orderActions } from './list-actions';
+import { cancelInstructions, instructionActions, orderActions } from './list-actions';
 import { cacheSource, listHost, listPages } from './list-host';
 import { failedStatus } from './status-cell';
 import { SyncButton } from './sync-button';
@@ -33,6 +34,12 @@ export type QueryTab = (typeof tabs)[number]['id'];
 export function QueryTabs() {
   const [tab, setTab] = useState<string>(tabs[0].id);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useEffect(() => {
+    const listening = actionFromTable.event((asked) => {
+      if (asked.action === 'cancelInstr') void cancelInstructions.run(asked.rows);
+    });
+    return () => listening.dispose();
+  }, []);
   useEffect(() => {
     const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
     return () => listening.dispose();

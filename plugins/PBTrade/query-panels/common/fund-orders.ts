@@ -1,0 +1,80 @@
+import {
+  asset_fundacctstatus,
+  bsFlagConst,
+  columnsOf,
+  PBDicts as F,
+  formatCharToASCII,
+  instrSource,
+  type ListDescription,
+  marketType,
+  orderColumnsWithCancel,
+  PB_LBM,
+  queriedSource,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from './filters';
+import { type TodayListHost, todayOrders } from './today-orders';
+
+// Orders of funds over the counter. The firm doesn't push them: it is asked.
+
+export interface FundOrderHost extends Omit<TodayListHost, 'source'> {
+  /** Rejects when the firm refuses. */
+  ask(funcid: number, params: TradeRow): Promise<readonly TradeRow[]>;
+  /** The user's accounts that may trade such funds. */
+  fundAccounts(): readonly { projectid: unknown; fundacctstatus?: unknown }[];
+  fundName(stkcode: string): string;
+}
+
+const ORDERS = 7;
+const FUNDS = '6';
+
+export function fundOrderQuery(accounts: ReturnType<FundOrderHost['fundAccounts']>): TradeRow {
+  const active = accounts.filter(({ fundacctstatus }) => textOf(fundacctstatus) === asset_fundacctstatus.yes);
+  return {
+    ...{ querytype: ORDERS, instrtype: formatCharToASCII(FUNDS), projectid: 0, fundid: 0 },
+    accounts: active.map(({ projectid }) => projectid).join(),
+    instrsource: formatCharToASCII(instrSource.ob),
+    conditions: { begin_date: 0, end_date: 0, current_page: 0, markets: marketType.CW, page_size: 0, stkcode: '' },
+  };
+}
+
+const byQuantity = new Set<string>([bsFlagConst.JJSH, bsFlagConst.JJZH]);
+
+/** An order of a fund is for an amount, or for a quantity when it is given back or changed for another. */
+export function fundOrderOf(row: TradeRow, fundName: (stkcode: string) => string): TradeRow {
+  const key = [F.FN_ORDERDATE, F.FN_ORDERSNO, F.FN_PROJECTID, F.FN_STKCODE].map((field) => textOf(row[field]));
+  const isByQuantity = byQuantity.has(textOf(row[F.FN_BSFLAG]));
+  return {
+    ...row,
+    [F.FN_KID]: key.join('-'),
+    ...(isByQuantity ? { [F.FN_ORDERAMT]: 0 } : { [F.FN_ORDERQTY]: 0, [F.FN_MATCHQTY]: 0 }),
+    [F.FN_SWITCH_OUT_NAME]: fundName(textOf(row[F.FN_SWITCH_OUT_CODE])),
+    [F.FN_ISOTCONORDER]: true,
+  };
+}
+
+const columns = columnsOf(
+  [orderColumnsWithCancel],
+  [
+    ...[F.FN_ORDERTIME_S, F.FN_ORDERSNO, F.FN_FUNDNAME_PROJECTNAME, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S],
+    ...[F.FN_ORDERAMT, F.FN_ORDERQTY, F.FN_MATCHAMT_S, F.FN_MATCHQTY],
+    { title: F.FN_SWITCH_OUT_CODE, label: '转换基金代码' },
+    { title: F.FN_SWITCH_OUT_NAME, label: '转换基金名称' },
+    ...[F.FN_ORDERSTATUS_S, F.FN_REMARK],
+  ],
+).map((column) => ({ ...column, sortable: true }));
+
+export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey> {
+  const ask = async () => {
+    const rows = await host.ask(PB_LBM.DATAQUERY_DETAILINFO, fundOrderQuery(host.fundAccounts()));
+    return rows.map((row) => fundOrderOf(row, host.fundName));
+  };
+  const source = queriedSource(ask, systemClock);
+  return {
+    ...todayOrders({ ...host, source }),
+    ...{ name: 'order.query.fundManage_trade', columns, accepts: () => true },
+    filters: ['stFundsOnWay', 'otcStock', 'instrNo', 'instrOrderStatus'],
+  };
+}
