@@ -133,6 +133,17 @@ describe('the price', () => {
     expect(model.form.values.price).toBe('10.02');
   });
 
+  test('that the exchange would refuse for its distance is told when it is typed, not while', () => {
+    const model = open();
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.enterPrice(true);
+    model.typePrice('10.5');
+    expect(model.priceCage).toBeUndefined();
+    model.enterPrice(false);
+    expect(model.priceCage).toMatchObject({ operator: '>', price: 10.21 });
+  });
+
   test('a lock keeps it from clicks and quotes, but not for another security', () => {
     const model = open();
     model.form.set({ stock: bank });
@@ -207,6 +218,9 @@ describe('sending', () => {
     ticked.fire();
     expect([await model.form.submit(), model.form.errorMsg]).toEqual([false, words]);
     expect(send).not.toHaveBeenCalled();
+    // it was said of that order, not of the next
+    model.form.set({ stock: other, num: '200' });
+    expect(model.form.errorMsg).not.toBe('交易数量非最小数量变动单位');
   });
 
   test('says what was refused, and warns of sending again what nobody knows of', async () => {

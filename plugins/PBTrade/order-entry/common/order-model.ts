@@ -101,6 +101,7 @@ export class OrderModel implements Disposable, BookTarget {
   /** For which choice the price was filled in, or typed. */
   private pricedFor = '';
   private sent: { readonly values: object; readonly until: number } | undefined;
+  private refusal: Disposable | undefined;
   private readonly owned = new DisposableStore();
 
   constructor(
@@ -386,9 +387,9 @@ export class OrderModel implements Disposable, BookTarget {
     }
     if (!this.funds.length) return form.invalidate('请勾选下单账户');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
-    if (!result && !shouldDoOrder) return form.invalidate(errMsg, fields[errField] ?? errField);
+    if (!result && !shouldDoOrder) return this.refuse(errMsg, fields[errField] ?? errField);
     const datas = this.orderData;
-    if (!datas.some(({ qty }) => qty > 0)) return form.invalidate(datas[0]?.remark || '没有可下达的数量', 'num');
+    if (!datas.some(({ qty }) => qty > 0)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     let isSent = true;
     try {
       const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg });
@@ -399,6 +400,23 @@ export class OrderModel implements Disposable, BookTarget {
     } finally {
       if (isSent) this.sent = { values, until: host.clock.now() + SAME_PRESS };
     }
+  }
+
+  /** What rules say of a field is true of the whole form as it is, and of no other. */
+  private refuse(reason: string, name: string): void {
+    const { form } = this;
+    form.invalidate(reason, name);
+    this.refusal?.dispose();
+    this.refusal = toDisposable(
+      reaction(
+        () => form.values,
+        () => {
+          this.refusal?.dispose();
+          if (form.has(name)) form.$(name).invalidate(undefined);
+          else form.invalidate('');
+        },
+      ),
+    );
   }
 
   // Following what changes
@@ -460,6 +478,7 @@ export class OrderModel implements Disposable, BookTarget {
   }
 
   dispose(): void {
+    this.refusal?.dispose();
     this.owned.dispose();
   }
 }

@@ -24,8 +24,7 @@ export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps
     <span ref={box} className="order-price">
       <PriceField
         {...field}
-        value={isAnyPrice ? '0' : isUnpriced ? '' : field.value}
-        placeholder={isUnpriced ? '按市价成交' : ''}
+        value={isAnyPrice ? '0' : isUnpriced ? '按市价成交' : field.value}
         decimals={decimals}
         step={security?.priceunit || 10 ** -decimals}
         min={quote?.maxdownvalue || undefined}

@@ -50,6 +50,12 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
     });
     return () => listening.dispose();
   }, [order, business]);
+  const { stockKey } = order;
+  useEffect(() => {
+    // the code is taken as soon as it is whole: the next key begins another one
+    const box = root.current?.querySelector<HTMLInputElement>('[data-field=stock] input');
+    if (stockKey && box === document.activeElement) box?.select();
+  }, [stockKey]);
   const { controls, rows } = useMemo(() => partsOf(order), [order]);
   const caption = business.isFixedPriceMode ? `盘后${side.label}` : `${side.label}下单`;
   return (
