@@ -1,5 +1,5 @@
 import { PB_MENU } from '@ob/renderer';
-import { type ComponentType, lazy } from 'react';
+import type { ComponentType } from 'react';
 
 export interface MenuPageProps {
   menuid: number;
@@ -11,6 +11,6 @@ export interface MenuPageProps {
  * The screen of each trading menu. Its script is fetched when its tab is first opened. The menus that are missing here
  * say that their page is to come.
  */
-export const menuPages: Readonly<Partial<Record<number, ComponentType<MenuPageProps>>>> = {
-  [PB_MENU.SINGLE_INST]: lazy(() => import('../../order-entry/page/instr-order-page')),
+export const menuPages: Readonly<Partial<Record<number, () => Promise<{ default: ComponentType<MenuPageProps> }>>>> = {
+  [PB_MENU.SINGLE_INST]: () => import('../../order-entry/page/instr-order-page'),
 };

@@ -16,8 +16,8 @@ import {
 } from '@ob/renderer';
 import { ActionTypes, processLog, SYS_PARAMS } from '@ob/trade';
 import { Empty, ErrorBoundary, Loader } from '@ob/ui';
-import { Suspense, useEffect, useLayoutEffect, useState } from 'react';
-import { menuPages } from './menu-pages';
+import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react';
+import { type MenuPageProps, menuPages } from './menu-pages';
 import './root.css';
 
 /** The menu that was last open in each module of the plugin bar, for as long as the window lives. */
@@ -62,9 +62,7 @@ export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
       {opened.map((menu) => (
         <Panel key={menu.menuid} className="pbtrade-page" hidden={menu !== current} data-menu={menu.menuid}>
           <ErrorBoundary name={menu.menucaption}>
-            <Suspense fallback={<Loader className="pbtrade-loader" tip="加载中..." />}>
-              <MenuPage menu={menu} isShown={isShown && menu === current} />
-            </Suspense>
+            <MenuPage menu={menu} isShown={isShown && menu === current} />
           </ErrorBoundary>
         </Panel>
       ))}
@@ -72,10 +70,24 @@ export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
   );
 };
 
+/** Not by React's `lazy`: that waits for a third of a second before it shows what has come. */
 function MenuPage({ menu, isShown }: { menu: MenuNode; isShown: boolean }) {
-  const Page = menuPages[menu.menuid];
-  if (Page) return <Page menuid={menu.menuid} isShown={isShown} />;
-  return <Empty title={`「${menu.menucaption}」尚未开放`} hint="此终端还没有该功能，将在后续版本中提供。" />;
+  const load = menuPages[menu.menuid];
+  const [loaded, setLoaded] = useState<{ Page?: ComponentType<MenuPageProps> }>();
+  useEffect(() => {
+    load?.().then(
+      ({ default: Page }) => setLoaded({ Page }),
+      (error: unknown) => {
+        processLog.error('[PBTradeIndex] the page does not load:', menu.menuid, error);
+        setLoaded({});
+      },
+    );
+  }, [load, menu.menuid]);
+  if (!load) return <Empty title={`「${menu.menucaption}」尚未开放`} hint="此终端还没有该功能，将在后续版本中提供。" />;
+  if (!loaded) return <Loader className="pbtrade-loader" tip="加载中..." />;
+  const { Page } = loaded;
+  if (!Page) return <Empty title="页面加载失败" hint="请重新启动终端后再试。" />;
+  return <Page menuid={menu.menuid} isShown={isShown} />;
 }
 
 /** The menus of a module of the plugin bar, in their order. */
