@@ -150,6 +150,7 @@ const line = new AgentLine({
 
 /** From the gateway. */
 const GATEWAY_FAILED = '2';
+const INCOMPLETE = '股东账户、篮子或业务参数加载失败，部分功能不可用，请重新启动终端后再试';
 const NAMES_LIMIT = 2000;
 const MEMORY_CHECK = 60_000;
 /** In units of 1048576 bytes. */
@@ -196,7 +197,8 @@ export function startTradeData(): void {
   owned.add(clock.every(MEMORY_CHECK, logMemory));
   owned.add(localGateway.onStatus(hearGateway));
   owned.add(localGateway.onRestart(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway()));
-  const { BasketInfoChange, BasketInfoChangeNoneDetail, IPOStockInfoChange } = storeEvent;
+  const { BaseCacheLoadFailed, BasketInfoChange, BasketInfoChangeNoneDetail, IPOStockInfoChange } = storeEvent;
+  owned.add(tradeCacheStore.on(BaseCacheLoadFailed, () => toast({ type: 'error', content: INCOMPLETE })));
   owned.add(
     tradeCacheStore.on<TradeRow[]>(BasketInfoChange, (rows) => line.tellNames(BasketInfoChangeNoneDetail, rows)),
   );
