@@ -18,6 +18,7 @@ import { AppContext } from './app-context';
 import { resolveAsset } from './app-urls';
 import { AssetsCache } from './assets-cache';
 import { ContentsGuard } from './contents-guard';
+import { CrashReports, hearOfCrashes } from './crash-reports';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
 import { startPracticeFirm } from './practice-firm';
@@ -79,6 +80,10 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   config = new ConfigMirror(shell.ipc, { rev: 0, data: readConfig(paths.userData) });
   env['OB_IS_MUTIOPEN'] = shell.instance > 1 ? '1' : '0';
 
+  const reports = new CrashReports({
+    ...{ env, clock, logger, http: HttpClient.getInstance() },
+    userId: () => context.userId,
+  });
   const crashStats = new CrashStats({
     userData: paths.userData,
     crashDumps: paths.crashDumps,
@@ -86,7 +91,9 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     clock,
     logger,
     process,
+    captureMessage: (message, tag) => reports.captureMessage(message, tag),
   });
+  hearOfCrashes(shell.ipc, reports, crashStats);
   const dialogs: DialogBridge = new DialogBridge(shell, (id) => context.windowOf(id)?.win ?? shell.windowOf(id));
   const guard = new ContentsGuard({
     crashStats,

@@ -6,6 +6,7 @@ import { Emitter } from '../../base/core/common/lifecycle';
 import { type CLogger, TRACE_CHANNEL } from '../../base/core/common/log/logger';
 import { PageLoggers } from '../../base/core/common/log/page-logger';
 import { installProcessLog, type Log } from '../../base/core/common/process-log';
+import { reportException } from '../../base/core/page/crash-reporter';
 import { type ConfigState, settingsKey } from '../../shared/common/config-protocol';
 import { ConfigMirror } from '../../shared/common/mirror';
 import { type Client, createClient } from '../../shared/common/procedure-client';
@@ -91,7 +92,10 @@ const loggers = new PageLoggers({
 });
 const logger = loggers.getLogger(runEnvId);
 installProcessLog(logger);
-addEventListener('error', (event) => logger.error('[error]', event.message, event.error));
+addEventListener('error', (event) => {
+  logger.error('[error]', event.message, event.error);
+  reportException(event.error ?? event.message);
+});
 addEventListener('unhandledrejection', (event) => logger.error('[unhandledrejection]', event.reason));
 
 answerDialogs(ipc);

@@ -79,6 +79,13 @@ export const RECEIVE_EVENTS = {
   cacheData: 'trade-send-cache-data-to-receive',
 } as const;
 
+/** What went wrong in a page, to the main process. A note is kept on this machine as well. */
+export const CRASH_EVENTS = {
+  exception: 'crash.exception',
+  message: 'crash.message',
+  note: 'crash.note',
+} as const;
+
 /** From a window to its page, when an embedded view was created. */
 export const VIEW_CREATED = 'ob:win-view-created';
 

@@ -18,6 +18,7 @@ export { Constants } from '../../core/common/vocabulary/constants';
 export { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 export { MenuConfig, PB_MENU } from '../../core/common/vocabulary/menus';
 export { PBDicts } from '../../core/common/vocabulary/pbdicts';
+export { CrashReporter, captureException, captureMessage } from '../../core/page/crash-reporter';
 export { getLogger } from '../../core/page/logger';
 export { Panel } from '../../core/page/panel';
 export { BASE_LAYER, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
@@ -59,5 +60,6 @@ export {
   systemDict,
   XCServerManager,
 } from './market';
+export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { openViewPage, type ViewPage } from './view-page';

@@ -1,12 +1,10 @@
 import { OTC_FUNDS_FILE } from '../../../backend/common/base-info/files';
-import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { processLog } from '../../../core/common/process-log';
 import { marketType } from '../../../core/common/vocabulary/codes';
-import { host } from '../../../host/page/host';
 import { MessageApi } from '../../../ui/page/messages/message-api';
 import { Popup } from '../../../ui/page/popup/popup';
 import { CacheStore } from '../market';
-import { pageContext } from '../page-context';
+import { mainRestart } from '../restart';
 
 // Screens that can't do without some base information wait for it before they open.
 
@@ -49,7 +47,7 @@ async function tryToLoad(label: string, load: () => Promise<unknown>): Promise<v
       ...{ closable: false, draggable: false, force: true },
       buttons,
       async onBtnClick(press) {
-        if (press === 1) return restart();
+        if (press === 1) return mainRestart();
         popup.setButton([{ label: '重试中', disabled: true }, buttons[1]]);
         const isLoaded = await attempt();
         if (isLoaded) resolve();
@@ -64,13 +62,3 @@ async function tryToLoad(label: string, load: () => Promise<unknown>): Promise<v
 }
 
 const buttons = ['重试', '重启终端'] as const;
-
-/** Not when something in the window still has to be ended, and the user would rather stay. */
-async function restart(): Promise<boolean> {
-  let isLeaving = false;
-  await host.wayOut.leave({ closeSystem: true }, () => {
-    isLeaving = true;
-    pageContext().ipc.send(IPC_EVENTS.pb.restartApp);
-  });
-  return isLeaving;
-}

@@ -23,6 +23,7 @@ import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
 import { offerWorkflows } from '../../../workflow/page/store';
 import { offerMarket } from '../market';
+import { hearOfRestarts } from '../restart';
 import { startSession } from '../session';
 import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
@@ -64,6 +65,7 @@ answerViews(host, session, now);
 offerMarket(session, createQuoteSub(host, session), bridge.ipc);
 offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.config, host });
 offerToLoadAgain(session);
+hearOfRestarts();
 servePackages();
 keepGridColumns(host.storage, user);
 // its pages come with the menus of the user

@@ -1,5 +1,6 @@
 import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'react';
 import { processLog } from '../../../core/common/process-log';
+import { reportException } from '../../../core/page/crash-reporter';
 
 export interface ErrorBoundaryProps {
   /** What the user reads, and the log. */
@@ -19,6 +20,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasError: boo
 
   override componentDidCatch(error: Error, { componentStack }: ErrorInfo): void {
     processLog.error(`[ErrorBoundary][${this.props.name}]`, error, componentStack);
+    reportException(error, { name: this.props.name, componentStack });
   }
 
   override render(): ReactNode {

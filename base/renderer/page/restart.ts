@@ -1,0 +1,26 @@
+import { IPC_EVENTS } from '../../core/common/ipc-events';
+import { processLog } from '../../core/common/process-log';
+import { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
+import { host } from '../../host/page/host';
+import { pageContext } from './page-context';
+
+const RESTART = 'PBTrade:restart';
+
+/** Starts the terminal again, unless something in the window has to be ended first and the user would rather stay. */
+export async function mainRestart(): Promise<boolean> {
+  let isLeaving = false;
+  await host.wayOut.leave({ closeSystem: true }, () => {
+    isLeaving = true;
+    pageContext().ipc.send(IPC_EVENTS.pb.restartApp);
+  });
+  return isLeaving;
+}
+
+/** Plugins ask for it by an action. */
+export function hearOfRestarts(): void {
+  AppDispatcher.register(({ action }) => {
+    if (action.type !== RESTART) return;
+    processLog.info(`[SystemListenerBase] dispatch '${RESTART}'`);
+    void mainRestart();
+  });
+}
