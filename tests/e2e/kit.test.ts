@@ -266,3 +266,35 @@ describe('base information', () => {
     await expect.poll(dialogs).toBe(0);
   });
 });
+
+describe('fields', () => {
+  beforeEach(() => show('fields'));
+
+  it('a list of options is used by keys: what its owner refuses stays out, and the next text looks for another one', async () => {
+    const broker = page.getByLabel('券商', { exact: true });
+    const take = async (text: string) => {
+      await page.keyboard.type(text);
+      await page.keyboard.press('Enter');
+      return broker.inputValue();
+    };
+    await broker.focus();
+    expect(await take('暂停')).toBe('云舟证券');
+    expect(await take('辰 北')).toBe('北辰证券');
+    expect(await take('澄海')).toBe('澄海证券');
+
+    const brokers = page.getByLabel('多个券商');
+    await brokers.focus();
+    await page.keyboard.press('Alt+a');
+    expect(await brokers.inputValue()).toBe('全部券商');
+    await page.keyboard.press('Alt+a');
+    expect(await brokers.inputValue()).toBe('');
+  });
+
+  it('a bond tells about itself while its code has the focus', async () => {
+    await page.getByLabel('债券', { exact: true }).focus();
+    await page.keyboard.type('600519');
+    await page.getByRole('tooltip').getByText('AAA').waitFor();
+    await page.keyboard.press('Tab');
+    await expect.poll(() => page.getByRole('tooltip').count()).toBe(0);
+  });
+});

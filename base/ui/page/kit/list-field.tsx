@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import type { Findable } from '../../common/options';
 import { classes } from './classes';
 import { Floating } from './floating';
@@ -54,6 +54,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   const [marked, setMarked] = useState<T>();
   // what merely lies under the mouse isn't taken by leaving the field
   const isPointed = useRef(false);
+  const isPicked = useRef(false);
   const id = useId();
   const isFixed = disabled || readOnly;
   const isShown = isOpen && !isFixed && (options.length > 0 || Boolean(empty));
@@ -76,8 +77,15 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   const pick = (option: Option<T> | undefined) => {
     if (!option || option.disabled) return;
     onPick(option);
-    if (!several) setOpen(false);
+    if (several) return;
+    setOpen(false);
+    isPicked.current = true;
   };
+  useLayoutEffect(() => {
+    // what is typed next looks for another one
+    if (isPicked.current) anchor?.querySelector('input')?.select();
+    isPicked.current = false;
+  });
   const move = (step: number) => {
     const usable = options.filter((option) => !option.disabled);
     const from = usable.findIndex(isMarked);

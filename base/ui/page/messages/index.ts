@@ -7,5 +7,6 @@ export {
   MessageNotice,
   NoticeManager,
   Snack,
+  SnackMessage,
   Toast,
 } from './message-api';

@@ -104,6 +104,11 @@ export interface SnackOptions extends Omit<MessageApiOptions, 'content'> {
   message: ReactNode;
 }
 
+/** The same as a part of a screen, for as long as it is `open`. */
+export function SnackMessage({ open, message, ...options }: MessageFCProps & { open?: boolean; message: ReactNode }) {
+  return open ? <MessageFC closable {...options} content={message} /> : null;
+}
+
 const snackClass = 'SnackDialog';
 
 export const Snack = {
