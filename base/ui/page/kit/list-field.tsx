@@ -83,7 +83,8 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   };
   useLayoutEffect(() => {
     // what is typed next looks for another one
-    if (isPicked.current) anchor?.querySelector('input')?.select();
+    const input = anchor?.querySelector('input');
+    if (isPicked.current && input === document.activeElement) input?.select();
     isPicked.current = false;
   });
   const move = (step: number) => {
