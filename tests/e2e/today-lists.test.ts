@@ -69,7 +69,7 @@ it('shows what the user has to do with, and filters it', async () => {
 it('cancels by its key what is ticked, and tells by the firm’s push that it is cancelled', async () => {
   await main.locator('.list-tab:visible [role=row]', { hasText: '600005' }).locator('.check_box').click();
   await main.keyboard.press('F5');
-  await main.getByRole('dialog').getByText('是否对所选的1条指令进行撤单？').waitFor();
+  await main.getByRole('dialog').getByText('已选 1 / 1').waitFor({ state: 'attached' });
   // it asks once, whatever is pressed meanwhile
   await main.keyboard.press('F5');
   expect(await main.getByRole('dialog').count()).toBe(1);

@@ -39,8 +39,11 @@ export interface ListAction {
   isShown?(): boolean;
   /** What the log calls it. */
   readonly log: readonly [tag: string, caption: string];
-  /** Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. */
-  run(rows: TradeRow[]): unknown;
+  /**
+   * Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. Those that come back lose
+   * their ticks: the others, which were refused, stay in hand.
+   */
+  run(rows: TradeRow[]): Promise<readonly TradeRow[] | undefined>;
 }
 
 export interface ListTotal {

@@ -33,11 +33,13 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: L
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
-  const run = ({ run: act, log }: ListAction) => {
-    if (startOperation(...log)) void act(grid?.item.selected ?? []);
+  const run = async ({ run: act, log }: ListAction) => {
+    if (!grid || !startOperation(...log)) return;
+    const done = await act(grid.item.selected);
+    if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));
   };
   useShortcuts(
-    Object.fromEntries(actions.flatMap((action) => (action.key?.() ? [[action.key(), () => run(action)]] : []))),
+    Object.fromEntries(actions.flatMap((action) => (action.key?.() ? [[action.key(), () => void run(action)]] : []))),
   );
 
   useEffect(() => {
@@ -55,7 +57,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: L
       <span className="list-tools">
         {tools}
         {actions.map((action) => (
-          <Button key={action.id} id={action.id} size="s" data-action={action.action} onClick={() => run(action)}>
+          <Button key={action.id} id={action.id} size="s" data-action={action.action} onClick={() => void run(action)}>
             {captionOf(action)}
           </Button>
         ))}

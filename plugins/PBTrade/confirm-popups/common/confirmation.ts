@@ -23,6 +23,8 @@ export interface ConfirmationHost {
   readonly tryRow?: ((row: TradeRow) => Promise<LbmAnswer | undefined>) | undefined;
   /** What the user has to know of a row that he changed. */
   readonly remarkOf?: ((row: TradeRow) => string) | undefined;
+  /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
+  readonly isPlaced?: boolean | undefined;
 }
 
 /** So long the user waits for the risk rules. Then he decides without them. */
@@ -70,6 +72,7 @@ export class ConfirmLine {
 
   /** What keeps the row from going out as it is. */
   get fault(): string {
+    if (this.host.isPlaced) return '';
     const { price, qty } = this.row;
     if (!(numberOf(qty) > 0)) return '请输入正确的数量';
     return this.hasOwnPrice && !(numberOf(price) > 0) ? '请输入正确的价格' : '';
@@ -94,6 +97,10 @@ export class Confirmation {
     });
   }
 
+  get isPlaced(): boolean {
+    return this.host.isPlaced ?? false;
+  }
+
   get canTry(): boolean {
     return this.host.tryRow !== undefined;
   }
@@ -112,12 +119,13 @@ export class Confirmation {
   /** Why it can't be confirmed now. */
   get refusal(): string {
     if (this.trial === 'pending') return '结束后才能确认';
-    if (!this.chosen.length) return '没有可下达的指令';
+    if (!this.chosen.length) return this.isPlaced ? '请勾选指令' : '没有可下达的指令';
     return this.chosen.find(({ fault }) => fault)?.fault ?? '';
   }
 
   /** What the exchange would refuse, as far as it can be seen from here. */
   get warning(): string {
+    if (this.isPlaced) return '';
     for (const { row, hasOwnPrice } of this.chosen) {
       const fault = hasOwnPrice ? priceFault(this.host.cache, row) : '';
       if (fault) return fault;

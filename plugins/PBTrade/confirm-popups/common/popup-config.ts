@@ -2,6 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { type PopupKey, popupTexts } from './popup-keys';
 import type { SettingHandler } from './popup-settings';
+import { stockCancel } from './stock-cancel';
 import { stockOrder } from './stock-order';
 
 // What each confirmation is made of. A business is a description: columns, what its rows show in them, and switches. One
@@ -41,6 +42,8 @@ export interface PopupLooks {
   /** Colour and alignment of a cell. */
   cssClassForCell?(field: string, view: TradeRow): string;
   cssClassForRow?(view: TradeRow): string;
+  /** What a basket shows, from what its rows do. */
+  dataForGroup?(views: readonly TradeRow[]): TradeRow;
   /** The user chooses how all rows are priced. */
   readonly hasPriceParam?: boolean;
   readonly hasTopInfo?: boolean;
@@ -69,6 +72,7 @@ export interface PopupConfig extends Partial<PopupLooks> {
 /** Those whose business is there. The others say so when they are opened. */
 const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   stockDoOrder: stockOrder,
+  stockCancelInstr: stockCancel,
 };
 
 export interface ConfirmConfig {

@@ -1,3 +1,4 @@
+import type { TradeRow } from '@ob/trade';
 import { Button, Checkbox, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -32,13 +33,15 @@ export const ConfirmContent = observer(function ConfirmContent({ config, confirm
       <div className="say">
         <RequestStatusTip type={trial} autoHiden={!isWaiting} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
-        <span className="tips">
-          {tips || warning || starTip(tradeCacheStore, config.popupKey, rows) || firstRemark(rows)}
-        </span>
+        <span className="tips">{tips || warning || (!confirmation.isPlaced && remarkOn(config, rows))}</span>
       </div>
     </div>
   );
 });
+
+function remarkOn({ popupKey }: PopupConfig, rows: readonly TradeRow[]): string {
+  return starTip(tradeCacheStore, popupKey, rows) || firstRemark(rows);
+}
 
 /** Beside the buttons: what holds for the next time, and what is said to the firm. */
 export const ConfirmFooter = observer(function ConfirmFooter({

@@ -25,6 +25,7 @@ export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation 
       map={rows.map}
       reflection={{ config, confirmation }}
       flatten={config.flatten ?? false}
+      autoCollapse={config.autoCollapse}
       {...(config.group && { group: config.group })}
       {...{ checkable: true, autoChecked: true, sortable: true, selectable: true, keySupport: true }}
       paginationVisible={false}
@@ -102,6 +103,10 @@ const Grid = extendConfig()({
       Object.assign(view, { [column.title]: <EditCell {...{ confirmation, line, field, decimals, label }} /> });
     }
     return view;
+  },
+  dataForGroup(group, _key, grid) {
+    const { config } = grid.props.reflection as ConfirmGridProps;
+    return config.dataForGroup?.(group.childs) ?? group;
   },
   cssClassForCell({ label, row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;

@@ -1,5 +1,5 @@
 import { LangUtil, opTypeConst, systemClock, type TradeRow } from '@ob/trade';
-import { Popup, ShowMessageBox } from '@ob/ui';
+import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
 import { autorun } from 'mobx';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { RowOutcome } from '../../order-entry/common/contracts';
@@ -20,27 +20,31 @@ export interface ConfirmationRequest {
   readonly tips?: string;
   /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
   readonly tryRow?: ConfirmationHost['tryRow'];
+  /** Instructions that are there, and are taken back or passed on: `kind` is that of the button. */
+  readonly placed?: { readonly kind: 'danger' | undefined };
+  /** Asked once more before anything is done: false keeps the confirmation open. */
+  allows?(rows: readonly TradeRow[]): Promise<boolean>;
   /** The user agreed to these rows, as he changed them. */
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, rows, tips = '', tryRow, confirmed } = request;
+  const { config, title, rows, tips = '', tryRow, placed, allows, confirmed } = request;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);
     return Promise.resolve(undefined);
   }
   const confirmation = new Confirmation(rows, {
-    ...{ clock: systemClock, cache: tradeCacheStore, tryRow },
+    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, isPlaced: placed !== undefined },
     remarkOf: (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow),
   });
   confirmation.startTrial();
   return new Promise((resolve) => {
-    const popup = Popup.show({
+    const popup: OpenPopup = Popup.show({
       ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
       style: { width: WIDTH },
-      buttons: [{ label: Lang('Save'), kind: sideOf(rows) }, Lang('Abort')],
+      buttons: [{ label: Lang('Save'), kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
       content: <ConfirmContent {...{ config, confirmation, tips }} />,
       footer: <ConfirmFooter {...{ config, confirmation }} />,
@@ -48,14 +52,15 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         if (press === 1) return true;
         const { refusal, chosen, lines, remark } = confirmation;
         if (refusal) return false;
-        const sent = confirmed(
-          chosen.map(({ row }) => row),
-          remark,
-        );
-        const held = lines.filter((line) => !chosen.includes(line));
-        const kept = held.flatMap(({ row, verdict }) => keep([row], verdict?.reason || '未勾选'));
-        resolve(sent.then((outcomes) => [...outcomes, ...kept]));
-        return true;
+        const agreed = chosen.map(({ row }) => row);
+        const send = () => {
+          const sent = confirmed(agreed, remark);
+          const held = lines.filter((line) => !chosen.includes(line));
+          const kept = held.flatMap(({ row, verdict }) => keep([row], verdict?.reason || '未勾选'));
+          resolve(sent.then((outcomes) => [...outcomes, ...kept]));
+          return true;
+        };
+        return allows ? allows(agreed).then((isAllowed) => isAllowed && !popup.isClosed && send()) : send();
       },
       popupWillClose() {
         stop();

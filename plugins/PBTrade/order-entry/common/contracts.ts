@@ -1,6 +1,9 @@
-import type { BusinessType, Event, TradeRow } from '@ob/trade';
+import type { BusinessType, Event } from '@ob/trade';
+import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { SelectedAccount } from '../../rules/common/order-form';
+
+export type { RowOutcome };
 
 // What the parts of the order page hand each other: ticked accounts to the form, the form's rows to the confirmation, and
 // from there to the firm. Every row that was to be sent has an outcome.
@@ -10,13 +13,6 @@ export interface AccountSelection {
   readonly accounts: readonly SelectedAccount[];
   readonly onChange: Event<void>;
   untick(projectids: readonly unknown[]): void;
-}
-
-export interface RowOutcome {
-  readonly row: TradeRow;
-  /** Unknown: no answer came, and the pushes will tell. Kept: never sent, because the user or a rule held it back. */
-  readonly state: 'done' | 'refused' | 'unknown' | 'kept';
-  readonly reason: string;
 }
 
 /**

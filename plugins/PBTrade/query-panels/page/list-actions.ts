@@ -2,6 +2,8 @@ import { host, User } from '@ob/renderer';
 import { type ListAction, userPostsOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
 
@@ -13,14 +15,7 @@ export const cancelInstructions: ListAction = {
   log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
   key: () => keyOf('cancell_order'),
   isShown: () => posts().isFirstPoint,
-  async run(datas) {
-    const { common } = orderRulesRegistry.instr;
-    const { filterData } = common.calcCancelData({ datas });
-    if (!filterData.length) return ShowMessageBox('撤单', '没有选中可撤单的记录');
-    const isMeant = await confirm({ title: '撤单确认', message: `是否对所选的${filterData.length}条指令进行撤单？` });
-    // the notice centre tells what became of each
-    if (isMeant) await common.cancelOrder({ datas: filterData }).catch(() => undefined);
-  },
+  run: (datas) => cancelWithConfirm(datas),
 };
 
 /** For those who place instructions. */
@@ -33,9 +28,12 @@ export const orderActions: readonly ListAction[] = [
     log: ['[OrderQueryPanel.cancelInstrStock]', '[委托-撤单]'],
     isShown: () => posts().isDealer,
     async run(datas) {
-      if (!datas.length) return ShowMessageBox('提示', '没有选中可撤单的记录');
+      if (!datas.length) {
+        ShowMessageBox('提示', '没有选中可撤单的记录');
+        return undefined;
+      }
       const isMeant = await confirm({ title: '委托撤单', message: `是否对所选的${datas.length}条委托明细进行撤单？` });
-      if (isMeant) await orderRulesRegistry.instr.common.cancelStockOrder({ datas }).catch(() => undefined);
+      return isMeant ? tellOutcomes('撤单', await orderRulesRegistry.instr.common.cancelStockOrder({ datas })) : [];
     },
   },
 ];

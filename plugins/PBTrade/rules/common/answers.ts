@@ -1,4 +1,13 @@
-import { PBDicts as F, type LbmAnswer, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import {
+  errorOf,
+  PBDicts as F,
+  getDatasetValue,
+  type LbmAnswer,
+  processLog,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { Callback } from '../../data/common/request-service';
 
 /** What became of a request. Of one that is unknown the pushes will tell; until then it must not be sent again. */
@@ -7,6 +16,49 @@ export type RequestOutcome = 'done' | 'refused' | 'unknown';
 export function outcomeOf(answer: LbmAnswer): RequestOutcome {
   if (answer.errcode === TIMED_OUT) return 'unknown';
   return Number(answer.errcode || answer.errno || 0) === 0 ? 'done' : 'refused';
+}
+
+export interface RowOutcome {
+  readonly row: TradeRow;
+  /** Unknown: no answer came, and the pushes will tell. Kept: never sent, because the user or a rule held it back. */
+  readonly state: RequestOutcome | 'kept';
+  readonly reason: string;
+}
+
+/** A call about several rows may go well, and some of its rows not: the answer has a line for each, in their order. */
+export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOutcome[] {
+  const state = outcomeOf(answer);
+  const reason = errorOf(answer)?.errmsg ?? '';
+  if (state === 'unknown') return rows.map((row) => ({ row, state, reason }));
+  const refusals = getDatasetValue(answer, 0).map((line) => textOf(line['errmsg']));
+  const isTold = refusals.length === rows.length;
+  // it says that something was refused, and not what
+  const doubt = isTold || state === 'refused' ? undefined : refusals.find(Boolean);
+  if (doubt) return rows.map((row) => ({ row, state: 'unknown', reason: doubt }));
+  return rows.map((row, index) => {
+    const refusal = isTold && refusals[index];
+    return refusal ? { row, state: 'refused', reason: refusal } : { row, state, reason };
+  });
+}
+
+export type SendRows = (rows: readonly TradeRow[], callback: Callback) => void;
+
+/** One request an instruction, or more for a long one. */
+export function sendEach(rows: readonly TradeRow[], send: SendRows, most?: number): Promise<RowOutcome[]> {
+  return sendGroups(byInstruction(rows, most), send);
+}
+
+/** One request a group. Each row gets its outcome, whatever becomes of the others. */
+export async function sendGroups(groups: readonly TradeRow[][], send: SendRows): Promise<RowOutcome[]> {
+  const sent = groups.map(async (group) => {
+    try {
+      return outcomesIn(group, await answerTo((callback) => send(group, callback)));
+    } catch (error) {
+      processLog.error('[sendGroups] it is unknown whether this went out', group, error);
+      return group.map((row): RowOutcome => ({ row, state: 'unknown', reason: '' }));
+    }
+  });
+  return (await Promise.all(sent)).flat();
 }
 
 /** The answer, whatever it says. */
@@ -19,14 +71,31 @@ export function successOf(send: (callback: Callback) => void): Promise<LbmAnswer
   return new Promise((resolve, reject) => send((error, answer) => (error ? reject(error) : resolve(answer!))));
 }
 
-/** Requests about instructions go out for one instruction at a time. */
-export function byInstruction(rows: readonly TradeRow[]): TradeRow[][] {
-  const groups = new Map<string, TradeRow[]>();
+/** Requests about instructions go out for one instruction at a time, and so for one project. */
+export function byInstruction(rows: readonly TradeRow[], most?: number): TradeRow[][] {
+  return groupsOf(rows, (row) => `${textOf(row[F.FN_PROJECTID])}_${textOf(row[F.FN_INSTRSNO])}`, most);
+}
+
+export function byProject(rows: readonly TradeRow[], most?: number): TradeRow[][] {
+  return groupsOf(rows, (row) => textOf(row[F.FN_PROJECTID]), most);
+}
+
+function groupsOf(
+  rows: readonly TradeRow[],
+  keyOf: (row: TradeRow) => string,
+  most = Number.POSITIVE_INFINITY,
+): TradeRow[][] {
+  const open = new Map<string, TradeRow[]>();
+  const groups: TradeRow[][] = [];
   for (const row of rows) {
-    const key = textOf(row[F.FN_INSTRSNO]);
-    const group = groups.get(key);
-    if (group) group.push(row);
-    else groups.set(key, [row]);
+    const key = keyOf(row);
+    let group = open.get(key);
+    if (!group || group.length >= most) {
+      group = [];
+      open.set(key, group);
+      groups.push(group);
+    }
+    group.push(row);
   }
-  return [...groups.values()];
+  return groups;
 }

@@ -3,15 +3,13 @@ import {
   PBDicts as F,
   filterSaleStkHold,
   fitlerMakeToTargetHold,
-  type LbmAnswer,
   numberOf,
   PB_LBM,
   sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Callback } from '../../data/common/request-service';
-import { byInstruction, successOf } from './answers';
+import { byProject, type RowOutcome, type SendRows, sendEach, sendGroups } from './answers';
 import {
   type ApprovalStep,
   approvalStepOf,
@@ -31,9 +29,13 @@ interface Filtered {
   filterData: TradeRow[];
 }
 
-type Send = (rows: readonly TradeRow[], callback: Callback) => void;
+/** Of one request to cancel. */
+const MOST_ROWS = 1000;
 
-/** What is done with instructions and holdings that are there. Requests go out for one instruction at a time. */
+/**
+ * What is done with instructions and holdings that are there. Requests go out for one instruction at a time, and each row
+ * gets its outcome.
+ */
 export class InstrRules extends OrderRulesBase {
   calcCancelData({ datas }: Selected): Filtered {
     return { filterData: select(datas, canCancel(this.host.userId())) };
@@ -60,14 +62,15 @@ export class InstrRules extends OrderRulesBase {
     return { filterData: fitlerMakeToTargetHold(datas, cache.getInstr().values(), cache) };
   }
 
-  cancelOrder({ datas }: Selected): Promise<LbmAnswer[]> {
-    return this.each(datas, (rows, callback) => this.host.requests.batchCancelInstr(rows, '0', callback));
+  cancelOrder({ datas = [] }: Selected): Promise<RowOutcome[]> {
+    const { requests } = this.host;
+    return sendEach(datas, (rows, callback) => requests.batchCancelInstr(rows, '0', callback), MOST_ROWS);
   }
 
   /** Orders, not instructions. */
-  async cancelStockOrder({ datas = [] }: Selected): Promise<LbmAnswer | undefined> {
-    if (!datas.length) return undefined;
-    return successOf((callback) => this.host.requests.cancelStockOrder(datas, callback));
+  cancelStockOrder({ datas = [] }: Selected): Promise<RowOutcome[]> {
+    const { requests } = this.host;
+    return sendGroups(byProject(datas, MOST_ROWS), (rows, callback) => requests.cancelStockOrder(rows, callback));
   }
 
   /**
@@ -80,7 +83,7 @@ export class InstrRules extends OrderRulesBase {
     const rows = (datas ?? []).map((row) =>
       isRefused ? { ...row, [F.FN_REMARK]: remark } : this.executed(row, opType === ApproveResult.PART_EXEC),
     );
-    return this.each(rows, (group, callback) => {
+    return sendEach(rows, (group, callback) => {
       const step = approvalStepOf(group[0]!);
       if (step) answers[step](group, callback);
       else callback({ errcode: -1, errmsg: '该指令的操作不能在此审批' });
@@ -98,10 +101,10 @@ export class InstrRules extends OrderRulesBase {
     };
   }
 
-  private answersTo(isRefused: boolean): Readonly<Record<ApprovalStep, Send>> {
+  private answersTo(isRefused: boolean): Readonly<Record<ApprovalStep, SendRows>> {
     const { requests } = this.host;
     if (isRefused) {
-      const refuse: Send = (rows, callback) => requests.batchSpecInstrApproveReject(rows, callback);
+      const refuse: SendRows = (rows, callback) => requests.batchSpecInstrApproveReject(rows, callback);
       return {
         dispatch: (rows, callback) => requests.batchInstrRejectDispatch(rows, callback),
         order: (rows, callback) => requests.batchInstrRejecApprove(rows, callback),
@@ -115,11 +118,5 @@ export class InstrRules extends OrderRulesBase {
       cancel: (rows, callback) => requests.batchAdditionalOrCancel(PB_LBM.BATCH_INSTR_CANCEL, rows, callback),
       stopChase: (rows, callback) => requests.stopAutoAddOrder(rows, true, true, undefined, callback),
     };
-  }
-
-  /** Rejects with the first answer that is none of success. The notice centre tells of each. */
-  private each(datas: readonly TradeRow[] | undefined, send: Send): Promise<LbmAnswer[]> {
-    const groups = byInstruction(datas ?? []);
-    return Promise.all(groups.map((rows) => successOf((callback) => send(rows, callback))));
   }
 }

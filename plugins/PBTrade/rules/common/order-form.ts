@@ -57,6 +57,8 @@ export interface RulesCache extends TradeCache {
   getAsset(): readonly Account[];
   getInstr(): ReadonlyMap<string, TradeRow>;
   getStkhold(): ReadonlyMap<string, TradeRow>;
+  /** The accounts' shareholder cards. */
+  getStkholder?(): readonly TradeRow[];
 }
 
 /** A form together with what is known of its security. */

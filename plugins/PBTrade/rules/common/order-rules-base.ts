@@ -11,7 +11,7 @@ import {
 } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
-import { answerTo, byInstruction, successOf } from './answers';
+import { answerTo, byInstruction, type RowOutcome, sendEach, successOf } from './answers';
 import { type InstrOrderRequest, instrRequests } from './instr-requests';
 import {
   type Availability,
@@ -172,15 +172,12 @@ export class OrderRulesBase {
   }
 
   /** Ends the automatic chase of instructions. */
-  async stopAddOrder({ datas, params }: { datas?: readonly TradeRow[]; params?: TradeRow }): Promise<LbmAnswer[]> {
+  async stopAddOrder({ datas, params }: { datas?: readonly TradeRow[]; params?: TradeRow }): Promise<RowOutcome[]> {
     if (!datas || !params) return [];
     const { approveflag, cancelflag, autoflag } = params;
-    const sent = byInstruction(datas).map((rows) =>
-      successOf((callback) =>
-        this.host.requests.stopAutoAddOrder(rows, isSet(approveflag), isSet(cancelflag), autoflag as string, callback),
-      ),
+    return sendEach(datas, (rows, callback) =>
+      this.host.requests.stopAutoAddOrder(rows, isSet(approveflag), isSet(cancelflag), autoflag as string, callback),
     );
-    return Promise.all(sent);
   }
 
   calcExportBasketData({ datas }: { datas: readonly TradeRow[] }): { filterData: TradeRow[] } {

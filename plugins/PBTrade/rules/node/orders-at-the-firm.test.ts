@@ -179,7 +179,8 @@ test('an order that waits is chased, and another one cancelled', async () => {
 
   await rules.stock.cancelOrder({ datas: rules.stock.calcCancelData({ datas: rowOf(cancelled) }).filterData });
   expect(cancelled).toMatchObject({ instrstkstatus: '3', matchqty: 0 });
-  await expect(rules.stock.cancelOrder({ datas: rowOf(cancelled) })).rejects.toMatchObject({ errmsg: '指令已撤销' });
+  const again = await rules.stock.cancelOrder({ datas: rowOf(cancelled) });
+  expect(again).toMatchObject([{ state: 'refused', reason: '指令已撤销' }]);
   line.close();
 });
 

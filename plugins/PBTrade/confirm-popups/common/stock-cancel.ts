@@ -1,0 +1,111 @@
+import {
+  add,
+  collaTransfer,
+  Dict,
+  PBDicts as F,
+  filterCombineFunc,
+  filterFileFunc,
+  filterHedgeFunc,
+  getInstrKeyID,
+  instr_sub_type_const,
+  isRepurchaseAgreement,
+  isSZBondLendingAgreement,
+  LangUtil,
+  MainFlag,
+  marginTradeRe,
+  numberOf,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { stockNameWithConnectSuffix } from '../../data/common/record-helpers';
+import type { RulesCache } from '../../rules/common/order-form';
+import type { ConfirmColumn, PopupLooks } from './popup-config';
+import { accountNames, cellClass, schemeName, sideText } from './row-values';
+
+const { Lang } = LangUtil;
+const { autoAddOrder, algo } = instr_sub_type_const;
+const byPrograms = new Set<string>([autoAddOrder, algo]);
+
+const columns: readonly ConfirmColumn[] = [
+  { title: F.FN_FUNDNAME, label: Lang('产品名称'), sortable: true, group: true, isAllExpand: 1, minWidth: 130 },
+  { title: F.FN_SECUID, label: '股东卡编号', brief: true, sortable: false, width: 180, minWidth: 180 },
+  { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, width: 100 },
+  { title: F.FN_STKCODE, label: Lang('代码'), sortable: true, width: 80 },
+  { title: F.FN_STKNAME, label: Lang('名称'), sortable: true, width: 100 },
+  { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, sortable: true, width: 84 },
+  { title: F.FN_CANCELQTY, label: Lang('数量'), dataType: 'number', dataTypeParam: 0, sortable: true, width: 96 },
+  { title: F.FN_SCHEMENAME, label: Lang('组合'), sortable: true, width: 84 },
+  { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 100 },
+];
+
+/** Instructions that are taken back, with what of them is still open. */
+export const stockCancel: PopupLooks = {
+  ...{ hasPriceParam: false, hasRemark: false, hasRemind: true, flatten: false, autoCollapse: true },
+  columns,
+  group: (row) => ({ group: filterCombineFunc(row) || filterHedgeFunc(row), id: getInstrKeyID(row) }),
+  dataForRow(row, index, cache) {
+    const { fundname, projectname } = accountNames(cache, row[F.FN_PROJECTID]);
+    const isMultiPledged = Boolean(row[F.FN_REPUR_EX_XYHG_ISMULTI]);
+    return {
+      ...row,
+      ...{ [F.FN_KID]: String(index), orderNum: index },
+      ...{ [F.FN_FUNDNAME]: fundname, [F.FN_PROJECTNAME]: projectname },
+      ...{ [F.FN_SECUID]: shareholderCard(row, cache), [F.FN_BSFLAG_S]: directionText(row) },
+      [F.FN_STKCODE]: isMultiPledged ? row[F.FN_STKNAME] : row[F.FN_STKCODE],
+      [F.FN_STKNAME]: isMultiPledged ? row[F.FN_STKNAME] : stockNameWithConnectSuffix(row),
+      [F.FN_CANCELQTY]: sub(numberOf(row[F.FN_INSTRQTY]) || 0, numberOf(row[F.FN_MATCHQTY]) || 0),
+      [F.FN_SCHEMENAME]: schemeName(row),
+      ...repaymentBlanks(textOf(row[F.FN_BSFLAG])),
+    };
+  },
+  dataForGroup(views) {
+    const [first = {}] = views;
+    const plain = Object.entries(first).filter(([, value]) => typeof value !== 'object');
+    const isFile = filterFileFunc(first);
+    const flags = new Set(views.map((view) => view[F.FN_BSFLAG_S]));
+    return {
+      ...Object.fromEntries(plain),
+      [F.FN_STKCODE]: first[isFile ? F.FN_LOCAL_GROUP_NO : F.FN_BASTKETID] ?? '',
+      [F.FN_STKNAME]: first[isFile ? F.FN_LOCAL_GROUP_NAME : F.FN_BASTKETNAME] || '组合指令',
+      [F.FN_BSFLAG_S]: flags.size > 1 ? Lang('MIX_MODE') : first[F.FN_BSFLAG_S],
+      [F.FN_CANCELQTY]: views.reduce((sum, view) => add(sum, numberOf(view[F.FN_CANCELQTY]) || 0), 0),
+      ...{ [F.FN_SECUID]: '', [F.FN_REMARK]: '' },
+    };
+  },
+  cssClassForCell: (field, view) => (field === F.FN_CANCELQTY ? 'data' : cellClass(field, view)),
+  cssClassForRow: (view) => (byPrograms.has(textOf(view[F.FN_INSTRSUBTYPE])) ? 'highlight' : ''),
+};
+
+function directionText(row: TradeRow): string {
+  const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
+  const names: Readonly<Record<string, string>> = isRepurchaseAgreement(flag)
+    ? Dict.buybackDirection
+    : isSZBondLendingAgreement(flag, market)
+      ? Dict.lendingDirection
+      : {};
+  return names[flag] ?? sideText(flag);
+}
+
+function shareholderCard(row: TradeRow, cache: RulesCache): string {
+  const secuid = textOf(row[F.FN_SECUID]);
+  const card = cache
+    .getStkholder?.()
+    .find((one) => textOf(one['secuid']) === secuid && textOf(one['market']) === textOf(row[F.FN_MARKET]));
+  return secuid && textOf(card?.['mainflag']) === textOf(MainFlag.main) ? `${secuid} 主卡` : secuid;
+}
+
+const [cash, securities] = marginTradeRe;
+const blanks: Readonly<Record<string, readonly string[]>> = {
+  [cash!]: [F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_STKCODE, F.FN_STKNAME, F.FN_CANCELQTY],
+  [securities!]: [F.FN_INSTRPRICE, F.FN_MATCHAMT],
+  ...Object.fromEntries(collaTransfer.map((flag) => [flag, []])),
+};
+
+/** What is given back and what moves between accounts has no price and belongs to no scheme. */
+function repaymentBlanks(flag: string): TradeRow {
+  const own = blanks[flag];
+  if (!own) return {};
+  const all = [F.FN_EX_PRICEMODE_S, F.FN_EX_PRICETYPE_S, F.FN_SCHEMEID, F.FN_SCHEMENAME, ...own];
+  return Object.fromEntries(all.map((field) => [field, '']));
+}

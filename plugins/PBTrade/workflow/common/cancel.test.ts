@@ -1,0 +1,98 @@
+import { TIMED_OUT, type TradeRow } from '@ob/trade';
+import { beforeEach, expect, test } from 'vitest';
+import type { Callback } from '../../data/common/request-service';
+import type { RulesHost } from '../../rules/common/order-rules-base';
+import { createOrderRules } from '../../rules/common/registry';
+import { type CancelHost, cancelInstructions } from './cancel';
+import { summaryOf } from './summary';
+
+const ME = 7;
+/** An instruction whose order waits at the exchange. */
+const instr = (instrsno: number, over: TradeRow = {}): TradeRow => ({
+  ...{ kid: `${instrsno}_0_600000SS`, instrsno, projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B' },
+  ...{ directoperid: ME, flowtype: '0', instrstkstatus: '1', FN_EX_INSTRSTATUS: '08', order_counts: 1 },
+  ...{ instrqty: 100, matchqty: 0, instrsubtype: '1', FN_EX_CURRENT_INSTROPERTYPE: '1' },
+  ...over,
+});
+const chase = { instrsubtype: '2', algostatus: '2' };
+
+let sent: [what: string, rows: number[], ...flags: unknown[]][];
+let answers: ((callback: Callback) => void)[];
+let records: Map<unknown, TradeRow>;
+let nextPersons: boolean;
+const good = (callback: Callback) => callback(null, { errno: 0 });
+const numbersOf = (rows: readonly TradeRow[]) => rows.map(({ instrsno }) => Number(instrsno));
+const requests = {
+  batchCancelInstr(rows: TradeRow[], _flag: string, callback: Callback) {
+    sent.push(['cancel', numbersOf(rows)]);
+    (answers.shift() ?? good)(callback);
+  },
+  stopAutoAddOrder(rows: TradeRow[], approve: boolean, cancel: boolean, _flag: string, callback: Callback) {
+    sent.push(['stop', numbersOf(rows), approve, cancel]);
+    good(callback);
+  },
+};
+const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
+const host: CancelHost = {
+  rules,
+  record: (kid) => records.get(kid),
+  sending() {},
+  isSilent: () => true,
+  checkNextPersons: async () => nextPersons,
+  confirm: async ({ rows, allows, confirmed }) => ((await allows(rows)) ? confirmed(rows) : undefined),
+};
+
+beforeEach(() => {
+  [sent, answers, records, nextPersons] = [[], [], new Map(), true];
+});
+
+test('an automatic chase is stopped, and rows of its instruction get no second cancel', async () => {
+  const rows = [instr(1, chase), instr(1, { stkcode: '600001' }), instr(2), instr(3, { ...chase, flowtype: '2' })];
+  await cancelInstructions(host, rows);
+  expect(sent).toEqual([
+    ['stop', [1], false, true],
+    ['stop', [3], false, false],
+    ['cancel', [2]],
+  ]);
+});
+
+test('without a question too, a changed next person keeps everything back', async () => {
+  nextPersons = false;
+  expect(await cancelInstructions(host, [instr(1), instr(2, chase)])).toEqual([]);
+  expect(await cancelInstructions({ ...host, isSilent: () => false }, [instr(1)])).toEqual([]);
+  expect(sent).toEqual([]);
+});
+
+test("others' instructions and what is over can't be cancelled", async () => {
+  const rows = [instr(1, { directoperid: 17 }), instr(2, { matchqty: 100 }), instr(3, { instrstkstatus: '3' })];
+  expect(await cancelInstructions(host, rows)).toBeUndefined();
+});
+
+test('long baskets go in parts, and projects by themselves', async () => {
+  const basket = Array.from({ length: 2500 }, (_, index) => instr(1, { stkcode: String(600_000 + index) }));
+  await cancelInstructions(host, [...basket, instr(1, { projectid: 1002 })]);
+  expect(sent.map(([, rows]) => rows.length)).toEqual([1000, 1000, 500, 1]);
+});
+
+test('each row has its outcome, which is told once', async () => {
+  const lost = { errcode: TIMED_OUT, errmsg: '未收到应答' };
+  const line = (errmsg: string) => ({ errno: 0, data: [{ keys: ['errmsg'], rows: [[errmsg]], rownum: 1, colnum: 1 }] });
+  answers = [
+    good,
+    (callback) => callback({ errno: 5, errmsg: '柜台繁忙' }, null),
+    (callback) => callback(null, line('指令已全部成交')),
+    (callback) => callback(lost),
+    (callback) => callback(lost),
+  ];
+  // a push tells of one whose answer was lost
+  records.set('5_0_600000SS', instr(5, { instrstkstatus: '3' }));
+  const outcomes = await cancelInstructions(
+    host,
+    [1, 2, 3, 4, 5].map((number) => instr(number)),
+  );
+  expect(outcomes!.map(({ state }) => state)).toEqual(['done', 'refused', 'refused', 'unknown', 'done']);
+  expect(summaryOf('撤单', outcomes!)).toEqual({
+    kind: 'error',
+    text: '撤单：成功 2 条；被拒 2 条（柜台繁忙、指令已全部成交）；结果未知 1 条，请以最新记录为准，核对后再操作',
+  });
+});

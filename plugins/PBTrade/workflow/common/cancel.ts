@@ -1,0 +1,101 @@
+import { PBDicts as F, flowType_const, instr_status_const, isAlgoInstr, type TradeRow, textOf } from '@ob/trade';
+import type { RowOutcome } from '../../rules/common/answers';
+import type { InstrRules } from '../../rules/common/instr-rules';
+
+// From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another
+// cancel for rows of the same instruction would come too much.
+
+export type CancelRules = Pick<
+  InstrRules,
+  'filterStopAddOrderData' | 'calcCancelData' | 'cancelOrder' | 'stopAddOrder'
+>;
+
+export interface CancelHost {
+  readonly rules: CancelRules;
+  /** The instruction as the firm's pushes have it now. */
+  record(kid: unknown): TradeRow | undefined;
+  /** Answers are waited for. */
+  sending(rows: readonly TradeRow[], outcomes: Promise<unknown>): void;
+  /** The user wants no question. */
+  isSilent(): boolean;
+  /** Somebody else would get the rows now than the last time: whether the user goes on. */
+  checkNextPersons(rows: readonly TradeRow[]): Promise<boolean>;
+  /** Asks, and calls `confirmed` for the rows to which the user said yes. Nothing comes back when he didn't. */
+  confirm(question: CancelQuestion): Promise<readonly RowOutcome[] | undefined>;
+}
+
+export interface CancelQuestion {
+  readonly rows: readonly TradeRow[];
+  readonly tips: string;
+  /** Asked before anything is done. */
+  allows(rows: readonly TradeRow[]): Promise<boolean>;
+  confirmed(rows: readonly TradeRow[]): Promise<readonly RowOutcome[]>;
+}
+
+interface CancelPlan {
+  /** Automatic chases. */
+  readonly stopped: readonly TradeRow[];
+  readonly cancelled: readonly TradeRow[];
+}
+
+export function planCancel(rules: CancelRules, datas: readonly TradeRow[]): CancelPlan {
+  const stopped = rules.filterStopAddOrderData({ datas }).filterData;
+  const numbers = new Set(stopped.map((row) => textOf(row[F.FN_INSTRSNO])));
+  const cancelled = rules
+    .calcCancelData({ datas })
+    .filterData.filter((row) => !numbers.has(textOf(row[F.FN_INSTRSNO])));
+  return { stopped, cancelled };
+}
+
+/** Nothing comes back when none of the rows can be cancelled, an empty list when the user changed his mind. */
+export async function cancelInstructions(
+  host: CancelHost,
+  datas: readonly TradeRow[],
+): Promise<readonly RowOutcome[] | undefined> {
+  const { rules } = host;
+  const { stopped, cancelled } = planCancel(rules, datas);
+  const rows = [...stopped, ...cancelled];
+  if (!rows.length) return undefined;
+  const send = async (chosen: readonly TradeRow[]) => {
+    const isChosen = new Set(chosen);
+    const [stopping, cancelling] = [stopped, cancelled].map((all) => all.filter((row) => isChosen.has(row)));
+    const answers = Promise.all([stopChases(rules, stopping!), rules.cancelOrder({ datas: cancelling! })]);
+    host.sending(chosen, answers);
+    return (await answers).flat().map((outcome) => settled(host, outcome));
+  };
+  const allows = (chosen: readonly TradeRow[]) => host.checkNextPersons(chosen);
+  if (host.isSilent()) return (await allows(rows)) ? send(rows) : [];
+  return (await host.confirm({ rows, tips: tipsOf(stopped, cancelled), allows, confirmed: send })) ?? [];
+}
+
+/** Where no answer came, a push may have told. */
+function settled(host: CancelHost, outcome: RowOutcome): RowOutcome {
+  const record = outcome.state === 'unknown' && host.record(outcome.row[F.FN_KID]);
+  const isCancelled = record && textOf(record[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
+  return isCancelled ? { ...outcome, state: 'done', reason: '' } : outcome;
+}
+
+/** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */
+export async function stopChases(rules: CancelRules, rows: readonly TradeRow[]): Promise<RowOutcome[]> {
+  const isDirect = (row: TradeRow) => textOf(row[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
+  const stop = (datas: readonly TradeRow[], cancelflag: boolean) =>
+    rules.stopAddOrder({ datas, params: { approveflag: false, cancelflag, autoflag: '0' } });
+  const outcomes = [
+    stop(rows.filter(isDirect), true),
+    stop(
+      rows.filter((row) => !isDirect(row)),
+      false,
+    ),
+  ];
+  return (await Promise.all(outcomes)).flat();
+}
+
+function tipsOf(stopped: readonly TradeRow[], cancelled: readonly TradeRow[]): string {
+  const algorithms = cancelled.filter(isAlgoInstr).length;
+  return [
+    stopped.length && `含自动追单指令${stopped.length}条，将停止追单并撤回未成委托`,
+    algorithms && `含算法指令${algorithms}条，将终止算法`,
+  ]
+    .filter(Boolean)
+    .join('；');
+}

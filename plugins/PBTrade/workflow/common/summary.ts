@@ -1,0 +1,31 @@
+import type { RowOutcome } from '../../rules/common/answers';
+
+export interface Summary {
+  readonly kind: 'success' | 'warning' | 'error';
+  readonly text: string;
+}
+
+const MOST_REASONS = 3;
+
+/** What became of the rows of one action, told once: 撤单：成功 12 条，被拒 2 条（指令已撤销），结果未知 1 条. */
+export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summary | undefined {
+  const of = (...states: RowOutcome['state'][]) => outcomes.filter(({ state }) => states.includes(state));
+  const [done, refused, unknown, kept] = [of('done'), of('refused'), of('unknown'), of('kept')];
+  if (outcomes.length === kept.length && !kept.some(({ reason }) => reason)) return undefined;
+  const parts = [
+    done.length && `成功 ${done.length} 条`,
+    refused.length && `被拒 ${refused.length} 条${reasonsOf(refused)}`,
+    unknown.length && `结果未知 ${unknown.length} 条，请以最新记录为准，核对后再操作`,
+    kept.length && `未发送 ${kept.length} 条${reasonsOf(kept)}`,
+  ];
+  return {
+    kind: refused.length ? 'error' : unknown.length || kept.length ? 'warning' : 'success',
+    text: `${action}：${parts.filter(Boolean).join('；')}`,
+  };
+}
+
+function reasonsOf(outcomes: readonly RowOutcome[]): string {
+  const reasons = [...new Set(outcomes.map(({ reason }) => reason).filter(Boolean))];
+  if (!reasons.length) return '';
+  return `（${reasons.slice(0, MOST_REASONS).join('、')}${reasons.length > MOST_REASONS ? '等' : ''}）`;
+}

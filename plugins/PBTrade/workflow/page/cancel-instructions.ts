@@ -1,0 +1,52 @@
+import { PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
+import { Popup } from '@ob/ui';
+import { withColumns } from '../../confirm-popups/common/popup-config';
+import type { PopupKey } from '../../confirm-popups/common/popup-keys';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { cancelInstructions } from '../common/cancel';
+import { checkNextPersons } from './divergence';
+import { followOutcomes, tellOutcomes } from './tell-outcomes';
+
+const { Lang } = LangUtil;
+
+/** What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. */
+export async function cancelWithConfirm(
+  datas: readonly TradeRow[],
+  entry: PopupKey = 'stockCancelInstr',
+): Promise<readonly TradeRow[]> {
+  const config = Config.pageConf[entry];
+  const outcomes = await cancelInstructions(
+    {
+      rules: orderRulesRegistry.instr.common,
+      record: (kid) => tradeCacheStore.getInstr(String(kid)),
+      sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
+      isSilent: () => config.settingHandler.getVal(entry)?.noLongerRemind === true,
+      checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
+      confirm: (question) =>
+        openConfirmation({
+          ...question,
+          config: withColumns(config, (columns) => columns.filter(({ title }) => isNeeded(title, question.rows))),
+          title: Lang('撤单确认'),
+          placed: { kind: 'danger' },
+        }),
+    },
+    datas,
+  );
+  if (outcomes) return tellOutcomes('撤单', outcomes);
+  Popup.standardNotice({
+    className: 'OB-Popup popup-notice',
+    title: Lang('InstrStockCancelMessageTitle'),
+    contentBody: Lang('InstrStockCancelInstrStockNull'),
+    buttons: [Lang('Save')],
+    onBtnClick: () => true,
+  });
+  return [];
+}
+
+/** Only some accounts have several shareholder cards, and name one. */
+function isNeeded(title: string, rows: readonly TradeRow[]): boolean {
+  return title !== F.FN_SECUID || rows.some((row) => row[F.FN_SECUID]);
+}

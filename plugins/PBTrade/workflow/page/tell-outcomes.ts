@@ -1,0 +1,31 @@
+import { processLog, systemClock } from '@ob/trade';
+import { MessageApi, toast } from '@ob/ui';
+import type { RowOutcome } from '../../rules/common/answers';
+import { summaryOf } from '../common/summary';
+
+/** Who sent something learns of it by its outcome. When that takes longer, he is told that it is still awaited. */
+const PATIENCE = 2000;
+const WAITING = 'awaiting-outcomes';
+
+export function followOutcomes(action: string, count: number, outcomes: Promise<unknown>): void {
+  const content = `${action}：已发送 ${count} 条，正在等待应答…`;
+  const own = `${WAITING}-${systemClock.now()}`;
+  const waiting = systemClock.after(PATIENCE, () =>
+    MessageApi.show({ type: 'info', content, autoClose: false, className: own }),
+  );
+  void outcomes.finally(() => {
+    waiting.dispose();
+    MessageApi.destroy(own);
+  });
+}
+
+/** Says once what became of an action's rows, and gives those that need nothing more. A fault stays until it is read. */
+export function tellOutcomes(action: string, outcomes: readonly RowOutcome[]) {
+  const summary = summaryOf(action, outcomes);
+  if (summary) {
+    const { kind: type, text: content } = summary;
+    processLog.info('[tellOutcomes]', content);
+    toast({ type, content, ...(type !== 'success' && { duration: 0 }) });
+  }
+  return outcomes.filter(({ state }) => state === 'done').map(({ row }) => row);
+}

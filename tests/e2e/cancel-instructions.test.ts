@@ -1,0 +1,89 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// What a user cancels is cancelled at the exchange, and of what isn't he knows it.
+
+const USER = 100001;
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'cancel-'));
+  practice = await startPractice({ folder });
+  const { origin, sites } = practice;
+  const userData = join(folder, 'user');
+  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill(String(USER));
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码', { exact: true }).press('Enter');
+  await until('the end of the login window', () => login.isClosed(), 60_000);
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Waits at the exchange: the market doesn't come to its price. */
+function place(stkcode: string, projectid = 1001): number {
+  const { securities, prices } = practice.exchange['host'];
+  const price = prices.quote(securities.get('1', stkcode)!).lowest;
+  const line = { projectid, market: '1', stkcode, bsflag: '0B', qty: 100, amount: 0, more: {}, pricemode: '2', price };
+  const [outcome] = practice.exchange.place([line], { uid: USER, name: '周明远' });
+  expect(outcome?.errmsg).toBe('');
+  return Number(outcome!['instrsno']);
+}
+const list = () => main.locator('.list-tab:visible');
+const rows = () => list().locator('[role=row]', { hasText: /6000\d\d/ });
+
+it('all of an account are cancelled in one step by keys, and each answer is accounted for', async () => {
+  const codes = ['600000', '600001', '600002', '600003', '600004', '600005', '600006', '600007'];
+  const numbers = codes.map((code) => place(code));
+  const other = place('600008', 1002);
+  await until('the instructions', async () => (await rows().count()) === 9);
+  const bar = main.locator('.list-toolbar');
+  await bar.getByLabel('筛选条件').click();
+  await main.locator('.list-filter-menu').getByText('账户').click();
+  await main.keyboard.press('Escape');
+  await bar.getByRole('combobox', { name: '账户' }).click();
+  await main.getByRole('option', { name: '全部账户' }).click();
+  await main.keyboard.type('8810010001');
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Escape');
+  await until('the account', async () => (await rows().count()) === 8);
+
+  await list().getByLabel('全选').focus();
+  await main.keyboard.press('Space');
+  await main.keyboard.press('F5');
+  await main.getByRole('dialog', { name: '撤单确认' }).getByText('已选 8 / 8').waitFor({ state: 'attached' });
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_INSTR_CANCEL, text: '柜台繁忙' });
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 3000 });
+  await main.keyboard.press('Enter');
+  await main.getByText('撤单：已发送 8 条，正在等待应答…').waitFor();
+  await main.getByText('撤单：成功 7 条；被拒 1 条（柜台繁忙）').waitFor();
+  const booked = [...practice.exchange.instrs.values()];
+  const open = booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno);
+  expect(open).toEqual([expect.toSatisfy((instrsno) => numbers.includes(instrsno)), other]);
+  // what was refused stays in hand: the same keys try it again
+  expect(await list().locator('[role=row].checked').allInnerTexts()).toEqual([
+    expect.stringContaining(String(open[0])),
+  ]);
+  await main.keyboard.press('F5');
+  await main.getByRole('dialog', { name: '撤单确认' }).getByText('已选 1 / 1').waitFor({ state: 'attached' });
+  await main.keyboard.press('Enter');
+  await main.getByText('撤单：成功 1 条').waitFor();
+  expect(booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno)).toEqual([
+    other,
+  ]);
+});
