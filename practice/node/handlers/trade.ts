@@ -70,6 +70,29 @@ export const tradeHandlers: Handlers = {
     exchange.refuse(instr, textOf(params.remark), traderOf(session)),
   ),
 
+  /** Approvers let instructions pass: the firm knows who comes next. */
+  [PB_LBM.BATCH_INSTR_DISPATCH]({ params, session }, { exchange }) {
+    const rows = rowsToObjects(params.parampack).map(({ instrsno, stkid }) => {
+      const instr = exchange.instrOf(numberOf(instrsno), textOf(stkid));
+      return { instrsno, stkid, ...exchange.handOn(instr, 0, traderOf(session)) };
+    });
+    return outcome(rows);
+  },
+
+  /** Whole instructions are refused: the request doesn't name their securities. */
+  [PB_LBM.BATCH_INSTR_REJECT_DISPATCH]({ params, session }, { exchange }) {
+    const asked = rowsToObjects(params.parampack);
+    const numbers = new Map(asked.map((row) => [numberOf(row.instrsno), textOf(row.remark)]));
+    const refused = new Map(
+      [...numbers].map(([instrsno, remark]) => {
+        const lines = [...exchange.instrs.values()].filter((instr) => instr.instrsno === instrsno);
+        const outcomes = lines.map((instr) => exchange.refuse(instr, remark, traderOf(session)));
+        return [instrsno, outcomes.find(({ errmsg }) => errmsg)?.errmsg ?? (lines.length ? '' : '指令不存在')];
+      }),
+    );
+    return outcome(asked.map(({ instrsno }) => ({ instrsno, errmsg: refused.get(numberOf(instrsno))! })));
+  },
+
   /** Approvers hand instructions on to whom they choose. */
   [PB_LBM.CMTL_INSTRANSFER]({ params, session }, { exchange }) {
     if (!HAND_ON.has(params.opertype)) return refuse(-1, '不支持的分发操作');

@@ -10,6 +10,7 @@ import {
   sleep,
   systemClock,
   type TradeRow,
+  userPostsOf,
 } from '@ob/trade';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
@@ -99,7 +100,10 @@ async function openPage(account: string, asset: TradeRow[]) {
     ...{ anyFlag: { bsflag: '@', market: '@' }, nextOperator: () => '', machine: () => ({ ip: '', mac: '' }) },
     sendNotice: quiet,
   });
-  const rules = createOrderRules({ cache, requests, userId: () => Number(user.PB_GPARAMS.g_userid) });
+  const rules = createOrderRules({
+    ...{ cache, requests, userId: () => Number(user.PB_GPARAMS.g_userid) },
+    ...{ adapter: {} as never, posts: () => userPostsOf('im') },
+  });
   const dispose = () => {
     for (const part of [calcFlow, loads, line, page]) part.dispose();
   };

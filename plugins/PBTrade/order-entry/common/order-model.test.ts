@@ -1,4 +1,14 @@
-import { Asset, Emitter, fundMode, ManualClock, PriceMode, PriceType, type Security, toDisposable } from '@ob/trade';
+import {
+  Asset,
+  Emitter,
+  fundMode,
+  ManualClock,
+  PriceMode,
+  PriceType,
+  type Security,
+  toDisposable,
+  userPostsOf,
+} from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { CachedQuote } from '../../data/common/cached-quote';
@@ -45,7 +55,13 @@ function open(business: OrderBusiness = aShares, settings: Record<string, unknow
   } as unknown as OrderHost['cache'];
   const model = new OrderModel(business, {
     ...{ clock, cache, send, search: () => securities },
-    rules: createOrderRules({ cache, requests: {} as never, userId: () => 7 }),
+    rules: createOrderRules({
+      cache,
+      requests: {} as never,
+      userId: () => 7,
+      adapter: {} as never,
+      posts: () => userPostsOf('im'),
+    }),
     accounts: {
       get accounts() {
         return accounts;

@@ -4,7 +4,6 @@ import {
   filterAddOrderTargetNum,
   filterAwaitList,
   filterCancelData,
-  getFlowPoint,
   instr_status_const,
   instr_sub_type_const,
   isAlgoInstr,
@@ -16,12 +15,14 @@ import {
   sub,
   type TradeRow,
   textOf,
+  type UserPosts,
 } from '@ob/trade';
+import { functionTypeOf } from '../../workflow/common/function-types';
 import type { RulesCache } from './order-form';
 
 // Which of the selected instructions an action is for.
 
-const { current_instr_oper_type_const: operation, instr_algo_status } = Constants;
+const { instr_algo_status } = Constants;
 const inForce = new Set<string>([instr_status_const.valid, instr_status_const.modifyied]);
 
 /** Copies of the rows that pass, without those that sum up others. */
@@ -53,20 +54,6 @@ export function canStopChase(instr: TradeRow): boolean {
   return isAutomatic && storedAlgoStatus(instr) === instr_algo_status.executing && !isInstrFinalState(instr);
 }
 
-/** How what waits for the user is answered. What algorithms ask for is answered where they are. */
-export type ApprovalStep = 'dispatch' | 'order' | 'chase' | 'cancel' | 'stopChase';
-
-const steps: Readonly<Record<string, ApprovalStep>> = {
-  [operation.AddOrder]: 'chase',
-  [operation.Cancel]: 'cancel',
-  [operation.StopAutoAddOrder]: 'stopChase',
-};
-
-export function approvalStepOf(instr: TradeRow): ApprovalStep | undefined {
-  const asked = textOf(instr[F.FN_EX_CURRENT_INSTROPERTYPE]) || operation.Order;
-  if (asked !== operation.Order) return steps[asked];
-  return getFlowPoint(instr) === 'instrDispatch' ? 'dispatch' : 'order';
-}
-
-export const canApprove = (uid: unknown) => (instr: TradeRow) =>
-  filterAwaitList(instr, uid) && !isInstrFinalState(instr) && approvalStepOf(instr) !== undefined;
+/** It waits for the user, who can answer it. */
+export const canApprove = (uid: unknown, posts: UserPosts) => (instr: TradeRow) =>
+  filterAwaitList(instr, uid) && !isInstrFinalState(instr) && functionTypeOf(instr, posts) !== undefined;

@@ -4,25 +4,22 @@ import {
   filterSaleStkHold,
   fitlerMakeToTargetHold,
   numberOf,
-  PB_LBM,
   sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byProject, type RowOutcome, type SendRows, sendEach, sendGroups } from './answers';
-import {
-  type ApprovalStep,
-  approvalStepOf,
-  canApprove,
-  canCancel,
-  canChase,
-  canStopChase,
-  select,
-} from './instr-actions';
+import { byProject, type RowOutcome, sendEach, sendGroups } from './answers';
+import { canApprove, canCancel, canChase, canStopChase, select } from './instr-actions';
 import { OrderRulesBase } from './order-rules-base';
 
 interface Selected {
   datas?: readonly TradeRow[];
+}
+
+interface Approval extends Selected {
+  opType: ApproveResult;
+  remark?: string;
+  again?: boolean;
 }
 
 interface Filtered {
@@ -46,7 +43,7 @@ export class InstrRules extends OrderRulesBase {
   }
 
   calcApproveData({ datas }: Selected): Filtered {
-    return { filterData: select(datas, canApprove(this.host.userId())) };
+    return { filterData: select(datas, canApprove(this.host.userId(), this.host.posts())) };
   }
 
   filterStopAddOrderData({ datas }: Selected): Filtered {
@@ -74,20 +71,20 @@ export class InstrRules extends OrderRulesBase {
   }
 
   /**
-   * Lets pass, carries out or refuses what waits for the user. What is carried out is ordered at the row's price, and for
-   * `PART_EXEC` in the row's quantity.
+   * Passes, carries out or refuses what waits for the user. What is carried out is ordered at the row's price, and for
+   * `PART_EXEC` in the row's quantity. `again`: the user knows that it may have been sent before.
    */
-  approveOrder({ datas, opType, remark = '' }: Selected & { opType: ApproveResult; remark?: string }) {
-    const isRefused = opType === ApproveResult.REJECT;
-    const answers = this.answersTo(isRefused);
-    const rows = (datas ?? []).map((row) =>
-      isRefused ? { ...row, [F.FN_REMARK]: remark } : this.executed(row, opType === ApproveResult.PART_EXEC),
+  approveOrder({ datas = [], opType, remark = '', again }: Approval): Promise<RowOutcome[]> {
+    const { adapter } = this.host;
+    if (opType === ApproveResult.REJECT) {
+      return adapter.cancelOrderAdapter(datas.map((row) => ({ ...row, [F.FN_REMARK]: remark })));
+    }
+    const isPart = opType === ApproveResult.PART_EXEC;
+    return adapter.orderAdapter(
+      datas.map((row) => this.executed(row, isPart)),
+      undefined,
+      again,
     );
-    return sendEach(rows, (group, callback) => {
-      const step = approvalStepOf(group[0]!);
-      if (step) answers[step](group, callback);
-      else callback({ errcode: -1, errmsg: '该指令的操作不能在此审批' });
-    });
   }
 
   private executed(row: TradeRow, isPart: boolean): TradeRow {
@@ -98,25 +95,6 @@ export class InstrRules extends OrderRulesBase {
       ...row,
       [F.FN_EX_EXEC_ORDERPRICE]: row[F.FN_INSTRPRICE],
       [F.FN_EX_EXEC_ORDERQTY]: isPart ? asked : Math.min(asked, left),
-    };
-  }
-
-  private answersTo(isRefused: boolean): Readonly<Record<ApprovalStep, SendRows>> {
-    const { requests } = this.host;
-    if (isRefused) {
-      const refuse: SendRows = (rows, callback) => requests.batchSpecInstrApproveReject(rows, callback);
-      return {
-        dispatch: (rows, callback) => requests.batchInstrRejectDispatch(rows, callback),
-        order: (rows, callback) => requests.batchInstrRejecApprove(rows, callback),
-        ...{ chase: refuse, cancel: refuse, stopChase: refuse },
-      };
-    }
-    return {
-      dispatch: (rows, callback) => requests.batchInstrDispatch(rows, callback),
-      order: (rows, callback) => requests.batchOrder(rows, callback),
-      chase: (rows, callback) => requests.batchAdditionalOrCancel(PB_LBM.BATCH_ADDITIONAL_ORDER, rows, callback),
-      cancel: (rows, callback) => requests.batchAdditionalOrCancel(PB_LBM.BATCH_INSTR_CANCEL, rows, callback),
-      stopChase: (rows, callback) => requests.stopAutoAddOrder(rows, true, true, undefined, callback),
     };
   }
 }

@@ -8,8 +8,10 @@ import {
   numTypeConst,
   summarizeValidation,
   type TradeRow,
+  type UserPosts,
 } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
+import type { OrderAdapter } from '../../workflow/common/order-adapter';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
 import { answerTo, byInstruction, type RowOutcome, sendEach, successOf } from './answers';
 import { type InstrOrderRequest, instrRequests } from './instr-requests';
@@ -44,15 +46,12 @@ export interface RulesHost {
     | 'stopAutoAddOrder'
     | 'batchCancelInstr'
     | 'cancelStockOrder'
-    | 'batchOrder'
-    | 'batchInstrDispatch'
-    | 'batchInstrRejectDispatch'
-    | 'batchInstrRejecApprove'
-    | 'batchSpecInstrApproveReject'
-    | 'batchAdditionalOrCancel'
     | 'nextOperatorOf'
   >;
+  /** Answers what others have placed. One for all rules: it knows what was sent already. */
+  readonly adapter: Pick<OrderAdapter, 'orderAdapter' | 'cancelOrderAdapter'>;
   userId(): number;
+  posts(): UserPosts;
 }
 
 /** What makes a business: all of it is read by `OrderRulesBase`. */

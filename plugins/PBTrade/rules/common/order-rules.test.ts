@@ -1,4 +1,4 @@
-import { Asset, numTypeConst, PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { Asset, numTypeConst, PriceMode, PriceType, type TradeRow, userPostsOf } from '@ob/trade';
 import { describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { OrderInput, RulesCache } from './order-form';
@@ -50,7 +50,13 @@ function rulesWith(over: Partial<RulesCache> = {}) {
     isRegistration: () => true,
     ...over,
   } as RulesCache;
-  return createOrderRules({ cache, requests: {} as never, userId: () => 7 }).instr;
+  return createOrderRules({
+    cache,
+    requests: {} as never,
+    userId: () => 7,
+    adapter: {} as never,
+    posts: () => userPostsOf('im'),
+  }).instr;
 }
 
 const one = [{ asset: normal }];

@@ -12,6 +12,7 @@ import {
   type Stock,
   type TradeRow,
   toDataset,
+  userPostsOf,
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
@@ -26,6 +27,7 @@ import { type Practice, startPractice } from '../../../../practice/node/practice
 import { connectApi } from '../../../../practice/node/test-api';
 import { TradeRequestService } from '../../data/common/request-service';
 import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
+import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { outcomeOf } from '../common/answers';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
@@ -33,7 +35,7 @@ import { createOrderRules } from '../common/registry';
 
 // From ticked accounts to the exchange's books and back, over a real line to the practice firm.
 
-const [FIRST, SECOND, DEALT] = [1001, 1002, 1009];
+const [FIRST, SECOND, DEALT, APPROVED] = [1001, 1002, 1009, 1021];
 const clock = new ManualClock(Date.now());
 let folder: string;
 let practice: Practice;
@@ -55,7 +57,7 @@ afterAll(async () => {
 });
 beforeEach(() => practice.faults.clear());
 
-async function open(account?: string) {
+async function open(account?: string, post = 'im') {
   const line = await connectApi(practice, account, clock);
   const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
   const none = () => undefined;
@@ -74,7 +76,9 @@ async function open(account?: string) {
   });
   line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
   await vi.waitFor(() => expect(cache.asset(DEALT)?.detail).toBeDefined(), 5000);
-  return { cache, requests, notices, line, rules: createOrderRules({ cache, requests, userId }) };
+  const host = { cache, requests, userId, posts: () => userPostsOf(post), algorithms: {} as never };
+  const rules = createOrderRules({ ...host, adapter: new OrderAdapter(host) });
+  return { cache, requests, notices, line, rules };
 }
 
 const titles = (notices: Notice[]) => notices.splice(0).map(({ message }) => message['title']);
@@ -185,7 +189,7 @@ test('an order that waits is chased, and another one cancelled', async () => {
 });
 
 test('a dealer carries out a part of what waits for him, or refuses it', async () => {
-  const [manager, dealer] = [await open(), await open('100009')];
+  const [manager, dealer] = [await open(), await open('100009', 'dealer')];
   const [done, refused] = [0, 1].map(() => buy(manager, {}, {}, DEALT));
   const instrs = [bookedBy(await done!)!, bookedBy(await refused!)!];
   const { stock } = dealer.rules;
@@ -203,4 +207,28 @@ test('a dealer carries out a part of what waits for him, or refuses it', async (
   ]);
   await vi.waitFor(() => expect(approvable().filterData).toEqual([]));
   for (const { line } of [manager, dealer]) line.close();
+});
+
+test('an approver hands on, a dealer orders a part, and pressing twice orders it once', async () => {
+  const windows = await Promise.all([open(), open('100010', 'assessor'), open('100009', 'dealer')]);
+  const [manager, approver, dealer] = windows as [Window, Window, Window];
+  const instr = bookedBy(await buy(manager, { num: 300 }, {}, APPROVED))!;
+  const waitsFor = async ({ cache, rules }: Window) => {
+    const find = () => rules.stock.calcApproveData({ datas: [cache.getInstr(instr.kid) ?? { level: 0 }] }).filterData;
+    await vi.waitFor(() => expect(find()).toHaveLength(1));
+    return find();
+  };
+  const passed = await approver.rules.stock.approveOrder({
+    datas: await waitsFor(approver),
+    opType: ApproveResult.PASS,
+  });
+  expect([passed[0]!.state, instr.order_counts]).toEqual(['done', 0]);
+
+  const part = (await waitsFor(dealer)).map((row) => ({ ...row, instrqty: 100 }));
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ORDER, ms: 200 });
+  const press = () => dealer.rules.stock.approveOrder({ datas: part, opType: ApproveResult.PART_EXEC });
+  const outcomes = await Promise.all([press(), press()]);
+  expect(outcomes.flat().map(({ state }) => state)).toEqual(['done', 'kept']);
+  expect(instr).toMatchObject({ order_counts: 1, orderqty: 100 });
+  for (const { line } of windows) line.close();
 });

@@ -1,10 +1,18 @@
 import { User } from '@ob/renderer';
+import { userPostsOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { tradeRequestService } from '../../data/page/trade-requests';
+import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
+import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { createOrderRules } from '../common/registry';
 
-export const orderRulesRegistry = createOrderRules({
+const host = {
   cache: tradeCacheStore,
   requests: tradeRequestService,
+  algorithms: algoManager,
   userId: () => User.PB_GPARAMS.g_userid,
-});
+  posts: () => userPostsOf(String(User.PB_USERINFO['utype'] ?? '')),
+};
+
+/** Answers what others have placed. */
+export const orderAdapter = new OrderAdapter(host);
+export const orderRulesRegistry = createOrderRules({ ...host, adapter: orderAdapter });

@@ -1,0 +1,161 @@
+import {
+  Constants,
+  PBDicts as F,
+  getInstrKeyID,
+  getStkid,
+  isRecord,
+  newMessageId,
+  OriParamValue,
+  order_status_const,
+  PB_LBM,
+  safeJSONParse,
+  type TradeRow,
+  textOf,
+  type UserPosts,
+} from '@ob/trade';
+import type { AlgoManager } from '../../data/common/algo-manager';
+import type { TradeRequestService } from '../../data/common/request-service';
+import { outcomesIn, type RowOutcome, type SendRows, sendEach } from '../../rules/common/answers';
+import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
+import { Unsettled } from './unsettled';
+
+const { AlgoActionType } = Constants;
+const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
+
+export interface AdapterHost {
+  readonly cache: { getInstr(): ReadonlyMap<string, TradeRow> };
+  readonly requests: Pick<
+    TradeRequestService,
+    | 'batchOrder'
+    | 'batchInstrDispatch'
+    | 'batchInstrRejectDispatch'
+    | 'batchInstrRejecApprove'
+    | 'batchSpecInstrApproveReject'
+    | 'batchAdditionalOrCancel'
+    | 'stopAutoAddOrder'
+  >;
+  readonly algorithms: Pick<AlgoManager, 'algoOperate'>;
+  userId(): number;
+  posts(): UserPosts;
+}
+
+/**
+ * Passes, carries out and refuses instructions of others, each with the request that it needs. Whoever lets the user or a
+ * service do so stands on this, so that nothing is ordered twice whichever screen asked for it.
+ */
+export class OrderAdapter {
+  private readonly unsettled = new Unsettled((kid) => this.host.cache.getInstr().get(kid));
+
+  constructor(private readonly host: AdapterHost) {}
+
+  /**
+   * Passes or carries out. What was sent before and does not show in the records yet is kept back, unless a user has
+   * looked and says that it should go out `again`.
+   */
+  async orderAdapter(
+    instrs: readonly TradeRow[],
+    allowed?: readonly FunctionType[],
+    again = false,
+  ): Promise<RowOutcome[]> {
+    const { requests } = this.host;
+    const free = instrs.filter((instr) => !this.unsettled.holds(instr, again));
+    const lists = classify(free, this.host.posts(), allowed);
+    const held = instrs.filter((instr) => !free.includes(instr));
+    const kept = held.map((row): RowOutcome => ({ row, state: 'kept', reason: '已发送，尚未见结果' }));
+    const sent = [
+      this.once(lists.instrDispatch, (rows, callback) => requests.batchInstrDispatch(rows, callback)),
+      this.once(lists.order.map(withAlgoparamUuid), (rows, callback) => requests.batchOrder(rows, callback)),
+      this.once(lists.additionalOrder, (rows, callback) =>
+        requests.batchAdditionalOrCancel(PB_LBM.BATCH_ADDITIONAL_ORDER, rows, callback),
+      ),
+      this.once(lists.discardOrder, (rows, callback) =>
+        requests.batchAdditionalOrCancel(PB_LBM.BATCH_INSTR_CANCEL, rows, callback),
+      ),
+      this.once(lists.stopAutoAddOrder, (rows, callback) =>
+        requests.stopAutoAddOrder(rows, true, true, undefined, callback),
+      ),
+      this.algoBatchApprove(lists.commonApprove),
+    ];
+    return [...(await Promise.all(sent)).flat(), ...kept, ...this.left(free, allowed)];
+  }
+
+  /** Refuses. */
+  async cancelOrderAdapter(instrs: readonly TradeRow[], allowed?: readonly FunctionType[]): Promise<RowOutcome[]> {
+    const { requests } = this.host;
+    const lists = classify(instrs, this.host.posts(), allowed);
+    const sent = [
+      sendEach(lists.instrDispatch, (rows, callback) => requests.batchInstrRejectDispatch(rows, callback)),
+      sendEach([...lists.order, ...lists.commonApprove], (rows, callback) =>
+        requests.batchInstrRejecApprove(rows, callback),
+      ),
+      sendEach([...lists.additionalOrder, ...lists.discardOrder, ...lists.stopAutoAddOrder], (rows, callback) =>
+        requests.batchSpecInstrApproveReject(rows, callback),
+      ),
+    ];
+    return [...(await Promise.all(sent)).flat(), ...this.left(instrs, allowed)];
+  }
+
+  isAllowApprove(instr: TradeRow): boolean {
+    return isAllowApprove(instr, this.host.posts(), this.host.userId());
+  }
+
+  /** It was sent, and neither an answer nor a push has said what became of it. */
+  isUnsettled(instr: TradeRow): boolean {
+    return this.unsettled.holds(instr);
+  }
+
+  /** Changes of algorithms that somebody had to agree to. */
+  private async algoBatchApprove(instrs: readonly TradeRow[]): Promise<RowOutcome[]> {
+    const sent = instrs.map(async (instr) => {
+      const change = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], 'StkAlgoParam');
+      if (Number(change['action']) !== AlgoActionType.twoSend) return [];
+      const operation = Number(change['opertype']);
+      const asked = {
+        operatestk_list: [{ instrsno: instr[F.FN_INSTRSNO], stkid: getStkid(instr) }],
+        operate_type: operation,
+        algo_paramvalue: change['param'] ? JSON.stringify(change['param']) : '',
+        action: AlgoActionType.twoConfirm,
+        projectId: instr[F.FN_PROJECTID],
+      };
+      const answers = await this.host.algorithms.algoOperate(operation, { master_operate_list: [asked] });
+      return answers.flatMap((answer) => outcomesIn([instr], answer));
+    });
+    return (await Promise.all(sent)).flat();
+  }
+
+  private async once(rows: readonly TradeRow[], send: SendRows): Promise<RowOutcome[]> {
+    this.unsettled.sending(rows);
+    const outcomes = await sendEach(rows, send);
+    this.unsettled.answered(outcomes);
+    return outcomes;
+  }
+
+  private left(instrs: readonly TradeRow[], allowed: readonly FunctionType[] = []): RowOutcome[] {
+    const posts = this.host.posts();
+    const isLeft = (type: FunctionType | undefined) => !type || (allowed.length > 0 && !allowed.includes(type));
+    return instrs
+      .filter((instr) => isLeft(functionTypeOf(instr, posts)))
+      .map((row) => ({ row, state: 'kept', reason: NOT_YOURS }));
+  }
+}
+
+/** By this id an algorithm's parameters are known again in what it orders. */
+function withAlgoparamUuid(instr: TradeRow): TradeRow {
+  const text = textOf(instr[F.FN_ALGOPARAM]);
+  const params = text ? safeJSONParse(text) : undefined;
+  if (!isRecord(params) || params['uuid']) return instr;
+  return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...params, uuid: newMessageId() }) };
+}
+
+const over = new Set<string>([
+  ...[order_status_const.notReported, order_status_const.reporting, order_status_const.parisRevoke],
+  ...[order_status_const.complete, order_status_const.completeRevoke, order_status_const.wasteOrder],
+]);
+
+/** The orders of an instruction that can still be taken back. */
+export function getAutoAddOrderCancelData(orders: Iterable<TradeRow>, instrKey: string): TradeRow[] {
+  return [...orders]
+    .filter((order) => getInstrKeyID(order) === instrKey && !textOf(order[F.FN_CACELFLAG]).trim())
+    .filter((order) => !over.has(textOf(order[F.FN_ORDERSTATUS])))
+    .map((order) => ({ ...order }));
+}

@@ -1,0 +1,57 @@
+import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import type { RowOutcome } from '../../rules/common/answers';
+
+interface Sent {
+  readonly record: string;
+  isAnswered: boolean;
+}
+
+/** What of a record changes with everything that is done with an instruction. */
+const fields = [
+  ...[F.FN_ORDER_COUNTS, F.FN_ORDERQTY, F.FN_CONFIRMSTATUS, F.FN_INSTRSTKSTATUS, F.FN_EX_INSTRSTATUS],
+  ...[F.FN_TRANSFER_LOCATION, F.FN_DISTRIBUTESTATUS, F.FN_ALGOSTATUS],
+];
+
+/**
+ * Instructions that were sent and whose records don't show it yet. Until they do, a second press, another screen or an
+ * automatic service must not send them again.
+ */
+export class Unsettled {
+  private readonly sent = new Map<string, Sent>();
+
+  constructor(private readonly record: (kid: string) => TradeRow | undefined) {}
+
+  /** `isForced`: a user has looked, and only what is still on its way is held. */
+  holds(instr: TradeRow, isForced = false): boolean {
+    const kid = textOf(instr[F.FN_KID]);
+    const sent = this.sent.get(kid);
+    if (!sent) return false;
+    if (sent.isAnswered && (isForced || sent.record !== this.state(kid))) {
+      this.sent.delete(kid);
+      return false;
+    }
+    return true;
+  }
+
+  sending(rows: readonly TradeRow[]): void {
+    for (const row of rows) {
+      const kid = textOf(row[F.FN_KID]);
+      this.sent.set(kid, { record: this.state(kid), isAnswered: false });
+    }
+  }
+
+  /** What was refused is free again. */
+  answered(outcomes: readonly RowOutcome[]): void {
+    for (const { row, state } of outcomes) {
+      const kid = textOf(row[F.FN_KID]);
+      const sent = this.sent.get(kid);
+      if (state === 'refused') this.sent.delete(kid);
+      else if (sent) sent.isAnswered = true;
+    }
+  }
+
+  private state(kid: string): string {
+    const record = this.record(kid);
+    return record ? fields.map((field) => textOf(record[field])).join('|') : '';
+  }
+}
