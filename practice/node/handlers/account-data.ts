@@ -1,5 +1,9 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { accountBusiFlag, FixedIncomeTradingType } from '../../../base/core/common/vocabulary/codes';
+import {
+  accountBusiFlag,
+  asset_fundacctstatus,
+  FixedIncomeTradingType,
+} from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import {
@@ -27,6 +31,14 @@ const tradingTypes = new Set<string>(Object.values(FixedIncomeTradingType));
 
 /** What trading screens load beside the records: by account, by security, and the user's baskets. */
 export const accountDataHandlers: Handlers = {
+  [PB_LBM.ACCOUNT_ACTIVE]({ params, session }, { projects }) {
+    const projectid = numberOf(params.projectid);
+    const project = projects.find((one) => one.projectid === projectid);
+    if (!project || !projectIds(session.user.projects).includes(projectid)) return refuse(-1, '没有该资产单元');
+    project.isActive = true;
+    return { sets: [[{ projectid, fundacctstatus: asset_fundacctstatus.yes }]] };
+  },
+
   [PB_LBM.QUERY_CLTRL_INFO]: ofAccount(accountBusiFlag.credit, (project, { market }, { securities }) =>
     collateralRows(securities, project, textOf(market)),
   ),

@@ -1,5 +1,6 @@
 import { asset_fundacctstatus, PBDicts as F, formatQty, textOf } from '@ob/trade';
-import { extendConfig, type GridColumn } from '@ob/ui';
+import { Button, extendConfig, type GridColumn } from '@ob/ui';
+import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { OrderRow } from '../../../rules/common/order-form';
 import { unitOf } from '../../../rules/common/order-remarks';
 import { RateCell } from './rate-cell';
@@ -56,7 +57,7 @@ export const AccountGrid = extendConfig()({
       }),
       [ORDERED]: order?.qty ? `${formatQty(order.qty)} ${unitOf(textOf(order.stktype))}` : '—',
       [F.FN_EX_SHARE_RATE]: accounts.isSelected(id) ? <RateCell accounts={accounts} id={id} /> : '',
-      [F.FN_EX_ACCOUNT_STATUS]: isInactive ? '未激活' : '已激活',
+      [F.FN_EX_ACCOUNT_STATUS]: isInactive ? <Inactive projectid={id} /> : '已激活',
       isOver: Boolean(order?.remark),
       isUnable: !accounts.canTrade(id),
     };
@@ -68,6 +69,22 @@ export const AccountGrid = extendConfig()({
     return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
   },
 });
+
+/** Leads to what makes it active. */
+function Inactive({ projectid }: { projectid: string }) {
+  return (
+    <Button
+      kind="link"
+      className="error-info"
+      onClick={(event) => {
+        event.stopPropagation();
+        FundActivePopup.show({ fundArr: [projectid] });
+      }}
+    >
+      未激活
+    </Button>
+  );
+}
 
 function Marked({ mark, children }: { mark: string; children: string }) {
   return (

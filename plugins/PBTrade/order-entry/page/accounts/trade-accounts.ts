@@ -16,12 +16,13 @@ import {
 } from '@ob/trade';
 import { confirm, GridData, type GridRow, type GridSearch, GridSelected } from '@ob/ui';
 import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { Asset } from '../../../data/common/account';
 import { tradeCacheStore } from '../../../data/page/trade-data';
 import type { SelectedAccount } from '../../../rules/common/order-form';
 import { canTrade, frozenQuestion, isFrozen, judge, laymenNotice, type TickRules } from '../../common/account-ticks';
 import type { AccountSelection } from '../../common/contracts';
-import { showNotice, showWithGuide } from './activation-guide';
+import { showNotice } from './activation-guide';
 
 const TICKED = 'ObTradeFundSelectedAccount';
 /** In ms. */
@@ -101,7 +102,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
     const { frozen, inactive, laymen } = judge(added, this.rules);
     this.untick([...frozen, ...inactive, ...laymen].map(keyOf));
     if (laymen.length) await showNotice(laymenNotice(laymen, isAll));
-    if (inactive.length) await showWithGuide({ fundArr: inactive.map(keyOf) });
+    if (inactive.length) await FundActivePopup.showWithGuide({ fundArr: inactive.map(keyOf) });
     if (!frozen.length) return;
     if (await confirm({ message: frozenQuestion(frozen.length, isAll) })) this.tick(frozen.map(keyOf));
     else if (isAll) this.ticks.clear();

@@ -1,0 +1,172 @@
+import {
+  Constants,
+  isBondStkType,
+  isHKMarket,
+  marketType,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { action, computed, makeObservable, observableRef } from 'mobx';
+import { followedPrice, type OrderQuote } from '../../order-entry/common/order-quote';
+import type { RulesCache } from '../../rules/common/order-form';
+import type { PopupKey } from './popup-keys';
+
+// How the rows of a confirmation are priced when they become orders, and what is told of each way.
+
+/** The refusals stand in one table with the modes, behind them. */
+export const priceModeTips = {
+  ...{ MARKET_PRICE: PriceMode.MARKET_PRICE, LIMIT_PRICE: PriceMode.LIMIT_PRICE, FOLLOW_PRICE: PriceMode.FOLLOW_PRICE },
+  ...{ NOT_STIB: '4', ChiNext_NOT_MARKET_PRICE: '5', ChiNext_NOT_DOWN_RISE: '6' },
+} as const;
+
+const tips: Readonly<Record<string, string>> = {
+  [priceModeTips.MARKET_PRICE]: '市价：所有指令明细按照市价类型进行委托',
+  [priceModeTips.LIMIT_PRICE]: '限价：所有指令明细按照界面中所显示的具体指令价格进行委托',
+  [priceModeTips.FOLLOW_PRICE]: '跟盘价：所有指令明细按照界面中所显示的盘口档位，根据最新市场价格进行委托',
+  [priceModeTips.NOT_STIB]: '当前市价不支持非科创板股票',
+  [priceModeTips.ChiNext_NOT_MARKET_PRICE]: '创业板股票上市前五日不支持市价交易',
+  [priceModeTips.ChiNext_NOT_DOWN_RISE]: '创业板前五日无涨跌停价',
+};
+const tipsOfOptions: Readonly<Record<string, string>> = {
+  [priceModeTips.MARKET_PRICE]: '市价：所有指令明细按照市价类型进行委托追单',
+  [priceModeTips.FOLLOW_PRICE]: '跟盘价：所有指令明细按照追单界面中所显示的盘口档位，根据最新市场价格进行委托追单',
+};
+
+/** The choices by the names under which they are stored. */
+const standard = {
+  ...{ priceMode: PriceMode.FOLLOW_PRICE as string, priceType: PriceType.LAST_PRICE as string, priceAmend: '' },
+  ...{ shMktPrice: PriceType.SHF as string, szMktPrice: PriceType.SZA as string, ntMktPrice: PriceType.SHF as string },
+  ...{ HKpriceMode: PriceMode.FOLLOW_PRICE as string, HKpriceType: PriceType.LAST_PRICE as string },
+  ...{ bondPriceMode: PriceMode.FOLLOW_PRICE as string, bondPriceType: PriceType.LAST_PRICE as string },
+};
+export type PriceChoices = typeof standard;
+
+type Group = 'stock' | 'bond' | 'HK';
+const modeOf = { stock: 'priceMode', bond: 'bondPriceMode', HK: 'HKpriceMode' } as const;
+const typeOf = { stock: 'priceType', bond: 'bondPriceType', HK: 'HKpriceType' } as const;
+
+/** Of one confirmation, for as long as it is open. */
+export class PriceParamStore {
+  choices: PriceChoices;
+
+  constructor(
+    private readonly cache: RulesCache,
+    private readonly rows: readonly TradeRow[],
+    stored: TradeRow = {},
+  ) {
+    const known = Object.entries(stored).filter(([name, value]) => name in standard && value);
+    this.choices = { ...standard, ...Object.fromEntries(known) };
+    makeObservable(this, { choices: observableRef, refusal: computed, tips: computed, choose: action });
+  }
+
+  choose(change: Partial<PriceChoices>): void {
+    this.choices = { ...this.choices, ...change };
+  }
+
+  /** The kinds of rows there are: each is priced by a choice of its own. */
+  get groups(): readonly Group[] {
+    return [...new Set(this.rows.map((row) => this.groupOf(row)))];
+  }
+
+  get preventDoOrder(): boolean {
+    return this.refusal !== undefined;
+  }
+
+  get tips(): string {
+    return tips[this.refusal ?? this.choices[modeOf[this.groups[0] ?? 'stock']]] ?? '';
+  }
+
+  /** Which of the rows can't be ordered in the way that is chosen. */
+  get refusal(): string | undefined {
+    const { shMktPrice } = this.choices;
+    const isOfStar = shMktPrice === PriceType.SHI || shMktPrice === PriceType.SHJ;
+    for (const row of this.rows) {
+      const market = textOf(row['market']);
+      const security = this.cache.stock(market, textOf(row['stkcode']));
+      const { priceMode, priceType } = this.paramsOf(row);
+      const isMarket = priceMode === PriceMode.MARKET_PRICE;
+      const isOther = market === marketType.sh && !security?.isSTI() && !this.cache.isRegistration();
+      if (isMarket && isOfStar && isOther) return priceModeTips.NOT_STIB;
+      if (!security?.isChiNext() || !security.isInIPOFirstFiveDay()) continue;
+      if (isMarket) return priceModeTips.ChiNext_NOT_MARKET_PRICE;
+      const isLimit = priceType === PriceType.RAISE_LIMIT_PRICE || priceType === PriceType.DOWN_LIMIT_PRICE;
+      if (priceMode === PriceMode.FOLLOW_PRICE && isLimit) return priceModeTips.ChiNext_NOT_DOWN_RISE;
+    }
+    return undefined;
+  }
+
+  paramsOf(row: TradeRow): { priceMode: string; priceType: string } {
+    const group = this.groupOf(row);
+    return { priceMode: this.choices[modeOf[group]], priceType: this.choices[typeOf[group]] };
+  }
+
+  /** What panels send: a limit price follows nothing. */
+  get sent(): PriceChoices {
+    const { choices } = this;
+    const types = (['stock', 'bond', 'HK'] as const).map((group) => {
+      const isLimit = choices[modeOf[group]] === PriceMode.LIMIT_PRICE;
+      return [typeOf[group], isLimit ? PriceType.SUBPIRCETYPE : choices[typeOf[group]]];
+    });
+    return { ...choices, ...Object.fromEntries(types) };
+  }
+
+  private groupOf(row: TradeRow): Group {
+    const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+    if (isHKMarket(market)) return 'HK';
+    return isBondStkType(this.cache.stock(market, stkcode)?.stktype ?? '', stkcode) ? 'bond' : 'stock';
+  }
+}
+
+/** Chasing takes no limit price. */
+export class ChasePriceParamStore {
+  priceMode: string;
+  priceType: string;
+  shMktPrice: string;
+  szMktPrice: string;
+
+  constructor(
+    initial: Partial<PriceChoices>,
+    readonly popupKey: PopupKey,
+  ) {
+    this.priceMode = initial.priceMode || PriceMode.FOLLOW_PRICE;
+    this.priceType = initial.priceType || PriceType.LAST_PRICE;
+    this.shMktPrice = initial.shMktPrice || PriceType.GGQQ_SHA;
+    this.szMktPrice = initial.szMktPrice || PriceType.SZA;
+    const fields = { priceMode: observableRef, priceType: observableRef, shMktPrice: observableRef };
+    makeObservable(this, { ...fields, szMktPrice: observableRef, tips: computed });
+  }
+
+  get tips(): string {
+    return this.getTips(this.priceMode);
+  }
+
+  getTips(mode: string): string {
+    if (mode !== PriceMode.MARKET_PRICE && mode !== PriceMode.FOLLOW_PRICE) return '';
+    return (this.popupKey === 'stockOptionAdditionOrder' ? tipsOfOptions : tips)[mode] ?? '';
+  }
+}
+
+const { businessProps } = Constants;
+
+/** What a choice comes to for one row: a price within the day's limits, or 0 where the market makes it. */
+export function calcInstrPrice(
+  cache: Pick<TradeCache, 'quote'>,
+  row: TradeRow,
+  { priceMode = '', priceType = '' }: { priceMode?: string; priceType?: string } = {},
+): number {
+  const mode = priceMode || PriceMode.FOLLOW_PRICE;
+  if (mode === PriceMode.LIMIT_PRICE) return numberOf(row['instrprice'] ?? row['price']);
+  const quote = cache.quote(textOf(row['market']), textOf(row['stkcode']));
+  if (mode !== PriceMode.FOLLOW_PRICE || !quote) return 0;
+  const isBuy = (businessProps[textOf(row['bsflag'])]?.opType ?? opTypeConst.Buy) === opTypeConst.Buy;
+  const price = followedPrice(quote as OrderQuote, priceType || PriceType.LAST_PRICE, isBuy);
+  const { maxrisevalue, maxdownvalue } = quote;
+  // no limits are told as 0
+  const capped = maxrisevalue ? Math.min(price, maxrisevalue) : price;
+  return maxdownvalue ? Math.max(capped, maxdownvalue) : capped;
+}

@@ -1,0 +1,125 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// What the confirmation of an order sends, held against the books of the exchange.
+
+const { INSTR_ORDER_MULTI: order, RISK_PRECALC: trial } = PB_LBM;
+const ACCOUNTS = 3;
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'confirm-order-'));
+  practice = await startPractice({ folder, quotesEvery: 200 });
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await main.getByLabel('证券代码').waitFor();
+  const boxes = main.locator('.accounts-panel .GridRow .check_box');
+  for (const row of [2, 3, 7]) await boxes.nth(row).click();
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+const dialog = () => main.getByRole('dialog', { name: '下单确认' });
+const yes = () => dialog().getByRole('button', { name: '确定' });
+const submit = () => main.locator('.order-form button[type=submit]');
+const message = () => main.locator('.order-form').innerText();
+const placed = () => [...practice.exchange.instrs.values()].slice(before);
+const settled = () => main.waitForTimeout(700);
+let before = 0;
+beforeEach(() => {
+  practice.faults.clear();
+  before = practice.exchange.instrs.size;
+});
+
+/** Types an order up to its last Enter. */
+async function type(stkcode = '600036', quantity = '200'): Promise<void> {
+  await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
+  await main.getByLabel('证券代码').focus();
+  await main.keyboard.type(stkcode);
+  await until('a price', async () => Number(await main.getByLabel('委托价格').inputValue()) > 0);
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Enter');
+  await main.keyboard.type(quantity);
+}
+async function open(...what: Parameters<typeof type>): Promise<void> {
+  await type(...what);
+  await main.keyboard.press('Enter');
+  await dialog().waitFor();
+  await until('the trial', () => yes().isEnabled());
+}
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a held Enter', () => Promise.all(Array.from({ length: 8 }, () => main.keyboard.down('Enter')))],
+  ['a doubled Enter', () => main.keyboard.press('Enter').then(() => main.keyboard.press('Enter'))],
+  ['a double click', () => yes().dblclick({ delay: 60 })],
+])('%s sends each row once', async (_what, press) => {
+  await open();
+  await press();
+  await main.keyboard.up('Enter');
+  await until('the orders', () => placed().length >= ACCOUNTS);
+  await settled();
+  expect(placed().map(({ instrqty }) => instrqty)).toEqual([200, 200, 200]);
+  expect(new Set(placed().map(({ projectid }) => projectid)).size).toBe(ACCOUNTS);
+  expect(await dialog().count()).toBe(0);
+});
+
+it('an Enter that is held from the form on confirms nothing', async () => {
+  await type();
+  for (let press = 0; press < 12; press++) {
+    await main.keyboard.down('Enter');
+    await main.waitForTimeout(80);
+  }
+  await main.keyboard.up('Enter');
+  expect([placed().length, await dialog().count()]).toEqual([0, 1]);
+  await main.keyboard.press('Escape');
+  await settled();
+  expect([placed().length, await dialog().count()]).toEqual([0, 0]);
+});
+
+it('waits for the risk rules, and sends what was typed over and left ticked', async () => {
+  practice.faults.add({ kind: 'late', funcid: trial, ms: 1200 });
+  await type();
+  await main.keyboard.press('Enter');
+  await dialog().getByText('结束后才能确认').waitFor();
+  await main.keyboard.press('Enter');
+  await settled();
+  expect(placed()).toEqual([]);
+  await until('the trial', () => yes().isEnabled());
+  await dialog().getByLabel('数量').nth(1).fill('500');
+  await dialog().locator('.GridRow .check_box').nth(0).click();
+  await until('the trial of what was typed', () => yes().isEnabled());
+  await main.keyboard.press('Enter');
+  await until('the orders', () => placed().length === 2);
+  expect(placed().map(({ instrqty }) => instrqty)).toEqual([500, 200]);
+});
+
+it.each([
+  ['refused', { kind: 'refuse', text: '柜台拒绝' }, 2, '1笔未下达：柜台拒绝'],
+  ['carried out while the line drops', { kind: 'drop' }, 3, '结果未知'],
+  ['answered twice', { kind: 'twice' }, 3, ''],
+] as const)('what is told of an order that is %s agrees with the books', async (_what, fault, count, told) => {
+  await open();
+  practice.faults.add({ ...fault, funcid: order });
+  await main.keyboard.press('Enter');
+  await until('the end', async () => !(await submit().innerText()).includes('处理中'), 70_000);
+  await settled();
+  expect([placed().length, await message()]).toEqual([count, expect.stringContaining(told)]);
+});
