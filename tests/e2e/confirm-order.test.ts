@@ -43,6 +43,10 @@ const submit = () => main.locator('.order-form button[type=submit]');
 const message = () => main.locator('.order-form').innerText();
 const placed = () => [...practice.exchange.instrs.values()].slice(before);
 const settled = () => main.waitForTimeout(700);
+async function ended(): Promise<void> {
+  await until('the end', async () => !(await submit().innerText()).includes('处理中'));
+  await settled();
+}
 let before = 0;
 beforeEach(() => {
   practice.faults.clear();
@@ -113,13 +117,21 @@ it('waits for the risk rules, and sends what was typed over and left ticked', as
 
 it.each([
   ['refused', { kind: 'refuse', text: '柜台拒绝' }, 2, '1笔未下达：柜台拒绝'],
-  ['carried out while the line drops', { kind: 'drop' }, 3, '结果未知'],
   ['answered twice', { kind: 'twice' }, 3, ''],
 ] as const)('what is told of an order that is %s agrees with the books', async (_what, fault, count, told) => {
   await open();
   practice.faults.add({ ...fault, funcid: order });
   await main.keyboard.press('Enter');
-  await until('the end', async () => !(await submit().innerText()).includes('处理中'), 70_000);
-  await settled();
+  await ended();
   expect([placed().length, await message()]).toEqual([count, expect.stringContaining(told)]);
+});
+
+it('takes no order for refused whose answer a lost line has swallowed', async () => {
+  await open();
+  practice.faults.add({ kind: 'drop', funcid: order });
+  await main.keyboard.press('Enter');
+  await ended();
+  // the others may have been on the line with it, or gone by the next one
+  expect(placed().length).toBeGreaterThan(0);
+  expect(await message()).toContain('3笔结果未知');
 });

@@ -12,7 +12,8 @@ import {
   textOf,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { followedPrice, type OrderQuote } from '../../order-entry/common/order-quote';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { followedPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
 import type { PopupKey } from './popup-keys';
 
@@ -164,7 +165,7 @@ export function calcInstrPrice(
   const quote = cache.quote(textOf(row['market']), textOf(row['stkcode']));
   if (mode !== PriceMode.FOLLOW_PRICE || !quote) return 0;
   const isBuy = (businessProps[textOf(row['bsflag'])]?.opType ?? opTypeConst.Buy) === opTypeConst.Buy;
-  const price = followedPrice(quote as OrderQuote, priceType || PriceType.LAST_PRICE, isBuy);
+  const price = followedPrice(quote as CachedQuote, priceType || PriceType.LAST_PRICE, isBuy);
   const { maxrisevalue, maxdownvalue } = quote;
   // no limits are told as 0
   const capped = maxrisevalue ? Math.min(price, maxrisevalue) : price;

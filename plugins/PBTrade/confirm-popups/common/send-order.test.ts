@@ -1,9 +1,9 @@
-import { type LbmAnswer, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
 import { createConfig, type PopupConfig } from './popup-config';
-import { type OrderQuestion, orderConfirm, type SendOrderHost } from './send-order';
+import { ANSWER_LIMIT, type OrderQuestion, orderConfirm, type SendOrderHost } from './send-order';
 
 const row = { market: '1', stkcode: '600000', bsflag: '0B', qty: 100, price: 10, pricemode: '2', avlcheckflag: '1' };
 const datas = [
@@ -13,11 +13,15 @@ const datas = [
 ];
 
 /** Says in its order what happens on the way. */
-function desk(options: { setting?: TradeRow; isOff?: boolean; cancels?: boolean; answers?: LbmAnswer[] } = {}) {
+function desk(
+  options: { setting?: TradeRow; isOff?: boolean; cancels?: boolean; answers?: LbmAnswer[]; isSilent?: boolean } = {},
+) {
   const seen: string[] = [];
   const requests: InstrOrderRequest[] = [];
   const settings = { getVal: () => options.setting, save() {} };
+  const clock = new ManualClock();
   const host: SendOrderHost = {
+    clock,
     entry: createConfig(settings).pageConf.stockDoOrder,
     async checkCompliance(rows) {
       seen.push(`compliance ${rows.length}`);
@@ -29,6 +33,7 @@ function desk(options: { setting?: TradeRow; isOff?: boolean; cancels?: boolean;
       const isTrial = request.params?.['risk_precalc'] === 1;
       seen.push(`${isTrial ? 'try' : 'send'} ${request.datas![0]!['projectid']}`);
       requests.push(request);
+      if (options.isSilent) return new Promise(() => queueMicrotask(() => clock.advance(ANSWER_LIMIT)));
       return [options.answers?.shift() ?? { errcode: 0 }];
     },
     async confirm({ rows, tips, tryRow, confirmed }: OrderQuestion) {
@@ -76,6 +81,8 @@ test('every row has an outcome of its own', async () => {
     '3 unknown 未收到应答',
   ]);
   expect(await orderConfirm(desk().host, { datas: [datas[1]!] })).toMatchObject([{ state: 'kept' }]);
+  const silent = desk({ isOff: true, isSilent: true }).host;
+  expect(await orderConfirm(silent, { datas: [datas[0]!] })).toMatchObject([{ state: 'unknown' }]);
 });
 
 test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {

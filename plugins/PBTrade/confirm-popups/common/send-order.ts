@@ -1,4 +1,14 @@
-import { errorOf, getRowValue, type LbmAnswer, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Clock,
+  errorOf,
+  getRowValue,
+  type LbmAnswer,
+  numberOf,
+  processLog,
+  raceTimeout,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomeOf } from '../../rules/common/answers';
@@ -9,7 +19,14 @@ import type { PopupConfig } from './popup-config';
 // The way of an order from the form's rows to the firm: compliance, then the user's yes unless he wants no question, then
 // one request a row.
 
+/**
+ * So long the user waits for the firm's answer. Then the order's fate is unknown, and he may go on: what comes later is
+ * told in the notice centre and by the pushes.
+ */
+export const ANSWER_LIMIT = 10_000;
+
 export interface SendOrderHost {
+  readonly clock: Clock;
   readonly entry: PopupConfig;
   checkCompliance(orderData: readonly TradeRow[]): Promise<ComplianceResult>;
   /** Tells the compliance service that rows are sent. */
@@ -58,8 +75,8 @@ export async function orderConfirm(
     // the requests first: each of them is on its way before anything else is done
     const sending = chosen.map(async (row): Promise<RowOutcome> => {
       try {
-        const [answer] = await host.send(requestOf(row, { remark }));
-        return outcomeOfRow(row, answer);
+        const answers = await raceTimeout(host.send(requestOf(row, { remark })), ANSWER_LIMIT, undefined, host.clock);
+        return outcomeOfRow(row, answers?.[0]);
       } catch (error) {
         processLog.error('[orderConfirm] it is unknown whether this row went out', row, error);
         return outcomeOfRow(row, undefined);

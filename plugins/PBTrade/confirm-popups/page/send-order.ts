@@ -23,6 +23,7 @@ const INSTRUCTIONS = '1';
 const SHOWN_AFTER = 500;
 
 const orders: SendOrderHost = {
+  clock: systemClock,
   entry: Config.pageConf.stockDoOrder,
   checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
   trace: (rows) => recordComplianceTrace(compliance, rows),

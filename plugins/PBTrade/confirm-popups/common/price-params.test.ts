@@ -1,0 +1,48 @@
+import { PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { RulesCache } from '../../rules/common/order-form';
+import { ChasePriceParamStore, calcInstrPrice, PriceParamStore } from './price-params';
+
+const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
+const quote = { lastprice: 10, saleprice2: 10.4, buyprice2: 9.6, maxrisevalue: 10.2, maxdownvalue: 9.8 };
+const row = { market: '1', stkcode: '600000', bsflag: '0B', instrprice: 10.1 };
+const isNew = { isChiNext: () => true, isInIPOFirstFiveDay: () => true };
+
+test.each<[string, string, string, TradeRow, object, number]>([
+  ['the latest price unless something else is chosen', '', '', row, quote, 10],
+  ['a level of the other side, within the limits', FOLLOW_PRICE, 'B', row, quote, 10.2],
+  ['the same for a sale', FOLLOW_PRICE, 'B', { ...row, bsflag: '0S' }, quote, 9.8],
+  ['an unknown flag buys', FOLLOW_PRICE, 'B', { ...row, bsflag: '??' }, quote, 10.2],
+  ['no limits', FOLLOW_PRICE, 'B', row, { ...quote, maxrisevalue: 0, maxdownvalue: undefined }, 10.4],
+  ['its own price', LIMIT_PRICE, '', row, quote, 10.1],
+  ['the market makes it', MARKET_PRICE, '', row, quote, 0],
+  ['any price', ANY_PRICE, '', row, quote, 0],
+])('%s', (_name, priceMode, priceType, given, known, price) => {
+  expect(calcInstrPrice({ quote: () => known }, given, { priceMode, priceType })).toBe(price);
+});
+
+test.each([
+  [
+    'the STAR market’s own kinds elsewhere',
+    {},
+    { priceMode: MARKET_PRICE, shMktPrice: PriceType.SHI },
+    '当前市价不支持非科创板股票',
+  ],
+  ['the market price of a new share', isNew, { priceMode: MARKET_PRICE }, '创业板股票上市前五日不支持市价交易'],
+  ['the limits of a new share', isNew, { priceType: PriceType.RAISE_LIMIT_PRICE }, '创业板前五日无涨跌停价'],
+])('%s can’t be ordered, and that is told', (_name, security, stored, tips) => {
+  const cache = { stock: () => securityOf(security), isRegistration: () => false } as unknown as RulesCache;
+  const store = new PriceParamStore(cache, [row], stored);
+  expect([store.preventDoOrder, store.tips]).toEqual([true, tips]);
+  store.choose({ priceMode: LIMIT_PRICE });
+  expect([store.preventDoOrder, store.tips.slice(0, 3), store.sent.priceType]).toEqual([false, '限价：', '9']);
+});
+
+test('a chase follows the latest price unless something else was stored', () => {
+  const { priceMode, priceType, shMktPrice, szMktPrice, tips } = new ChasePriceParamStore(
+    { priceMode: '' },
+    'stockAdditionOrder',
+  );
+  expect([priceMode, priceType, shMktPrice, szMktPrice, tips.slice(0, 4)]).toEqual(['3', 'M', 'm', 'a', '跟盘价：']);
+});

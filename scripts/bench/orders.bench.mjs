@@ -1,0 +1,154 @@
+// From the Enter key in the confirmation of an order until the practice firm has it, against a bare socket of the same page
+// that sends such an order. Both ways take turns, so that a busy moment of the machine hits both.
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+import { chromium } from 'playwright-core';
+import { nodeAliases } from '../packages.mjs';
+import { root } from '../setup.mjs';
+
+const ORDERS = 40;
+const INSTR_ORDER_MULTI = 30002;
+
+export async function* figures() {
+  mkdirSync(join(root, '.run'), { recursive: true });
+  const folder = mkdtempSync(join(root, '.run', 'orders-'));
+  const tools = await buildTools(folder);
+  const practice = await tools.startPractice({ folder: join(folder, 'practice') });
+  const terminal = spawn(process.execPath, [join(root, 'dist/node/main.js')], {
+    env: {
+      ...process.env,
+      ...{ NOVRA_USER_DATA: join(folder, 'user'), NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
+      NOVRA_PRACTICE: JSON.stringify({ origin: practice.origin, sites: practice.sites }),
+    },
+    stdio: 'ignore',
+  });
+  try {
+    const page = await logIn(join(folder, 'user'));
+    const arrivals = listen(practice.exchange);
+    const frame = await orderFrame(tools, page);
+    const { HOST, PORT } = practice.sites.northCentre[0];
+    await page.evaluate(openSocket, { url: `${HOST}:${PORT}/req`, frame });
+    const [ours, plain] = [[], []];
+    for (let order = 0; order < ORDERS; order++) {
+      await typeOrder(page, order);
+      const pressed = page.evaluate(nextEnter);
+      await page.keyboard.press('Enter');
+      ours.push((await arrivals.next()) - (await pressed));
+      const sent = await page.evaluate('sendBare()');
+      plain.push((await arrivals.next()) - sent);
+    }
+    const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
+    yield ['orders: Enter in the confirmation until the firm has it, median', median(ours), 'ms'];
+    yield ['orders: the same against a bare socket (aim: 2)', median(ours) / median(plain), 'x'];
+  } finally {
+    const ended = new Promise((resolve) => terminal.once('exit', resolve));
+    terminal.kill();
+    await ended;
+    await practice.stop();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+}
+
+async function buildTools(folder) {
+  const outfile = join(folder, 'tools.mjs');
+  const modules = ['practice/node/practice', 'base/schema/node/terminal', 'base/schema/common/convert'];
+  const contents = [...modules, 'base/core/common/clock'].map((path) => `export * from './${path}';`).join('\n');
+  const common = { bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'error' };
+  const shared = { ...common, alias: nodeAliases, loader: { '.proto': 'text' } };
+  await build({ ...shared, stdin: { contents, resolveDir: root }, outfile });
+  return import(pathToFileURL(outfile).href);
+}
+
+/** When the exchange gets orders. */
+function listen(exchange) {
+  const place = exchange.place.bind(exchange);
+  let heard = () => {};
+  exchange.place = (...order) => {
+    heard(performance.timeOrigin + performance.now());
+    return place(...order);
+  };
+  return {
+    next: () =>
+      new Promise((resolve) => {
+        heard = resolve;
+      }),
+  };
+}
+
+async function logIn(folder) {
+  const portFile = join(folder, 'chromium/DevToolsActivePort');
+  await until(() => existsSync(portFile));
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`);
+  const pages = () => browser.contexts()[0].pages();
+  const named = (name) => until(() => pages().find((page) => page.url().includes(`/${name}.html`)));
+  const [login, main] = await Promise.all(['login', 'main'].map(named));
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await main.getByLabel('证券代码').waitFor();
+  await main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first().locator('.check_box').click();
+  // what the login has started is done by then
+  await main.waitForTimeout(3000);
+  return main;
+}
+
+async function until(look) {
+  for (let tries = 0; tries < 1000; tries++) {
+    const found = look();
+    if (found) return found;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  throw new Error('the terminal did not come that far');
+}
+
+/** Up to the confirmation's last Enter. */
+async function typeOrder(page, order) {
+  const form = page.locator('.order-form');
+  await form.getByText('买入下单').waitFor();
+  await page.getByLabel('证券代码').focus();
+  await page.keyboard.type(order % 2 ? '600036' : '600100');
+  await page.waitForFunction(() => Number(document.querySelector('[aria-label="委托价格"]')?.value) > 0);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('100');
+  await page.keyboard.press('Enter');
+  await page.locator('dialog footer button.buy:enabled').waitFor();
+  // a person needs as long to read it
+  await page.waitForTimeout(300);
+}
+
+/** Runs in the page: when Enter was pressed. */
+function nextEnter() {
+  return new Promise((resolve) => {
+    addEventListener('keydown', ({ timeStamp }) => resolve(performance.timeOrigin + timeStamp), {
+      ...{ capture: true, once: true },
+    });
+  });
+}
+
+/** Runs in the page. */
+async function openSocket({ url, frame }) {
+  const socket = new WebSocket(url, 'msg-novra');
+  await new Promise((resolve) => socket.addEventListener('open', resolve));
+  const data = new Uint8Array(frame);
+  window.sendBare = () => {
+    const now = performance.timeOrigin + performance.now();
+    socket.send(data);
+    return now;
+  };
+}
+
+async function orderFrame({ convertRequest, encodeRequest, systemClock }, page) {
+  const session = await page.evaluate("import('@ob/renderer').then(({ User }) => User.PB_GPARAMS)");
+  const keys = ['projectid', 'combid', 'stkcode', 'market', 'bsflag', 'pricemode', 'price', 'instrqty'];
+  const rows = [[1001, 0, '600100', '1', '0B', '1', 0, 100]];
+  const common = { instrflag: 40103, instrtype: '1', instrsubtype: '1', businclass: '1', instrsource: 'A' };
+  const order = { ...common, instrstk: { keys, rows } };
+  const { params, serverGroup } = convertRequest(INSTR_ORDER_MULTI, order, { groups: [], instructionProjects: {} });
+  const gparams = { ...session, g_reqmsgid: 'bench' };
+  return [...encodeRequest({ funcid: INSTR_ORDER_MULTI, gparams, params, serverGroup }, systemClock)];
+}
