@@ -62,6 +62,8 @@ export interface OrderHost {
   /** What the user chose last in forms of this business. */
   readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
   /** The user trades for these accounts himself, and may leave the price to the market's course. */
+  /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
+  vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
   mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
 }
 
@@ -204,6 +206,10 @@ export class OrderModel implements Disposable, BookTarget {
     return this.security?.precision ?? 2;
   }
 
+  get projectids(): readonly unknown[] {
+    return this.funds.map(({ asset }) => asset.projectid);
+  }
+
   // What can be chosen
 
   get hasOwnPrices(): boolean {
@@ -211,8 +217,7 @@ export class OrderModel implements Disposable, BookTarget {
   }
 
   get useAnyPrice(): boolean {
-    const projectids = this.funds.map(({ asset }) => asset.projectid);
-    return this.host.mayUseAnyPrice?.(projectids, this.bsflag, this.stock?.market ?? '') ?? false;
+    return this.host.mayUseAnyPrice?.(this.projectids, this.bsflag, this.stock?.market ?? '') ?? false;
   }
 
   get priceModes() {
@@ -390,6 +395,8 @@ export class OrderModel implements Disposable, BookTarget {
     if (!result && !shouldDoOrder) return this.refuse(errMsg, fields[errField] ?? errField);
     const datas = this.orderData;
     if (!datas.some(({ qty }) => qty > 0)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
+    const market = this.stock?.market ?? '';
+    if (host.vaildNextFlow && !(await host.vaildNextFlow(this.projectids, this.bsflag, market))) return;
     let isSent = true;
     try {
       const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg });

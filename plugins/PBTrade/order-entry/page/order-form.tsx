@@ -1,4 +1,4 @@
-import { useActions } from '@ob/renderer';
+import { useActions, WorkflowButton } from '@ob/renderer';
 import { ActionTypes, AppConstants, PBDicts, processLog, storeEvent, type TradeRow } from '@ob/trade';
 import { type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -68,6 +68,12 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
       </FormView>
       <footer>
         <OrderRemark order={order} />
+        <WorkflowButton
+          tradeType={business.type}
+          getAssets={() => order.projectids.map((projectid) => ({ projectid }))}
+          getBsflags={() => order.bsflag}
+          getMarkets={() => order.stock?.market ?? ''}
+        />
         <QuickKeys order={order} isShown={isShown} />
       </footer>
     </div>

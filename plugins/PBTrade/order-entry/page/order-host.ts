@@ -1,4 +1,4 @@
-import { CacheStore, host, WorkflowStore } from '@ob/renderer';
+import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { marketType, type Stock, systemClock } from '@ob/trade';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -16,6 +16,12 @@ export function createOrderHost(accounts: AccountSelection, send: SendOrder, set
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     search: searchSecurities,
     settings: host.configs.getInstance(settings),
+    vaildNextFlow: (projectids, bsflag, market) =>
+      vaildNextFlow(
+        projectids.map((projectid) => ({ projectid })),
+        bsflag,
+        market,
+      ),
     mayUseAnyPrice: (projectids, bsflag, market) => WorkflowStore.vaildIsTraderNode(projectids, bsflag, market),
   };
 }
