@@ -16,7 +16,8 @@ import { createOrderRules } from '../../rules/common/registry';
 import { BookClicks } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
-import { type OrderHost, OrderModel } from './order-model';
+import { OrderModel } from './order-model';
+import type { OrderHost } from './order-price';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
 const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
@@ -220,6 +221,16 @@ describe('sending', () => {
     clock.advance(1000);
     void model.form.submit();
     expect(send).toHaveBeenCalledTimes(2);
+  });
+
+  test('a key that bounced sends nothing, though the price has moved on by itself', async () => {
+    const model = open();
+    fill(model);
+    model.form.set({ priceMode: FOLLOW_PRICE });
+    await model.form.submit();
+    tell(quoteOf(bank, { lastprice: 10.1 }));
+    await model.form.submit();
+    expect([send.mock.calls.length, model.form.errorMsg]).toEqual([1, '与刚下达的委托相同，重复按键未再次下单']);
   });
 
   test.each<[string, (model: OrderModel) => void, string]>([

@@ -1,9 +1,7 @@
 import {
-  type Clock,
   Dict,
   type Disposable,
   DisposableStore,
-  Form,
   fundMode,
   isBuyBackStkType,
   numberOf,
@@ -11,61 +9,23 @@ import {
   opTypeConst,
   PBDicts,
   PriceMode,
-  PriceType,
-  type Security,
-  type StoreEvent,
   storeEvent,
   type TradeRow,
   textOf,
   throttle,
   toDisposable,
-  toFixed,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
-import type {
-  AlgoSelection,
-  Availability,
-  OrderInput,
-  OrderRow,
-  RulesCache,
-  SelectedAccount,
-} from '../../rules/common/order-form';
-import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
-import type { OrderRulesRegistry } from '../../rules/common/registry';
-import { keepsProtectionPrice } from '../../rules/common/stock-checks';
+import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import type { BookTarget } from './book-clicks';
-import type { AccountSelection, RowOutcome, SendOrder } from './contracts';
-import type { ChosenSecurity, OrderBusiness, OrderValues } from './order-business';
-import { dependsOnSide, floatedPrice, followedPrice, lastPrice, namedPrice } from './order-quote';
+import type { RowOutcome } from './contracts';
+import type { OrderBusiness, OrderValues } from './order-business';
+import { type OrderHost, PricedOrder } from './order-price';
+import { floatedPrice, namedPrice } from './order-quote';
 
 // The state behind an order form, the same for every business: what the user filled in, the quote of the security, what
 // the order comes to for each ticked account, and the one way in which it is sent. What can be worked out is worked out
 // when it is read.
-
-export interface OrderHost {
-  readonly clock: Clock;
-  readonly cache: Omit<RulesCache, 'stock'> & {
-    stock(market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
-    on(event: StoreEvent, listener: () => void): Disposable;
-  };
-  readonly rules: OrderRulesRegistry;
-  readonly accounts: AccountSelection;
-  readonly send: SendOrder;
-  /** Follows a security's quote. A fault says why none comes; the next quote ends it. */
-  watchQuote(
-    stock: ChosenSecurity,
-    onQuote: (quote: CachedQuote) => void,
-    onFault: (fault: string) => void,
-  ): Disposable;
-  search(text: string, business: OrderBusiness): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
-  /** What the user chose last in forms of this business. */
-  readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
-  /** The user trades for these accounts himself, and may leave the price to the market's course. */
-  /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
-  vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
-  mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
-}
 
 export interface QuickOrder {
   /** Which price of the quote. */
@@ -84,81 +44,30 @@ const SAME_PRESS = 600;
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 
-export class OrderModel implements Disposable, BookTarget {
-  readonly form: Form<OrderValues>;
+export class OrderModel extends PricedOrder implements BookTarget {
   funds: readonly SelectedAccount[];
-  /** Why no quotes come. What is shown is old until this is empty. */
-  quoteFault = '';
   /** The algorithm that the order is left to. */
   algorithm: AlgoSelection | undefined = undefined;
-  /** The price box has the focus: what stands there may be half a number. */
-  isPriceTyped = false;
-  /** Grows with each price that the form filled in by itself. */
-  filled = 0;
-  /** Grows when money or holdings have changed. */
-  private pushes = 0;
-  private latest: CachedQuote | undefined = undefined;
-  /** The security whose price neither clicks nor quotes may change. */
-  private lockedFor = '';
-  /** For which choice the price was filled in, or typed. */
-  private pricedFor = '';
   private sent: { readonly values: object; readonly until: number } | undefined;
   private refusal: Disposable | undefined;
-  private readonly owned = new DisposableStore();
 
-  constructor(
-    readonly business: OrderBusiness,
-    private readonly host: OrderHost,
-  ) {
+  constructor(business: OrderBusiness, host: OrderHost) {
+    super(business, host);
     this.funds = host.accounts.accounts;
-    makeObservable<this, 'pushes' | 'latest' | 'lockedFor' | 'priceChoice'>(this, {
-      ...{ funds: observableRef, latest: observableRef, quoteFault: observableRef, algorithm: observableRef },
-      ...{ lockedFor: observableRef, isPriceTyped: observableRef, filled: observableRef, pushes: observableRef },
-      ...{ security: computed, value: computed, orderData: computed, preValidData: computed, priceCage: computed },
-      ...{ priceChoice: computed, priceModes: computed, useAnyPrice: computed },
-      ...{ takePrice: action, typePrice: action, choose: action, lockPrice: action, recheck: action },
-      ...{ enterPrice: action },
+    makeObservable(this, {
+      ...{ funds: observableRef, algorithm: observableRef, choose: action },
+      ...{ value: computed, orderData: computed, preValidData: computed, priceModes: computed, useAnyPrice: computed },
     });
-    this.form = new Form<OrderValues>({
-      fields: business.fields(this) as never,
-      observers: [{ of: ['fundMode', 'opType'], run: () => this.keepToSide() }],
-      onSubmit: () => this.place(),
-    });
-    const isOffered = () => this.priceModes.some(({ value }) => value === this.form.values.priceMode);
-    const toLimit = (isGood: boolean) => isGood || this.form.set({ priceMode: LIMIT_PRICE });
-    this.owned.add(toDisposable(reaction(isOffered, toLimit, { fireImmediately: true })));
     this.owned.add(host.accounts.onChange(() => runInAction(() => (this.funds = host.accounts.accounts))));
-    this.owned.add(
-      toDisposable(
-        reaction(
-          () => this.priceChoice,
-          () => this.fillPrice(),
-        ),
-      ),
+    const keep = reaction(
+      () => [this.form.values.opType, this.isShared, this.priceModes],
+      () => this.keepToOffers(),
+      { fireImmediately: true },
     );
+    this.owned.add(toDisposable(keep));
   }
 
   // What the order is
-
-  get stock(): ChosenSecurity | undefined {
-    return this.form.$('stock').value || undefined;
-  }
-
-  /** The market and code of its security, or nothing. */
-  get stockKey(): string {
-    return this.stock ? `${this.stock.market}:${this.stock.stkcode}` : '';
-  }
-
-  /** The latest quote of this security. */
-  get quote(): CachedQuote | undefined {
-    const { latest } = this;
-    return latest && `${latest['market']}:${latest['stkcode']}` === this.stockKey ? latest : undefined;
-  }
-
-  get security(): Security | undefined {
-    void this.pushes;
-    return this.stock && this.host.cache.stock(this.stock.market, this.stock.stkcode);
-  }
 
   get side() {
     const { sides } = this.business;
@@ -191,19 +100,6 @@ export class OrderModel implements Disposable, BookTarget {
   get preValidData(): Availability {
     void this.pushes;
     return this.stock ? this.rules.calcNumMoneyAvail(this.value) : { placeholder: '', numAvail: -1 };
-  }
-
-  /** Where the exchange takes limit orders only near the best price: how far this one may go. */
-  get priceCage(): PriceCage | undefined {
-    const { priceMode, price, opType } = this.form.values;
-    if (priceMode === MARKET_PRICE || this.isPriceTyped || !numberOf(price)) return undefined;
-    const order = { price: numberOf(price), stock: this.security, opType, quote: this.quote };
-    const cage = checkPriceCage(this.host.cache, order);
-    return cage?.isShow ? cage : undefined;
-  }
-
-  get decimals(): number {
-    return this.security?.precision ?? 2;
   }
 
   get projectids(): readonly unknown[] {
@@ -273,83 +169,6 @@ export class OrderModel implements Disposable, BookTarget {
     return true;
   }
 
-  // The price
-
-  /** The market makes it, so that none is asked for. */
-  get isUnpriced(): boolean {
-    const { priceMode } = this.form.values;
-    return priceMode === ANY_PRICE || (priceMode === MARKET_PRICE && !this.keepsPrice);
-  }
-
-  /** A price from a quote, a book or a key. Its order is a limit order, unless its kind keeps such a price at the market's. */
-  takePrice(price?: unknown): void {
-    const { form } = this;
-    if (form.$('priceMode').value !== MARKET_PRICE || !this.keepsPrice)
-      form.set({ priceMode: LIMIT_PRICE, priceType: PriceType.LAST_PRICE });
-    const value = numberOf(price);
-    if (price !== undefined && Number.isFinite(value) && value > 0) {
-      form.$('price').edit(toFixed(value, this.decimals));
-      this.filled++;
-    }
-    this.pricedFor = this.priceChoice;
-  }
-
-  /** What the user types is the price from the first key on, whatever was followed before. */
-  typePrice(text: string): void {
-    this.takePrice();
-    this.form.$('price').edit(text);
-  }
-
-  /** The user is in the price box, or has left it. */
-  enterPrice(isTyped: boolean): void {
-    this.isPriceTyped = isTyped;
-  }
-
-  /** Another security begins without a lock: its price is another one. */
-  get isPriceLocked(): boolean {
-    return this.lockedFor !== '' && this.lockedFor === this.stockKey;
-  }
-
-  lockPrice(isLocked: boolean): void {
-    this.lockedFor = isLocked ? this.stockKey : '';
-  }
-
-  private get keepsPrice(): boolean {
-    const { cache } = this.host;
-    const { market, stkcode } = this.stock ?? {};
-    return keepsProtectionPrice({ cache, security: this.security, input: { market, stkcode } as OrderInput });
-  }
-
-  /** Another price belongs to another one of these. */
-  private get priceChoice(): string {
-    const { priceMode, priceType, opType } = this.form.values;
-    const isOfSide = dependsOnSide(priceType) || priceMode === MARKET_PRICE;
-    return [this.stockKey, priceMode, priceType, isOfSide && opType].join();
-  }
-
-  private fillPrice(): void {
-    const { form, quote, priceChoice } = this;
-    const { priceMode } = form.values;
-    const isFollowing = priceMode === FOLLOW_PRICE || this.isUnpriced;
-    if (this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
-    const price = quote ? this.quotedPrice(quote) : 0;
-    runInAction(() => {
-      form.$('price').value = price ? toFixed(price, this.decimals) : '';
-      this.pricedFor = price ? priceChoice : '';
-      if (price && !isFollowing) this.filled++;
-    });
-  }
-
-  private quotedPrice(quote: CachedQuote): number {
-    const { priceMode, priceType, opType } = this.form.values;
-    const isBuy = opType !== opTypeConst.Sale;
-    if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);
-    // at the market's price it is the worst one that the order takes
-    const worst = isBuy ? quote.maxrisevalue : quote.maxdownvalue;
-    if (priceMode === MARKET_PRICE) return (this.keepsPrice && numberOf(worst)) || lastPrice(quote);
-    return followedPrice(quote, priceType, isBuy) || lastPrice(quote);
-  }
-
   // Sending
 
   /** Fills the form from the quote and sends it, or says why it doesn't. */
@@ -384,9 +203,9 @@ export class OrderModel implements Disposable, BookTarget {
   }
 
   /** The form is in order: asks the rules, and hands over what it comes to. */
-  private async place(): Promise<void> {
+  protected async place(): Promise<void> {
     const { form, host, value, business } = this;
-    const { values } = form;
+    const values = this.chosen;
     if (this.sent && host.clock.now() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
     }
@@ -414,16 +233,18 @@ export class OrderModel implements Disposable, BookTarget {
     const { form } = this;
     form.invalidate(reason, name);
     this.refusal?.dispose();
-    this.refusal = toDisposable(
-      reaction(
-        () => form.values,
-        () => {
-          this.refusal?.dispose();
-          if (form.has(name)) form.$(name).invalidate(undefined);
-          else form.invalidate('');
-        },
-      ),
-    );
+    const forget = () => {
+      this.refusal?.dispose();
+      if (form.has(name)) form.$(name).invalidate(undefined);
+      else form.invalidate('');
+    };
+    this.refusal = toDisposable(reaction(() => this.chosen, forget, { equals: compareShallow }));
+  }
+
+  /** What the user made of the form: not the price, where that moves by itself. */
+  private get chosen(): OrderValues {
+    const { values } = this.form;
+    return this.isFollowing ? { ...values, price: '' } : values;
   }
 
   // Following what changes
@@ -436,39 +257,18 @@ export class OrderModel implements Disposable, BookTarget {
     for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange, storeEvent.AssetChange]) {
       watching.add(cache.on(event, recheck));
     }
-    let quotes: Disposable | undefined;
-    const follow = () => {
-      quotes?.dispose();
-      runInAction(() => Object.assign(this, { latest: undefined, quoteFault: '' }));
-      quotes = this.stock && this.host.watchQuote(this.stock, this.takeQuote, this.loseQuotes);
-    };
-    const stop = reaction(() => this.stockKey, follow, { fireImmediately: true });
-    watching.add(
-      toDisposable(() => {
-        stop();
-        quotes?.dispose();
-      }),
-    );
+    watching.add(this.watchQuotes());
     this.recheck();
     return watching;
   }
 
-  private readonly takeQuote = (quote: CachedQuote): void => {
-    if (`${quote['market']}:${quote['stkcode']}` !== this.stockKey) return;
-    runInAction(() => Object.assign(this, { latest: quote, quoteFault: '' }));
-    this.fillPrice();
-  };
-
-  private readonly loseQuotes = (fault: string): void => {
-    runInAction(() => (this.quoteFault = fault));
-  };
-
-  /** What was chosen before may not go with the side or with shared quantities. */
-  private keepToSide(): void {
+  /** What was chosen before may not go with the side, the security or shared quantities. */
+  private keepToOffers(): void {
     const { form } = this;
-    const { opType, numType } = form.values;
+    const { opType, numType, priceMode } = form.values;
     if (!this.offersSide(opType)) form.set({ opType: this.business.sides[0]!.value });
     if (!this.numTypes.some(({ value }) => value === numType)) form.set({ numType: numTypeConst.NUM_TYPE, num: '' });
+    if (!this.priceModes.some(({ value }) => value === priceMode)) form.set({ priceMode: LIMIT_PRICE });
   }
 
   private get isShared(): boolean {
@@ -479,14 +279,9 @@ export class OrderModel implements Disposable, BookTarget {
     return this.business.rules(this.host.rules);
   }
 
-  /** Money, holdings or accounts are other ones now. */
-  recheck(): void {
-    this.pushes++;
-  }
-
-  dispose(): void {
+  override dispose(): void {
     this.refusal?.dispose();
-    this.owned.dispose();
+    super.dispose();
   }
 }
 

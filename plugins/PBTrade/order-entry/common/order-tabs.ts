@@ -1,7 +1,8 @@
 import { type BusinessType, type Disposable, PB_MENU } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
-import { type OrderHost, OrderModel } from './order-model';
+import { OrderModel } from './order-model';
+import type { OrderHost } from './order-price';
 
 // The tabs of the page for single securities. Each keeps its form for as long as the window lives.
 

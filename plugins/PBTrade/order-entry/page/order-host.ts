@@ -4,7 +4,7 @@ import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AccountSelection, SendOrder } from '../common/contracts';
 import type { ChosenSecurity, OrderBusiness } from '../common/order-business';
-import type { OrderHost } from '../common/order-model';
+import type { OrderHost } from '../common/order-price';
 
 // What the order forms of this window stand on.
 

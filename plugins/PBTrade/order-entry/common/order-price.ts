@@ -1,0 +1,240 @@
+import {
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  Form,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  type Security,
+  type StoreEvent,
+  toDisposable,
+  toFixed,
+} from '@ob/trade';
+import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import type { OrderInput, RulesCache } from '../../rules/common/order-form';
+import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
+import type { OrderRulesRegistry } from '../../rules/common/registry';
+import { keepsProtectionPrice } from '../../rules/common/stock-checks';
+import type { AccountSelection, SendOrder } from './contracts';
+import type { ChosenSecurity, OrderBusiness, OrderValues } from './order-business';
+import type { OrderModel } from './order-model';
+import { dependsOnSide, followedPrice, lastPrice } from './order-quote';
+
+// The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
+
+export interface OrderHost {
+  readonly clock: Clock;
+  readonly cache: Omit<RulesCache, 'stock'> & {
+    stock(market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
+    on(event: StoreEvent, listener: () => void): Disposable;
+  };
+  readonly rules: OrderRulesRegistry;
+  readonly accounts: AccountSelection;
+  readonly send: SendOrder;
+  /** Follows a security's quote. A fault says why none comes; the next quote ends it. */
+  watchQuote(
+    stock: ChosenSecurity,
+    onQuote: (quote: CachedQuote) => void,
+    onFault: (fault: string) => void,
+  ): Disposable;
+  search(text: string, business: OrderBusiness): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
+  /** What the user chose last in forms of this business. */
+  readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
+  /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
+  vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
+  /** The user trades for these accounts himself, and may leave the price to the market's course. */
+  mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
+}
+
+const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
+
+export abstract class PricedOrder implements Disposable {
+  readonly form: Form<OrderValues>;
+  /** Why no quotes come. What is shown is old until this is empty. */
+  quoteFault = '';
+  /** The price box has the focus: what stands there may be half a number. */
+  isPriceTyped = false;
+  /** Grows with each price that the form filled in by itself. */
+  filled = 0;
+  /** Grows when money or holdings have changed. */
+  protected pushes = 0;
+  private latest: CachedQuote | undefined = undefined;
+  /** The security whose price neither clicks nor quotes may change. */
+  private lockedFor = '';
+  /** For which choice the price was filled in, or typed. */
+  private pricedFor = '';
+  protected readonly owned = new DisposableStore();
+
+  constructor(
+    readonly business: OrderBusiness,
+    protected readonly host: OrderHost,
+  ) {
+    makeObservable<this, 'pushes' | 'latest' | 'lockedFor' | 'priceChoice'>(this, {
+      ...{ latest: observableRef, quoteFault: observableRef, lockedFor: observableRef, pushes: observableRef },
+      ...{ isPriceTyped: observableRef, filled: observableRef },
+      ...{ security: computed, priceCage: computed, priceChoice: computed },
+      ...{ takePrice: action, typePrice: action, lockPrice: action, enterPrice: action, recheck: action },
+    });
+    this.form = new Form<OrderValues>({
+      fields: business.fields(this as PricedOrder as OrderModel) as never,
+      onSubmit: () => this.place(),
+    });
+    const fill = reaction(
+      () => this.priceChoice,
+      () => this.fillPrice(),
+    );
+    this.owned.add(toDisposable(fill));
+  }
+
+  /** The form is in order: sends it. */
+  protected abstract place(): Promise<void>;
+
+  get stock(): ChosenSecurity | undefined {
+    return this.form.$('stock').value || undefined;
+  }
+
+  /** The market and code of its security, or nothing. */
+  get stockKey(): string {
+    return this.stock ? `${this.stock.market}:${this.stock.stkcode}` : '';
+  }
+
+  /** The latest quote of this security. */
+  get quote(): CachedQuote | undefined {
+    const { latest } = this;
+    return latest && `${latest['market']}:${latest['stkcode']}` === this.stockKey ? latest : undefined;
+  }
+
+  get security(): Security | undefined {
+    void this.pushes;
+    return this.stock && this.host.cache.stock(this.stock.market, this.stock.stkcode);
+  }
+
+  get decimals(): number {
+    return this.security?.precision ?? 2;
+  }
+
+  /** Where the exchange takes limit orders only near the best price: how far this one may go. */
+  get priceCage(): PriceCage | undefined {
+    const { priceMode, price, opType } = this.form.values;
+    if (priceMode === MARKET_PRICE || this.isPriceTyped || !numberOf(price)) return undefined;
+    const order = { price: numberOf(price), stock: this.security, opType, quote: this.quote };
+    const cage = checkPriceCage(this.host.cache, order);
+    return cage?.isShow ? cage : undefined;
+  }
+
+  /** The market makes it, so that none is asked for. */
+  get isUnpriced(): boolean {
+    const { priceMode } = this.form.values;
+    return priceMode === ANY_PRICE || (priceMode === MARKET_PRICE && !this.keepsPrice);
+  }
+
+  /** A price from a quote, a book or a key. Its order is a limit order, unless its kind keeps such a price at the market's. */
+  takePrice(price?: unknown): void {
+    const { form } = this;
+    if (form.$('priceMode').value !== MARKET_PRICE || !this.keepsPrice)
+      form.set({ priceMode: LIMIT_PRICE, priceType: PriceType.LAST_PRICE });
+    const value = numberOf(price);
+    if (price !== undefined && Number.isFinite(value) && value > 0) {
+      form.$('price').edit(toFixed(value, this.decimals));
+      this.filled++;
+    }
+    this.pricedFor = this.priceChoice;
+  }
+
+  /** What the user types is the price from the first key on, whatever was followed before. */
+  typePrice(text: string): void {
+    this.takePrice();
+    this.form.$('price').edit(text);
+  }
+
+  /** The user is in the price box, or has left it. */
+  enterPrice(isTyped: boolean): void {
+    this.isPriceTyped = isTyped;
+  }
+
+  /** Another security begins without a lock: its price is another one. */
+  get isPriceLocked(): boolean {
+    return this.lockedFor !== '' && this.lockedFor === this.stockKey;
+  }
+
+  lockPrice(isLocked: boolean): void {
+    this.lockedFor = isLocked ? this.stockKey : '';
+  }
+
+  /** The price moves with the quotes. */
+  protected get isFollowing(): boolean {
+    return this.form.values.priceMode === FOLLOW_PRICE || this.isUnpriced;
+  }
+
+  private get keepsPrice(): boolean {
+    const { cache } = this.host;
+    const { market, stkcode } = this.stock ?? {};
+    return keepsProtectionPrice({ cache, security: this.security, input: { market, stkcode } as OrderInput });
+  }
+
+  /** Another price belongs to another one of these. */
+  private get priceChoice(): string {
+    const { priceMode, priceType, opType } = this.form.values;
+    const isOfSide = dependsOnSide(priceType) || priceMode === MARKET_PRICE;
+    return [this.stockKey, priceMode, priceType, isOfSide && opType].join();
+  }
+
+  private fillPrice(): void {
+    const { form, quote, priceChoice } = this;
+    const { isFollowing } = this;
+    if (this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
+    const price = quote ? this.quotedPrice(quote) : 0;
+    runInAction(() => {
+      form.$('price').value = price ? toFixed(price, this.decimals) : '';
+      this.pricedFor = price ? priceChoice : '';
+      if (price && !isFollowing) this.filled++;
+    });
+  }
+
+  private quotedPrice(quote: CachedQuote): number {
+    const { priceMode, priceType, opType } = this.form.values;
+    const isBuy = opType !== opTypeConst.Sale;
+    if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);
+    // at the market's price it is the worst one that the order takes
+    const worst = isBuy ? quote.maxrisevalue : quote.maxdownvalue;
+    if (priceMode === MARKET_PRICE) return (this.keepsPrice && numberOf(worst)) || lastPrice(quote);
+    return followedPrice(quote, priceType, isBuy) || lastPrice(quote);
+  }
+
+  /** Follows the quotes of whatever security is chosen. */
+  protected watchQuotes(): Disposable {
+    let quotes: Disposable | undefined;
+    const follow = () => {
+      quotes?.dispose();
+      runInAction(() => Object.assign(this, { latest: undefined, quoteFault: '' }));
+      quotes = this.stock && this.host.watchQuote(this.stock, this.takeQuote, this.loseQuotes);
+    };
+    const stop = reaction(() => this.stockKey, follow, { fireImmediately: true });
+    return toDisposable(() => {
+      stop();
+      quotes?.dispose();
+    });
+  }
+
+  private readonly takeQuote = (quote: CachedQuote): void => {
+    if (`${quote['market']}:${quote['stkcode']}` !== this.stockKey) return;
+    runInAction(() => Object.assign(this, { latest: quote, quoteFault: '' }));
+    this.fillPrice();
+  };
+
+  private readonly loseQuotes = (fault: string): void => {
+    runInAction(() => (this.quoteFault = fault));
+  };
+
+  /** Money, holdings or accounts are other ones now. */
+  recheck(): void {
+    this.pushes++;
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+}
