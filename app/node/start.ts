@@ -21,6 +21,7 @@ import { ContentsGuard } from './contents-guard';
 import { CrashReports, hearOfCrashes } from './crash-reports';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
+import { PluginPackages } from './plugin-packages';
 import { startPracticeFirm } from './practice-firm';
 import { Terminal } from './terminal';
 import { carryTraces } from './traces';
@@ -94,6 +95,11 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     captureMessage: (message, tag) => reports.captureMessage(message, tag),
   });
   hearOfCrashes(shell.ipc, reports, crashStats);
+  const packages = new PluginPackages({ userData: paths.userData, http: HttpClient.getInstance() });
+  // only the trading window has it from the firm what a package must be: a plugin's own page may not say so
+  shell.ipc.handle(IPC_EVENTS.plugins.prepare, ({ senderId }, info) =>
+    senderId === terminal.main.win.contents.id ? packages.prepare(info) : '只有主窗口可以安装插件',
+  );
   const dialogs: DialogBridge = new DialogBridge(shell, (id) => context.windowOf(id)?.win ?? shell.windowOf(id));
   const guard = new ContentsGuard({
     crashStats,

@@ -55,6 +55,8 @@ export const IPC_EVENTS = {
     utilityProcessExit: 'broadcast.utilityProcessExit',
     utilityProcessRestart: 'broadcast.utilityProcessRestart',
   },
+  /** Has a plugin's package checked and unpacked; answers why it can't be used, or ''. */
+  plugins: { prepare: 'plugins.prepare' },
   edPlugins: {
     onAppQuit: 'edPlugins.onAppQuit',
   },

@@ -6,6 +6,7 @@ import '../base-info/base-info.css';
 import './main.css';
 import { createRoot } from 'react-dom/client';
 import type { BridgeGlobals } from '../../../../app/page/bridge';
+import { systemClock } from '../../../core/common/clock';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
@@ -16,6 +17,7 @@ import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
 import type { PluginManifest } from '../../../host/common/manifest';
+import { PluginEntries } from '../../../host/common/plugin-entries';
 import { keepGridColumns } from '../../../host/page/grid-columns';
 import { installHost } from '../../../host/page/host';
 import { confirm } from '../../../ui/page/kit/confirm';
@@ -88,13 +90,19 @@ pushSides.onReadyChange(() => connectionChanged.fire());
 
 const close = () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
 const leave = () => void host.wayOut.leave({ closeSystem: true }, close);
+const entries = new PluginEntries({
+  ...{ clock: systemClock, env, callLBM: (funcid, params) => session.backend.api.callLBMAsync(funcid, params) },
+  menu: (menuid) => user.PB_USERMENU[menuid],
+  onMenus: (listener) => messages.on('bindUserMenu', listener),
+  prepare: async (info) => String(await ipc.invoke(IPC_EVENTS.plugins.prepare, info)),
+});
 const services: MainServices = {
   ...{ host, user, messages, window: own, now, onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
   isConnected: () => pushSides.isReady,
   connections: { trade: pool, quotes: session.info.quotes, futures: session.info.futuresQuotes },
   needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),
-  entryOf: async (menuId) => ({ errmsg: `该菜单未关联配置插件模块信息：${menuId}` }),
+  entryOf: (menuId) => entries.getEntry(menuId),
   openExternal: bridge.shell.openExternal,
   quit: leave,
 };
