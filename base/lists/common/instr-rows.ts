@@ -1,4 +1,5 @@
 import { div, sub } from '../../core/common/decimal';
+import { formatQty } from '../../core/common/format';
 import {
   getCurrentProcessor,
   getFlowPoint,
@@ -55,6 +56,8 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_INSTRFROZEN_BAL_S]: (row: TradeRow) => row[F.FN_INSTRFROZEN_BAL],
     [F.FN_EX_NO_EXEC_COUNT]: notOrdered,
     [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
+    [F.FN_EX_EXEC_PROCESS]: (row: TradeRow) =>
+      `${formatQty(row[F.FN_ORDERQTY] || 0)}/${formatQty(row[F.FN_INSTRQTY] || 0)}`,
     [F.FN_EX_INSTRSTATUS_S]: caption(Dict.ex_instr_status_cn, F.FN_EX_INSTRSTATUS),
     [F.FN_INSTRTYPE_S]: caption(Dict.instr_sub_type_const_cn, F.FN_INSTRSUBTYPE),
     [F.FN_CONFIRMSTATUS_S]: caption(Dict.confirm_status, F.FN_CONFIRMSTATUS),
@@ -153,7 +156,14 @@ const ofWhole = [
   ...[F.FN_FUNDNAME_PROJECTNAME, F.FN_DIRECTTIME_S, F.FN_MATCHQTY_INSTRQTY, F.FN_EX_INSTRSTATUS_S, F.FN_EX_PRICEMODE_S],
   ...[F.FN_EX_SOURCE, F.FN_EX_CURRENT_INSTROPERTYPE_S, F.FN_EX_FLOWTYPE_S, F.FN_EX_FLOWPOINT_S, F.FN_SCHEMENAME],
   ...[F.FN_EX_CURRENT_PROCESSOR, F.FN_EX_PREVIOUS_PROCESSOR, F.FN_EX_ALGOSTATUS_S, F.FN_MATCHAMT_S, F.FN_INSTRTYPE_S],
-  ...[F.FN_INSTRFROZEN_BAL_S, F.FN_EX_NO_EXEC_COUNT, F.FN_EX_NO_EXEC_COUNT_S, F.FN_EX_QUOTE_TYPE, F.FN_CUSTID_S],
+  ...[
+    F.FN_EX_EXEC_PROCESS,
+    F.FN_INSTRFROZEN_BAL_S,
+    F.FN_EX_NO_EXEC_COUNT,
+    F.FN_EX_NO_EXEC_COUNT_S,
+    F.FN_EX_QUOTE_TYPE,
+    F.FN_CUSTID_S,
+  ],
   F.FN_EX_FUNDACCT,
 ];
 

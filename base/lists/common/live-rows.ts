@@ -1,3 +1,4 @@
+import { type Clock, systemClock } from '../../core/common/clock';
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
 import type { TradeRow } from '../../core/common/trade/row';
 import type { GridData } from '../../ui/common/grid/row-store';
@@ -15,18 +16,24 @@ export interface LiveRecords {
 }
 
 /** Feeds a list from them. While nobody sees the list, what changes is only noted. */
-export function liveSource(records: LiveRecords): ListSource {
-  return { open: (target) => new LiveRows(records, target) };
+export function liveSource(records: LiveRecords, clock: Clock = systemClock): ListSource {
+  return { open: (target) => new LiveRows(records, target, clock) };
 }
+
+/** Rows that are taken in at once: the first look at a busy day's list must not hold up the window. */
+const AT_ONCE = 10_000;
+const PAUSE = 4;
 
 class LiveRows implements OpenSource {
   private readonly owned = new DisposableStore();
   private readonly missed = new Set<TradeRow>();
   private isSeen = true;
+  private rest: Disposable | undefined;
 
   constructor(
     private readonly records: LiveRecords,
     private readonly target: SourceTarget,
+    private readonly clock: Clock,
   ) {
     this.owned.add(records.onChange((changed) => this.take(changed)));
     if (records.onNote) {
@@ -46,8 +53,21 @@ class LiveRows implements OpenSource {
   reload(): void {
     const { target, records } = this;
     this.missed.clear();
-    target.rows.replace(records.all() as Iterable<TradeRow>, target.accepts);
+    const all = [...records.all()];
+    // the newest first: most lists begin with them
+    target.rows.replace(all.splice(-AT_ONCE), target.accepts);
     target.tell(records.note?.() ?? '');
+    this.takeOlder(all);
+  }
+
+  private takeOlder(older: TradeRow[]): void {
+    this.rest?.dispose();
+    this.rest = older.length
+      ? this.clock.after(PAUSE, () => {
+          this.target.rows.push(older.splice(-AT_ONCE), this.target.accepts);
+          this.takeOlder(older);
+        })
+      : undefined;
   }
 
   private take(changed: Iterable<TradeRow>): void {
@@ -65,6 +85,7 @@ class LiveRows implements OpenSource {
   }
 
   dispose(): void {
+    this.rest?.dispose();
     this.owned.dispose();
   }
 }

@@ -4,7 +4,7 @@ import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { type PageColumn, pageColumns } from './column-table';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
 import { instrGroupValues, instrValues } from './instr-rows';
-import { targetOrder } from './list-orders';
+import { marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
 import { orderKinds } from './order-kinds';
 import { orderValues } from './order-rows';
 
@@ -83,4 +83,13 @@ test('a page’s columns are its own: what a switch takes away is there again fo
       .map(({ title }) => title)
       .join('');
   expect([titles(false), titles(false), titles(true), titles()]).toEqual(['ae', 'ae', 'abcde', 'abcde']);
+});
+
+test('columns of figures are sorted by what they mean', () => {
+  const cache = { stock: () => ({ buyunit: 100, minbuyqty: 100 }) } as unknown as Parameters<typeof remainingOrder>[1];
+  const left = remainingOrder('left', cache) as Extract<OrderOf, (row: TradeRow) => number>;
+  const row = { [F.FN_LIMITQTY]: -1, [F.FN_INSTRQTY]: 1000 };
+  expect([250, 950].map((matched) => left({ ...row, [F.FN_MATCHQTY]: matched }))).toEqual([700, 0]);
+  const position = { [F.FN_MARKET]: 'F', [F.FN_STKMKTVALUE]: 5000 };
+  expect(['B', 'S'].map((side) => marketValueOrder({ ...position, [F.FN_DIRECTION]: side }))).toEqual([5000, -5000]);
 });
