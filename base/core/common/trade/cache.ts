@@ -70,6 +70,30 @@ export interface Bond {
   readonly nextbondintr?: number | string;
 }
 
+/** An option on a fund or a share. */
+export interface OptionContract {
+  /** "C" or "P" */
+  readonly callorput: string;
+  /** How many units of the underlying it is for. */
+  readonly multiplierunit: number;
+  readonly exerciseprice: number;
+  /** yyyyMMdd */
+  readonly exercisedate?: unknown;
+  /** The firm's margin for one that was sold. */
+  readonly marginunit?: unknown;
+  /** The underlying, as 510050SS. */
+  readonly securityid?: unknown;
+}
+
+/** Yuan for one unit of another currency. */
+export interface ExchangeRate {
+  /** Who sells securities gets it, */
+  readonly buy: number;
+  /** and who buys pays this. */
+  readonly sale: number;
+  readonly mid: number;
+}
+
 export interface FuturesQuote {
   readonly convertunit: number;
   readonly maxrisevalue: number;

@@ -1,12 +1,16 @@
 import {
+  add,
   type Bond,
   type Disposable,
   DisposableStore,
+  div,
   type EtfBase,
+  type ExchangeRate,
   type FuturesMarginRates,
   type FuturesQuote,
   netpriceflag,
   numberOf,
+  type OptionContract,
   PBDicts,
   type Quote,
   type Stock,
@@ -25,19 +29,25 @@ import { TradeRecords } from './trade-records';
 
 /** What the terminal knows besides its trades: securities, accounts, parameters. `CacheStore` in the window. */
 export interface BaseInfo {
-  readonly data: { readonly asset: readonly TradeRow[]; readonly fund: readonly unknown[] };
+  readonly data: {
+    readonly asset: readonly TradeRow[];
+    readonly fund: readonly unknown[];
+    readonly hkExchangeRate?: readonly TradeRow[];
+  };
   readonly stockInfo?: { values(): Iterable<Stock> };
+  readonly stockOption?: { get(market: string, stkcode: string): OptionContract | undefined };
   stock(market: string, stkcode: string): Stock | undefined;
   getStockInfo(market: string, stkcode: string): Stock | undefined;
   futures(market: string, stkcode: string): FuturesQuote | undefined;
   bond(market: string, stkcode: string): Bond | undefined;
   isContinuousAuction(market: string): boolean;
   isOn(parameter: (typeof SYS_PARAMS)['ZCZ']): boolean;
-  sysParamValue?(parameter: (typeof SYS_PARAMS)['HK_QUOTE_TIMEOUT']): string;
+  sysParamValue?(parameter: (typeof SYS_PARAMS)['HK_QUOTE_TIMEOUT' | 'GG_QQ_MA']): string;
 }
 
 const { FN_PROJECTID } = PBDicts;
 const HONG_KONG_TIMEOUT = 30;
+const OPTION_MARGIN = 125;
 
 /**
  * What the firm has told the trading window of its user's trades: one copy that every panel, rule and service reads
@@ -179,6 +189,24 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   /** For screens that show a bond's fields whatever is known: of others they are empty, and `isnotbond` says so. */
   getBondInfo(market: string, stkcode: string): Bond & TradeRow {
     return (this.bond(market, stkcode) as (Bond & TradeRow) | undefined) ?? { ...noBond, market, stkcode };
+  }
+
+  getStockOption(market: string, stkcode: string): OptionContract | undefined {
+    return this.baseInfo.stockOption?.get(market, stkcode);
+  }
+
+  /** By how much the margin of options that are sold is raised: 125 per cent, unless the firm says otherwise. */
+  getOptionMarginRate(): number {
+    const percent = numberOf(this.baseInfo.sysParamValue?.(SYS_PARAMS.GG_QQ_MA));
+    return div(percent || OPTION_MARGIN, 100);
+  }
+
+  /** What a Hong Kong dollar costs, brings and is worth in yuan. 0 while the firm has not told it. */
+  getHKExchangeRate(market?: string): ExchangeRate {
+    const rows = this.baseInfo.data.hkExchangeRate ?? [];
+    const row = rows.find((one) => textOf(one['market']) === market) ?? rows[0];
+    const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];
+    return { buy, sale, mid: div(add(buy, sale), 2) };
   }
 
   getETFBaseInfo(market: string, stkcode: string): readonly TradeRow[] {

@@ -60,6 +60,7 @@ function open(business: OrderBusiness = aShares, settings: Record<string, unknow
       cache,
       requests: {} as never,
       userId: () => 7,
+      isTrader: () => false,
       adapter: {} as never,
       posts: () => userPostsOf('im'),
     }),

@@ -33,8 +33,8 @@ function isStarOrReceipt({ security }: OrderForm): boolean {
 const TEN_THOUSAND = 10_000;
 
 /** After hours the exchange takes orders of one size at most. */
-function fixedPriceRemark({ bsflag, qty }: OrderRow, { input }: OrderForm): string {
-  if (!input.isFixedPriceMode || qty <= tradeNum.fixedMax) return '';
+function fixedPriceRemark({ bsflag, qty }: OrderRow, { input }: OrderForm): string | undefined {
+  if (!input.isFixedPriceMode || qty <= tradeNum.fixedMax) return undefined;
   const side = businessProps[bsflag]?.opType === opTypeConst.Buy ? '买入' : '卖出';
   return `账户${side}数量超过交易所规定单笔最大可交易数量（${tradeNum.fixedMax / TEN_THOUSAND}万），请确认核实`;
 }

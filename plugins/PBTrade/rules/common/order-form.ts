@@ -1,4 +1,4 @@
-import type { Account, Numeric, Security, TradeCache, TradeRow } from '@ob/trade';
+import type { Account, ExchangeRate, Numeric, OptionContract, Security, TradeCache, TradeRow } from '@ob/trade';
 
 // What order forms hand to the rules, and what they get back.
 
@@ -36,13 +36,33 @@ export interface SelectedAccount {
   readonly asset: Account;
   /** Its part of a shared quantity. */
   readonly rate?: Numeric;
+  /** Which of its shareholder cards. */
+  readonly secuidInfo?: ShareholderCard;
+}
+
+export interface ShareholderCard {
+  readonly secuid: string;
+  readonly market: string;
+  /** "main": the account's first one in its market. */
+  readonly mainflag?: unknown;
 }
 
 /** The algorithm or automatic chase that was chosen for the orders. */
 export interface AlgoSelection {
+  /** "QXAlgo" or "AutoOrder"; nothing for ordinary orders. */
   readonly selectType?: string;
   /** Its parameters, with what is wrong with them. */
-  readonly selectStore?: { readonly error?: unknown; readonly errorMsg?: string };
+  readonly selectStore?: {
+    readonly error?: unknown;
+    readonly errorMsg?: string;
+    /** The same as `selectType`. Only algorithms have an `algoType`. */
+    readonly type?: string;
+    readonly algoType?: string;
+    readonly currentAlgoName?: string;
+    readonly priceMode?: string;
+    readonly priceType?: string;
+    readonly value?: unknown;
+  };
   readonly isQXAlgo?: boolean;
 }
 
@@ -57,6 +77,11 @@ export interface RulesCache extends TradeCache {
   getAsset(): readonly Account[];
   getInstr(): ReadonlyMap<string, TradeRow>;
   getStkhold(): ReadonlyMap<string, TradeRow>;
+  /** Everything that an account holds of a security. */
+  holdingsOf(projectid: unknown, market: string, stkcode: string): readonly TradeRow[];
+  getStockOption(market: string, stkcode: string): OptionContract | undefined;
+  getOptionMarginRate(): number;
+  getHKExchangeRate(market?: string): ExchangeRate;
   /** The accounts' shareholder cards. */
   getStkholder?(): readonly TradeRow[];
 }
@@ -66,6 +91,8 @@ export interface OrderForm {
   readonly input: OrderInput;
   readonly cache: RulesCache;
   readonly security: Security | undefined;
+  /** The shareholder card that is traded on, where accounts have several. */
+  readonly secuid?: string | undefined;
 }
 
 /** Whether a form may be sent. Callers accept it when `result` or `shouldDoOrder` holds, and show `errMsg` in any case. */

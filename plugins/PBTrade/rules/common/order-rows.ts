@@ -15,7 +15,7 @@ import {
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
-import type { Side } from './sides';
+import { holdingIn, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 
 // One row for each ticked account: what the form comes to there.
@@ -51,9 +51,8 @@ interface Order {
 
 /** Brings the holding to what was typed: buys what it lacks, or sells what it has too much. */
 function rebalanced(form: OrderForm, sides: Sides, asset: Account, num: number): OrderRow {
-  const { cache, input } = form;
-  const holding = cache.holding(asset.projectid, input.market ?? '', input.stkcode ?? '');
-  const held = numberOf(holding?.[F.FN_STKHOLDQTY]) || 0;
+  const { input } = form;
+  const held = numberOf(holdingIn(form, asset)?.[F.FN_STKHOLDQTY]) || 0;
   const target = wantedOf(form, asset, sides[opTypeConst.Buy]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? opTypeConst.Buy : opTypeConst.Sale;
@@ -73,6 +72,7 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
   const isSale = opType === opTypeConst.Sale;
   const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
   const stktype = security?.stktype ?? '';
+  const amount = mul(price, qty, side?.rate?.(form) ?? 1);
   // one literal: rows are made by the hundred with every key, and spreading parts together takes ten times as long
   return {
     projectid: asset.projectid,
@@ -93,11 +93,12 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
     pricetypeNT: input.priceTypeNT,
     price,
     qty,
-    money: isSale ? round(mul(price, qty), 2) : calcMoneyDepositRate(mul(price, qty)),
+    money: isSale ? round(amount, 2) : calcMoneyDepositRate(amount),
     inputNum: wanted.num,
     numType: input.numType,
     minbuyqty: security?.minbuyqty,
     buyunit: security?.buyunit,
+    secuid: form.secuid,
     remark: isOver ? overQuantityRemark(key, most, unitOf(stktype)) : '',
   };
 }

@@ -50,6 +50,8 @@ export interface RulesHost {
   >;
   /** Answers what others have placed. One for all rules: it knows what was sent already. */
   readonly adapter: Pick<OrderAdapter, 'orderAdapter' | 'cancelOrderAdapter'>;
+  /** Instructions of this kind are ordered by the user himself. */
+  isTrader(projectid: unknown, bsflag: string, market: string): boolean;
   userId(): number;
   posts(): UserPosts;
 }
@@ -62,8 +64,8 @@ export interface Business {
   readonly checks: readonly Check[];
   /** For forms of which no available quantity can be told. */
   isUnpriced?(form: OrderForm): boolean;
-  /** What a row's quantity is told before anything else is. */
-  quantityRemark?(row: OrderRow, form: OrderForm): string;
+  /** What is told of a row's quantity. Undefined: the cap that the exchange has for one order. */
+  quantityRemark?(row: OrderRow, form: OrderForm): string | undefined;
 }
 
 const ratios = new Set<unknown>([
@@ -129,12 +131,10 @@ export class OrderRulesBase {
   /** What is told of a row: of its account before its quantity. */
   addCalcRemark(row: OrderRow, form: OrderForm = this.formOf({})): string {
     if (isBlankValue(row['inputNum'])) return '';
-    return (
-      this.accountCatalogRemark(row.projectid) ||
-      lowQuantityRemark(row) ||
-      this.business.quantityRemark?.(row, form) ||
-      orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo)
-    );
+    const first = this.accountCatalogRemark(row.projectid) || lowQuantityRemark(row);
+    if (first) return first;
+    const own = this.business.quantityRemark?.(row, form);
+    return own ?? orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo);
   }
 
   accountCatalogRemark(projectid: unknown, _catalog: string = BusinessCatalog.instr): string {

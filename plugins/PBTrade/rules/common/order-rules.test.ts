@@ -54,6 +54,7 @@ function rulesWith(over: Partial<RulesCache> = {}) {
     cache,
     requests: {} as never,
     userId: () => 7,
+    isTrader: () => false,
     adapter: {} as never,
     posts: () => userPostsOf('im'),
   }).instr;

@@ -1,4 +1,5 @@
 import { commonStock } from './instr-common';
+import { hongKongStock } from './instr-hk';
 import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
 import type { RulesHost } from './order-rules-base';
@@ -13,6 +14,7 @@ export function createOrderRules(host: RulesHost) {
     instr: {
       common: new InstrRules(host, commonStock),
       stib: new InstrRules(host, starStock),
+      hk: new InstrRules(host, hongKongStock(host)),
     },
   };
 }

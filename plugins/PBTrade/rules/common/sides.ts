@@ -11,6 +11,8 @@ import {
   mul,
   numberOf,
   PriceMode,
+  type TradeRow,
+  textOf,
 } from '@ob/trade';
 import type { OrderForm } from './order-form';
 
@@ -26,6 +28,8 @@ export interface Side {
   ofMoney(form: OrderForm, money: number): number;
   /** The nearest quantity below that the exchange takes. */
   whole(form: OrderForm, quantity: number, available: number): number;
+  /** Of prices in another currency: yuan for one unit of it. */
+  rate?(form: OrderForm): number;
 }
 
 export interface SideOptions {
@@ -33,20 +37,24 @@ export interface SideOptions {
   money?(asset: Account): number;
   /** At which price a quantity, or an amount, is reckoned. */
   price?(form: OrderForm, of: 'quantity' | 'amount'): number;
+  rate?: Side['rate'];
 }
 
-export function buying({ money = moneyForBuying, price = buyingPrice }: SideOptions = {}): Side {
+export function buying({ money = moneyForBuying, price: priced = buyingPrice, rate }: SideOptions = {}): Side {
   const units = ({ security }: OrderForm) => ({ unit: security?.buyunit, minimum: security?.minbuyqty });
+  const price: typeof priced = rate ? (form, of) => mul(priced(form, of), rate(form)) : priced;
   return {
     label: '可买',
     quantity: (form, asset) => calcBuyAvl(money(asset), price(form, 'quantity'), units(form)),
     amount: (form, asset) => calcBuyAvlMoney(money(asset), price(form, 'amount'), units(form)),
     ofMoney: (form, amount) => calcBuyAvl(amount, price(form, 'quantity'), units(form)),
     whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit, security?.minbuyqty),
+    rate,
   };
 }
 
-export function selling({ price = typedPrice }: SideOptions = {}): Side {
+/** What can be sold is worth what its exchange pays, in the currency of its price. */
+export function selling({ price = typedPrice, rate }: SideOptions = {}): Side {
   return {
     label: '可卖',
     quantity: sellable,
@@ -54,17 +62,30 @@ export function selling({ price = typedPrice }: SideOptions = {}): Side {
     ofMoney: (form, amount) => calcSaleAvl(amount, price(form, 'quantity')),
     whole: ({ security }, quantity, available) =>
       quantity >= available ? available : getOddShare(Math.floor(quantity), available, security?.buyunit),
+    rate,
   };
 }
 
 /** What the account can sell of the form's security. */
-export function sellable({ cache, input }: OrderForm, asset: Account): number {
-  const holding = cache.holding(asset.projectid, input.market ?? '', input.stkcode ?? '');
-  return numberOf(holding?.[F.FN_T0STKAVL]) || 0;
+export function sellable(form: OrderForm, asset: Account): number {
+  return numberOf(holdingIn(form, asset)?.[F.FN_T0STKAVL]) || 0;
+}
+
+/** On the form's shareholder card, where it names one. */
+export function holdingIn({ cache, input, secuid }: OrderForm, asset: Account): TradeRow | undefined {
+  const [market, stkcode] = [input.market ?? '', input.stkcode ?? ''];
+  if (!secuid) return cache.holding(asset.projectid, market, stkcode);
+  return cache.holdingsOf(asset.projectid, market, stkcode).find((row) => textOf(row[F.FN_SECUID]) === secuid);
+}
+
+/** A sale at the market's price may bring as little as the day's limit. */
+export function sellingPrice({ input }: OrderForm): number {
+  const isMarket = input.priceMode === PriceMode.MARKET_PRICE;
+  return (isMarket && numberOf(input.downLimitPrice)) || numberOf(input.price);
 }
 
 /** A purchase at the market's price may cost as much as the day's limit. */
-function buyingPrice({ input }: OrderForm): number {
+export function buyingPrice({ input }: OrderForm): number {
   const isMarket = input.priceMode === PriceMode.MARKET_PRICE;
   return (isMarket && numberOf(input.raiseLimitPrice)) || numberOf(input.price);
 }
@@ -72,13 +93,8 @@ function buyingPrice({ input }: OrderForm): number {
 /** Shares. An amount is told at the typed price, on ChiNext at the day's limit where the order names no price. */
 export const shares: Readonly<Record<'Buy' | 'Sale', Side>> = {
   Buy: buying({ price: (form, of) => (of === 'quantity' || isOnChiNext(form) ? buyingPrice : typedPrice)(form) }),
-  Sale: selling({
-    price(form) {
-      const isMarket = isOnChiNext(form) && form.input.priceMode === PriceMode.MARKET_PRICE;
-      return (isMarket && numberOf(form.input.downLimitPrice)) || typedPrice(form);
-    },
-  }),
+  Sale: selling({ price: (form) => (isOnChiNext(form) ? sellingPrice : typedPrice)(form) }),
 };
 
-const typedPrice = ({ input }: OrderForm) => numberOf(input.price);
+export const typedPrice = ({ input }: OrderForm) => numberOf(input.price);
 const isOnChiNext = ({ security }: OrderForm) => Boolean(security?.isChiNext());

@@ -76,7 +76,14 @@ async function open(account?: string, post = 'im') {
   });
   line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
   await vi.waitFor(() => expect(cache.asset(DEALT)?.detail).toBeDefined(), 5000);
-  const host = { cache, requests, userId, posts: () => userPostsOf(post), algorithms: {} as never };
+  const host = {
+    cache,
+    requests,
+    userId,
+    posts: () => userPostsOf(post),
+    isTrader: () => true,
+    algorithms: {} as never,
+  };
   const rules = createOrderRules({ ...host, adapter: new OrderAdapter(host) });
   return { cache, requests, notices, line, rules };
 }

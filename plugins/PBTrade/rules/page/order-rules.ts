@@ -1,4 +1,4 @@
-import { User } from '@ob/renderer';
+import { User, WorkflowStore } from '@ob/renderer';
 import { userPostsOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
@@ -9,6 +9,8 @@ const host = {
   cache: tradeCacheStore,
   requests: tradeRequestService,
   algorithms: algoManager,
+  isTrader: (projectid: unknown, bsflag: string, market: string) =>
+    WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
   userId: () => User.PB_GPARAMS.g_userid,
   posts: () => userPostsOf(String(User.PB_USERINFO['utype'] ?? '')),
 };

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { OrderInput } from './order-form';
+import { TestAccount, testRules } from './rules.testing';
+
+const account = new TestAccount({ projectid: 1 }, { t1insassetavl: 5, t2insassetavl: 10_000 });
+const holdings = [{ projectid: 1, market: 'G', stkcode: '00700', t0stkavl: 250, stkholdqty: 250 }];
+const world = { securities: [securityOf({ market: 'G', stkcode: '00700' })], accounts: [account], holdings };
+const { hk } = testRules(world).rules.instr;
+
+const order = (over: OrderInput = {}): OrderInput => ({
+  ...{ market: 'G', stkcode: '00700', price: 10.01, num: 100, numType: '1', opType: 'Buy', bsflag: '0B' },
+  ...{ priceMode: '2', funds: [{ asset: account }], ...over },
+});
+
+test('purchases come in whole lots, sales as they are', () => {
+  const refused = { result: false, errField: 'num', errMsg: '交易数量非最小数量变动单位' };
+  expect(hk.validate(order({ num: 150 }))).toMatchObject(refused);
+  expect([hk.validate(order()).result, hk.validate(order({ num: 150, opType: 'Sale' })).result]).toEqual([true, true]);
+});
+
+test('what can be ordered is paid in yuan, with the money of two days later', () => {
+  const available = (over: OrderInput) => hk.calcNumMoneyAvail(order(over)).placeholder;
+  // 10.01 dollars at 0.95 with fees
+  expect(available({})).toBe('可买1000');
+  expect(available({ numType: '2' })).toBe('可买9515');
+  expect(available({ opType: 'Sale' })).toBe('可卖250');
+  expect(available({ opType: 'Sale', numType: '2' })).toBe('可卖2503');
+  const funds = [{ asset: account }, { asset: account }];
+  expect(hk.calcNumMoneyAvail(order({ funds }))).toEqual({ numAvail: -1, placeholder: '' });
+  const money = (over: OrderInput) => hk.calcOrderData(order(over))[0]!.money;
+  expect([money({}), money({ opType: 'Sale' })]).toEqual([951.43, 900.9]);
+});
+
+test('without a rate nothing can be bought', () => {
+  const { rules } = testRules({ ...world, cache: { getHKExchangeRate: () => ({ buy: 0, sale: 0, mid: 0 }) } });
+  expect(rules.instr.hk.calcNumMoneyAvail(order()).numAvail).toBe(0);
+});
+
+test('the exchange takes 3000 lots as one order, and a trader sends several', () => {
+  const remark = (isTrader: boolean, over: OrderInput = {}) => {
+    const { rules } = testRules({ ...world, host: { isTrader: () => isTrader } });
+    return rules.instr.hk.calcOrderData(order({ num: 300_100, ...over }))[0]!.remark;
+  };
+  expect(remark(false)).toBe('下达数量超过交易所单笔上限300000');
+  const over = '指令数量超出账户最大可买入数量1000股，请确认核实';
+  expect([remark(true), remark(false, { paramStore: { isQXAlgo: true } })]).toEqual([over, over]);
+  expect(remark(false, { num: 50 })).toBe('指令下达数量低于最小交易数量100，请确认核实');
+});
