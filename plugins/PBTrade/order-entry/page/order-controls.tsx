@@ -25,6 +25,7 @@ export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps
       <PriceField
         {...field}
         value={isAnyPrice ? '0' : isUnpriced ? '按市价成交' : field.value}
+        placeholder={order.stock && !quote && !order.quoteFault ? '等待行情' : ''}
         decimals={decimals}
         step={security?.priceunit || 10 ** -decimals}
         min={quote?.maxdownvalue || undefined}
