@@ -1,8 +1,9 @@
-import { User, WorkflowStore } from '@ob/renderer';
+import { systemDict, User, WorkflowStore } from '@ob/renderer';
 import { userPostsOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { OrderAdapter } from '../../workflow/common/order-adapter';
+import { algorithmChecks } from '../common/algorithm-checks';
 import { createOrderRules } from '../common/registry';
 
 const host = {
@@ -18,3 +19,6 @@ const host = {
 /** Answers what others have placed. */
 export const orderAdapter = new OrderAdapter(host);
 export const orderRulesRegistry = createOrderRules({ ...host, adapter: orderAdapter });
+
+/** Whether an algorithm or a chase trades a security. */
+export const algorithms = algorithmChecks((algoType) => systemDict.QXAlgo_type[algoType] ?? '');
