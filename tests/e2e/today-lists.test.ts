@@ -60,6 +60,10 @@ it('shows what the user has to do with, and filters it', async () => {
   expect(await codes()).toEqual(['600000', '600003', '600005']);
   expect(await summary()).toContain('共 3 条');
 
+  const refresh = main.locator('.refresh-btn');
+  await refresh.click();
+  expect(await refresh.isDisabled()).toBe(true);
+
   // a whole code needs no choice
   await main.getByPlaceholder('代码/名称/拼音').last().fill('600005');
   await until('the filtered list', async () => (await codes()).join() === '600005');

@@ -39,6 +39,13 @@ export const accountDataHandlers: Handlers = {
     return { sets: [[{ projectid, fundacctstatus: asset_fundacctstatus.yes }]] };
   },
 
+  // what counters know of an account is in the books already
+  [PB_LBM.DATA_SYNC]({ params, session }, { projects }) {
+    const own = new Set(projectIds(session.user.projects));
+    const isOwn = projects.some((one) => own.has(one.projectid) && one.fundid === numberOf(params.fundid));
+    return isOwn ? {} : refuse(-1, '没有该产品');
+  },
+
   [PB_LBM.QUERY_CLTRL_INFO]: ofAccount(accountBusiFlag.credit, (project, { market }, { securities }) =>
     collateralRows(securities, project, textOf(market)),
   ),

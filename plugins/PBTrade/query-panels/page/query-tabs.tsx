@@ -1,5 +1,5 @@
 import { MsgManager, User } from '@ob/renderer';
-import { type ListDescription, ListPage, PBDicts, storeEvent } from '@ob/trade';
+import { Emitter, type ListDescription, ListPage, PBDicts, storeEvent } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -29,11 +29,19 @@ const tabs = [
 ] as const;
 
 export type QueryTab = (typeof tabs)[number]['id'];
+const asked = new Emitter<QueryTab>();
+
+/** Shows what became of an order that was just sent, say. */
+export const openQueryTab = (tab: QueryTab) => asked.fire(tab);
 
 /** The lists of today below the order forms. */
 export function QueryTabs() {
   const [tab, setTab] = useState<string>(tabs[0].id);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useEffect(() => {
+    const listening = asked.event(setTab);
+    return () => listening.dispose();
+  }, []);
   useEffect(() => {
     const listening = actionFromTable.event((asked) => {
       if (asked.action === 'cancelInstr') void cancelInstructions.run(asked.rows);
