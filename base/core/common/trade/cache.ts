@@ -38,6 +38,9 @@ export interface Account {
   isUnavailable?(): boolean;
   /** Who trades for the account on the bond platforms. */
   getTraderInfo?(): TradeRow;
+  /** How a credit account's securities count as collateral, and which it may buy or sell on credit. */
+  getCollateral?(market: string, stkcode: string): TradeRow | undefined;
+  getTargetStock?(market: string, stkcode: string): TradeRow | undefined;
 }
 
 export interface Security {
@@ -68,6 +71,13 @@ export interface Security {
 export interface Bond {
   readonly settletype?: string;
   readonly nextbondintr?: number | string;
+  /** Quoted without the interest that has accrued, or with it. */
+  readonly netpriceflag?: unknown;
+  /** Days that are left of it. */
+  readonly leftterm?: unknown;
+  /** At which it is put back, and at which it becomes shares. */
+  readonly operationprice?: unknown;
+  readonly changeprice?: unknown;
 }
 
 /** An option on a fund or a share. */

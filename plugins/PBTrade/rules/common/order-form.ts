@@ -29,6 +29,11 @@ export interface OrderInput {
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
   readonly paramStore?: AlgoSelection;
+  /** On credit: from everybody's pool, or from what the firm keeps for the account. */
+  readonly cashType?: string;
+  /** What is left of the contracts that were chosen for a return, or for a repayment. */
+  readonly unrepaidContractQty?: Numeric;
+  readonly totalUnrepaidContractAmt?: Numeric;
 }
 
 /** An account that is ticked for the form. */
@@ -84,6 +89,11 @@ export interface RulesCache extends TradeCache {
   getHKExchangeRate(market?: string): ExchangeRate;
   /** The accounts' shareholder cards. */
   getStkholder?(): readonly TradeRow[];
+  getCreditContract(): ReadonlyMap<string, TradeRow>;
+  /** What the firm keeps to lend to one account alone. */
+  getCreditPrivateStk(): ReadonlyMap<string, TradeRow>;
+  /** What can be borrowed from everybody's pool of a counter. */
+  getCreditCashPublicByMarketCode(pathtype: string, market: string, stkcode: string): TradeRow | undefined;
 }
 
 /** A form together with what is known of its security. */

@@ -27,19 +27,19 @@ export interface Wanted {
 export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number): Wanted {
   const { numType = numTypeConst.NUM_TYPE } = form.input;
   if (numType === numTypeConst.NUM_TYPE) return { num, qty: num, isTyped: true };
-  const available = sellable(form, asset);
+  const available = side.held ? side.held(form, asset) : sellable(form, asset);
   const qty =
     numType === numTypeConst.AVL_NUM_RATIO_TYPE
       ? percent(available, num)
-      : side.ofMoney(form, moneyOf(asset, numType, num));
+      : side.ofMoney(form, moneyOf(asset, side, numType, num));
   return { num, qty: side.whole(form, qty, available), isTyped: false };
 }
 
 /** The amount that the typed number stands for. */
-function moneyOf(asset: Account, numType: string, num: number): number {
+function moneyOf(asset: Account, { money = moneyForBuying }: Side, numType: string, num: number): number {
   if (numType === numTypeConst.MONEY_TYPE) return num;
   if (numType === numTypeConst.NETASSET_TYPE) return percent(numberOf(asset.detail?.[F.FN_NETASSET]), num);
-  return numType === numTypeConst.AVL_MONEY_RATIO_TYPE ? percent(moneyForBuying(asset), num) : 0;
+  return numType === numTypeConst.AVL_MONEY_RATIO_TYPE ? percent(money(asset), num) : 0;
 }
 
 function percent(value: number, rate: number): number {

@@ -15,7 +15,7 @@ import {
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
-import { holdingIn, type Side } from './sides';
+import { holdingIn, isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 
 // One row for each ticked account: what the form comes to there.
@@ -35,12 +35,19 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
   const numbers = numbersOf(form);
   return (input.funds ?? []).map(({ asset }, index) => {
     const num = numbers[index]!;
-    if (input.opType === opTypeConst.Transfer) return rebalanced(form, sides, asset, num);
+    const buying = buyingTypes[input.opType ?? ''];
+    if (buying) return rebalanced(form, sides, asset, { num, buying });
     const side = sides[input.opType ?? ''];
     const wanted = side ? wantedOf(form, asset, side, num) : { num, qty: num, isTyped: true };
     return rowOf(form, asset, { side, opType: input.opType ?? '', bsflag: input.bsflag ?? '', wanted });
   });
 }
+
+/** How rebalancing buys what is missing. It sells what is held. */
+const buyingTypes: Readonly<Record<string, string>> = {
+  [opTypeConst.Transfer]: opTypeConst.Buy,
+  [opTypeConst.MarginTransfer]: opTypeConst.MarginBuy,
+};
 
 interface Order {
   side: Side | undefined;
@@ -50,12 +57,17 @@ interface Order {
 }
 
 /** Brings the holding to what was typed: buys what it lacks, or sells what it has too much. */
-function rebalanced(form: OrderForm, sides: Sides, asset: Account, num: number): OrderRow {
+function rebalanced(
+  form: OrderForm,
+  sides: Sides,
+  asset: Account,
+  { num, buying }: { num: number; buying: string },
+): OrderRow {
   const { input } = form;
   const held = numberOf(holdingIn(form, asset)?.[F.FN_STKHOLDQTY]) || 0;
-  const target = wantedOf(form, asset, sides[opTypeConst.Buy]!, num).qty;
+  const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
-  const opType = isBuy ? opTypeConst.Buy : opTypeConst.Sale;
+  const opType = isBuy ? buying : opTypeConst.Sale;
   const side = sides[opType]!;
   const qty = side.whole(form, Math.abs(target - held), side.quantity(form, asset));
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
@@ -69,7 +81,7 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
   const isCut = isOver && !wanted.isTyped;
   const qty = isCut ? most : wanted.qty;
   const price = priceOf(form, opType);
-  const isSale = opType === opTypeConst.Sale;
+  const isSale = isSelling(opType);
   const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
   const stktype = security?.stktype ?? '';
   const amount = mul(price, qty, side?.rate?.(form) ?? 1);
@@ -111,7 +123,7 @@ function priceOf(form: OrderForm, opType: string): number {
   const { input } = form;
   const typed = numberOf(input.price) || 0;
   if (!isMarketPrice(input) || (typed && keepsProtectionPrice(form))) return typed;
-  return numberOf(opType === opTypeConst.Sale ? input.downLimitPrice : input.raiseLimitPrice) || typed;
+  return numberOf(isSelling(opType) ? input.downLimitPrice : input.raiseLimitPrice) || typed;
 }
 
 /** The price type that the firm gets. */

@@ -1,4 +1,5 @@
 import { commonStock } from './instr-common';
+import { CreditRules } from './instr-crdt';
 import { hongKongStock } from './instr-hk';
 import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
@@ -11,6 +12,7 @@ export function createOrderRules(host: RulesHost) {
   return {
     /** Holdings, and instructions that are there. */
     stock: new InstrRules(host),
+    crdt: new CreditRules(host),
     instr: {
       common: new InstrRules(host, commonStock),
       stib: new InstrRules(host, starStock),

@@ -10,6 +10,7 @@ import {
   moneyForBuying,
   mul,
   numberOf,
+  opTypeConst,
   PriceMode,
   type TradeRow,
   textOf,
@@ -30,7 +31,14 @@ export interface Side {
   whole(form: OrderForm, quantity: number, available: number): number;
   /** Of prices in another currency: yuan for one unit of it. */
   rate?(form: OrderForm): number;
+  /** Of what a percentage is taken, where it is not the money for buying, or the holding. */
+  money?(asset: Account): number;
+  held?(form: OrderForm, asset: Account): number;
 }
+
+const sellingTypes = new Set<string>([opTypeConst.Sale, opTypeConst.MarginSale, opTypeConst.ContractSale]);
+
+export const isSelling = (opType: string): boolean => sellingTypes.has(opType);
 
 export interface SideOptions {
   /** What the account can spend. */

@@ -1,0 +1,17 @@
+import { add, isBlankValue, type Numeric, netpriceflag, numberOf, type TradeCache, textOf } from '@ob/trade';
+
+/** What a bond costs: who pays for a clean quote pays the interest that has accrued as well. */
+export function dirtyPrice(cache: Pick<TradeCache, 'bond'>, market: string, stkcode: string, price: Numeric): number {
+  return isCleanQuoted(cache, market, stkcode)
+    ? add(price, nextInterest(cache, market, stkcode))
+    : numberOf(price as number);
+}
+
+export function isCleanQuoted(cache: Pick<TradeCache, 'bond'>, market: string, stkcode: string): boolean {
+  const flag = cache.bond(market, stkcode)?.netpriceflag;
+  return isBlankValue(flag) || textOf(flag) === netpriceflag.netprice;
+}
+
+export function nextInterest(cache: Pick<TradeCache, 'bond'>, market: string, stkcode: string): number {
+  return numberOf(cache.bond(market, stkcode)?.nextbondintr) || 0;
+}

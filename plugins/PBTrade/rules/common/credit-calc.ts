@@ -1,0 +1,203 @@
+import {
+  type Account,
+  add,
+  bsFlagConst,
+  CashType,
+  calcBuyAvl,
+  calcMinUtil,
+  contractStatus,
+  contractType,
+  Deci,
+  div,
+  PBDicts as F,
+  feq,
+  getStkcodeMarketKeyID,
+  isInstrFinalState,
+  type Numeric,
+  numberOf,
+  OriParamValue,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { RulesCache } from './order-form';
+
+// What a credit account may borrow, and what it owes.
+
+export type CreditCache = Pick<
+  RulesCache,
+  'getInstr' | 'getCreditContract' | 'getCreditPrivateStk' | 'getCreditCashPublicByMarketCode'
+>;
+
+const { NORMAL_CASH, PRIVATE_CASH } = CashType;
+const isOf = (cashType: string) => (row: TradeRow) => (textOf(row[F.FN_CASH_TYPE]) || NORMAL_CASH) === cashType;
+
+/** What the firm keeps of a security for this account alone. */
+export function privateStockOf(
+  cache: Pick<CreditCache, 'getCreditPrivateStk'>,
+  projectid: unknown,
+  market: string,
+  stkcode: string,
+): TradeRow | undefined {
+  for (const row of cache.getCreditPrivateStk().values()) {
+    const isIt = row[F.FN_STKCODE] === stkcode && textOf(row[F.FN_MARKET]) === market;
+    if (isIt && textOf(row[F.FN_PROJECTID]) === textOf(projectid)) return row;
+  }
+  return undefined;
+}
+
+/** The share of an amount that has to be there as margin. 0: none is known, so nothing can be borrowed. */
+export function getCreditMarginRate(
+  cache: CreditCache,
+  asset: Account | undefined,
+  stkcode: string,
+  market: string,
+  isFinancing: boolean,
+  cashType: string = NORMAL_CASH,
+): number {
+  if (!asset || !stkcode || !market) return 0;
+  if (cashType === PRIVATE_CASH) {
+    return numberOf(privateStockOf(cache, asset.projectid, market, stkcode)?.[F.FN_MARGINRATE]) || 0;
+  }
+  const target = asset.isCreditAsset() ? asset.getTargetStock?.(market, stkcode) : undefined;
+  return numberOf(target?.[isFinancing ? 'rzmarginrate' : 'rqmarginrate']) || 0;
+}
+
+/** How much of a security can be lent to the account. */
+export function getRqEnableQty(
+  cache: CreditCache,
+  asset: Account,
+  stkcode: string,
+  market: string,
+  cashType: string = NORMAL_CASH,
+): number {
+  const row =
+    cashType === PRIVATE_CASH
+      ? privateStockOf(cache, asset.projectid, market, stkcode)
+      : cache.getCreditCashPublicByMarketCode(asset.pathtype ?? '', market, stkcode);
+  return numberOf(row?.[F.FN_ENABLE_QTY]) || 0;
+}
+
+export interface CreditLimits {
+  margin: number;
+  /** The share of the amount that the margin has to cover. */
+  rate: number;
+  /** The most that may be borrowed. */
+  quota: number;
+  price: number;
+  unit?: number | undefined;
+  minimum?: number | undefined;
+}
+
+/** What the margin covers and the quota allows. */
+export function borrowable({ margin, rate, quota }: CreditLimits): number {
+  return rate > 0 ? Math.max(0, Math.min(div(margin, rate), quota)) : 0;
+}
+
+export function calcCreditBuyQty(limits: CreditLimits): number {
+  const { price, unit, minimum } = limits;
+  return calcBuyAvl(borrowable(limits), price, { unit, minimum });
+}
+
+/** Whole units of what can be borrowed on, at most what can be lent. */
+export function calcCreditSaleLimitQty(limits: CreditLimits & { lendable: number }): number {
+  const { margin, lendable, price, rate, quota, unit, minimum } = limits;
+  if ([margin, lendable, price, rate, quota].some((value) => !value || feq(value, 0))) return 0;
+  return calcMinUtil(Math.min(calcCreditBuyQty(limits), lendable), unit, minimum);
+}
+
+/** Up to the next whole unit. */
+export function calcCeilUtil(qty: Numeric, unit = 1): number {
+  const units = new Deci(qty).div(unit || 1);
+  return units.isFinite() ? units.round(12).ceil().mul(unit).toNumber() : 0;
+}
+
+// Contracts
+
+const unpaid = new Set<string>([contractStatus.no, contractStatus.parts, contractStatus.overdue]);
+
+/** What accounts still owe, by project: securities that they have borrowed, or money. One pass for all accounts. */
+function openContracts(cache: CreditCache, cashType: string, isSecurities: boolean): Map<string, TradeRow[]> {
+  const isCash = isOf(cashType);
+  const found = new Map<string, TradeRow[]>();
+  for (const row of cache.getCreditContract().values()) {
+    const isKind = (textOf(row[F.FN_CONTRACT_TYPE]) === contractType.securities) === isSecurities;
+    if (!isKind || !unpaid.has(textOf(row[F.FN_CONTRACT_STATUS])) || !isCash(row)) continue;
+    const projectid = textOf(row[F.FN_PROJECTID]);
+    const rows = found.get(projectid);
+    if (rows) rows.push(row);
+    else found.set(projectid, [row]);
+  }
+  return found;
+}
+
+export interface RepayContract {
+  stkcode: string;
+  market: string;
+  qty: number;
+  creditRepayContractArr: TradeRow[];
+}
+
+/** What is left to return of each security, by project and security, less what instructions are buying for it. */
+export function repayContracts(
+  cache: CreditCache,
+  cashType: string = NORMAL_CASH,
+): Map<string, Map<string, RepayContract>> {
+  const owed = new Map<string, Map<string, RepayContract>>();
+  for (const [projectid, rows] of openContracts(cache, cashType, true)) {
+    const securities = new Map<string, RepayContract>();
+    owed.set(projectid, securities);
+    for (const row of rows) {
+      const [stkcode, market] = [textOf(row[F.FN_STKCODE]), textOf(row[F.FN_MARKET])];
+      const key = getStkcodeMarketKeyID(stkcode, market);
+      const one = securities.get(key) ?? { stkcode, market, qty: 0, creditRepayContractArr: [] };
+      one.qty = add(one.qty, numberOf(row[F.FN_UNREPAID_CONTRACT_QTY]) || 0);
+      one.creditRepayContractArr.push(row);
+      securities.set(key, one);
+    }
+  }
+  if (!owed.size) return owed;
+  for (const instr of cache.getInstr().values()) {
+    if (instr[F.FN_BSFLAG] !== bsFlagConst.MQHQ || isInstrFinalState(instr)) continue;
+    const key = getStkcodeMarketKeyID(textOf(instr[F.FN_STKCODE]), textOf(instr[F.FN_MARKET]));
+    const one = owed.get(textOf(instr[F.FN_PROJECTID]))?.get(key);
+    const typed = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
+    if (!one || (textOf(typed['cash_type']) || NORMAL_CASH) !== cashType) continue;
+    const open = sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
+    one.qty = Math.max(0, sub(one.qty, open));
+  }
+  return owed;
+}
+
+interface ContractsOf {
+  fundid?: unknown;
+  projectid: unknown;
+  cashType?: string;
+}
+
+/** The securities that an account still has to return. */
+export function getAllRepayContract(cache: CreditCache, row: ContractsOf | undefined) {
+  if (!row) return undefined;
+  const { fundid, projectid, cashType = NORMAL_CASH } = row;
+  const owed = repayContracts(cache, cashType).get(textOf(projectid));
+  return { fundid, projectid, datas: [...(owed?.values() ?? [])] };
+}
+
+export interface RepayAmount {
+  amt: number;
+  creditRepayContractArr: TradeRow[];
+}
+
+/** The money that is left to repay, by project. */
+export function repayAmounts(cache: CreditCache, cashType: string = NORMAL_CASH): Map<string, RepayAmount> {
+  const amounts = [...openContracts(cache, cashType, false)].map(([projectid, rows]): [string, RepayAmount] => {
+    const amt = add(0, ...rows.map((row) => numberOf(row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT]) || 0));
+    return [projectid, { amt, creditRepayContractArr: rows }];
+  });
+  return new Map(amounts);
+}
+
+export function getCreditBuyNoReturnAmt(cache: CreditCache, { fundid, projectid, cashType }: ContractsOf) {
+  const owed = repayAmounts(cache, cashType).get(textOf(projectid));
+  return { fundid, projectid, ...(owed ?? { amt: 0, creditRepayContractArr: [] }) };
+}

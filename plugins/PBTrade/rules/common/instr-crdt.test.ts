@@ -1,0 +1,203 @@
+import { bsFlagConst, CashType, PBDicts as F, type LbmResult, numTypeConst, PriceMode, type TradeRow } from '@ob/trade';
+import { describe, expect, test } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { Ask } from '../../data/common/ask';
+import { CreditAccount, creditCache } from './credit.testing';
+import { getAllRepayContract, getCreditBuyNoReturnAmt } from './credit-calc';
+import type { OrderInput } from './order-form';
+import { TestAccount, testRules } from './rules.testing';
+import { getPrivateContractInfo } from './special-gaps';
+
+const { NUM_TYPE, MONEY_TYPE, AVL_MONEY_RATIO_TYPE } = numTypeConst;
+const money = {
+  ...{ assure_enbuy_balance: 10_005, credit_enable_margin: 50_000 },
+  ...{ fin_enable_quota: 40_020, slo_enable_quota: 60_030 },
+};
+const target = { creditfundctrl: '0', creditstkctrl: '0', rzmarginrate: 1, rqmarginrate: 0.5 };
+const targets = {
+  ...{ '600000': target, '688001': target, '110001': target, '689009': target },
+  '600010': { ...target, creditfundctrl: '1', creditstkctrl: '1' },
+};
+const lists = { targets, collateral: ['600000', '688001', '110001'] };
+const credit = new CreditAccount({ projectid: 1 }, money, lists);
+const second = new CreditAccount({ projectid: 2 }, money, lists);
+const normal = new TestAccount({ projectid: 3 }, money);
+const star = { buyunit: 1, minbuyqty: 200, isSTI: () => true };
+
+const contract = (over: TradeRow): TradeRow => ({
+  ...{ projectid: 1, market: '1', stkcode: '600000', contract_type: '1', contract_status: '0', cash_type: '1' },
+  ...{ unrepaid_contract_qty: 150, total_unrepaid_contract_amt: 2000 },
+  ...over,
+});
+const contracts = [
+  contract({}),
+  contract({ contract_status: '1', unrepaid_contract_qty: 200 }),
+  contract({ contract_status: '4' }),
+  contract({ cash_type: '2', unrepaid_contract_qty: 70 }),
+  contract({ projectid: 2, unrepaid_contract_qty: 90 }),
+  contract({ contract_type: '0' }),
+  contract({ contract_type: '2', contract_status: '2', total_unrepaid_contract_amt: 1005 }),
+  contract({ contract_type: '0', contract_status: '3' }),
+];
+const returning = (over: TradeRow) => ({
+  ...{ projectid: 1, market: '1', stkcode: '600000', bsflag: bsFlagConst.MQHQ, instrqty: 100, matchqty: 40 },
+  ...{ ori_param_value_instr_stk: '{"TradePanel":{"cash_type":"1"}}', instrstkstatus: '1', ...over },
+});
+
+const world = {
+  securities: [
+    {},
+    { stkcode: '600010' },
+    { stkcode: '600020' },
+    { stkcode: '688001', ...star },
+    { stkcode: '689009', stktype: 'D', isCDR: () => true, ...star },
+    { stkcode: '110001', stktype: 'C', buyunit: 10, minbuyqty: 10 },
+  ].map(securityOf),
+  accounts: [credit, second, normal],
+  holdings: [{ projectid: 1, market: '1', stkcode: '600000', t0stkavl: 350, stkholdqty: 350 }],
+  cache: creditCache({
+    ...{ contracts, lendable: { '600000': 5000, '688001': 150, '110001': 300 } },
+    bonds: { '110001': { netpriceflag: '0', nextbondintr: '1.2' } },
+    reserved: [{ projectid: 1, market: '1', stkcode: '600020', enable_qty: 400, marginrate: 1 }],
+  }),
+};
+const { crdt } = testRules(world).rules;
+const order = (over: OrderInput): OrderInput => ({
+  ...{ market: '1', stkcode: '600000', price: 10, num: 100, numType: NUM_TYPE, priceMode: PriceMode.LIMIT_PRICE },
+  ...{ funds: [{ asset: credit }], opType: 'Buy', ...over },
+});
+const avail = (over: OrderInput) => {
+  const { numAvail, placeholder, checkTips } = crdt.calcNumMoneyAvail(order(over));
+  return [numAvail, placeholder, checkTips];
+};
+
+describe('what a credit account can order', () => {
+  const both = [{ asset: credit }, { asset: second }];
+  const atMarket = { priceMode: PriceMode.MARKET_PRICE, raiseLimitPrice: 12 };
+  test.each<[string, OrderInput, number, string, string?]>([
+    ['collateral for the money for it', {}, 1000, '可买1000'],
+    ['its holding', { opType: 'Sale' }, 350, '可卖350'],
+    ['what that brings', { opType: 'Sale', numType: MONEY_TYPE }, 3500, '可卖3500'],
+    ['on financing, up to the quota', { opType: 'MarginBuy' }, 4000, '可买4000'],
+    ['short, what can be lent', { opType: 'MarginSale' }, 5000, '可卖5000'],
+    ['short, the smaller of margin / rate and quota', { opType: 'MarginSale', price: 20 }, 3000, '可卖3000'],
+    ['short, fewer shares of STAR than can be bought', { opType: 'MarginSale', stkcode: '688001' }, 150, '可卖150'],
+    ['short, nothing that nobody lends', { opType: 'MarginSale', stkcode: '689009' }, 0, '可卖0'],
+    [
+      'short, what is kept for it',
+      { opType: 'MarginSale', stkcode: '600020', cashType: CashType.PRIVATE_CASH },
+      400,
+      '可卖400',
+    ],
+    ['a clean bond, interest included', { stkcode: '110001', price: 100 }, 90, '可买90'],
+    ['nothing that is no target', { opType: 'MarginBuy', stkcode: '600010' }, 0, '可买0'],
+    ['a STAR share at its own price', { ...atMarket, opType: 'MarginBuy', stkcode: '688001' }, 4000, '可买4000'],
+    ['a percentage', { numType: AVL_MONEY_RATIO_TYPE, opType: 'MarginBuy' }, 100, '可买100'],
+    ['several accounts tell nothing', { funds: both }, -1, ''],
+    ['except what both have to return', { funds: both, opType: 'ContractBuy' }, 500, '应还500'],
+    ['and to repay', { funds: both, opType: 'ContractSale' }, 400, '应还400'],
+    ['chosen contracts', { opType: 'ContractBuy', unrepaidContractQty: 110 }, 200, '应还200'],
+    [
+      'more than can be bought',
+      { opType: 'ContractBuy', unrepaidContractQty: 1100 },
+      1000,
+      '应还1000',
+      '指定合约应还数量超过账户最大可买数量，取账户最大可买数量1000股',
+    ],
+    [
+      'more than is held',
+      { opType: 'ContractSale', totalUnrepaidContractAmt: 5000 },
+      350,
+      '应还350',
+      '指定合约应还数量超过账户持仓可用，取持仓可用数量350股',
+    ],
+  ])('%s', (_what, over, quantity, placeholder, tips = '') => {
+    expect(avail(over)).toEqual([quantity, placeholder, tips]);
+  });
+
+  test('returns of a STAR share are reckoned at the limit, purchases at the typed price', () => {
+    const over = { ...atMarket, stkcode: '688001' };
+    const { crdt: before } = testRules({ ...world, cache: { ...world.cache, isRegistration: () => false } }).rules;
+    const most = (input: OrderInput) => before.calcNumMoneyAvail(order({ ...over, ...input })).numAvail;
+    expect([most({}), most({ opType: 'ContractBuy', unrepaidContractQty: 5000 })]).toEqual([1000, 833]);
+  });
+});
+
+describe('a security is refused with the words for its reason', () => {
+  const { RZMR, RQMC } = bsFlagConst;
+  test.each<[OrderInput, string, string]>([
+    [{ funds: [{ asset: normal }] }, 'account', '请选择信用交易账户'],
+    [{ stkcode: '600010' }, 'stkcode', '该证券不属于担保证券范围'],
+    [{ stkcode: '600010', opType: 'MarginBuy', bsflag: RZMR }, 'stkcode', '该证券不属于融资标的证券范围'],
+    [{ stkcode: '600010', opType: 'MarginSale', bsflag: RQMC }, 'stkcode', '该证券不属于融券标的证券范围'],
+    [{ opType: 'MarginSale', cashType: CashType.PRIVATE_CASH }, 'stkcode', '请输入有效专项证券代码'],
+    [{ opType: 'MarginBuy', num: 150 }, 'num', '交易数量非最小数量变动单位'],
+    [{ num: 0.1, numType: AVL_MONEY_RATIO_TYPE }, 'num', '有效指令为0，请输入正确可用资金比例!'],
+    [
+      { stkcode: '110001', price: 100, num: 1, numType: AVL_MONEY_RATIO_TYPE },
+      'num',
+      '债券交易数量需为1000张或者其整数倍',
+    ],
+  ])('%o', (over, errField, errMsg) => {
+    expect(crdt.validate(order(over))).toMatchObject({ result: false, errField, errMsg });
+  });
+
+  test('repayments, sales and what is allowed go through', () => {
+    const inputs = ['ContractBuy', 'ContractSale', 'Sale', 'MarginBuy', 'MarginSale', 'Buy'].map((opType) => ({
+      opType,
+    }));
+    expect(inputs.map((input) => crdt.validate(order(input)).errMsg)).toEqual(inputs.map(() => ''));
+  });
+
+  test('lists are stricter with purchases of a rebalancing', () => {
+    const [id, market, stkcode, opType, bsflag] = [1, '1', '600010', 'MarginTransfer', RZMR] as const;
+    expect(crdt.validateStock(id, market, stkcode, opType, bsflag).result).toBe(true);
+    expect(crdt.checkStock(id, { market, stkcode, opType, bsflag })).toMatchObject({ result: false, bTargetStk: true });
+    expect(crdt.checkStock(id, { market, stkcode, opType: 'Buy' })).toMatchObject({ result: false, bCtrlInfo: true });
+  });
+});
+
+test('the rows tell of the pool, and of accounts that may not', () => {
+  const strict = new CreditAccount({ projectid: 9 }, money);
+  const accounts = [credit, strict];
+  const { rules } = testRules({ ...world, accounts, cache: creditCache({ lendable: { '600000': 500 } }) });
+  const funds = [{ asset: credit }, { asset: strict }];
+  const rows = rules.crdt.calcOrderData(order({ opType: 'MarginSale', bsflag: bsFlagConst.RQMC, num: 600, funds }));
+  expect(rows.map(({ qty, remark, cashType }) => [qty, remark, cashType])).toEqual([
+    [600, '指令数量超出账户最大可卖出数量500股，请确认核实', '1'],
+    [600, '该证券不属于融券标的证券范围', '1'],
+  ]);
+});
+
+test('instructions that already buy a security back lower what is left of it', () => {
+  const more = (instrs: TradeRow[]) => creditCache({ contracts, instrs });
+  const left = (instrs: TradeRow[]) => getAllRepayContract(more(instrs), { projectid: 1 })?.datas.map(({ qty }) => qty);
+  expect(left([])).toEqual([350]);
+  expect(left([returning({}), returning({ ori_param_value_instr_stk: '{"TradePanel":{"cash_type":"2"}}' })])).toEqual([
+    290,
+  ]);
+  expect(left([returning({ instrqty: 9000 })])).toEqual([0]);
+  expect(left([returning({ [F.FN_EX_INSTRSTATUS]: '3' })])).toEqual([350]);
+  expect(getCreditBuyNoReturnAmt(more([]), { projectid: 1 }).amt).toBe(3005);
+});
+
+test("gaps are asked for page by page, and a page that doesn't come is told", async () => {
+  const page = (from: number, size: number) =>
+    Array.from({ length: size }, (_, index) => ({ stock_code: '600000', position_str: String(from + index) }));
+  const asked: TradeRow[] = [];
+  const answering =
+    (...answers: Partial<LbmResult>[]): Ask =>
+    async (funcid, params) => {
+      asked.push({ funcid, ...params });
+      const { errcode = 0, errmsg = '', data = [] } = answers.shift()!;
+      return { errcode, errmsg, data: data as TradeRow[], more: [] };
+    };
+  const gaps = await getPrivateContractInfo(answering({ data: page(1, 50) }, { data: page(51, 3) }), { asset: credit });
+  expect([gaps.rows.length, gaps.error]).toEqual([53, '']);
+  expect(asked.map(({ businessid, position_str }) => [businessid, position_str])).toEqual([
+    [525594, ''],
+    [525594, '50'],
+  ]);
+  const failed = answering({ data: page(1, 50) }, { errcode: -1, errmsg: '柜台超时' });
+  expect(await getPrivateContractInfo(failed, { asset: credit })).toMatchObject({ error: '柜台超时' });
+});

@@ -1,0 +1,57 @@
+import { type Account, asset_path_type, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import type { Ask } from '../../data/common/ask';
+import { counterFunction, counterParams } from '../../data/common/counters';
+
+// What an account has borrowed of the securities that the firm keeps for it alone, and what of it falls due.
+
+const BUSINESS = 525594;
+const PAGE = 50;
+const MOST_ROWS = 10_000;
+const fields = ['stock_code', 'due_amount', 'slo_enable_quota', 'short_amount', 'exchange_type', 'position_str'];
+
+export interface SpecialGaps {
+  rows: TradeRow[];
+  /** Why there may be more of them: '' when these are all. */
+  error: string;
+}
+
+interface GapQuery {
+  asset: (Account & TradeRow) | undefined;
+  /** Where to go on, and how many pages more to ask for. */
+  position_str?: string;
+  count?: number;
+  request_num?: number;
+}
+
+export async function getPrivateContractInfo(
+  ask: Ask,
+  { asset, position_str = '', count = 100, request_num = PAGE }: GapQuery,
+): Promise<SpecialGaps> {
+  const gaps: SpecialGaps = { rows: [], error: '' };
+  if (!asset) return gaps;
+  if (asset.pathtype === asset_path_type.ATP) {
+    const { fundacct, pathtype } = asset;
+    const params = { businessid: BUSINESS, fundacct, pathtype, query_times: MOST_ROWS, request_num: PAGE };
+    const { errcode, errmsg, data } = await ask(PB_LBM.DATAQUERY_CONTRACT_SPECIALFLOW_ATP, params);
+    return errcode === 0 ? { rows: data, error: '' } : { rows: [], error: errmsg || String(errcode) };
+  }
+  const funcid = counterFunction(asset);
+  if (!funcid) return gaps;
+  const counters = { fund_account: asset['exfundacct'], action_in: '1' };
+  const question = counterParams(asset, { businessid: BUSINESS, counters, fields });
+  let [position, size] = [position_str, request_num];
+  for (let left = count; ; left--, size = PAGE) {
+    const { errcode, errmsg, data } = await ask(funcid, { ...question, request_num: size, position_str: position });
+    if (errcode !== 0) return { ...gaps, error: errmsg || String(errcode) };
+    gaps.rows.push(...data);
+    const next = textOf(data.at(-1)?.['position_str']);
+    if (data.length < size || !next || next === position) return gaps;
+    if (left <= 0) return { ...gaps, error: '记录过多，未全部查询' };
+    position = next;
+  }
+}
+
+/** One answer an account, in their order. */
+export function getAllPrivateContractInfo(ask: Ask, assets: readonly (Account & TradeRow)[]): Promise<SpecialGaps[]> {
+  return Promise.all(assets.map((asset) => getPrivateContractInfo(ask, { asset })));
+}
