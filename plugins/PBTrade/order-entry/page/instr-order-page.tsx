@@ -35,18 +35,20 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
   useEffect(() => {
     if (isShown && menu) api.setCurrentMenuID(menu);
   }, [isShown, menu]);
+  // a tab whose forms are to come orders nothing: no price may be clicked into a form that isn't seen
+  const order = tabs.forms.length ? tabs.store : undefined;
   return (
     <VGROUP id="instrPage" className="instr-order-page">
       <HGROUP id="instrPage:order" height={404}>
         <View width={330}>
           <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)} />
         </View>
-        {tabs.showFlag && (
+        {tabs.showFlag && order && (
           <View width={232}>
-            <OrderBook source={tabs.store} target={tabs.store} />
+            <OrderBook source={order} target={order} />
           </View>
         )}
-        <AccountsPanel accounts={accounts} order={tabs.store} />
+        <AccountsPanel accounts={accounts} order={order} />
       </HGROUP>
       <QueryTabs />
     </VGROUP>

@@ -11,8 +11,8 @@ const ORDERED = 'ordered';
 
 const columns: readonly GridColumn[] = [
   { title: F.FN_Ft_PROJECTNAME, label: '资产单元', width: 100, minWidth: 78, sortable: false },
-  { title: F.FN_FUNDNAME, label: '产品名称', width: 126, minWidth: 84, sortable: false },
-  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 126, minWidth: 88 },
+  { title: F.FN_FUNDNAME, label: '产品名称', width: 140, minWidth: 84, sortable: false },
+  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96, minWidth: 88 },
   { title: F.FN_T1INSASSETAVL, label: '可用资金', dataType: 'money', width: 118, minWidth: 106 },
   { title: ORDERED, label: '分配', width: 84, minWidth: 72, sortable: false },
   { title: F.FN_NETASSET, label: '净资产', dataType: 'money', width: 118, minWidth: 106 },
@@ -48,13 +48,11 @@ export const AccountGrid = extendConfig()({
     const { accounts, orderOf } = grid.props.reflection as AccountGridParts;
     const id = textOf(row['kid']);
     const order = orderOf(id);
+    const marks = [row['isFrozen'] ? '冻结' : '', row['isCredit'] ? '信用' : ''].filter(Boolean);
     const isInactive = textOf(row[F.FN_EX_ACCOUNT_STATUS]) === asset_fundacctstatus.no;
     return {
       ...row,
-      ...(row['isFrozen'] === true && { [F.FN_FUNDNAME]: <Marked mark="冻结">{textOf(row[F.FN_FUNDNAME])}</Marked> }),
-      ...(row['isCredit'] === true && {
-        [F.FN_EX_FUNDACCT]: <Marked mark="信用">{textOf(row[F.FN_EX_FUNDACCT])}</Marked>,
-      }),
+      ...(marks.length > 0 && { [F.FN_FUNDNAME]: <Marked name={textOf(row[F.FN_FUNDNAME])} marks={marks} /> }),
       [ORDERED]: order?.qty ? `${formatQty(order.qty)} ${unitOf(textOf(order.stktype))}` : '—',
       [F.FN_EX_SHARE_RATE]: accounts.isSelected(id) ? <RateCell accounts={accounts} id={id} /> : '',
       [F.FN_EX_ACCOUNT_STATUS]: isInactive ? <Inactive projectid={id} /> : '已激活',
@@ -86,10 +84,15 @@ function Inactive({ projectid }: { projectid: string }) {
   );
 }
 
-function Marked({ mark, children }: { mark: string; children: string }) {
+function Marked({ name, marks }: { name: string; marks: readonly string[] }) {
   return (
-    <>
-      {children} <span className="tm-tag">{mark}</span>
-    </>
+    <span className="marked" title={`${name} ${marks.join(' ')}`}>
+      <span>{name}</span>
+      {marks.map((mark) => (
+        <span key={mark} className="tm-tag">
+          {mark}
+        </span>
+      ))}
+    </span>
   );
 }

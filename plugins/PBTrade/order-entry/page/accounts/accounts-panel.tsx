@@ -26,8 +26,8 @@ const sort = { sortKey: PBDicts.FN_PROJECTID, asc: false };
 
 export interface AccountsPanelProps {
   accounts: TradeAccounts;
-  /** What is being ordered for them. */
-  order: OrderModel;
+  /** What is being ordered for them, where there is a form for it. */
+  order: OrderModel | undefined;
 }
 
 /** The accounts that orders can be for, with their money and what each gets of the order. */
@@ -35,7 +35,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const panel = useRef<HTMLElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const parts = useMemo((): AccountGridParts => {
-    const orders = computed(() => new Map(order.orderData.map((row) => [textOf(row.projectid), row])));
+    const orders = computed(() => new Map(order?.orderData.map((row) => [textOf(row.projectid), row])));
     return { accounts, orderOf: (id) => orders.get().get(id) };
   }, [accounts, order]);
   useEffect(() => {
@@ -47,7 +47,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   }, [accounts]);
 
   const note = useRecordsNote();
-  const isShared = order.form.$('fundMode').value === fundMode.apportion;
+  const isShared = order?.form.$('fundMode').value === fundMode.apportion;
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
     else if (event.key === 'ArrowDown' || event.key === 'Enter') {
@@ -70,13 +70,15 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
             </em>
           )}
         </span>
-        <Checkbox
-          className="share"
-          checked={isShared}
-          onChange={(isOn) => order.form.set({ fundMode: isOn ? fundMode.apportion : fundMode.copy })}
-        >
-          <span title="勾选：各账户分摊委托数量；不勾选：每个账户都按委托数量下单">分摊数量</span>
-        </Checkbox>
+        {order && (
+          <Checkbox
+            className="share"
+            checked={isShared}
+            onChange={(isOn) => order.form.set({ fundMode: isOn ? fundMode.apportion : fundMode.copy })}
+          >
+            <span title="勾选：各账户分摊委托数量；不勾选：每个账户都按委托数量下单">分摊数量</span>
+          </Checkbox>
+        )}
         <TextField
           className="search"
           aria-label="搜索账户"
@@ -116,9 +118,9 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
 });
 
 const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps) {
-  const rows = order.orderData.filter(({ qty }) => qty > 0);
+  const rows = order?.orderData.filter(({ qty }) => qty > 0) ?? [];
   const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
-  const isSale = order.side.value === opTypeConst.Sale;
+  const isSale = order?.side.value === opTypeConst.Sale;
   return (
     <footer className="accounts-totals">
       <span>
