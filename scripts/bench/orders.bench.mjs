@@ -9,7 +9,7 @@ import { chromium } from 'playwright-core';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
 
-const ORDERS = 40;
+const ORDERS = Number(process.env.ORDERS ?? 40);
 const INSTR_ORDER_MULTI = 30002;
 
 export async function* figures() {
@@ -34,11 +34,11 @@ export async function* figures() {
     const [ours, plain] = [[], []];
     for (let order = 0; order < ORDERS; order++) {
       await typeOrder(page, order);
-      const pressed = page.evaluate(nextEnter);
+      const [pressed, arrived] = [page.evaluate(nextEnter), arrivals.next()];
       await page.keyboard.press('Enter');
-      ours.push((await arrivals.next()) - (await pressed));
-      const sent = await page.evaluate('sendBare()');
-      plain.push((await arrivals.next()) - sent);
+      ours.push((await arrived) - (await pressed));
+      const bare = arrivals.next();
+      plain.push(-(await page.evaluate('sendBare()')) + (await bare));
     }
     const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
     yield ['orders: Enter in the confirmation until the firm has it, median', median(ours), 'ms'];
@@ -72,8 +72,9 @@ function listen(exchange) {
   };
   return {
     next: () =>
-      new Promise((resolve) => {
+      new Promise((resolve, reject) => {
         heard = resolve;
+        setTimeout(() => reject(new Error('the order did not arrive')), 20_000).unref();
       }),
   };
 }
@@ -98,7 +99,7 @@ async function logIn(folder) {
 
 async function until(look) {
   for (let tries = 0; tries < 1000; tries++) {
-    const found = look();
+    const found = await look();
     if (found) return found;
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
@@ -111,7 +112,7 @@ async function typeOrder(page, order) {
   await form.getByText('买入下单').waitFor();
   await page.getByLabel('证券代码').focus();
   await page.keyboard.type(order % 2 ? '600036' : '600100');
-  await page.waitForFunction(() => Number(document.querySelector('[aria-label="委托价格"]')?.value) > 0);
+  await until(async () => Number(await page.getByLabel('委托价格').inputValue()) > 0);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.keyboard.type('100');

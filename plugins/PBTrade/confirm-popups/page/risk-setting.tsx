@@ -2,6 +2,7 @@ import { host } from '@ob/renderer';
 import { RollCheckBox } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import './risk-setting.css';
 
 const keyOf = () => `pbtradepopup.RiskSetting${host.loginInfo.getTradeLoginId() ?? ''}`;
 

@@ -4,6 +4,7 @@ import { Checkbox, Popup, Switch } from '@ob/ui';
 import { useState } from 'react';
 import type { ConfirmConfig, PopupConfig } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
+import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import './popup-settings.css';
 
 export interface PopupSettingsProps {
@@ -107,7 +108,12 @@ export function offerPopupSettings(): void {
     Popup.show({
       title: '不再提醒设置',
       className: 'popup-settings-dialog',
-      content: <PopupSettingsPanel preference="pbtradepopupConfig" config={Config} />,
+      content: (
+        <>
+          <PopupSettingsPanel preference="pbtradepopupConfig" config={Config} />
+          <RiskSetting />
+        </>
+      ),
       buttons: ['关闭'],
       onBtnClick: () => true,
     });
