@@ -51,7 +51,7 @@ test('a trial without an answer frees the order and says so; a late answer still
   confirmation.startTrial();
   await asked[1]!.answer('0');
   clock.advance(TRIAL_LIMIT);
-  expect([confirmation.trial, confirmation.refusal, lines[0]!.verdict!.reason]).toEqual(['fail', '', '风控试算超时']);
+  expect([confirmation.trial, confirmation.refusal, confirmation.trialFault]).toEqual(['fail', '', '风控试算超时']);
   await asked[0]!.answer('2');
   expect(confirmation.chosen).toEqual([lines[1]]);
 });

@@ -116,6 +116,11 @@ export class Confirmation {
     return verdicts.some(({ level }) => !level) ? 'fail' : 'success';
   }
 
+  /** Why rows go out untried, if any do. */
+  get trialFault(): string {
+    return this.lines.find(({ verdict }) => verdict?.level === '')?.verdict?.reason ?? '';
+  }
+
   /** Why it can't be confirmed now. */
   get refusal(): string {
     if (this.trial === 'pending') return '结束后才能确认';

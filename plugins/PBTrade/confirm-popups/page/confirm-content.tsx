@@ -22,7 +22,7 @@ const MOST_ROWS = 14;
 
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent({ config, confirmation, tips }: ConfirmContentProps) {
-  const { trial, refusal, warning, lines } = confirmation;
+  const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
   return (
@@ -31,7 +31,7 @@ export const ConfirmContent = observer(function ConfirmContent({ config, confirm
         <ConfirmGrid config={config} confirmation={confirmation} />
       </div>
       <div className="say">
-        <RequestStatusTip type={trial} autoHiden={!isWaiting} />
+        <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
         <span className="tips">{tips || warning || (!confirmation.isPlaced && remarkOn(config, rows))}</span>
       </div>
