@@ -37,6 +37,8 @@ export interface ListAction {
   /** The key that does the same, as the user has set it. */
   key?(): string;
   isShown?(): boolean;
+  /** Its button says how many rows are ticked. */
+  readonly isCounted?: boolean;
   /** What the log calls it. */
   readonly log: readonly [tag: string, caption: string];
   /**

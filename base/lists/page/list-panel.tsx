@@ -1,7 +1,9 @@
+import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { LangUtil } from '../../core/common/lang';
+import type { TradeRow } from '../../core/common/trade/row';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
@@ -11,7 +13,7 @@ import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
-import { gridConfigOf } from '../common/list-look';
+import { gridConfigOf, ROWS } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
 import { ListFilters } from './filter-controls';
 import { startOperation } from './start-operation';
@@ -24,10 +26,12 @@ export interface ListPanelProps {
   toolbar?: Element | null;
   /** Between the filters and the buttons. */
   tools?: ReactNode;
+  /** Gets the row with the focus, however the user came to it. */
+  onFocus?(row: TradeRow | undefined): void;
 }
 
 /** A list as its description says. While nobody sees it, it costs nothing. */
-export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: ListPanelProps) {
+export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onFocus }: ListPanelProps) {
   const { list, note } = page;
   const panel = useRef<HTMLDivElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
@@ -51,6 +55,17 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: L
     };
   }, [page]);
 
+  const focused = useEffectEvent((row: TradeRow | undefined) => onFocus?.(row));
+  useEffect(() => {
+    if (!grid) return;
+    const { selected } = grid.map;
+    return reaction(
+      () => (selected.focus === null ? undefined : selected.map.get(selected.focus)?.data),
+      (row) => focused(row),
+      { fireImmediately: true },
+    );
+  }, [grid]);
+
   const bar = (
     <>
       <ListFilters catalog={page.catalog} search={page.search} />
@@ -59,6 +74,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools }: L
         {actions.map((action) => (
           <Button key={action.id} id={action.id} size="s" data-action={action.action} onClick={() => void run(action)}>
             {captionOf(action)}
+            {action.isCounted && grid && <small>({grid.sums.ticked[ROWS] ?? 0})</small>}
           </Button>
         ))}
         <button

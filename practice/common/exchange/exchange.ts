@@ -391,11 +391,12 @@ export class Exchange implements Disposable {
     instr.order_counts++;
     instr.lastorderflag = isWaste ? last_order_flag_const.wasteOrder : '0';
     instr.confirmstatus = confirmed.CommonApproveYes;
-    instr.awaitlist = [];
     Object.assign(instr, { orderoperid: user.uid, orderopername: user.name });
     if (isWaste) instr.remark = order.remark;
     else {
       instr.orderqty = add(instr.orderqty, qty);
+      // a part leaves the rest in the dealer's hands
+      if (instr.orderqty === instr.instrqty) instr.awaitlist = [];
       this.reserve(instr, sub(instr.instrqty, instr.orderqty));
       this.freeze(order, security, qty, qty);
       this.waiting.add(order);

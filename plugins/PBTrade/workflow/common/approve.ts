@@ -1,0 +1,64 @@
+import { ApproveResult, PBDicts as F, type TradeRow } from '@ob/trade';
+import type { RowOutcome } from '../../rules/common/answers';
+import type { InstrRules } from '../../rules/common/instr-rules';
+
+// From the ticked instructions of others to what became of each.
+
+export interface ApproveHost {
+  readonly rules: Pick<InstrRules, 'calcApproveData' | 'approveOrder'>;
+  /** The instruction as the firm's pushes have it now. */
+  record(kid: unknown): TradeRow | undefined;
+  /** It was sent before, and nothing has told of it yet. */
+  isUnsettled(row: TradeRow): boolean;
+  /** Somebody else would get the rows now than the last time: whether the user goes on. */
+  checkNextPersons(rows: readonly TradeRow[]): Promise<boolean>;
+  /** What the user says to the rows; nothing when he leaves them as they are. `doubtful` of them may go out again. */
+  ask(question: { rows: readonly TradeRow[]; doubtful: number; wanted: Answer }): Promise<Said | undefined>;
+  /** Answers are waited for. */
+  sending(rows: readonly TradeRow[], opType: ApproveResult, outcomes: Promise<unknown>): void;
+}
+
+export type Answer = ApproveResult.PASS | ApproveResult.REJECT;
+export interface Said {
+  readonly opType: Answer;
+  readonly remark: string;
+}
+
+export interface Answered {
+  readonly opType: ApproveResult;
+  readonly outcomes: readonly RowOutcome[];
+}
+
+/** Nothing comes back when none of the rows waits for the user. */
+export async function approveInstructions(
+  host: ApproveHost,
+  datas: readonly TradeRow[],
+  wanted: Answer,
+): Promise<Answered | undefined> {
+  const { rules } = host;
+  const rows = rules.calcApproveData({ datas }).filterData;
+  if (!rows.length) return undefined;
+  const doubtful = rows.filter((row) => host.isUnsettled(row)).length;
+  const said = await host.ask({ rows, doubtful, wanted });
+  if (!said) return { opType: wanted, outcomes: [] };
+  const { opType, remark } = said;
+  if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
+  // while he was reading, somebody else may have answered
+  const now = rows.map((row) => host.record(row[F.FN_KID]) ?? row);
+  const open = rules.calcApproveData({ datas: now }).filterData;
+  const kids = new Set(open.map((row) => row[F.FN_KID]));
+  const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
+  const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: '已由他人处理' }));
+  const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
+  host.sending(open, opType, sent);
+  return { opType, outcomes: [...(await sent), ...kept] };
+}
+
+/** Orders a part of one instruction. */
+export async function executePart(host: ApproveHost, row: TradeRow, instrqty: number): Promise<readonly RowOutcome[]> {
+  const rows = host.rules.calcApproveData({ datas: [row] }).filterData.map((one) => ({ ...one, instrqty }));
+  const opType = ApproveResult.PART_EXEC;
+  const sent = host.rules.approveOrder({ datas: rows, opType });
+  host.sending(rows, opType, sent);
+  return sent;
+}

@@ -1,0 +1,105 @@
+import {
+  accountOrders,
+  type BusinessProps,
+  businessProps,
+  codeOrders,
+  columnsOf,
+  current_instr_oper_type_const,
+  PBDicts as F,
+  filterCombineFunc,
+  getInstrKeyID,
+  instrCellClass,
+  instrColumnsWithAlgo,
+  instrGroupValues,
+  instrValues,
+  type ListDescription,
+  nameOrder,
+  numberOf,
+  opTypeConst,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { TodayListHost } from '../../query-panels/common/today-orders';
+import type { Hand, HandOf } from './hands';
+
+const columns = columnsOf(
+  [instrColumnsWithAlgo],
+  [
+    { title: F.FN_INSTRSNO_S, label: '指令编号', width: 74, sortMapping: F.FN_INSTRSNO },
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 76 },
+    { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 140 },
+    { title: F.FN_STKCODE, width: 68 },
+    { title: F.FN_STKNAME, width: 80 },
+    { title: F.FN_BSFLAG_S, label: '方向', width: 76 },
+    { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60 },
+    { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, width: 78 },
+    { title: F.FN_INSTRQTY, width: 76 },
+    { title: F.FN_ORDERQTY, label: '已委托', width: 70 },
+    { title: F.FN_INSTRAMT, label: '金额', width: 104 },
+    { title: F.FN_EX_INSTRSTATUS_S, width: 76, hide: true },
+    { title: F.FN_REMARK, minWidth: 90 },
+  ],
+).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: true }));
+const placedBy = { title: F.FN_DIRECTOPERNAME, label: '下达人', width: 64, sortable: true };
+const withPerson = [...columns.slice(0, -1), placedBy, ...columns.slice(-1)];
+
+const sideOf = (row: TradeRow) =>
+  (businessProps as Readonly<Record<string, BusinessProps>>)[textOf(row[F.FN_BSFLAG])]?.opType;
+const of = (side: string, field: string) => (row: TradeRow) => (sideOf(row) === side ? numberOf(row[field]) || 0 : 0);
+const { Order } = current_instr_oper_type_const;
+
+const empty: Readonly<Record<Hand, string>> = {
+  waiting: '没有待处理的指令',
+  passed: '今天还没有通过的指令',
+  refused: '今天还没有驳回的指令',
+};
+
+/** Instructions that others placed, by what the user has to do with them. */
+export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Hand): ListDescription<SearchFilterKey> {
+  return {
+    name: `instr.manage.${hand}`,
+    source: host.source,
+    accepts: (row) => handOf(row) === hand,
+    columns: withPerson,
+    values: instrValues(host),
+    orders: {
+      ...accountOrders(host),
+      ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_EX_INSTRSTATUS),
+      [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
+    },
+    cellClass(field, row) {
+      if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S) {
+        return textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]) === Order ? 'gray text-left' : 'yellow text-left';
+      }
+      return field === F.FN_DIRECTOPERNAME ? 'gray text-left' : instrCellClass(field, row);
+    },
+    filters: ['stFunds', 'instrNo', 'stock'],
+    sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),
+    group: (row) => ({
+      group: filterCombineFunc(row) || textOf(row[F.FN_ISHEDGESTATEGY]) === '1',
+      id: getInstrKeyID(row),
+    }),
+    groupValues: instrGroupValues(host),
+    sums: {
+      ...Object.fromEntries(
+        [F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_ORDERQTY, F.FN_MATCHQTY].map((field) => [
+          field,
+          (row: TradeRow) => row[field],
+        ]),
+      ),
+      buyQty: of(opTypeConst.Buy, F.FN_INSTRQTY),
+      buyMoney: of(opTypeConst.Buy, F.FN_INSTRAMT),
+      saleQty: of(opTypeConst.Sale, F.FN_INSTRQTY),
+      saleMoney: of(opTypeConst.Sale, F.FN_INSTRAMT),
+    },
+    totals: [
+      { label: '总买入数量', sum: 'buyQty' },
+      { label: '总买入金额', sum: 'buyMoney', decimals: 2, colour: 'up' },
+      { label: '总卖出数量', sum: 'saleQty' },
+      { label: '总卖出金额', sum: 'saleMoney', decimals: 2, colour: 'down' },
+    ],
+    actions: hand === 'waiting' ? host.actions : [],
+    empty: empty[hand],
+  };
+}

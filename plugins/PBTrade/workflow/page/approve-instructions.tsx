@@ -1,0 +1,115 @@
+import { User } from '@ob/renderer';
+import { ApproveResult, LangUtil, type TradeRow, userPostsOf } from '@ob/trade';
+import { Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
+import { useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
+import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
+import { checkNextPersons } from './divergence';
+import { followOutcomes, tellOutcomes } from './tell-outcomes';
+import './approve-instructions.css';
+
+const { Lang } = LangUtil;
+const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+/** Who approves and who carries out call it differently. */
+const isApprover = () => posts().isAssessor || posts().isOA;
+export const passCaption = () => (isApprover() ? '通过' : '执行');
+
+const nameOf = (opType: ApproveResult) =>
+  opType === ApproveResult.REJECT ? '驳回' : opType === ApproveResult.PART_EXEC ? '部分执行' : passCaption();
+
+const host: ApproveHost = {
+  rules: orderRulesRegistry.stock,
+  record: (kid) => tradeCacheStore.getInstr(String(kid)),
+  isUnsettled: (row) => orderAdapter.isUnsettled(row),
+  checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
+  sending: (rows, opType, outcomes) => followOutcomes(nameOf(opType), rows.length, outcomes),
+  ask: ({ rows, doubtful, wanted }) =>
+    new Promise<Said | undefined>((resolve) => {
+      const isRefusal = wanted === ApproveResult.REJECT;
+      let remark = '';
+      const popup: OpenPopup = Popup.show({
+        title: Lang(isApprover() ? 'InstrStockOrderApprove' : 'InstrStockOrderExec'),
+        ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 420 } },
+        buttons: isRefusal
+          ? [{ label: Lang('Cancel'), kind: 'danger' }, Lang('Abort')]
+          : [Lang('Exec'), Lang('Cancel'), Lang('Abort')],
+        content: (
+          <InstrStockOrderConfim
+            {...{ count: rows.length, doubtful, isRefusal }}
+            onRemark={(text) => {
+              remark = text;
+              // who gives a reason to refuse must not pass by the Enter key
+              if (!isRefusal) popup.setOkBtnDisabled(text.trim() !== '');
+            }}
+          />
+        ),
+        onBtnClick(press) {
+          const opType: Answer | undefined = isRefusal
+            ? [ApproveResult.REJECT as const, undefined][Number(press === 1)]
+            : ([ApproveResult.PASS, ApproveResult.REJECT, undefined] as const)[press === 'enter' ? 0 : press];
+          resolve(opType === undefined ? undefined : { opType, remark });
+          return true;
+        },
+        popupWillClose: () => resolve(undefined),
+      });
+      if (popup.isClosed) resolve(undefined);
+    }),
+};
+
+/** Asks about the rows, and does what the user says to them. Gives those that are answered. */
+export async function answerWithConfirm(
+  datas: readonly TradeRow[],
+  wanted: Answer,
+): Promise<readonly TradeRow[] | undefined> {
+  const answered = await approveInstructions(host, datas, wanted);
+  if (answered) return tellOutcomes(nameOf(answered.opType), answered.outcomes);
+  ShowMessageBox(Lang('Hint'), Lang(isApprover() ? 'NoApproveInstr' : 'NoExecInstr'));
+  return undefined;
+}
+
+export async function executePartOf(row: TradeRow, qty: number): Promise<void> {
+  tellOutcomes(nameOf(ApproveResult.PART_EXEC), await executePart(host, row, qty));
+}
+
+interface ContentProps {
+  count: number;
+  doubtful: number;
+  isRefusal: boolean;
+  onRemark(text: string): void;
+}
+
+function InstrStockOrderConfim({ count, doubtful, isRefusal, onRemark }: ContentProps) {
+  const [remark, setRemark] = useState('');
+  const hint = isApprover() ? 'InstrStockOrderApproveHint' : 'InstrStockOrderExecHint';
+  return (
+    <>
+      <dl>
+        <dt>指令数量</dt>
+        <dd>
+          <b>{count}</b> 条
+        </dd>
+        <dt>拒绝原因</dt>
+        <dd>
+          <TextField
+            aria-label="拒绝原因"
+            maxLength={256}
+            autoFocus={isRefusal}
+            value={remark}
+            onChange={({ target }) => {
+              setRemark(target.value);
+              onRemark(target.value);
+            }}
+          />
+        </dd>
+      </dl>
+      {doubtful > 0 && (
+        <p className="warn">
+          <Icon name="warning" />
+          其中 {doubtful} 条已发送而尚未见结果，再次处理可能重复委托，请先核对。
+        </p>
+      )}
+      <p>{isRefusal ? '是否拒绝以下指令？' : Lang(hint)}</p>
+    </>
+  );
+}

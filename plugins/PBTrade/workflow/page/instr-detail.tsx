@@ -1,0 +1,163 @@
+import { User } from '@ob/renderer';
+import {
+  ApproveResult,
+  awaitListOf,
+  Dict,
+  PBDicts as F,
+  formatIntToTime,
+  formatMoneyDefault,
+  formatQty,
+  getBsflagName,
+  instrColor,
+  instrValues,
+  isRecord,
+  notOrdered,
+  numberOf,
+  operateListsOf,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
+import { Button, NumberField } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { rowHost } from '../../query-panels/page/list-host';
+import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
+import './instr-detail.css';
+
+const values = instrValues(rowHost);
+const posts: Readonly<Record<string, string>> = Dict.postCn;
+const textIn = (field: string, row: TradeRow) => textOf(values[field]?.(row) ?? row[field]);
+
+/** What has to be known of one instruction before it is answered. */
+export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: boolean }) {
+  const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+  const { quote, fault } = useQuote(market, stkcode);
+  const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
+  const holding = tradeCacheStore.holding(row[F.FN_PROJECTID], market, stkcode);
+  const price = numberOf(row[F.FN_INSTRPRICE]);
+  const facts: readonly (readonly [string, string, string?])[] = [
+    ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
+    ['价格类型', [textIn(F.FN_EX_PRICEMODE_S, row), textIn(F.FN_EX_PRICETYPE_S, row)].filter(Boolean).join(' ')],
+    ['最新价', quote?.lastprice ? `${quote.lastprice}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--'],
+    ['可用资金', account?.detail ? formatMoneyDefault(numberOf(account.detail[F.FN_T1INSASSETAVL]) || 0, 2) : '--'],
+    ['现有持仓', formatQty(numberOf(holding?.[F.FN_STKHOLDQTY]) || 0)],
+    [
+      '已委托 / 已成交',
+      `${formatQty(numberOf(row[F.FN_ORDERQTY]) || 0)} / ${formatQty(numberOf(row[F.FN_MATCHQTY]) || 0)}`,
+    ],
+    ['投资备注', textOf(row[F.FN_INVESTSTRATEGY]) || '--'],
+  ];
+  return (
+    <section className="instr-detail" aria-label="指令详情">
+      <header>
+        <b>指令详情</b>
+        <span>{textOf(row[F.FN_INSTRSNO])}</span>
+        <span className={instrColor(F.FN_EX_INSTRSTATUS_S, row)}>{textIn(F.FN_EX_INSTRSTATUS_S, row)}</span>
+      </header>
+      <div>
+        <span className={instrColor(F.FN_BSFLAG_S, row)}>{getBsflagName(row, 'instr')}</span>
+        <span className="name">
+          {textIn(F.FN_STKNAME, row)} {stkcode}
+        </span>
+        <p className="sum">{formatMoneyDefault(numberOf(row[F.FN_INSTRAMT]) || 0, 2)}</p>
+        {price || '市价'} × {formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}
+      </div>
+      <dl>
+        {facts.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <div>
+        <h3>流程</h3>
+        <ol>
+          {stepsOf(row).map(({ post, name, what, state }) => (
+            <li key={`${post} ${name} ${what}`} className={state}>
+              <span>{post}</span>
+              <b>{name}</b>
+              <span>{what}</span>
+            </li>
+          ))}
+        </ol>
+      </div>
+      {isWaiting && <OneOnly key={`${textOf(row[F.FN_KID])} ${notOrdered(row)}`} row={row} />}
+    </section>
+  );
+}
+
+/** Answers this instruction alone. Who carries it out may do so in parts. */
+function OneOnly({ row }: { row: TradeRow }) {
+  const left = notOrdered(row);
+  const [qty, setQty] = useState(String(left));
+  const { isDealer } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  const isPart = Number(qty) > 0 && Number(qty) < left;
+  return (
+    <footer>
+      <span>仅本条</span>
+      {isDealer && (
+        <NumberField aria-label="执行数量" value={qty} decimals={0} invalid={Number(qty) > left} onChange={setQty} />
+      )}
+      {isPart ? (
+        <Button size="s" onClick={() => executePartOf(row, Number(qty))}>
+          部分执行
+        </Button>
+      ) : (
+        <Button
+          size="s"
+          disabled={isDealer && Number(qty) !== left}
+          onClick={() => void answerWithConfirm([row], ApproveResult.PASS)}
+        >
+          {passCaption()}
+        </Button>
+      )}
+      <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
+        驳回
+      </Button>
+    </footer>
+  );
+}
+
+interface Step {
+  post: string;
+  name: string;
+  what: string;
+  state: 'done' | 'now' | 'refused';
+}
+
+/** Who had it in hand, and who has it now. */
+function stepsOf(row: TradeRow): Step[] {
+  const { transferList, endList, refuseList } = operateListsOf(row);
+  const placed = textOf(row[F.FN_DIRECTOPERNAME]);
+  const person = (user: TradeRow) => textOf(user['username']) || textOf(user['userid']);
+  const step = (what: string, state: Step['state'], post: string) => (user: TradeRow) => ({
+    ...{ post, name: person(user), what, state },
+  });
+  return [
+    { post: '下达', name: placed, what: formatIntToTime(textIn(F.FN_DIRECTTIME_S, row), false), state: 'done' },
+    ...transferList.map(step('已通过', 'done', posts['assessor']!)),
+    ...endList.map(step('已执行', 'done', posts['dealer']!)),
+    ...refuseList.map(step('已驳回', 'refused', '')),
+    ...awaitListOf(row)
+      .filter(isRecord)
+      .map(step('当前处理人', 'now', textIn(F.FN_EX_FLOWPOINT_S, row))),
+  ];
+}
+
+function useQuote(market: string, stkcode: string): { quote: CachedQuote | undefined; fault: string } {
+  const [known, setKnown] = useState<{ of: string; quote?: CachedQuote; fault: string }>({ of: '', fault: '' });
+  const of = `${market}:${stkcode}`;
+  useEffect(() => {
+    if (!stkcode) return;
+    const watch = quoteWatch.follow(
+      { market, stkcode },
+      (quote) => setKnown({ of, quote, fault: '' }),
+      (fault) => setKnown((before) => ({ ...(before.of === of ? before : { of }), fault })),
+    );
+    return () => watch.dispose();
+  }, [of, market, stkcode]);
+  return known.of === of ? { quote: known.quote, fault: known.fault } : { quote: undefined, fault: '' };
+}

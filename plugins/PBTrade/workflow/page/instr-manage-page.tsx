@@ -1,0 +1,117 @@
+import { host, MsgManager, User } from '@ob/renderer';
+import { ApproveResult, type ListAction, ListPage, storeEvent, type TradeRow } from '@ob/trade';
+import { ListPanel, TabStrip } from '@ob/ui';
+import { useEffect, useMemo, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { createCatalog } from '../../query-panels/page/filter-host';
+import { cacheSource, listHost, listPages } from '../../query-panels/page/list-host';
+import { SyncButton } from '../../query-panels/page/sync-button';
+import type { MenuPageProps } from '../../screens/page/menu-pages';
+import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
+import { othersInstructions } from '../common/others-instructions';
+import { answerWithConfirm, passCaption } from './approve-instructions';
+import { InstrDetail } from './instr-detail';
+import './instr-manage.css';
+
+const { CalcInstrChange, LoadingProgress } = storeEvent;
+const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
+const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
+
+const actionsFor = (): readonly ListAction[] => [
+  {
+    ...{ id: 'passInstr', action: 'pass-instr', caption: passCaption(), isCounted: true },
+    log: ['[InstrStockQry.doOrder]', passCaption() === '通过' ? '[今日指令-审批]' : '[今日指令-执行]'],
+    key: () => keyOf('instr_approval_pass'),
+    run: (rows) => answerWithConfirm(rows, ApproveResult.PASS),
+  },
+  {
+    ...{ id: 'rejectInstr', action: 'reject-instr', caption: '驳回', isCounted: true },
+    log: ['[InstrStockQry.doOrder]', '[今日指令-驳回]'],
+    key: () => keyOf('instr_exec'),
+    run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT),
+  },
+];
+
+const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已驳回' };
+const hands = Object.keys(captions) as Hand[];
+
+/** Where approvers and dealers answer what others have placed. */
+export default function InstrManagePage({ isShown }: MenuPageProps) {
+  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useEffect(() => {
+    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
+    return () => listening.dispose();
+  }, []);
+  return <Desk key={String(user)} user={user} isShown={isShown} />;
+}
+
+function Desk({ user, isShown }: { user: unknown; isShown: boolean }) {
+  const handOf = useMemo(() => handsOf(user), [user]);
+  const counts = useCounts(handOf, isShown);
+  const [hand, setHand] = useState<Hand>('waiting');
+  const [toolbar, setToolbar] = useState<Element | null>(null);
+  const [chosen, setChosen] = useState<TradeRow>();
+  const name = `instr.manage.${hand}`;
+  const describe = () => othersInstructions(listHost(instructions, actionsFor()), handOf, hand);
+  const page = listPages.get(name, user, () => new ListPage(describe(), createCatalog({ tabIndex: name })));
+  // the record as it is now: lists keep theirs in place
+  const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
+  return (
+    <div className="instr-manage">
+      <header>
+        <TabStrip
+          label="指令管理"
+          tabs={hands.map((id) => ({
+            id,
+            name: captions[id],
+            label: (
+              <>
+                <b>{counts[id]}</b>
+                {captions[id]}
+              </>
+            ),
+          }))}
+          value={hand}
+          onChange={(next) => {
+            setHand(next);
+            setChosen(undefined);
+          }}
+        />
+        <div ref={setToolbar} className="list-toolbar" />
+      </header>
+      <section className="rows">
+        <ListPanel key={hand} page={page} toolbar={toolbar} tools={<SyncButton />} onFocus={setChosen} />
+      </section>
+      {row ? (
+        <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
+      ) : (
+        <section className="instr-detail none">选中一条指令，查看其详情</section>
+      )}
+    </div>
+  );
+}
+
+/** While the page is seen. */
+function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
+  const tally = useMemo(() => new HandTally(handOf), [handOf]);
+  const [counts, setCounts] = useState(tally.counts);
+  useEffect(() => {
+    if (!isShown) return;
+    const count = () => {
+      tally.reset(tradeCacheStore.getInstr().values());
+      setCounts(tally.counts);
+    };
+    count();
+    const listening = [
+      tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(CalcInstrChange, (changed) => {
+        tally.take(changed.values());
+        setCounts(tally.counts);
+      }),
+      tradeCacheStore.on(LoadingProgress, count),
+    ];
+    return () => {
+      for (const one of listening) one.dispose();
+    };
+  }, [tally, isShown]);
+  return counts;
+}
