@@ -28,6 +28,8 @@ export interface OrderInput {
   readonly fundMode?: string;
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
+  /** The way in which an ETF is bought from its issuer or given back. */
+  readonly chaneltype?: unknown;
   readonly paramStore?: AlgoSelection;
   /** On credit: from everybody's pool, or from what the firm keeps for the account. */
   readonly cashType?: string;

@@ -1,3 +1,7 @@
+import { FundManageRules } from './fund-manage';
+import { MultiFundRedemptionRules, MultiFundRules, multiFundTrade } from './fund-multi';
+import { FundRedemptionRules, fundRedemption } from './fund-redemption';
+import { FundRules, fundTrade } from './fund-trade';
 import { commonStock } from './instr-common';
 import { CreditRules } from './instr-crdt';
 import { hongKongStock } from './instr-hk';
@@ -18,5 +22,15 @@ export function createOrderRules(host: RulesHost) {
       stib: new InstrRules(host, starStock),
       hk: new InstrRules(host, hongKongStock(host)),
     },
+    fund: {
+      trade: new FundRules(host, fundTrade),
+      redemption: new FundRedemptionRules(host, fundRedemption),
+    },
+    /** The same on several shareholder cards of an account. */
+    multiFund: {
+      trade: new MultiFundRules(host, multiFundTrade),
+      redemption: new MultiFundRedemptionRules(host, fundRedemption),
+    },
+    fundManage: new FundManageRules(host),
   };
 }

@@ -1,0 +1,112 @@
+import {
+  type Account,
+  bsFlagConst,
+  businessProps,
+  ETF_TYPE,
+  PBDicts as F,
+  isETFStkType,
+  isLofStkType,
+  isReitsStkType,
+  marketType,
+  moneyForBuying,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  StockTradeType,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { FundRules, fundSides } from './fund-trade';
+import type { OrderForm, OrderInput, OrderRow } from './order-form';
+import { accountRemark, overQuantityRemark, unitOf } from './order-remarks';
+import type { Business } from './order-rules-base';
+import { holdingIn, sellable } from './sides';
+import type { Check } from './stock-checks';
+
+// Shares of ETFs and LOFs that their issuer makes or takes back. Such orders have no price of their own.
+
+const calls = new Set<unknown>([opTypeConst.FundOrAssetManagementCall, opTypeConst.MultiFundOrAssetManagementCall]);
+
+const redeemable: Check = ({ input, security }) => {
+  const stktype = security?.stktype ?? '';
+  const isOpen = calls.has(input.opType) || isReitsStkType(stktype);
+  const isKind = isETFStkType(stktype) || isLofStkType(stktype);
+  const isWrong = !isOpen && !(isKind && textOf(security?.trdid) === StockTradeType.ZCJY);
+  return [{ isError: isWrong, errorField: 'stkcode', errorMsg: '请输入正确基金申赎代码！' }];
+};
+
+export const fundRedemption: Business = { sides: fundSides(), checks: [redeemable] };
+
+/** Purchases of LOFs, and what is subscribed to in Shanghai, are typed in money. */
+function isByAmount({ bsflag, market }: OrderInput): boolean {
+  const isCall = bsflag === bsFlagConst.JJRG || bsflag === bsFlagConst.WSXJRG;
+  return bsflag === bsFlagConst.JJSG || (isCall && market === marketType.sh);
+}
+
+export class FundRedemptionRules extends FundRules {
+  /** One row an account. `isHasError`: its `remark` says why it must not be sent. */
+  override calcOrderData(input: OrderInput): OrderRow[] {
+    const form = this.formOf(input);
+    const { market = '', stkcode = '', bsflag = '', num } = input;
+    const { security } = form;
+    if (!stkcode || !security || !numberOf(num)) return [];
+    const typed = numberOf(num);
+    const byAmount = isByAmount(input);
+    return (input.funds ?? []).map(({ asset }) => {
+      const remark = accountRemark(asset) || this.faultOf(form, asset, typed, byAmount);
+      return {
+        projectid: asset.projectid,
+        fundid: asset.fundid,
+        combid: 0,
+        market,
+        stkcode,
+        stkName: input.stkName,
+        stkType: security.stktype,
+        stktype: security.stktype,
+        bsflag,
+        opType: input.opType,
+        pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE,
+        pricetype: input.priceType ?? '',
+        price: numberOf(input.price) || 0,
+        qty: byAmount ? 0 : typed,
+        calcQty: typed,
+        money: byAmount ? typed : 0,
+        inputNum: typed,
+        chaneltype: input.chaneltype,
+        secuid: form.secuid,
+        tradeDeclare: '{}',
+        isHasError: remark !== '',
+        remark,
+      };
+    });
+  }
+
+  private faultOf(form: OrderForm, asset: Account, typed: number, byAmount: boolean): string {
+    if (byAmount) return typed > moneyForBuying(asset) ? '账户可用资金不足' : '';
+    const { market = '', stkcode = '', bsflag = '' } = form.input;
+    if (businessProps[bsflag]?.opType !== opTypeConst.Sale) return '';
+    const isETF = isETFStkType(form.security?.stktype ?? '');
+    const base = form.cache.etf(market, stkcode, form.input.chaneltype) as TradeRow | undefined;
+    const available = isETF
+      ? this.getRedemptionAvlQty(asset, market, stkcode, base?.['etftype'], base?.['othermarket'], form.secuid)
+      : sellable(form, asset);
+    return typed > available ? overQuantityRemark('overSaleNum', available, unitOf(form.security?.stktype ?? '')) : '';
+  }
+
+  /** What the account can give back of an ETF. It is held under the fund's first code. */
+  getRedemptionAvlQty(
+    asset: Account,
+    market: string,
+    stkcode: string,
+    etfType: unknown,
+    otherMarket: unknown,
+    secuid?: string,
+  ): number {
+    const { cache } = this.host;
+    const base = cache.etf(market, stkcode) as TradeRow | undefined;
+    const code = textOf(base?.['etfcode0']) || stkcode;
+    const holding = holdingIn({ cache, input: { market, stkcode: code }, security: undefined, secuid }, asset);
+    const isCross = textOf(etfType) === ETF_TYPE.KSC && market === marketType.sh && otherMarket === marketType.sz;
+    return numberOf(holding?.[isCross ? F.FN_ETF_AVL_CROSSMARKET : F.FN_ETF_AVL]) || 0;
+  }
+}
