@@ -7,6 +7,7 @@ import { CreditRules } from './instr-crdt';
 import { hongKongStock } from './instr-hk';
 import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
+import { BasketRules } from './minstr-rules';
 import type { RulesHost } from './order-rules-base';
 
 export type OrderRulesRegistry = ReturnType<typeof createOrderRules>;
@@ -17,6 +18,7 @@ export function createOrderRules(host: RulesHost) {
     /** Holdings, and instructions that are there. */
     stock: new InstrRules(host),
     crdt: new CreditRules(host),
+    minstr: new BasketRules(host),
     instr: {
       common: new InstrRules(host, commonStock),
       stib: new InstrRules(host, starStock),

@@ -1,0 +1,58 @@
+import {
+  DEPOSIT_RATE,
+  Deci,
+  PBDicts as F,
+  mul,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  round,
+  sub,
+  type TradeRow,
+} from '@ob/trade';
+
+// How much money a basket may take.
+
+export interface BasketMoney {
+  /** What is there for it, less the fees of a purchase. */
+  buyAvlAmt: number;
+  /** More was typed than the account has. */
+  overFlowAsset: { buyAvlAmt: number; curAmt: number } | undefined;
+  /** What the account has. */
+  amtAvl: number;
+}
+
+const { Buy, Transfer, MarginBuy, MarginSale, MarginTransfer } = opTypeConst;
+const marginTypes = new Set<string>([MarginBuy, MarginSale, MarginTransfer]);
+const buyingTypes = new Set<string>([Buy, Transfer, MarginBuy, MarginTransfer]);
+
+export const isOnMargin = (opType: string): boolean => marginTypes.has(opType);
+
+/** `fund`: the account's balances. On margin it is what can be financed that counts. */
+export function basketMoney(opType: string, type: string, num: unknown, fund: TradeRow = {}): BasketMoney {
+  const balance = (field: string) => numberOf(fund[field]) || 0;
+  const isMargin = isOnMargin(opType);
+  const amtAvl = round(
+    isMargin
+      ? Math.min(balance(F.FN_CREDIT_ENABLE_MARGIN), balance(F.FN_FIN_ENABLE_QUOTA))
+      : balance(F.FN_T1INSASSETAVL),
+    2,
+  );
+  const typed = numberOf(num) || 0;
+  const percent = (base: number) => new Deci(mul(base, typed)).div(100).trunc(12).toNumber();
+  const ofMargin = balance(opType === MarginSale ? F.FN_CREDIT_ENABLE_MARGIN : F.FN_ASSURE_ENBUY_BALANCE);
+  const wanted: Readonly<Record<string, () => number>> = {
+    [numTypeConst.MONEY_TYPE]: () => typed,
+    [numTypeConst.NETASSET_TYPE]: () => percent(balance(F.FN_NETASSET)),
+    [numTypeConst.AVL_MONEY_RATIO_TYPE]: () => percent(isMargin ? ofMargin : amtAvl),
+  };
+  const base = wanted[type]?.();
+  const withoutFees = buyingTypes.has(opType) ? sub(1, DEPOSIT_RATE) : 1;
+  const curAmt = round(base === undefined ? amtAvl : mul(base, withoutFees), 2);
+  const isOver = (opType === Buy || opType === MarginBuy) && round(base ?? amtAvl, 2) > amtAvl;
+  return {
+    buyAvlAmt: Math.max(0, curAmt),
+    overFlowAsset: isOver ? { buyAvlAmt: amtAvl, curAmt } : undefined,
+    amtAvl,
+  };
+}

@@ -1,0 +1,263 @@
+import {
+  add,
+  BusinessCatalog,
+  bsFlagConst,
+  Constants,
+  calcMinUtil,
+  PBDicts as F,
+  getOddShare,
+  getStkid,
+  isBondStkType,
+  type LbmAnswer,
+  mul,
+  numberOf,
+  opTypeConst,
+  PB_GSDT_InstrType,
+  risk_precalc,
+  round,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
+import { privateStockOf } from './credit-calc';
+import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
+import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
+import { orderQtyRemark } from './order-remarks';
+import { OrderRulesBase, type RulesHost } from './order-rules-base';
+
+export interface BasketOrder {
+  /** Of the tab that the rows belong to. */
+  key: string;
+  vals: { minstrInput: BasketInput; asset: { readonly projectid?: unknown; readonly detail?: TradeRow } };
+  datas: TradeRow[];
+  paramStore?: AlgoSelection;
+}
+
+export interface BasketResult {
+  datas: TradeRow[];
+  overflowAsset: { isOverFlowAsset: boolean; datas: Overflow[] };
+  /** By tab: sales that a rebalancing adds to the basket's own rows. */
+  index: Record<string, TradeRow[]>;
+}
+
+interface BasketForm {
+  readonly opType?: string;
+  readonly schemeName?: string;
+}
+
+interface BasketRequest {
+  datas: readonly TradeRow[];
+  form?: BasketForm | undefined;
+  /** The algorithm of the whole basket: one parameter of its instructions. */
+  paramStore?: { readonly error?: unknown; readonly orderName?: string; readonly value?: unknown } | undefined;
+}
+
+const { Buy, Sale, Transfer, MarginBuy, MarginTransfer } = opTypeConst;
+
+/** Baskets: many securities of an account in one instruction. */
+export class BasketRules {
+  private readonly quantities: BasketQuantities;
+  private readonly orders: OrderRulesBase;
+
+  constructor(private readonly host: RulesHost) {
+    this.quantities = new BasketQuantities(host.cache);
+    this.orders = new OrderRulesBase(host);
+  }
+
+  instrOrderMulti(request: InstrOrderRequest): Promise<LbmAnswer[]> {
+    return this.orders.instrOrderMulti(request);
+  }
+
+  getCurTransComBitType(): string {
+    return Constants.COMBINATION_TYPE.COMBINATION_INSTR;
+  }
+
+  /** Works out the rows of one account: they are filled in where they are. */
+  calcOrderData({ key, vals: { minstrInput, asset }, datas, paramStore }: BasketOrder): BasketResult {
+    for (const row of datas) row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = false;
+    const over = this.quantities.fill(datas, minstrInput, asset.detail);
+    const { opType } = minstrInput;
+    const added = opType === Transfer || opType === MarginTransfer ? this.rebalance(datas, asset.projectid) : [];
+    const rows = [...datas, ...added];
+    for (const row of rows) row[F.FN_REMARK] ||= this.basketRemark(row, paramStore);
+    return {
+      datas: rows,
+      overflowAsset: { isOverFlowAsset: over.length > 0, datas: over },
+      index: added.length ? { [key]: added } : {},
+    };
+  }
+
+  /**
+   * The rows say what is to be held: each becomes the purchase or sale that leads there. What the account holds beside it
+   * in the same scheme is sold.
+   */
+  private rebalance(rows: readonly TradeRow[], projectid: unknown): TradeRow[] {
+    const { quantities } = this;
+    const wanted = new Set(rows.map(getStkid));
+    const schemes = new Set(rows.map((row) => textOf(row[F.FN_SCHEMEID]) || '0'));
+    for (const row of rows) {
+      const held = quantities.heldIn(row) ?? {};
+      const missing = sub(amountOf(row, F.FN_INSTRQTY), amountOf(held, F.FN_STKHOLDQTY));
+      const { unit, minimum } = quantities.unitsOf(row);
+      if (missing < 0) row[F.FN_BSFLAG] = this.sellingFlag(row);
+      const available = amountOf(held, F.FN_T0STKAVL);
+      const sold = getOddShare(Math.min(-missing, available), available, unit);
+      quantities.order(row, missing < 0 ? sold : calcMinUtil(missing, unit, minimum));
+      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY];
+    }
+    const added: TradeRow[] = [];
+    for (const held of this.host.cache.getStkhold().values()) {
+      const isOwn = textOf(held[F.FN_PROJECTID]) === textOf(projectid);
+      const available = amountOf(held, F.FN_T0STKAVL);
+      const isOther = !wanted.has(getStkid(held)) && schemes.has(textOf(held[F.FN_SCHEMEID]) || '0');
+      if (isOwn && isOther && available > 0) added.push(this.saleOf(held, available));
+    }
+    return added;
+  }
+
+  private saleOf(held: TradeRow, available: number): TradeRow {
+    const { cache } = this.host;
+    const quote = cache.quote(textOf(held[F.FN_MARKET]), textOf(held[F.FN_STKCODE]));
+    const row: TradeRow = {
+      ...held,
+      [F.FN_BSFLAG]: this.sellingFlag(held),
+      [F.FN_INSTRPRICE]: quote?.lastprice ?? 0,
+      [F.FN_EX_TRANSFER_ADD_INSTR]: true,
+      [F.FN_EX_INSTRM_SDK_FILTER_FLAG]: false,
+      [F.FN_REMARK]: '',
+    };
+    this.quantities.order(row, available);
+    return row;
+  }
+
+  private sellingFlag(row: TradeRow): string {
+    const security = this.host.cache.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+    return isBondStkType(security?.stktype ?? '') ? bsFlagConst.BONDS : bsFlagConst.ZQMC;
+  }
+
+  private basketRemark(row: TradeRow, paramStore?: AlgoSelection): string {
+    const { cache } = this.host;
+    const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+    const order = { market, stkcode, qty: amountOf(row, F.FN_INSTRQTY), pricemode: textOf(row[F.FN_PRICEMODE]) };
+    const projectid = row[F.FN_PROJECTID];
+    const isPrivate = flagOf(row) === bsFlagConst.ZXRQMC;
+    return (
+      orderQtyRemark(cache, order as OrderRow, paramStore?.isQXAlgo) ||
+      (isPrivate && !privateStockOf(cache, projectid, market, stkcode) ? '请输入有效专项头寸代码' : '') ||
+      this.orders.accountCatalogRemark(projectid, BusinessCatalog.minstr)
+    );
+  }
+
+  calcMarginQtyModeMinstr(row: TradeRow, amount: number): number {
+    return this.quantities.marginFor(row, amount);
+  }
+
+  /** A purchase may open a scheme; a sale belongs to that of its holding. */
+  getSchemeParam(opType: string, schemeName = '', row: TradeRow = {}) {
+    const opens = (opType === Buy || opType === MarginBuy) && schemeName !== '';
+    if (opens) return { newscheme: '1', schemeName, schemeid: '0' };
+    return { newscheme: '0', schemeName: '', schemeid: textOf(row[F.FN_SCHEMEID]) || '0' };
+  }
+
+  /** What the rows of a basket have in common, and the rows of each account and scheme: one instruction each. */
+  createOrderDataMulti({ datas, form = {}, paramStore }: BasketRequest) {
+    const { newscheme, schemeName } = this.getSchemeParam(form.opType ?? '', form.schemeName);
+    const params = defaultInstrParams({
+      instrtype: PB_GSDT_InstrType.Combine,
+      ...(newscheme === '1' ? { newscheme, schemename: schemeName } : {}),
+      ...(paramStore?.orderName && !paramStore.error ? { [paramStore.orderName]: paramStore.value } : {}),
+    });
+    const groups = new Map<string, { data: TradeRow[]; schemeid: string }>();
+    for (const row of datas) {
+      const { schemeid } = this.getSchemeParam(form.opType ?? '', form.schemeName, row);
+      const key = `${row[F.FN_PROJECTID]}_${schemeid}`;
+      const group = groups.get(key) ?? { data: [], schemeid };
+      groups.set(key, group);
+      group.data.push(basketRowOf(row));
+    }
+    return { params, multiAccount: [...groups.values()] };
+  }
+
+  /** Tries the rows against the risk rules. */
+  async tryCheckRisk(request: BasketRequest): Promise<LbmAnswer[]> {
+    const { params, multiAccount } = this.createOrderDataMulti(request);
+    const tried = multiAccount.map(({ data, schemeid }) =>
+      this.instrOrderMulti({ datas: data, params: { ...params, schemeid, risk_precalc } }),
+    );
+    return (await Promise.all(tried)).flat();
+  }
+
+  /** `selectedRows`: those that are ticked, and go out. */
+  calculateSummary(allRows: readonly TradeRow[], selectedRows: readonly TradeRow[]) {
+    const summary = {
+      ...{ stkNum: allRows.length, selectedStkNum: selectedRows.length, stopStkNum: 0 },
+      ...{ notSecurities: 0, notFinancingTarget: 0, dailyLimit: 0, dailyLimitMoney: 0, downLimit: 0 },
+      ...{ downLimitMoney: 0, exclusionMoney: 0, buyMoney: 0, saleMoney: 0, money: 0, totalQty: 0 },
+      totalPreMargin: 0,
+    };
+    for (const row of allRows) {
+      const { last, isRaised, isDown } = limitsOf(this.host.cache, row);
+      const value = mul(amountOf(row, F.FN_INSTRQTY), last);
+      const [isCollateral, isTarget] = [row[F.FN_EX_CLTRL] !== false, row[F.FN_EX_FILTER_FINANCING] !== false];
+      if (isStopped(row)) summary.stopStkNum++;
+      if (!isCollateral) summary.notSecurities++;
+      if (!isTarget) summary.notFinancingTarget++;
+      if (!isCollateral || !isTarget) summary.exclusionMoney = add(summary.exclusionMoney, value);
+      if (isRaised) summary.dailyLimit++;
+      if (isRaised) summary.dailyLimitMoney = add(summary.dailyLimitMoney, value);
+      if (isDown) summary.downLimit++;
+      if (isDown) summary.downLimitMoney = add(summary.downLimitMoney, value);
+    }
+    for (const row of selectedRows) {
+      const amount = round(amountOf(row, F.FN_INSTRAMT), 2);
+      const side = sideOf(row) === Sale ? 'saleMoney' : 'buyMoney';
+      summary[side] = add(summary[side], amount);
+      summary.totalQty = add(summary.totalQty, amountOf(row, F.FN_INSTRQTY));
+      summary.totalPreMargin = add(summary.totalPreMargin, this.marginIn(row));
+    }
+    summary.money = sub(summary.buyMoney, summary.saleMoney);
+    return summary;
+  }
+
+  private marginIn(row: TradeRow): number {
+    if (flagOf(row) !== bsFlagConst.RZMR) return 0;
+    const told = numberOf(row[F.FN_PREMARGIN] ?? Number.NaN);
+    if (!Number.isNaN(told)) return told;
+    return this.quantities.marginFor(row, mul(amountOf(row, F.FN_INSTRPRICE), amountOf(row, F.FN_INSTRQTY)));
+  }
+
+  /** The same in short, for the orders of a scheme. */
+  getCountInfo(rows: readonly TradeRow[]) {
+    const selected = rows.filter((row) => amountOf(row, F.FN_INSTRQTY) > 0);
+    const signed = (row: TradeRow) => amountOf(row, F.FN_INSTRAMT) * (sideOf(row) === Sale ? -1 : 1);
+    return {
+      ...{ stkNum: rows.length, selectedStkNum: selected.length, stopStkNum: rows.filter(isStopped).length },
+      money: add(0, ...selected.map(signed)),
+      stName: rows.length ? textOf(rows.at(-1)![F.FN_SCHEMENAME]) : '-',
+      totalQty: add(0, ...selected.map((row) => amountOf(row, F.FN_INSTRQTY))),
+    };
+  }
+}
+
+function isStopped(row: TradeRow): boolean {
+  const stop = row[F.FN_STOP];
+  return Boolean(stop) && textOf(stop) !== '0';
+}
+
+function limitsOf(cache: RulesCache, row: TradeRow) {
+  const quote = cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+  const last = numberOf(quote?.lastprice) || 0;
+  const isAt = (limit: unknown) => last > 0 && last === numberOf(limit);
+  return { last, isRaised: isAt(quote?.maxrisevalue), isDown: isAt(quote?.maxdownvalue) };
+}
+
+/** The part of a basket's row that goes into its instruction. */
+function basketRowOf(row: TradeRow): TradeRow {
+  return {
+    ...{ projectid: row[F.FN_PROJECTID], combid: 0, market: row[F.FN_MARKET], stkcode: row[F.FN_STKCODE] },
+    ...{ pricemode: row[F.FN_PRICEMODE], pricetype: row[F.FN_PRICETYPE], price: amountOf(row, F.FN_INSTRPRICE) },
+    ...{ qty: amountOf(row, F.FN_INSTRQTY), bsflag: flagOf(row), hedgeflag: '0' },
+    ori_paramvalue: row['ori_paramvalue'] ?? '{}',
+  };
+}
