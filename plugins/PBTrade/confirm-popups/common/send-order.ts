@@ -9,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { RowOutcome } from '../../order-entry/common/contracts';
+import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomeOf } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
@@ -47,15 +47,11 @@ export interface OrderQuestion {
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
 
-export interface OrderContext {
-  readonly tips?: string;
-}
-
 /** Answers with what became of each row, also of those that weren't sent. */
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '' }: OrderContext = {},
+  { tips = '', algorithm }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
   const wanted = datas.filter(({ qty }) => numberOf(qty) > 0);
   const empty = keep(
@@ -68,7 +64,7 @@ export async function orderConfirm(
   const rows = withCompliance(wanted, riskData);
 
   const requestOf = (row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest => {
-    const [request] = tabRequests([row], { ...wishes, hasCompliance: true });
+    const [request] = tabRequests([row], { ...wishes, algorithm: algorithm?.selectStore, hasCompliance: true });
     return { ...request, params: { ...params, ...request!.params } };
   };
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {

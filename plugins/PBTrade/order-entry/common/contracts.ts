@@ -1,7 +1,7 @@
 import type { BusinessType, Event } from '@ob/trade';
 import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
-import type { SelectedAccount } from '../../rules/common/order-form';
+import type { AlgoSelection, SelectedAccount } from '../../rules/common/order-form';
 
 export type { RowOutcome };
 
@@ -25,4 +25,6 @@ export interface OrderAbout {
   readonly businessType: BusinessType;
   /** What the rules found that the user has to know, and that doesn't keep the order back. */
   readonly tips: string;
+  /** Who works the orders off. */
+  readonly algorithm?: AlgoSelection | undefined;
 }

@@ -218,7 +218,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (host.vaildNextFlow && !(await host.vaildNextFlow(this.projectids, this.bsflag, market))) return;
     let isSent = true;
     try {
-      const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg });
+      const outcomes = await host.send(
+        { datas },
+        { businessType: business.type, tips: errMsg, algorithm: this.algorithm },
+      );
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = faultOf(outcomes);
       if (fault) form.invalidate(fault);

@@ -17,7 +17,7 @@ export interface RequestWishes {
   /** Only tries the rows against the risk rules. */
   readonly isTrial?: boolean;
   /** Its own parameter of the instruction, unless something is wrong with it. */
-  readonly algorithm?: { readonly error?: string; readonly orderName?: string; readonly value?: unknown } | undefined;
+  readonly algorithm?: { readonly error?: unknown; readonly orderName?: string; readonly value?: unknown } | undefined;
   /** On the securities that the firm keeps for itself. */
   readonly specialFlag?: boolean;
 }

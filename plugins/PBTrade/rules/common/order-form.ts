@@ -68,6 +68,8 @@ export interface AlgoSelection {
     readonly currentAlgoName?: string;
     readonly priceMode?: string;
     readonly priceType?: string;
+    /** The field of the request that its parameters go into. */
+    readonly orderName?: string;
     readonly value?: unknown;
   };
   readonly isQXAlgo?: boolean;

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { type AlgoCatalog, algoCandidates, allowedAlgos } from './algo-choices';
+import { type AlgoParam, algoParamsOf, algoRows } from './algo-params';
+
+const now = new Date(2026, 0, 5, 10).getTime();
+const sent = (params: AlgoParam[], values: Record<string, unknown>) => algoParamsOf('8002', params, values, now);
+
+test.each<[string, AlgoParam[], Record<string, unknown>, Record<string, unknown>, string[]]>([
+  [
+    'times of today',
+    [{ name: 'begin', component: 'a:duration' }],
+    { begin: ['09', '30', '00'] },
+    { begin: '20260105-09:30:00' },
+    [],
+  ],
+  ['a share in per cent', [{ name: 'rate', unit: 100 }], { rate: '12.5' }, { rate: '0.125' }, []],
+  ['one name a value', [{ name: ['a', 'b'] }], { a: 1 }, { a: 1, b: '' }, []],
+  ['nothing empty', [{ name: 'a', isEmptyNotSend: true }], {}, {}, ['a']],
+  ['what is sent and not shown', [{ name: 'a', hiddenSend: true }], { a: 1 }, { a: 1 }, ['a']],
+  [
+    'only what belongs to another choice',
+    [{ name: 'a', linkShowName: 'b', linkShowValue: '2' }],
+    { a: 1, b: { value: 1 } },
+    {},
+    ['a'],
+  ],
+  [
+    'two offsets in one',
+    [
+      { name: 'up', mergeParam: 'limit' },
+      { name: 'down', mergeParam: 'limit' },
+    ],
+    { up: { dir: '1', value: 5 }, down: { dir: '-1', value: 3 } },
+    { limit: '5-3', up: '5', down: '-3' },
+    [],
+  ],
+  [
+    'of a group that is off what must be there',
+    [{ name: 'g', component: 'group', children: [{ name: 'a', mustSend: true, defaultSendValue: 0 }, { name: 'b' }] }],
+    { a: 7, b: 8 },
+    { a: 0 },
+    [],
+  ],
+])('sends %s', (_name, params, values, expected, hidden) => {
+  const all = { strategy_id: '8002', ...expected, hidden: ['hidden', 'strategy_id', ...hidden] };
+  expect(sent(params, values)).toEqual(all);
+});
+
+test('three parameters stand in a line', () => {
+  const kinds = ['hidden', 'duration', 'group', 'x:text'].map((component) => ({ component, children: [{}, {}] }));
+  expect(algoRows(kinds)).toEqual({ num: 6, row: 3 });
+});
+
+const catalog: AlgoCatalog = {
+  ...{ all: ['8002', '8001', '5001'], granted: [], nameOf: (id) => `A${id}` },
+  orders: ['8001', '8002'].map((id) => ({ id, order: 1, isAlgoFee: false })),
+};
+const supports = new Map([
+  ['8001', {}],
+  ['8002', { onlysupport: ['stockoption_trade'] }],
+  ['5001', { nosupport: ['bond_trade'] }],
+]);
+
+test('algorithms of one place stand by their numbers; without any there is an empty choice', () => {
+  expect(algoCandidates('instr', catalog).map(({ key }) => key)).toEqual(['8001', '8002', '5001']);
+  expect(algoCandidates('issueOrders', catalog)).toEqual([{ text: '', val: 0, key: '' }]);
+});
+
+test.each([
+  ['instr', 'instr_trade', ['5001']],
+  ['ClosePositions', 'instr_trade', ['8001', '5001']],
+  ['instr', 'bond_trade', []],
+  ['instr', 'stockoption_trade', ['8002']],
+  ['any', 'bond_trade', ['8001', '8002', '5001']],
+  ['systemSetting', 'instr_trade', []],
+])('a form "%s" for %s offers %j', (tradeType, business, keys) => {
+  const form = { tradeType, business, supports, hidden: new Set(['8001']) };
+  expect(allowedAlgos(algoCandidates('instr', catalog), form).map(({ key }) => key)).toEqual(keys);
+});
