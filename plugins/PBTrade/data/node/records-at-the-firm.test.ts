@@ -102,7 +102,7 @@ async function openPage(account: string, asset: TradeRow[]) {
   });
   const rules = createOrderRules({
     ...{ cache, requests, userId: () => Number(user.PB_GPARAMS.g_userid) },
-    ...{ adapter: {} as never, posts: () => userPostsOf('im'), isTrader: () => true },
+    ...{ adapter: {} as never, posts: () => userPostsOf('im'), isTrader: () => true, clock: systemClock },
   });
   const dispose = () => {
     for (const part of [calcFlow, loads, line, page]) part.dispose();

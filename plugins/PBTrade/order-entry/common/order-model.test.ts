@@ -61,6 +61,7 @@ function open(business: OrderBusiness = aShares, settings: Record<string, unknow
       requests: {} as never,
       userId: () => 7,
       isTrader: () => false,
+      clock,
       adapter: {} as never,
       posts: () => userPostsOf('im'),
     }),

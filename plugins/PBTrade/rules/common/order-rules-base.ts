@@ -1,5 +1,6 @@
 import {
   BusinessCatalog,
+  type Clock,
   Constants,
   calcExportBasketData,
   isBlankValue,
@@ -9,6 +10,7 @@ import {
   summarizeValidation,
   type TradeRow,
   type UserPosts,
+  type ValidationSummary,
 } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
 import type { OrderAdapter } from '../../workflow/common/order-adapter';
@@ -38,6 +40,7 @@ import { calcSaleOrderData, calcStkholdQty } from './sale-orders';
 import type { Check } from './stock-checks';
 
 export interface RulesHost {
+  readonly clock: Pick<Clock, 'now'>;
   readonly cache: RulesCache;
   readonly requests: Pick<
     TradeRequestService,
@@ -92,15 +95,16 @@ export class OrderRulesBase {
 
   /** `setting` is how the confirmation prices the rows. */
   validate(input: OrderInput, setting: PriceSetting = {}): InputResult {
-    const form = this.formOf(input);
-    const conditions = this.business.checks.flatMap((check) => check(form, setting));
-    const { hasError, errorField, errorMsg, shouldDoOrder } = summarizeValidation([
-      ...conditions,
-      ...sharedConditions(input),
-    ]);
+    const { hasError, errorField, errorMsg, shouldDoOrder } = this.examine(input, setting);
     return hasError
       ? { ...createValidateResponse(false, errorField, errorMsg), shouldDoOrder }
       : createValidateResponse();
+  }
+
+  protected examine(input: OrderInput, setting: PriceSetting = {}): ValidationSummary {
+    const form = this.formOf(input);
+    const conditions = this.business.checks.flatMap((check) => check(form, setting));
+    return summarizeValidation([...conditions, ...sharedConditions(input)]);
   }
 
   /** What the form's accounts can order: the smallest of them counts. */

@@ -55,6 +55,7 @@ function rulesWith(over: Partial<RulesCache> = {}) {
     requests: {} as never,
     userId: () => 7,
     isTrader: () => false,
+    clock: { now: () => 0 },
     adapter: {} as never,
     posts: () => userPostsOf('im'),
   }).instr;

@@ -9,6 +9,8 @@ import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
 import { BasketRules } from './minstr-rules';
 import type { RulesHost } from './order-rules-base';
+import { StockOptionRules } from './stock-option';
+import { StockOptionExecuteRules } from './stock-option-execute';
 
 export type OrderRulesRegistry = ReturnType<typeof createOrderRules>;
 
@@ -32,6 +34,10 @@ export function createOrderRules(host: RulesHost) {
     multiFund: {
       trade: new MultiFundRules(host, multiFundTrade),
       redemption: new MultiFundRedemptionRules(host, fundRedemption),
+    },
+    stockOption: {
+      trade: new StockOptionRules(host),
+      execute: new StockOptionExecuteRules(host),
     },
     fundManage: new FundManageRules(host),
   };

@@ -24,6 +24,9 @@ export interface TestWorld {
   answer?(params: TradeRow): LbmAnswer;
 }
 
+/** Noon of 10 June 2026. */
+const TODAY = new Date(2026, 5, 10, 12).getTime();
+
 /** Rules over a few records. What they send is written down. */
 export function testRules({ securities = [], accounts = [], holdings = [], ...world }: TestWorld) {
   const held = (id: unknown, market: string, code: string) =>
@@ -49,7 +52,7 @@ export function testRules({ securities = [], accounts = [], holdings = [], ...wo
   };
   const rules = createOrderRules({
     ...{ cache, requests: { instrOrderMulti } as never, adapter: {} as never },
-    ...{ userId: () => 7, posts: () => userPostsOf('im'), isTrader: () => false },
+    ...{ userId: () => 7, posts: () => userPostsOf('im'), isTrader: () => false, clock: { now: () => TODAY } },
     ...world.host,
   });
   return { rules, cache, sent };

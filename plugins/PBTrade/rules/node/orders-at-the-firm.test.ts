@@ -77,6 +77,7 @@ async function open(account?: string, post = 'im') {
   line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
   await vi.waitFor(() => expect(cache.asset(DEALT)?.detail).toBeDefined(), 5000);
   const host = {
+    clock,
     cache,
     requests,
     userId,

@@ -1,12 +1,14 @@
-import { systemDict, User, WorkflowStore } from '@ob/renderer';
-import { userPostsOf } from '@ob/trade';
+import { quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { systemClock, userPostsOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { algorithmChecks } from '../common/algorithm-checks';
+import { OptionBoards } from '../common/option-boards';
 import { createOrderRules } from '../common/registry';
 
 const host = {
+  clock: systemClock,
   cache: tradeCacheStore,
   requests: tradeRequestService,
   algorithms: algoManager,
@@ -22,3 +24,5 @@ export const orderRulesRegistry = createOrderRules({ ...host, adapter: orderAdap
 
 /** Whether an algorithm or a chase trades a security. */
 export const algorithms = algorithmChecks((algoType) => systemDict.QXAlgo_type[algoType] ?? '');
+
+export const optionBoards = new OptionBoards(() => quoteLine);
