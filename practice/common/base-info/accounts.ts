@@ -23,6 +23,8 @@ export function assetRow(project: Project): TradeRow {
     isFreeze: project.isFrozen ? '1' : '0',
     prof_flag: project.isProfessional ? '1' : '0',
     ...{ mm_status: '0', mm_flag: '1', is_multi_partitions: '0', fundtype: '1', algoright: algorithms },
+    ...{ trader_id: `T${projectid}`, trader_id_sz: `Z${projectid}`, agency_no: '0011', agency_no_sz: '0012' },
+    investor_id_sz: `I${projectid}`,
     ...{ version: pathtype === 'a' ? '40' : '', operflag: '1', qryflag: '1', creditflag: busiflag === '3' ? '1' : '0' },
   };
 }

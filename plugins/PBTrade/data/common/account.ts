@@ -40,6 +40,11 @@ export class Asset extends AccountRecord {
     return getSchemeCount(this.cache.schemeInfo, { fundid, projectid, combid: textOf(detail?.['combid']) || 0 });
   }
 
+  /** Who trades for it on the bond platforms: in Shanghai, and in Shenzhen. */
+  getTraderInfo(): TradeRow {
+    return Object.fromEntries(traderFields.map((field) => [field, this[field] ?? '']));
+  }
+
   /** Securities that count as collateral. A list takes the place of the one before it. */
   setCollateral(rows: readonly TradeRow[]): void {
     this.collateral = bySecurity(rows);
@@ -73,3 +78,8 @@ function bySecurity(rows: readonly TradeRow[]): ReadonlyMap<string, TradeRow> {
 
 const { FN_ASSURE_ENBUY_BALANCE, FN_NETASSET, FN_PROJECTID, FN_STKASSET, FN_T1INSASSETAVL } = PBDicts;
 const minimum = [FN_PROJECTID, FN_T1INSASSETAVL, FN_ASSURE_ENBUY_BALANCE, FN_NETASSET, FN_STKASSET];
+const traderFields = [
+  ...[PBDicts.FN_REPUR_TRADER_ID, PBDicts.FN_REPUR_TRADER_NAME, PBDicts.FN_REPUR_AGENCY_NO],
+  ...[PBDicts.FN_REPUR_TRADER_ID_SZ, PBDicts.FN_REPUR_TRADER_NAME_SZ, PBDicts.FN_REPUR_AGENCY_NO_SZ],
+  PBDicts.FN_INVESTOR_ID_SZ,
+];

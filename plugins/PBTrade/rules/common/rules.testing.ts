@@ -50,10 +50,10 @@ export function testRules({ securities = [], accounts = [], holdings = [], ...wo
     sent.push(params);
     callback(null, world.answer?.(params) ?? { errcode: 0 });
   };
-  const rules = createOrderRules({
+  const host: RulesHost = {
     ...{ cache, requests: { instrOrderMulti } as never, adapter: {} as never },
     ...{ userId: () => 7, posts: () => userPostsOf('im'), isTrader: () => false, clock: { now: () => TODAY } },
     ...world.host,
-  });
-  return { rules, cache, sent };
+  };
+  return { rules: createOrderRules(host), cache, sent, host };
 }

@@ -1,9 +1,12 @@
+import { env } from '@ob/common';
 import { quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { systemClock, userPostsOf } from '@ob/trade';
+import { formatDate, systemClock, userPostsOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { algorithmChecks } from '../common/algorithm-checks';
+import { createBondRules } from '../common/bond-registry';
+import { declarationLimits } from '../common/declaration-limits';
 import { OptionBoards } from '../common/option-boards';
 import { createOrderRules } from '../common/registry';
 
@@ -20,7 +23,18 @@ const host = {
 
 /** Answers what others have placed. */
 export const orderAdapter = new OrderAdapter(host);
-export const orderRulesRegistry = createOrderRules({ ...host, adapter: orderAdapter });
+const orderHost = { ...host, adapter: orderAdapter };
+export const orderRulesRegistry = {
+  ...createOrderRules(orderHost),
+  /** Declarations have ranges of their own where NOVRA_BOND_LIMITS says so. */
+  bond: createBondRules({
+    ...orderHost,
+    isFirst: (projectid, bsflag, market) => WorkflowStore.vaildIsFirst([projectid], bsflag, market),
+    today: () => formatDate('yyyyMMdd', new Date(systemClock.now())),
+    isFreeAccountUser: () => User.isFreeAccoutUser(),
+    limits: declarationLimits(env['NOVRA_BOND_LIMITS']),
+  }),
+};
 
 /** Whether an algorithm or a chase trades a security. */
 export const algorithms = algorithmChecks((algoType) => systemDict.QXAlgo_type[algoType] ?? '');
