@@ -60,6 +60,8 @@ export interface Security {
   /** The largest quantities of one order, at a limit and at the market's price. */
   readonly maxqty?: unknown;
   readonly mktpricemaxqty?: unknown;
+  /** Whether its price has limits. */
+  readonly limitpriceflag?: unknown;
   /** A security of the STAR market. */
   isSTI(): boolean;
   isCDR(): boolean;

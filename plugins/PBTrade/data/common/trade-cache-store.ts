@@ -69,6 +69,7 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   private basketInfo: readonly TradeRow[] = [];
   private businessParameters: readonly TradeRow[] = [];
   private newIssues: readonly TradeRow[] = [];
+  private agreements: readonly TradeRow[] = [];
   private fileTradeMode = '';
   private readonly owned = new DisposableStore();
 
@@ -147,6 +148,15 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   setIPOToday(rows: readonly TradeRow[]): void {
     this.newIssues = rows;
     this.emit(storeEvent.IPOStockInfoChange, rows);
+  }
+
+  /** Agreements that customers have to sign again. */
+  getAgreementResignList(): readonly TradeRow[] {
+    return this.agreements;
+  }
+
+  setAgreementResignList(rows: readonly TradeRow[]): void {
+    this.agreements = rows;
   }
 
   getSysBusParam(): readonly TradeRow[] {

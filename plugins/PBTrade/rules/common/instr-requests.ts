@@ -14,12 +14,12 @@ import {
 
 // Instructions as the request service takes them.
 
-export interface InstrOrderRequest {
+export type InstrOrderRequest = {
   readonly datas?: readonly TradeRow[];
   readonly params?: TradeRow;
   /** The rows name the shareholder card that they trade on. */
   readonly isMultiShareholder?: boolean;
-}
+};
 
 /** What an instruction says of itself, unless its business says otherwise. */
 export function defaultInstrParams(overrides: TradeRow = {}): TradeRow {
@@ -43,6 +43,19 @@ export function instrRowOf(row: TradeRow, ori_paramvalue: unknown = {}): TradeRo
     ...(secuid ? { secuid } : {}),
     ori_paramvalue,
   };
+}
+
+/** What the firm knows of one security of an instruction. Another column would be refused. */
+export const instrColumns: ReadonlySet<string> = new Set(
+  `price instrqty market bsflag stkcode algostatus algoparam hedgeflag projectid limitqty pricemode realpricetype direction ori_paramvalue stktype instramt cashgroup_prop targetprojectid targetqty chaneltype strategy_id paramvalue order_id prodta_no local_report_no appoint_id ori_appoint_status otherstkid recommender compact_id_str ignore_partial_check autotrans purchase_channel t0_batchsno related_instrsno exceedflag trademode postpone_flag end_date otc_sp_tag algovalue hopedate algotaskid secuid credit_flag exec_strategy_id`.split(
+    /\s+/,
+  ),
+);
+/** What screens call some of them. */
+const ownNames = new Set(['qty', 'pricetype']);
+
+export function knownColumns(row: TradeRow): TradeRow {
+  return Object.fromEntries(Object.entries(row).filter(([name]) => instrColumns.has(name) || ownNames.has(name)));
 }
 
 /**

@@ -90,6 +90,8 @@ export interface RulesCache extends TradeCache {
   holdingsOf(projectid: unknown, market: string, stkcode: string): readonly TradeRow[];
   getStockOption(market: string, stkcode: string): OptionContract | undefined;
   getOptionMarginRate(): number;
+  /** Agreements on algorithms that accounts have to sign again. */
+  getAgreementResignList(): readonly TradeRow[];
   getHKExchangeRate(market?: string): ExchangeRate;
   /** The accounts' shareholder cards. */
   getStkholder?(): readonly TradeRow[];

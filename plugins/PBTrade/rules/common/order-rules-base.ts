@@ -3,6 +3,7 @@ import {
   type Clock,
   Constants,
   calcExportBasketData,
+  type DictRow,
   isBlankValue,
   type LbmAnswer,
   numberOf,
@@ -55,6 +56,8 @@ export interface RulesHost {
   readonly adapter: Pick<OrderAdapter, 'orderAdapter' | 'cancelOrderAdapter'>;
   /** Instructions of this kind are ordered by the user himself. */
   isTrader(projectid: unknown, bsflag: string, market: string): boolean;
+  /** Who provides which algorithms, by the codes of these. */
+  algorithmProviders?(): readonly DictRow[];
   userId(): number;
   posts(): UserPosts;
 }

@@ -1,3 +1,4 @@
+import { EntrustPropRules } from './entrust-prop';
 import { FundManageRules } from './fund-manage';
 import { MultiFundRedemptionRules, MultiFundRules, multiFundTrade } from './fund-multi';
 import { FundRedemptionRules, fundRedemption } from './fund-redemption';
@@ -5,12 +6,15 @@ import { FundRules, fundTrade } from './fund-trade';
 import { commonStock } from './instr-common';
 import { CreditRules } from './instr-crdt';
 import { hongKongStock } from './instr-hk';
+import { ImportRules } from './instr-import';
 import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
+import { IpoRules } from './ipo';
 import { BasketRules } from './minstr-rules';
 import type { RulesHost } from './order-rules-base';
 import { StockOptionRules } from './stock-option';
 import { StockOptionExecuteRules } from './stock-option-execute';
+import { UniversalRules } from './universal';
 
 export type OrderRulesRegistry = ReturnType<typeof createOrderRules>;
 
@@ -40,5 +44,9 @@ export function createOrderRules(host: RulesHost) {
       execute: new StockOptionExecuteRules(host),
     },
     fundManage: new FundManageRules(host),
+    ipo: new IpoRules(host),
+    universal: new UniversalRules(host),
+    entrustProp: new EntrustPropRules(host),
+    instrImport: new ImportRules(host),
   };
 }

@@ -40,6 +40,7 @@ export function testRules({ securities = [], accounts = [], holdings = [], ...wo
     getStkhold: () => new Map(holdings.map((row, index) => [`${index}`, row])),
     getStockOption: () => undefined,
     getOptionMarginRate: () => 1.25,
+    getAgreementResignList: () => [],
     getHKExchangeRate: () => ({ buy: 0.9, sale: 0.95, mid: 0.925 }),
     isRegistration: () => true,
     quote: () => undefined,

@@ -7,6 +7,7 @@ import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { algorithmChecks } from '../common/algorithm-checks';
 import { createBondRules } from '../common/bond-registry';
 import { declarationLimits } from '../common/declaration-limits';
+import { TransmissionQuery } from '../common/counter-queries';
 import { OptionBoards } from '../common/option-boards';
 import { createOrderRules } from '../common/registry';
 
@@ -17,6 +18,7 @@ const host = {
   algorithms: algoManager,
   isTrader: (projectid: unknown, bsflag: string, market: string) =>
     WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
+  algorithmProviders: () => systemDict.algo_service_providers.raws,
   userId: () => User.PB_GPARAMS.g_userid,
   posts: () => userPostsOf(String(User.PB_USERINFO['utype'] ?? '')),
 };
@@ -40,3 +42,8 @@ export const orderRulesRegistry = {
 export const algorithms = algorithmChecks((algoType) => systemDict.QXAlgo_type[algoType] ?? '');
 
 export const optionBoards = new OptionBoards(() => quoteLine);
+
+export const counterQueries = new TransmissionQuery({
+  cache: tradeCacheStore,
+  commonRquest: (funcid) => tradeRequestService.commonRquest(funcid),
+});

@@ -1,0 +1,73 @@
+import type { LbmAnswer, TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { Callback } from '../../data/common/request-service';
+import { TransmissionQuery } from './counter-queries';
+import { TestAccount } from './rules.testing';
+
+function counter() {
+  const accounts = [
+    new TestAccount({ projectid: 1, pathtype: 'a' }),
+    new TestAccount({ projectid: 2, pathtype: 'a', busiflag: '3' }),
+    new TestAccount({ projectid: 3, pathtype: '1' }),
+  ];
+  const asked: { funcid: number; params: TradeRow; answer: (answer: LbmAnswer) => void }[] = [];
+  const queries = new TransmissionQuery({
+    cache: {
+      asset: (id) => accounts.find(({ projectid }) => projectid === id),
+      getStkholder: () => [{ projectid: 1, market: '1', secuid: 'A1' }],
+    },
+    commonRquest: (funcid) => (params, callback: Callback) =>
+      void asked.push({ funcid, params, answer: (answer) => callback(null, answer) }),
+  });
+  const told = (qty: unknown): LbmAnswer => ({
+    errcode: 0,
+    isHasConvert: true,
+    results: [[{ theoretical_order_qty: qty }]],
+  });
+  return { queries, asked, told };
+}
+
+test('only the answer to the latest question of a kind counts', async () => {
+  const { queries, asked, told } = counter();
+  const first = queries.queryEnableOrderAmount(1, '600000', '1', 10, '0B');
+  const second = queries.queryEnableOrderAmount(1, '600000', '1', 11, '0B');
+  const ofOther = queries.getMultiInstance('other').queryEnableOrderAmount(1, '600000', '1', 12, '0B');
+  const onCredit = queries.queryCreditEnableOrderAmount(2, '600000', '1', 10, '0B');
+  expect(asked).toHaveLength(4);
+  asked[1]!.answer(told(900));
+  asked[0]!.answer(told(1000));
+  asked[2]!.answer(told(800));
+  asked[3]!.answer(told(1e21));
+  expect(await Promise.all([first, second, ofOther, onCredit])).toEqual([
+    null,
+    { theoretical_order_qty: 900 },
+    { theoretical_order_qty: 800 },
+    { theoretical_order_qty: '1000000000000000000000' },
+  ]);
+  expect(asked[0]!.params).toEqual({
+    ...{ businessid: 400610, projectid: 1, withServerGroupParam: true },
+    obl_param_list: [
+      { paramname: 'market', paramvalue: '1' },
+      { paramname: 'stkcode', paramvalue: '600000' },
+      { paramname: 'price', paramvalue: '10' },
+      { paramname: 'bsflag', paramvalue: '0B' },
+      { paramname: 'pricemode', paramvalue: '2' },
+      { paramname: 'realpricetype', paramvalue: '9' },
+    ],
+    gw_param_list: [{ paramname: 'account_id', paramvalue: 'A1' }],
+    field_list: [{ fieldname: 'theoretical_order_qty' }],
+  });
+  // an account without a card asks all the same
+  expect(asked[3]!.params['gw_param_list']).toEqual([{ paramname: 'account_id', paramvalue: '' }]);
+});
+
+test('a counter that refuses, and questions that lack something, have no answer', async () => {
+  const { queries, asked } = counter();
+  const refused = queries.queryEnableOrderAmount(1, '600000', '1', 10, '0B');
+  asked[0]!.answer({ errcode: -1, errmsg: '不行' });
+  expect(await refused).toBeNull();
+  expect(await queries.queryEnableOrderAmount(9, '600000', '1', 10, '0B')).toBeNull();
+  expect(await queries.queryEnableOrderAmount(1, '', '1', 10, '0B')).toBeNull();
+  expect(await queries.queryEnableOrderAmount(3, '600000', '1', 10, '0B')).toBeNull();
+  expect(asked).toHaveLength(1);
+});

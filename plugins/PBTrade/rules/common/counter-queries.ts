@@ -1,0 +1,93 @@
+import {
+  asset_path_type,
+  Deci,
+  errorOf,
+  getRowValue,
+  type LbmAnswer,
+  PriceMode,
+  PriceType,
+  processLog,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { type CounterQuestion, counterFunction, counterParams } from '../../data/common/counters';
+import type { Callback } from '../../data/common/request-service';
+import { answerTo } from './answers';
+import type { RulesCache } from './order-form';
+
+// How much an account can order, as its counter reckons it. Forms ask with every key, and answers overtake each other:
+// only that to the latest question of a kind counts.
+
+export interface CounterHost {
+  readonly cache: Pick<RulesCache, 'asset' | 'getStkholder'>;
+  commonRquest(funcid: number): (params: TradeRow, callback: Callback) => void;
+}
+
+const MAX_QUANTITY_ATP = 400610;
+const field = 'theoretical_order_qty';
+
+export class TransmissionQuery {
+  private readonly latest = new Map<string, number>();
+  private readonly others = new Map<string, TransmissionQuery>();
+
+  constructor(private readonly host: CounterHost) {}
+
+  /** For callers whose questions must not overtake those of others. */
+  getMultiInstance(key: string): TransmissionQuery {
+    const other = this.others.get(key) ?? new TransmissionQuery(this.host);
+    this.others.set(key, other);
+    return other;
+  }
+
+  /** The answer, good or bad; nothing when a later question of this kind was asked. */
+  async ask(kind: string, projectid: unknown, question: CounterQuestion): Promise<LbmAnswer | undefined> {
+    const account = this.host.cache.asset(projectid);
+    const funcid = account && counterFunction(account);
+    if (!account || !funcid) return { errcode: -1, errmsg: '账户所在柜台不支持该查询' };
+    const stamp = (this.latest.get(kind) ?? 0) + 1;
+    this.latest.set(kind, stamp);
+    const params = counterParams(account, question);
+    const answer = await answerTo((callback) => this.host.commonRquest(funcid)(params, callback));
+    return this.latest.get(kind) === stamp ? answer : undefined;
+  }
+
+  queryEnableOrderAmount(...order: QuantityOrder): Promise<Quantity | null> {
+    return this.quantity('queryEnableOrderAmount', 'ATP', order);
+  }
+
+  /** A text with all its digits. */
+  async queryCreditEnableOrderAmount(...order: QuantityOrder): Promise<Quantity | null> {
+    const found = await this.quantity('queryCreditEnableOrderAmount', 'ATP两融', order);
+    return found && { [field]: new Deci(textOf(found[field]) || 0).toString() };
+  }
+
+  private async quantity(kind: string, name: string, order: QuantityOrder): Promise<Quantity | null> {
+    const [projectid, stkcode, market, price, bsflag] = order;
+    const account = this.host.cache.asset(projectid);
+    if (account?.pathtype !== asset_path_type.ATP || !stkcode || !market || !bsflag) {
+      processLog.warn(`[${kind}] 入参无效 arguments:`, order);
+      return null;
+    }
+    const cards = this.host.cache.getStkholder?.() ?? [];
+    const isCard = (card: TradeRow) =>
+      textOf(card['projectid']) === textOf(projectid) && textOf(card['market']) === market;
+    const account_id = textOf(cards.find(isCard)?.['secuid']);
+    const price_ = { pricemode: PriceMode.LIMIT_PRICE, realpricetype: PriceType.SUBPIRCETYPE };
+    processLog.info(`[${kind}]`, projectid, account_id);
+    const answer = await this.ask(kind, projectid, {
+      ...{ businessid: MAX_QUANTITY_ATP, about: { market, stkcode, price, bsflag, ...price_ } },
+      ...{ counters: { account_id }, fields: [field] },
+    });
+    const failed = `查${name}最大可委托数量失败`;
+    const error = answer && errorOf(answer);
+    if (!answer) processLog.warn(`${failed}, 过期请求`);
+    else if (error) processLog.error(failed, error.errmsg);
+    if (!answer || error) return null;
+    const quantity = getRowValue(answer, 0, 0)[field];
+    processLog.info(`查${name}最大可委托数量成功`, '数量:', quantity);
+    return { [field]: quantity };
+  }
+}
+
+type QuantityOrder = [projectid: unknown, stkcode: string, market: string, price: unknown, bsflag: string];
+type Quantity = { [field]: unknown };
