@@ -6,8 +6,8 @@ import { algoManager, tradeRequestService } from '../../data/page/trade-requests
 import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { algorithmChecks } from '../common/algorithm-checks';
 import { createBondRules } from '../common/bond-registry';
-import { declarationLimits } from '../common/declaration-limits';
 import { TransmissionQuery } from '../common/counter-queries';
+import { declarationLimits } from '../common/declaration-limits';
 import { OptionBoards } from '../common/option-boards';
 import { createOrderRules } from '../common/registry';
 
