@@ -9,7 +9,9 @@ export function testBonds(world: TestWorld, over: Partial<BondHost> = {}) {
   const bond = createBondRules({
     ...host,
     ...{ isFirst: () => true, today: () => '20251231', isFreeAccountUser: () => false },
-    ...{ limits: declarationLimits(undefined), ...over },
+    ...{ limits: declarationLimits(undefined), hasMinimumDeals: () => false, matchesOf: () => [] },
+    ...{ exchangeRate: () => 0.9, loadExchangeRates: async () => {}, tradingInfo: async () => new Map() },
+    ...{ queryBuybackList: async () => [], queryTradePartner: async () => [], ...over },
   });
   return { bond, sent, cache };
 }

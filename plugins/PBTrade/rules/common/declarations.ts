@@ -34,6 +34,18 @@ export interface BondHost extends RulesHost {
   today(): string;
   isFreeAccountUser(): boolean;
   readonly limits: DeclarationLimits;
+  /** At which a bond counts as standard bonds. */
+  exchangeRate(market: string, stkcode: string): number | undefined;
+  loadExchangeRates(): Promise<void>;
+  /** For how many days each repo takes the money. */
+  queryBuybackList(): Promise<readonly TradeRow[]>;
+  /** How bonds are traded on their platform, by market, code and trading type joined by ":". */
+  tradingInfo(market: string, codes: readonly string[], tradingtype: string): Promise<ReadonlyMap<string, TradeRow>>;
+  /** What the orders of an instruction have matched. */
+  matchesOf(instrkid: unknown): readonly TradeRow[];
+  queryTradePartner(): Promise<readonly TradeRow[]>;
+  /** The smallest deal of a declaration is told to the exchange. */
+  hasMinimumDeals(): boolean;
 }
 
 export interface Operation {

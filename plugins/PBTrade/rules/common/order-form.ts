@@ -43,6 +43,8 @@ export interface SelectedAccount {
   readonly asset: Account;
   /** Its part of a shared quantity. */
   readonly rate?: Numeric;
+  /** What the counter lets it lend its standard bonds for. */
+  readonly maxNum?: Numeric;
   /** Which of its shareholder cards. */
   readonly secuidInfo?: ShareholderCard;
 }

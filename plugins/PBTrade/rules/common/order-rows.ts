@@ -111,7 +111,7 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
     minbuyqty: security?.minbuyqty,
     buyunit: security?.buyunit,
     secuid: form.secuid,
-    remark: isOver ? overQuantityRemark(key, most, unitOf(stktype)) : '',
+    remark: isOver ? (side?.over?.(most, isCut) ?? overQuantityRemark(key, most, unitOf(stktype))) : '',
   };
 }
 

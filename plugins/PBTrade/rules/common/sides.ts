@@ -21,7 +21,7 @@ import type { OrderForm } from './order-form';
 
 export interface Side {
   /** Stands before the available quantity. */
-  readonly label: '可买' | '可卖' | '应还';
+  readonly label: '可买' | '可卖' | '应还' | '最大正回购' | '最大逆回购';
   /** The most that the account can order, and what that is worth. */
   quantity(form: OrderForm, asset: Account): number;
   amount(form: OrderForm, asset: Account): number;
@@ -34,6 +34,8 @@ export interface Side {
   /** Of what a percentage is taken, where it is not the money for buying, or the holding. */
   money?(asset: Account): number;
   held?(form: OrderForm, asset: Account): number;
+  /** What is told of more than the account can do, in words of its own. `isCut`: it gets what it can. */
+  over?(most: number, isCut: boolean): string;
 }
 
 const sellingTypes = new Set<string>([opTypeConst.Sale, opTypeConst.MarginSale, opTypeConst.ContractSale]);

@@ -1,7 +1,7 @@
 import { env } from '@ob/common';
-import { quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { formatDate, systemClock, userPostsOf } from '@ob/trade';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { CacheStore, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { formatDate, PB_LBM, SYS_PARAMS, systemClock, userPostsOf } from '@ob/trade';
+import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { algorithmChecks } from '../common/algorithm-checks';
@@ -35,6 +35,13 @@ export const orderRulesRegistry = {
     today: () => formatDate('yyyyMMdd', new Date(systemClock.now())),
     isFreeAccountUser: () => User.isFreeAccoutUser(),
     limits: declarationLimits(env['NOVRA_BOND_LIMITS']),
+    exchangeRate: (market, stkcode) => exchangeRates.get(market, stkcode),
+    loadExchangeRates: () => exchangeRates.queryExchrateFromServer(),
+    queryBuybackList: async () => (await ask(PB_LBM.QUERY_BUYBACK_LIST)).data,
+    queryTradePartner: async () => (await ask(PB_LBM.QUERY_TRADE_PARTNER)).data,
+    tradingInfo: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
+    matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
+    hasMinimumDeals: () => CacheStore.sysParamValue(SYS_PARAMS.SZBOND_THIRD_RULE) === '1',
   }),
 };
 

@@ -1,0 +1,211 @@
+import {
+  type Account,
+  add,
+  bsFlagConst,
+  buildStkid,
+  calcMinUtil,
+  div,
+  PBDicts as F,
+  GSDT_DIRECTIONCTRL,
+  isFundStkType,
+  type LbmAnswer,
+  marketType,
+  mul,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  type Security,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { bondRequests, sendAll, typedIn } from './bond-orders';
+import type { BondHost } from './declarations';
+import type { Availability, OrderInput } from './order-form';
+import { numbersOf } from './order-quantities';
+import type { OrderRulesBase } from './order-rules-base';
+
+// Bonds are pledged to count as standard bonds, on which money can be borrowed.
+
+interface Standard {
+  code: string;
+  name: string;
+  /** What bonds come in, and funds of bonds. */
+  unit: number;
+  fundUnit: number;
+  /** The most of a fund in one order. */
+  fundMost: number;
+}
+
+const standards: Readonly<Record<string, Standard>> = {
+  [marketType.sz]: { code: '131990', name: '深圳标准券', unit: 1, fundUnit: 1, fundMost: Number.POSITIVE_INFINITY },
+  [marketType.sh]: { code: '888880', name: '上海标准券', unit: 10, fundUnit: 100, fundMost: 100_000 },
+};
+
+/** How much of the standard bonds money can be borrowed on. */
+const USABLE = 0.9;
+const { BondPledgeIn } = opTypeConst;
+
+export interface StandardHoldInfo {
+  name: string;
+  stkcode: string;
+  hasFinancing: number;
+  availFinancing: number;
+  financingRate: number;
+  availPledgeout: number;
+  total: number;
+}
+
+export interface PledgeAvailability extends Availability {
+  /** The rate at which the bond counts, in per cent, and how many standard bonds the typed quantity makes. */
+  exchrate: number;
+  preview: number;
+}
+
+export class BondPledgeRules {
+  constructor(
+    private readonly host: BondHost,
+    private readonly orders: Pick<OrderRulesBase, 'instrOrderMulti'>,
+  ) {}
+
+  getStandardExchangedNum(market: string, code: string, qty: number, divisor = 100): number {
+    const security = this.host.cache.stock(market, code);
+    if (!security) return 0;
+    const equivalent = mul(qty, this.rateOf(market, code));
+    const isByFace = market === marketType.sz && !isFundStkType(security.stktype);
+    return isByFace ? div(mul(equivalent, security.ticketprice), divisor) : equivalent;
+  }
+
+  /** What an account's pledged bonds are good for, and what of that is taken. */
+  getStandardHoldInfo({ projectid }: Account, market: string): StandardHoldInfo {
+    const { code = '', name = '' } = standards[market] ?? {};
+    let [total, used] = [0, undefined as number | undefined];
+    for (const held of this.host.cache.getStkhold().values()) {
+      const isOwn = textOf(held[F.FN_PROJECTID]) === textOf(projectid) && textOf(held[F.FN_MARKET]) === market;
+      if (!isOwn) continue;
+      const stkcode = textOf(held[F.FN_STKCODE]);
+      if (stkcode === code) used = numberOf(held[F.FN_BZQ_RZ_QTY]) || 0;
+      else total = add(total, this.getStandardExchangedNum(market, stkcode, numberOf(held[F.FN_IMPAWN_QTY]) || 0));
+    }
+    const info = { name, stkcode: code, total };
+    if (used === undefined) return { ...info, hasFinancing: 0, availFinancing: 0, financingRate: 0, availPledgeout: 0 };
+    const availFinancing = sub(mul(total, USABLE), used);
+    return {
+      ...{ ...info, hasFinancing: used, availFinancing, availPledgeout: div(availFinancing, USABLE) },
+      financingRate: total ? div(used, total) : 0,
+    };
+  }
+
+  /** The same once the rates are there. */
+  async getSyncStandardHoldInfo(asset: Account, market: string): Promise<StandardHoldInfo> {
+    await this.host.loadExchangeRates();
+    return this.getStandardHoldInfo(asset, market);
+  }
+
+  getMaxNum(asset: Account, market: string, stkcode: string, opType: string): number {
+    const held = this.host.cache.holding(asset.projectid, market, stkcode);
+    if (opType === BondPledgeIn) return numberOf(held?.[F.FN_T0STKAVL]) || 0;
+    const rate = this.rateOf(market, stkcode);
+    const free = rate ? Math.floor(div(this.getStandardHoldInfo(asset, market).availPledgeout, rate)) : 0;
+    return Math.max(0, Math.min(free, numberOf(held?.[F.FN_IMPAWN_OUT_AVL]) || 0));
+  }
+
+  async calcOrderData(input: OrderInput): Promise<TradeRow[]> {
+    await this.host.loadExchangeRates();
+    return this.rowsOf(input);
+  }
+
+  private rowsOf(input: OrderInput): TradeRow[] {
+    const { market = '', stkcode = '', opType = '', numType = numTypeConst.NUM_TYPE, funds = [] } = input;
+    const { cache } = this.host;
+    const security = cache.stock(market, stkcode);
+    if (!security) return [];
+    const isIn = opType === BondPledgeIn;
+    const unit = unitOf(security);
+    const numbers = numbersOf({ input, cache, security });
+    return funds.map(({ asset }, index) => {
+      const most = this.getMaxNum(asset, market, stkcode, opType);
+      const inputNum = numbers[index]!;
+      const wanted = numType === numTypeConst.NUM_TYPE ? inputNum : div(mul(most, inputNum), 100);
+      const whole = calcMinUtil(wanted, unit);
+      const row: TradeRow = {
+        ...{ projectid: asset.projectid, stkId: buildStkid(market, stkcode), market, stkcode, stkName: input.stkName },
+        ...{ stkType: security.stktype, inputNum, opType, numType, exchrate: this.rateOf(market, stkcode) },
+        bsflag: isIn ? bsFlagConst.ZQRZ : bsFlagConst.ZQCZ,
+        bsflagctrl: isIn ? GSDT_DIRECTIONCTRL.RZ : GSDT_DIRECTIONCTRL.CZ,
+        qty: isIn ? Math.min(whole, calcMinUtil(most, unit)) : whole,
+      };
+      row['remark'] = this.remarkOf(security, isIn, { wanted: whole, most });
+      return row;
+    });
+  }
+
+  private remarkOf(security: Security, isIn: boolean, { wanted, most }: { wanted: number; most: number }): string {
+    const side = isIn ? '入库' : '出库';
+    if (wanted > most) return `指令${side}数量超出账户最大可${side}数量${most}张，请确认核实。`;
+    const { fundMost = Number.POSITIVE_INFINITY } = standards[security.market] ?? {};
+    return isFundStkType(security.stktype) && wanted > fundMost ? `下达数量超过交易所单笔上限${fundMost}` : '';
+  }
+
+  async validate(input: OrderInput): Promise<{ error: boolean; msg: string }> {
+    const { market = '', stkcode = '', numType = numTypeConst.NUM_TYPE, num } = input;
+    const security = this.host.cache.stock(market, stkcode);
+    const unit = security ? unitOf(security) : 1;
+    const value = numberOf(num as number);
+    const isSplit = numType === numTypeConst.NUM_TYPE && value % unit !== 0;
+    if (!(value > 0) || isSplit) {
+      const isFund = isFundStkType(security?.stktype ?? '');
+      return {
+        error: true,
+        msg: isFund ? `数量须为最小单位${unit}份的整数倍` : `请输入正确的数量（${unit}张的整数倍）`,
+      };
+    }
+    const rows = await this.calcOrderData(input);
+    const isNothing = !rows.some(({ qty }) => numberOf(qty) > 0);
+    return { error: isNothing, msg: isNothing ? '有效指令数量为0' : '' };
+  }
+
+  /** Of one row in a list of several bonds. */
+  validateMulti(row: TradeRow, opType: string): { hasError: boolean; errorMsg: string } {
+    const refuse = (errorMsg: string) => ({ hasError: errorMsg !== '', errorMsg });
+    const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+    const qty = numberOf(row['qty']);
+    if (!(qty > 0)) return refuse('请输入正确的数量。');
+    if (qty % (standards[market]?.unit ?? 1) !== 0) return refuse('债券数量非最小数量变动单位。');
+    const security = this.host.cache.stock(market, stkcode);
+    const isFund = market === marketType.sh && isFundStkType(security?.stktype ?? '');
+    const isSplit = opType === BondPledgeIn && isFund && qty % standards[market]!.fundUnit !== 0;
+    return refuse(isSplit ? '数量须为最小单位100份的整数倍。' : '');
+  }
+
+  calcNumMoneyAvail(input: OrderInput): PledgeAvailability {
+    const { market = '', stkcode = '', opType = '', numType = numTypeConst.NUM_TYPE, funds = [] } = input;
+    const security = this.host.cache.stock(market, stkcode);
+    const rate = { exchrate: mul(this.rateOf(market, stkcode), 100), preview: 0 };
+    if (!security || !funds.length) return { numAvail: 0, placeholder: '', ...rate };
+    const most = add(0, ...funds.map(({ asset }) => this.getMaxNum(asset, market, stkcode, opType)));
+    const isRatio = numType !== numTypeConst.NUM_TYPE;
+    const numAvail = isRatio ? (most > 0 ? 100 : 0) : most;
+    const typed = add(0, ...this.rowsOf(input).map(({ qty }) => numberOf(qty) || 0));
+    const divisor = isFundStkType(security.stktype) ? 1 : 100;
+    return {
+      ...{ ...rate, numAvail },
+      placeholder: `${opType === BondPledgeIn ? '可入库' : '可出库'}${numAvail}${isRatio ? '%' : '张'}`,
+      preview: Math.floor(this.getStandardExchangedNum(market, stkcode, typed, divisor)),
+    };
+  }
+
+  instrOrderMulti(rows: readonly TradeRow[], investstrategy?: string, params?: TradeRow): Promise<LbmAnswer[]> {
+    const requests = bondRequests({ rows, investstrategy, params, stored: typedIn });
+    return sendAll(requests, (request) => this.orders.instrOrderMulti(request));
+  }
+
+  private rateOf(market: string, stkcode: string): number {
+    return this.host.exchangeRate(market, stkcode) ?? 0;
+  }
+}
+
+function unitOf({ market, stktype }: Security): number {
+  const { unit = 1, fundUnit = 1 } = standards[market] ?? {};
+  return isFundStkType(stktype) ? fundUnit : unit;
+}

@@ -1,0 +1,131 @@
+import {
+  type Account,
+  add,
+  bsFlagConst,
+  calcMinUtil,
+  Deci,
+  PBDicts as F,
+  getInterest,
+  isBlankValue,
+  type LbmAnswer,
+  mul,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  type TradeRow,
+} from '@ob/trade';
+import { bondRequests, sendAll } from './bond-orders';
+import { BOND_FACE, wrongUnit } from './bond-trade';
+import type { BondHost } from './declarations';
+import type { InstrOrderRequest } from './instr-requests';
+import { InstrRules } from './instr-rules';
+import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
+import { orderRowsOf } from './order-rows';
+import type { Business } from './order-rules-base';
+import type { Side } from './sides';
+import type { Check } from './stock-checks';
+
+// Repos pledged for standard bonds: who sells one borrows, who buys one lends. The rate goes out as it was typed.
+
+const { BondSellRepo, BondAntiRepo } = opTypeConst;
+
+function repo(name: '正回购' | '逆回购', quantity: Side['quantity']): Side {
+  const whole: Side['whole'] = ({ security }, qty) => calcMinUtil(qty, security?.buyunit);
+  const most: Side['quantity'] = (form, asset) => whole(form, quantity(form, asset), 0);
+  return {
+    label: `最大${name}`,
+    quantity: most,
+    amount: (form, asset) => mul(most(form, asset), BOND_FACE),
+    ofMoney: (form, money) => whole(form, money / BOND_FACE, 0),
+    whole,
+    held: most,
+    over: (limit, isCut) =>
+      isCut
+        ? `指令${name}数量超出账户最大可${name}数量，取账户最大可${name}数量${limit}张。`
+        : `指令${name}数量超出账户最大可${name}数量${limit}张，请确认核实。`,
+  };
+}
+
+const lendable = ({ input }: OrderForm, asset: Account) =>
+  numberOf(input.funds?.find((fund) => fund.asset === asset)?.maxNum as number) || 0;
+const sides = {
+  [BondSellRepo]: repo('正回购', lendable),
+  [BondAntiRepo]: repo('逆回购', (_form, asset) => (numberOf(asset.detail?.[F.FN_T1INSASSETAVL]) || 0) / BOND_FACE),
+};
+
+const typed: Check = (form) => {
+  const { input, security } = form;
+  const { num, numType = numTypeConst.NUM_TYPE, price } = input;
+  const [value, rate, unit] = [numberOf(num as number), numberOf(price as number), security?.buyunit || 1];
+  const isSplit = numType === numTypeConst.NUM_TYPE && new Deci(value).mod(unit).toNumber() !== 0;
+  const step = security?.priceunit;
+  const isBetween = Boolean(step) && new Deci(rate).mod(step).toNumber() !== 0;
+  const rows = isBlankValue(num) ? [] : orderRowsOf(form, sides);
+  return [
+    { isError: !(value > 0), errorMsg: '请输入正确的数量', errorField: 'num' },
+    { isError: isSplit, errorMsg: wrongUnit(unit), errorField: 'num' },
+    { isError: isBlankValue(price) || !(rate > 0), errorMsg: '请输入正确的年化率', errorField: 'price' },
+    { isError: isBetween, errorMsg: '年化率非最小变动单位', errorField: 'price' },
+    {
+      isError: rows.length > 0 && rows.every(({ qty }) => !(qty > 0)),
+      errorMsg: '有效指令数量为0',
+      errorField: 'num',
+    },
+  ];
+};
+
+const bondRepo: Business = { sides, checks: [typed] };
+
+export interface RepoAvailability extends Availability {
+  /** For how many days the money is away, and what that brings. Nothing while the days are not known. */
+  takeUpDay: number | undefined;
+  interest: number | undefined;
+}
+
+export class BondRepoRules extends InstrRules {
+  private readonly days = new Map<string, number>();
+  private isAsked = false;
+
+  constructor(private readonly bonds: BondHost) {
+    super(bonds, bondRepo);
+  }
+
+  /** For how many days each repo takes the money. Forms ask once by themselves. */
+  async load(): Promise<void> {
+    this.isAsked = true;
+    for (const { market, stkcode, cashholdingdays } of await this.bonds.queryBuybackList()) {
+      this.days.set(`${market}:${stkcode}`, numberOf(cashholdingdays));
+    }
+  }
+
+  getBSFlag(opType: string): string | undefined {
+    return { [BondSellRepo]: bsFlagConst.ZHG, [BondAntiRepo]: bsFlagConst.NHG }[opType];
+  }
+
+  override calcNumMoneyAvail(input: OrderInput): RepoAvailability {
+    if (!this.isAsked) void this.load();
+    const takeUpDay = this.days.get(`${input.market}:${input.stkcode}`);
+    const rate = numberOf(input.price as number) || 0;
+    const interests = this.calcOrderData(input).map(({ money }) => getInterest(money, takeUpDay ?? 0, rate));
+    const interest = takeUpDay === undefined ? undefined : add(0, ...interests);
+    return { ...super.calcNumMoneyAvail(input), takeUpDay, interest };
+  }
+
+  /** The price is a rate: what moves is the face value. */
+  override calcOrderData(input: OrderInput): OrderRow[] {
+    const bsflag = input.bsflag || this.getBSFlag(input.opType ?? '') || '';
+    const rows = super.calcOrderData({ ...input, bsflag });
+    for (const row of rows) row.money = mul(row.qty, BOND_FACE);
+    return rows;
+  }
+
+  override instrOrderMulti(
+    request: InstrOrderRequest | readonly TradeRow[],
+    investstrategy?: string,
+    params?: TradeRow,
+  ): Promise<LbmAnswer[]> {
+    if (!Array.isArray(request)) return super.instrOrderMulti(request as InstrOrderRequest);
+    const rows = (request as readonly TradeRow[]).map((row) => ({ ...row, bsflagctrl: '' }));
+    return sendAll(bondRequests({ rows, investstrategy, params }), (one) => super.instrOrderMulti(one));
+  }
+}

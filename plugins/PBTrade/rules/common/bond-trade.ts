@@ -1,0 +1,154 @@
+import {
+  type Account,
+  businessProps,
+  calcMinUtil,
+  calcSaleAvl,
+  Deci,
+  formatNumWithUnit,
+  isBlankValue,
+  type LbmAnswer,
+  moneyForBuying,
+  mul,
+  netpriceflag,
+  numberOf,
+  numTypeConst,
+  OriParamValue,
+  opTypeConst,
+  round,
+  sub,
+  type TradeRow,
+} from '@ob/trade';
+import { bondRequests, sendAll, typedIn } from './bond-orders';
+import { dirtyPrice, isCleanQuoted, nextInterest } from './bond-prices';
+import type { InstrOrderRequest } from './instr-requests';
+import { InstrRules } from './instr-rules';
+import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
+import type { Business, RulesHost } from './order-rules-base';
+import { type Side, sellable, selling, typedPrice } from './sides';
+import type { Check } from './stock-checks';
+
+// Bonds on the exchanges. They are paid for with the interest that has accrued, and cost no fee.
+
+/** The face value of one bond. */
+export const BOND_FACE = 100;
+const PLACES = 8;
+
+const costOf = (form: OrderForm) =>
+  dirtyPrice(form.cache, form.input.market ?? '', form.input.stkcode ?? '', typedPrice(form) || 0);
+
+const whole = ({ security }: OrderForm, qty: number) => calcMinUtil(qty, security?.buyunit);
+const affordable = (form: OrderForm, money: number) => whole(form, calcSaleAvl(money, costOf(form)));
+const buyable = (form: OrderForm, asset: Account) => affordable(form, moneyForBuying(asset));
+
+const buyBond: Side = {
+  label: '可买',
+  quantity: buyable,
+  amount: (form, asset) => round(mul(buyable(form, asset), costOf(form)), 2),
+  ofMoney: affordable,
+  whole,
+  over: (most, isCut) =>
+    isCut
+      ? `指令买入数量超出账户资金最大可买数量，取账户最大可买数量${most}张。`
+      : `指令买入数量超出账户资金最大可买数量${most}张，请确认核实。`,
+};
+
+const sellBond: Side = {
+  ...selling({ price: costOf }),
+  amount: (form, asset) => round(mul(sellable(form, asset), costOf(form)), 2),
+  over: (most, isCut) =>
+    isCut
+      ? `指令卖出数量超出账户持仓最大可卖数量，取账户最大可卖数量${most}张。`
+      : `指令卖出数量超出账户持仓最大可卖数量${most}张，请确认核实。`,
+};
+
+export const wrongUnit = (unit: number) =>
+  `债券交易面额需为${formatNumWithUnit(mul(unit, BOND_FACE))}元面额或者其整数倍`;
+
+const typed: Check = ({ input, security }) => {
+  const { num, numType = numTypeConst.NUM_TYPE, opType } = input;
+  const value = numberOf(num as number);
+  const [unit, step] = [security?.buyunit || 1, security?.priceunit];
+  const isSplit = (by: number | undefined) => Boolean(by) && new Deci(value).mod(by).toNumber() !== 0;
+  if (numType === numTypeConst.NUM_TYPE) {
+    return [
+      { isError: !(value > 0), errorMsg: '请输入正确的数量', errorField: 'num' },
+      { isError: opType !== opTypeConst.Sale && isSplit(unit), errorMsg: wrongUnit(unit), errorField: 'num' },
+    ];
+  }
+  if (numType !== numTypeConst.MONEY_TYPE) return [];
+  return [
+    { isError: !(value > 0), errorMsg: '请输入正确的价格', errorField: 'num' },
+    { isError: isSplit(step), errorMsg: '价格变动单位不符合变动单位', errorField: 'num' },
+  ];
+};
+
+/** Credit accounts pay with what counts as collateral. */
+function collateralRemark({ projectid, market, stkcode, bsflag }: OrderRow, { cache }: OrderForm): string {
+  const asset = cache.asset(projectid);
+  const isPurchase = businessProps[bsflag]?.opType === opTypeConst.Buy;
+  const isBarred = isPurchase && asset?.isCreditAsset() && !asset.getCollateral?.(market, stkcode);
+  return isBarred ? '该证券不属于担保证券范围' : '';
+}
+
+const bondTrade: Business = {
+  sides: { [opTypeConst.Buy]: buyBond, [opTypeConst.Sale]: sellBond },
+  checks: [typed],
+  quantityRemark: collateralRemark,
+};
+
+export interface BondCalcInfo extends Availability {
+  /** The price in the way in which the bond is not quoted. */
+  price: number | string;
+  tradePriceType: string;
+}
+
+export class BondTradeRules extends InstrRules {
+  constructor(host: RulesHost) {
+    super(host, bondTrade);
+  }
+
+  getCalcInfo(input: OrderInput): BondCalcInfo {
+    const { market = '', stkcode = '', opType = '', funds = [], price } = input;
+    const { cache } = this.host;
+    const isClean = isCleanQuoted(cache, market, stkcode);
+    const interest = nextInterest(cache, market, stkcode);
+    const value = numberOf(price as number) || 0;
+    const other = isClean ? dirtyPrice(cache, market, stkcode, value) : sub(value, interest);
+    const isOpen = opType === opTypeConst.Transfer && !value;
+    const isTold = Boolean(stkcode) && value > 0 && funds.length === 1 && opType in this.business.sides;
+    return {
+      ...(isTold ? this.calcNumMoneyAvail(input) : { numAvail: 0, placeholder: '' }),
+      price: isOpen ? `${isClean ? '+' : '-'}${round(interest, PLACES)}` : round(other, PLACES),
+      tradePriceType: isClean ? netpriceflag.netprice : netpriceflag.fullprice,
+    };
+  }
+
+  /** A request as every business takes it, or rows with what belongs to all of them. */
+  override instrOrderMulti(
+    request: InstrOrderRequest | readonly TradeRow[],
+    investstrategy?: string,
+    params?: TradeRow,
+    _form?: TradeRow,
+    etf?: TradeRow,
+    hasCompliance = false,
+  ): Promise<LbmAnswer[]> {
+    if (!isRows(request)) return super.instrOrderMulti(request);
+    const stored = (row: TradeRow): TradeRow => {
+      const { pellmarStatus = '', serialNum = '' } = row;
+      return { ...typedIn(row), pellmar: hasCompliance ? { status: pellmarStatus, serialNum } : '{}' };
+    };
+    const requests = bondRequests({ rows: request, investstrategy, params, stored }).map((one) => ({
+      ...one,
+      datas: (one.datas ?? []).map((row) => (isBlankValue(etf) ? row : withEtf(row, etf!))),
+    }));
+    return sendAll(requests, (one) => super.instrOrderMulti(one));
+  }
+}
+
+const isRows = (request: InstrOrderRequest | readonly TradeRow[]): request is readonly TradeRow[] =>
+  Array.isArray(request);
+
+function withEtf(row: TradeRow, etf: TradeRow): TradeRow {
+  const text = String(row['ori_paramvalue'] ?? '{}');
+  return { ...row, ori_paramvalue: OriParamValue.setVal(text, OriParamValue.Module.ETFArbitrage, etf) };
+}
