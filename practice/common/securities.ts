@@ -215,6 +215,11 @@ function futuresOf(now: number): Security[] {
   );
 }
 
+/** What the exchange asks for one option that is written. */
+export function optionMargin({ close, multiplier }: Security): number {
+  return toTick(close * multiplier * 1.2 + 3000, 0.01);
+}
+
 /** The fund on which a market's options are. */
 export const underlyings: Readonly<Record<string, string>> = { [sh]: '510010', [sz]: '159001' };
 

@@ -1,5 +1,6 @@
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import {
+  accountBusiFlag,
   asset_fundacctstatus,
   fund_info_fundswitch,
   marketType,
@@ -16,9 +17,11 @@ const algorithms = Object.values(QXAlgoType).join();
 export function assetRow(project: Project): TradeRow {
   const { projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype } = project;
   const account = `88${projectid}0001`;
+  // options belong to who has the first account for shares of the same product
+  const client = busiflag === accountBusiFlag.derivative ? projectid - 4 : projectid;
   return {
     ...{ projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype, combid: 0, orgid: '1001' },
-    ...{ custid: `20${Math.floor(projectid / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },
+    ...{ custid: `20${Math.floor(client / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },
     fundacctstatus: project.isActive ? asset_fundacctstatus.yes : asset_fundacctstatus.no,
     isFreeze: project.isFrozen ? '1' : '0',
     prof_flag: project.isProfessional ? '1' : '0',

@@ -8,7 +8,7 @@ import {
   StockOptionDirection,
   stock_info_stopFlag,
 } from '../../../base/core/common/vocabulary/codes';
-import { type Security, underlyings } from '../securities';
+import { optionMargin, type Security, underlyings } from '../securities';
 
 // Securities as terminals load them. Values are texts, as the firm's data base gives them.
 
@@ -111,7 +111,7 @@ const options: Columns = {
   exerciseprice: ({ contract }) => String(contract?.strike),
   exercisedate: ({ contract }) => contract?.expires,
   multiplierunit: ({ multiplier }) => String(multiplier),
-  marginunit: ({ close, multiplier }) => (close * multiplier * 1.2 + 3000).toFixed(2),
+  marginunit: (security) => optionMargin(security).toFixed(2),
   securityid: ({ market }) => buildStkid(market, underlyings[market] as string),
   minqty: () => '1',
   maxqty: () => '50',

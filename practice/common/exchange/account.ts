@@ -2,11 +2,13 @@ import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getCombKeyID, getCombStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isETFStkType, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
 import { stkType_const } from '../../../base/core/common/vocabulary/codes';
 import type { Prices } from '../prices';
-import type { Securities, Security } from '../securities';
+import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
-import type { Deal } from './deals';
+import { yuanRate } from './currency';
+import { type Deal, isLong } from './deals';
 import type { HoldingRow } from './rows';
 
 const FEE = 0.0003;
@@ -77,8 +79,10 @@ export class Account {
 
   /** What a deal of this size costs at most, fees included. */
   costOf(deal: Deal, security: Security, qty: number, price: number): number {
+    if (!deal.opens) return 0;
     const value = worth(deal, security, qty, price);
-    return deal.opens ? money(add(mul(value, security.margin), mul(value, FEE))) : 0;
+    const paid = isWritten(deal, security) ? marginOf(security, qty) : mul(value, security.margin);
+    return money(mul(add(paid, mul(value, FEE)), yuanRate(security, true)));
   }
 
   /** Settles a match. Gives what it was worth, and the fee. */
@@ -92,22 +96,27 @@ export class Account {
       return { amount, fee };
     }
     const holding = this.holding(security, deal.direction);
+    const rate = yuanRate(security, deal.side === 'buy');
+    // who writes an option gets its price, and leaves a margin until it is bought back
+    const margin = isWritten(deal, security) ? marginOf(security, qty) : undefined;
     if (deal.opens) {
       const all = add(holding.stkholdqty, qty);
       const cost = add(mul(holding.costprice, holding.stkholdqty), mul(price, qty));
       holding.costprice = round(div(cost, all), 4);
       holding.stkholdqty = all;
       if (security.sameDay) holding.sellable = add(holding.sellable, qty);
-      this.cash = money(sub(this.cash, mul(amount, security.margin), fee));
+      const paid = margin === undefined ? mul(amount, security.margin) : sub(margin, amount);
+      this.cash = money(sub(this.cash, mul(add(paid, fee), rate)));
     } else {
-      const gain = mul(deal.direction === 'B' ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
+      const gain = mul(isLong(deal.direction) ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
       const profit = money(mul(gain, security.multiplier));
       const paid = mul(holding.costprice, qty, security.multiplier, security.margin);
+      const back = margin === undefined ? add(paid, profit) : sub(margin, amount);
       holding.stkholdqty = sub(holding.stkholdqty, qty);
       holding.sellable = sub(holding.sellable, qty);
       holding.lastprofit = money(add(holding.lastprofit, profit));
       this.profit = money(add(this.profit, profit));
-      this.cash = money(sub(add(this.cash, paid, profit), fee));
+      this.cash = money(add(this.cash, mul(sub(back, fee), rate)));
     }
     const [count, total] = deal.side === 'buy' ? (['buyqty', 'buybal'] as const) : (['saleqty', 'salebal'] as const);
     holding[count] = add(holding[count], qty);
@@ -120,18 +129,30 @@ export class Account {
     const security = this.securities.get(holding.market, holding.stkcode)!;
     const { last } = this.prices.quote(security);
     const value = money(mul(last, holding.stkholdqty, security.multiplier));
-    const sign = holding.direction === 'B' ? 1 : -1;
+    const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(last, holding.costprice), holding.stkholdqty, security.multiplier, sign));
     const { sellable: _, ...row } = holding;
     const t0stkavl = availableOf(holding);
-    return { ...row, t0stkavl, last_price: last, mktvalue_price: last, stkmktvalue: value, floatprofit };
+    const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
+    const hedge = isStockOptionStkType(security.stktype) ? { opt_hedge_amount: t0stkavl } : {};
+    return {
+      ...row,
+      ...more,
+      ...hedge,
+      t0stkavl,
+      last_price: last,
+      mktvalue_price: last,
+      stkmktvalue: value,
+      floatprofit,
+    };
   }
 
   private marketValue(): number {
     let value = 0;
-    for (const { market, stkcode, stkholdqty } of this.holdings.values()) {
+    for (const { market, stkcode, stkholdqty, direction } of this.holdings.values()) {
       const security = this.securities.get(market, stkcode)!;
-      if (stkholdqty) value += this.prices.quote(security).last * stkholdqty * security.multiplier;
+      const worth = this.prices.quote(security).last * stkholdqty * security.multiplier * yuanRate(security, false);
+      value += isWritten({ direction }, security) ? marginOf(security, stkholdqty) - worth : worth;
     }
     return money(value);
   }
@@ -153,6 +174,7 @@ export class Account {
       ...{ ext_fund_balance: this.cash, ext_currentbal: this.cash, ext_fetch_balance: forInstructions },
       ...{ ext_frozen_balance: money(add(this.reserved, this.ordered)) },
       ...(busiflag === '3' && creditFields(forInstructions)),
+      ...(busiflag === '5' && { credit_enable_margin: forInstructions }),
     };
   }
 }
@@ -165,6 +187,17 @@ function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty }: HoldingRow)
 function creditFields(available: number): TradeRow {
   const quota = { fin_enable_quota: available, slo_enable_quota: available, ext_total_max_quota: available };
   return { credit_enable_margin: available, assure_enbuy_balance: available, fin_enbuy_balance: available, ...quota };
+}
+
+/** The margin of an option, and what is added to it. */
+const WRITTEN_RATE = 1.25;
+
+function isWritten({ direction }: Pick<Deal, 'direction'>, { stktype }: Security): boolean {
+  return isStockOptionStkType(stktype) && !isLong(direction);
+}
+
+function marginOf(security: Security, qty: number): number {
+  return mul(optionMargin(security), WRITTEN_RATE, qty);
 }
 
 /** A repo's price is its interest. What is lent is the face value. */

@@ -1,13 +1,13 @@
 import { isNonTrading, isRepoTrade } from '../../../base/core/common/trade/flags';
 import { businessProps } from '../../../base/core/common/vocabulary/business-props';
-import { ftPositionType } from '../../../base/core/common/vocabulary/codes';
+import { ftPositionType, StockOptionHoldDirection } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
 
 /** What a business flag does to money and holdings. */
 export interface Deal {
   side: 'buy' | 'sell';
-  /** Of the holding that it changes. */
-  direction: 'B' | 'S';
+  /** Of the holding that it changes. Options have codes of their own. */
+  direction: string;
   /** Pays for more of the holding; else gives some of it back. */
   opens: boolean;
   /** Repos have no holding; requests to funds, banks and issuers never meet an order. */
@@ -15,6 +15,11 @@ export interface Deal {
 }
 
 const { Long, Short } = ftPositionType;
+const { right, duty } = StockOptionHoldDirection;
+
+/** What is held, and not owed. */
+export const isLong = (direction: string): boolean => direction === Long || direction === right;
+
 const deal = (side: Deal['side'], direction: Deal['direction'], opens: boolean): Deal => ({
   side,
   direction,
@@ -27,16 +32,28 @@ const contracts: Readonly<Record<string, Deal>> = {
   [f.MCPC]: deal('sell', Long, false),
   [f.MCKC]: deal('sell', Short, true),
   [f.MRPC]: deal('buy', Short, false),
-  [f.GGQQMK]: deal('buy', Long, true),
-  [f.GGQQMP]: deal('buy', Short, false),
-  [f.GGQQSK]: deal('sell', Short, true),
-  [f.GGQQSP]: deal('sell', Long, false),
 };
+
+/** Calls that are covered, and what covers them, are no business of this firm. */
+const options: Readonly<Record<string, Deal>> = {
+  [f.GGQQMK]: deal('buy', right, true),
+  [f.GGQQMP]: deal('buy', duty, false),
+  [f.GGQQSK]: deal('sell', duty, true),
+  [f.GGQQSP]: deal('sell', right, false),
+  [f.QQRGXQ]: { ...deal('buy', right, false), kind: 'request' },
+  [f.QQRHXQ]: { ...deal('sell', right, false), kind: 'request' },
+};
+const noBusiness = new Set<string>([f.GGQQBK, f.GGQQBP, f.ZQSD, f.ZQJS]);
+
+export const isOptionFlag = (bsflag: string): boolean => bsflag in options;
+export const isExercise = (bsflag: string): boolean => bsflag === f.QQRGXQ || bsflag === f.QQRHXQ;
+/** Shares of funds that go back to the issuer have to be there. */
+export const isRedemption = (bsflag: string): boolean => bsflag === f.ETFSH || bsflag === f.JJSH;
 
 export function dealOf(bsflag: string): Deal | undefined {
   const props = businessProps[bsflag];
-  if (!props) return undefined;
-  const known = contracts[bsflag];
+  if (!props || noBusiness.has(bsflag)) return undefined;
+  const known = contracts[bsflag] ?? options[bsflag];
   if (known) return known;
   if (isRepoTrade(bsflag)) return { ...deal('buy', Long, bsflag === f.NHG), kind: 'repo' };
   const isSale = props.opType === 'Sale';

@@ -211,3 +211,36 @@ test('after a busy time every account still adds up', () => {
       expect(last.get(`${topic} ${row.kid}`)).toEqual(row);
   }
 });
+
+test('who writes an option gets its price and leaves a margin, and dollars are paid in yuan', () => {
+  const OPTIONS = 1005;
+  const option = securities.all.find(({ contract, market }) => contract?.isCall && market === '1')!;
+  const trade = (bsflag: string, price: number) => {
+    const { errmsg } = place({ projectid: OPTIONS, stkcode: option.code, bsflag, pricemode: '2', price, qty: 1 });
+    clock.advance(500);
+    return errmsg;
+  };
+  const worth = () => asset(OPTIONS).netasset as number;
+  const before = worth();
+  expect([trade('7B', 9), trade('7E', 9), trade('0B', 9)]).toEqual([
+    '可用数量不足',
+    '业务类别不支持',
+    '业务类别与证券不符',
+  ]);
+  expect(place({ stkcode: option.code, bsflag: '7A', qty: 1 }).errmsg).toBe('资产单元没有期权业务');
+  expect(trade('7C', 0.0001)).toBe('');
+  const margin = before - (asset(OPTIONS).ext_fund_balance as number);
+  expect(margin).toBeGreaterThan(3000);
+  expect(trade('7B', 9)).toBe('');
+  // all that is lost is the distance between the two prices, and the fees
+  expect(before - worth()).toBeLessThan(500);
+  expect(asset(OPTIONS).ext_fund_balance).toBe(worth());
+
+  const share = securities.all.find(({ market, isSuspended }) => market === '8' && !isSuspended)!;
+  const cash = asset().ext_fund_balance as number;
+  place({ market: '8', stkcode: share.code, pricemode: '2', price: share.close * 2 });
+  clock.advance(500);
+  const paid = cash - (asset().ext_fund_balance as number);
+  const match = rowsOf('match')[0] as { matchamt: number; fee: number };
+  expect(paid).toBeCloseTo((match.matchamt + match.fee) * 0.928, 1);
+});

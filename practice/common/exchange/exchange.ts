@@ -6,9 +6,11 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { type OperateLists, operateListsOf } from '../../../base/core/common/trade/operate-lists';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
 import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
 import { filterAwaitList, isLastFlow } from '../../../base/core/common/trade/workflow-users';
 import {
+  accountBusiFlag,
   instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
   instr_status_const as instrStatus,
@@ -27,7 +29,7 @@ import type { Securities, Security } from '../securities';
 import { type Project, seedHoldings } from '../seed-projects';
 import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
-import { type Deal, dealOf } from './deals';
+import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption } from './deals';
 import { isBlacklisted } from './risk';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
 
@@ -340,6 +342,13 @@ export class Exchange implements Disposable {
     if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
     const deal = dealOf(line.bsflag);
     if (!deal) return refuse('业务类别不支持');
+    const isOption = isStockOptionStkType(security.stktype);
+    if (isOption !== isOptionFlag(line.bsflag)) return refuse('业务类别与证券不符');
+    if (isOption && account.project.busiflag !== accountBusiFlag.derivative) return refuse('资产单元没有期权业务');
+    const today = String(this.moment().date);
+    const day = security.contract?.expires ?? today;
+    if (isOption && day < today) return refuse('合约已到期');
+    if (isExercise(line.bsflag) && day !== today) return refuse('非行权日，不能行权');
     const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
     const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
@@ -347,7 +356,7 @@ export class Exchange implements Disposable {
       return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
     }
     if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
-    const isHeld = deal.opens || deal.kind !== 'trade';
+    const isHeld = deal.opens || (deal.kind !== 'trade' && !isExercise(line.bsflag) && !isRedemption(line.bsflag));
     if (!isHeld && account.sellable(security, deal.direction) < qty) return refuse('可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
   }

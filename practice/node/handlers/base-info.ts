@@ -29,6 +29,7 @@ import {
   optionTable,
   stockTable,
 } from '../../common/base-info/securities';
+import { hongKongRates } from '../../common/exchange/currency';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import type { Handlers } from '../calls';
@@ -103,7 +104,14 @@ export const baseInfoHandlers: Handlers = {
     sets: [params.config_type ? [{ config_type: params.config_type, config_info: '{}' }] : []],
   }),
   [PB_LBM.QUERY_HK_EXCHANGE_RATE]: () => ({
-    sets: [['8', 'G'].map((market) => ({ market, money_type: '2', buyrate: '0.9120', salerate: '0.9280' }))],
+    sets: [
+      ['8', 'G'].map((market) => ({
+        market,
+        money_type: '2',
+        buyrate: hongKongRates.buy.toFixed(4),
+        salerate: hongKongRates.sale.toFixed(4),
+      })),
+    ],
   }),
   [PB_LBM.SYS_STATUS](_call, { clock }) {
     const now = new Date(clock.now());

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
   ApproveResult,
+  type LbmAnswer,
   ManualClock,
   type Notice,
   numTypeConst,
@@ -15,12 +16,16 @@ import {
   userPostsOf,
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
-import { stockRows } from '../../../../base/backend/common/base-info/rows';
+import {
+  StockOption as OptionRecord,
+  recordsOf,
+  Stock as StockRecord,
+} from '../../../../base/backend/common/base-info/records';
+import { optionRows, stockRows } from '../../../../base/backend/common/base-info/rows';
 import { completeRows } from '../../../../base/backend/common/push/instr-fields';
 import type { Securities as Names } from '../../../../base/backend/common/push/securities';
 import { assetRow } from '../../../../practice/common/base-info/accounts';
-import { isStock, stockTable } from '../../../../practice/common/base-info/securities';
+import { isOption, isStock, optionTable, stockTable } from '../../../../practice/common/base-info/securities';
 import { Securities } from '../../../../practice/common/securities';
 import { seedProjects } from '../../../../practice/common/seed-projects';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
@@ -35,18 +40,28 @@ import { createOrderRules } from '../common/registry';
 
 // From ticked accounts to the exchange's books and back, over a real line to the practice firm.
 
-const [FIRST, SECOND, DEALT, APPROVED] = [1001, 1002, 1009, 1021];
+const [FIRST, SECOND, OPTIONS, DEALT, APPROVED] = [1001, 1002, 1005, 1009, 1021];
+const HONG_KONG = '8';
 const clock = new ManualClock(Date.now());
 let folder: string;
 let practice: Practice;
 let securities: Map<string, Stock>;
+const options = new Map<string, OptionRecord>();
 const accounts = seedProjects().map(assetRow);
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'orders-'));
   practice = await startPractice({ folder });
+  const all = new Securities(Date.now());
+  const contracts = optionTable(all.of(isOption));
+  for (const contract of recordsOf(
+    OptionRecord,
+    optionRows({ columns: contracts.keys, rows: contracts.rows as unknown[][] }),
+  )) {
+    options.set(`${contract.market}:${contract.stkcode}`, contract);
+  }
   const { keys, rows } = stockTable(
-    new Securities(Date.now()).of((security) => isStock(security) && security.market < '2'),
+    all.of((security) => isStock(security) && (security.market < '2' || security.market === HONG_KONG)),
   );
   const stocks = recordsOf(StockRecord, stockRows({ columns: keys, rows: rows as unknown[][] }));
   securities = new Map(stocks.map((stock) => [`${stock.market}:${stock.stkcode}`, stock]));
@@ -62,7 +77,8 @@ async function open(account?: string, post = 'im') {
   const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
   const none = () => undefined;
   const baseInfo: BaseInfo = {
-    data: { asset: accounts, fund: [] },
+    data: { asset: accounts, fund: [], hkExchangeRate: [{ buyrate: '0.9120', salerate: '0.9280' }] },
+    stockOption: { get: (market, code) => options.get(`${market}:${code}`) },
     ...{ stock, getStockInfo: stock, futures: none, bond: none, isContinuousAuction: () => true, isOn: () => true },
   };
   const cache = new TradeCacheStore(baseInfo);
@@ -105,9 +121,9 @@ async function buy({ cache, rules }: Window, over: OrderInput = {}, params: Trad
   return answer!;
 }
 
-const bookedBy = (answer: { results?: unknown }, stkcode = '600000') => {
+const bookedBy = (answer: { results?: unknown }, stkcode = '600000', market = '1') => {
   const [[row]] = answer.results as [[TradeRow]];
-  return practice.exchange.findInstr(Number(row['instrsno']), '1', stkcode);
+  return practice.exchange.findInstr(Number(row['instrsno']), market, stkcode);
 };
 const placed = () => practice.exchange.instrs.size;
 
@@ -239,4 +255,83 @@ test('an approver hands on, a dealer orders a part, and pressing twice orders it
   expect(outcomes.flat().map(({ state }) => state)).toEqual(['done', 'kept']);
   expect(instr).toMatchObject({ order_counts: 1, orderqty: 100 });
   for (const { line } of windows) line.close();
+});
+
+const refusalOf = (answer: LbmAnswer | undefined) => [outcomeOf(answer!), answer!.errmsg];
+
+test('Hong Kong shares are bought in whole lots, and paid in yuan', async () => {
+  const { cache, rules, line } = await open();
+  const { hk } = rules.instr;
+  const { stkcode, closeprice } = [...securities.values()].find(({ market }) => market === HONG_KONG)!;
+  const order = {
+    market: HONG_KONG,
+    stkcode,
+    price: Number(closeprice),
+    numType: numTypeConst.NUM_TYPE,
+    opType: 'Buy',
+  };
+  const form = { ...order, bsflag: '0B', priceMode: PriceMode.LIMIT_PRICE, funds: [{ asset: cache.asset(SECOND)! }] };
+  const send = async (num: number) => {
+    const [row] = hk.calcOrderData({ ...form, num });
+    return { row: row!, answer: (await hk.instrOrderMulti({ datas: [instrRowOf(row!)] }))[0] };
+  };
+  const good = await send(100);
+  expect(hk.validate({ ...form, num: 100 }).result).toBe(true);
+  const booked = bookedBy(good.answer!, stkcode, HONG_KONG)!;
+  // terminals reckon with a little more for fees
+  expect(Math.abs(Number(booked.instramt) * 0.928 - good.row.money)).toBeLessThan(good.row.money / 1000);
+  expect(hk.validate({ ...form, num: 150 }).errMsg).toBe('交易数量非最小数量变动单位');
+  expect(refusalOf((await send(150)).answer)).toEqual(['refused', '数量须不少于100，且为100的整数倍']);
+  line.close();
+});
+
+test('funds are traded in whole units, and given back by who holds them', async () => {
+  const { cache, rules, line } = await open();
+  const { trade, redemption } = rules.fund;
+  const asset = cache.asset(SECOND)!;
+  const held = [...cache.getStkhold().values()].find((row) => row['projectid'] === SECOND && row['etf_avl'])!;
+  const [market, stkcode] = ['1', String(held['stkcode'])];
+  const form = { market, stkcode, num: 100, opType: 'Buy', bsflag: '0B', funds: [{ asset }], price: 1.4 };
+  const bought = await trade.instrOrderMulti({ datas: trade.calcOrderData(form).map((row) => instrRowOf(row)) });
+  expect([trade.validInputData(form).result, outcomeOf(bought[0]!)]).toEqual([true, 'done']);
+
+  const giveBack = async (num: number) => {
+    const asked = { ...form, num, price: 0, bsflag: '02', opType: 'FundOrAssetManagementRedeem' };
+    const [row] = redemption.calcOrderData(asked);
+    const sent = { ...instrRowOf(row!), instramt: row!.money, chaneltype: '0' };
+    return [row!['isHasError'], ...refusalOf((await redemption.instrOrderMulti({ datas: [sent] }))[0])];
+  };
+  expect((await giveBack(1000)).slice(0, 2)).toEqual([false, 'done']);
+  expect(await giveBack(1_000_000)).toEqual([true, 'refused', '可用数量不足']);
+  line.close();
+});
+
+test('an option is bought, sold again, and not exercised before its day', async () => {
+  const { cache, rules, line } = await open();
+  const { trade, execute } = rules.stockOption;
+  const { market, stkcode } = [...options.values()].find(({ callorput }) => callorput === 'C')!;
+  const row = { projectid: OPTIONS, market, stkcode, qty: 2, price: 9, pricemode: PriceMode.LIMIT_PRICE };
+  // any price that is there
+  const priceOf = (bsflag: string) => (bsflag === '7A' ? 9 : 0.0001);
+  const send = async (bsflag: string, qty = 2) => {
+    const [answers] = await Promise.all(
+      trade.doOrderForStockOptionTrade({ datas: [{ ...row, qty, bsflag, price: priceOf(bsflag) }] }),
+    );
+    return answers![0]!;
+  };
+  const sides = () => cache.holdingsOf(OPTIONS, market, stkcode).map((held) => [held['direction'], held['t0stkavl']]);
+  const lacks = (bsflag: string, qty = 2) => trade.validate.instrData({ rowData: { ...row, qty, bsflag } }).errorMsg;
+
+  expect([lacks('7D'), refusalOf(await send('7D'))]).toEqual(['期权持仓可用数量不足', ['refused', '可用数量不足']]);
+  expect([lacks('7A'), outcomeOf(await send('7A'))]).toEqual(['', 'done']);
+  await vi.waitFor(() => expect(sides()).toContainEqual(['0', 2]), 5000);
+  expect([lacks('7C'), outcomeOf(await send('7C', 1))]).toEqual(['', 'done']);
+  await vi.waitFor(() => expect(sides()).toContainEqual(['1', 1]), 5000);
+  expect([lacks('7D'), lacks('7B', 1), outcomeOf(await send('7D', 1))]).toEqual(['', '', 'done']);
+
+  const exercise = { ...row, qty: 1, bsflag: '7G' };
+  expect(execute.validate({ rowData: exercise }).errorMsg).toBe('请输入允许行权的期权合约代码');
+  const [early] = await execute.doOrderForStockOptionExecute({ datas: [exercise] });
+  expect(refusalOf(early)).toEqual(['refused', '非行权日，不能行权']);
+  line.close();
 });
