@@ -17,11 +17,16 @@ import type { Project } from '../seed-projects';
 
 const { gp, etf, lof } = stkType_const;
 
+export const isCollateral = ({ stktype, code }: Security) =>
+  [gp, etf].includes(stktype as typeof gp) && Number(code) % 5 === 0;
+export const isFinanced = ({ stktype, code }: Security) => stktype === gp && Number(code) % 10 === 0;
+export const isLent = (one: Security) => isFinanced(one) && !one.code.endsWith('50');
+export const lendableOf = ({ code }: Security) => 1000 * (1 + (Number(code) % 7));
+
 /** Of a credit account: shares and ETFs whose codes end in 0 or 5. */
 export function collateralRows(securities: Securities, { projectid }: Project, market: string): TradeRow[] {
-  const counts = (one: Security) => one.market === market && [gp, etf].includes(one.stktype as typeof gp);
   return securities
-    .of((one) => counts(one) && Number(one.code) % 5 === 0)
+    .of((one) => one.market === market && isCollateral(one))
     .map(({ code: stkcode, stktype }) => ({
       ...{ projectid, market, stkcode, exchrate: stktype === gp ? '0.70' : '0.90', status: '0' },
     }));
@@ -30,11 +35,11 @@ export function collateralRows(securities: Securities, { projectid }: Project, m
 /** Of them, shares that end in 0 may be bought and sold on credit; those in 50 only bought. */
 export function targetRows(securities: Securities, { projectid, pathtype }: Project, market: string): TradeRow[] {
   return securities
-    .of((one) => one.market === market && one.stktype === gp && Number(one.code) % 10 === 0)
-    .map(({ code: stkcode }) => ({
-      ...{ projectid, pathtype, market, stkcode, rzmarginrate: '1.00', rqmarginrate: '0.50' },
-      ...{ creditfundctrl: uderlying.yes, creditstkctrl: stkcode.endsWith('50') ? uderlying.no : uderlying.yes },
-      enable_qty: String(1000 * (1 + (Number(stkcode) % 7))),
+    .of((one) => one.market === market && isFinanced(one))
+    .map((one) => ({
+      ...{ projectid, pathtype, market, stkcode: one.code, rzmarginrate: '1.00', rqmarginrate: '0.50' },
+      ...{ creditfundctrl: uderlying.yes, creditstkctrl: isLent(one) ? uderlying.yes : uderlying.no },
+      enable_qty: String(lendableOf(one)),
     }));
 }
 

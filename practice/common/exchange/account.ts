@@ -91,7 +91,7 @@ export class Account {
     const duty = !deal.opens && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
     const fee = money(mul(amount, add(FEE, duty)));
     this.fee = money(add(this.fee, fee));
-    if (deal.kind === 'repo') {
+    if (deal.kind === 'repo' || deal.kind === 'lent') {
       this.cash = money(deal.opens ? sub(this.cash, amount, fee) : sub(add(this.cash, amount), fee));
       return { amount, fee };
     }

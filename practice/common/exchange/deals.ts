@@ -1,4 +1,10 @@
-import { isNonTrading, isRepoTrade } from '../../../base/core/common/trade/flags';
+import {
+  isAgreementTrade,
+  isNonTrading,
+  isPreferredStockAssign,
+  isRepoTrade,
+  isRepurchaseAgreement,
+} from '../../../base/core/common/trade/flags';
 import { businessProps } from '../../../base/core/common/vocabulary/business-props';
 import { ftPositionType, StockOptionHoldDirection } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
@@ -10,8 +16,11 @@ export interface Deal {
   direction: string;
   /** Pays for more of the holding; else gives some of it back. */
   opens: boolean;
-  /** Repos have no holding; requests to funds, banks and issuers never meet an order. */
-  kind: 'trade' | 'repo' | 'request';
+  /**
+   * Repos have no holding, and what is lent is none of the account's. Requests to funds, banks and issuers never meet an
+   * order, nor do declarations that another side has to answer.
+   */
+  kind: 'trade' | 'repo' | 'lent' | 'request';
 }
 
 const { Long, Short } = ftPositionType;
@@ -50,13 +59,27 @@ export const isExercise = (bsflag: string): boolean => bsflag === f.QQRGXQ || bs
 /** Shares of funds that go back to the issuer have to be there. */
 export const isRedemption = (bsflag: string): boolean => bsflag === f.ETFSH || bsflag === f.JJSH;
 
+const lent: Readonly<Record<string, Deal>> = {
+  [f.RQMC]: { ...deal('sell', Long, false), kind: 'lent' },
+  [f.ZXRQMC]: { ...deal('sell', Long, false), kind: 'lent' },
+  [f.MQHQ]: { ...deal('buy', Long, true), kind: 'lent' },
+  [f.ZXMQHQ]: { ...deal('buy', Long, true), kind: 'lent' },
+};
+
+/** Waits for the other side of the trade. */
+const isDeclared = (bsflag: string) =>
+  isRepurchaseAgreement(bsflag) ||
+  isAgreementTrade(bsflag) ||
+  isPreferredStockAssign(bsflag) ||
+  /^D[A-U]$/.test(bsflag);
+
 export function dealOf(bsflag: string): Deal | undefined {
   const props = businessProps[bsflag];
   if (!props || noBusiness.has(bsflag)) return undefined;
-  const known = contracts[bsflag] ?? options[bsflag];
+  const known = contracts[bsflag] ?? options[bsflag] ?? lent[bsflag];
   if (known) return known;
   if (isRepoTrade(bsflag)) return { ...deal('buy', Long, bsflag === f.NHG), kind: 'repo' };
   const isSale = props.opType === 'Sale';
-  const kind = isNonTrading(bsflag) || !props.opType ? 'request' : 'trade';
+  const kind = isNonTrading(bsflag) || isDeclared(bsflag) || !props.opType ? 'request' : 'trade';
   return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind };
 }

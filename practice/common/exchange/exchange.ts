@@ -29,6 +29,7 @@ import type { Securities, Security } from '../securities';
 import { type Project, seedHoldings } from '../seed-projects';
 import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
+import { CreditBook } from './credit';
 import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption } from './deals';
 import { isBlacklisted } from './risk';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
@@ -48,13 +49,14 @@ export interface ExchangeHost {
 
 const STEP_MS = 500;
 /** An instruction is told before its orders, and these before their matches. */
-const topics: readonly Topic[] = ['instr', 'order', 'match', 'stkhold', 'asset'];
+const topics: readonly Topic[] = ['instr', 'order', 'match', 'credit.contract', 'stkhold', 'asset'];
 
 export class Exchange implements Disposable {
   readonly accounts: ReadonlyMap<number, Account>;
   readonly instrs = new Map<string, InstrRow>();
   readonly orders = new Map<number, OrderRow>();
   readonly matches = new Map<string, TradeRow & { projectid: number }>();
+  readonly credit = new CreditBook();
   private readonly waiting = new Set<OrderRow>();
   private readonly timer: Disposable;
   private lastInstr = 100_000;
@@ -221,6 +223,7 @@ export class Exchange implements Disposable {
     collect('instr', this.instrs.values());
     collect('order', this.orders.values());
     collect('match', this.matches.values());
+    collect('credit.contract', this.credit.contracts.values());
     return all;
   }
 
@@ -245,6 +248,9 @@ export class Exchange implements Disposable {
     const qty = Math.min(left, Math.max(1, units) * security.unit);
     const { amount, fee } = account.settle(deal, security, qty, price);
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
+    for (const contract of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
+      this.changed('credit.contract', order.projectid, contract);
+    }
 
     order.matchqty = add(order.matchqty, qty);
     order.matchamt = add(order.matchamt, amount);
@@ -352,6 +358,8 @@ export class Exchange implements Disposable {
     const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
     const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
+    const barred = this.credit.refusal(account.project, security, line.bsflag, qty);
+    if (barred) return refuse(barred);
     if (deal.kind === 'trade' && deal.opens && (qty < security.minimum || qty % security.unit)) {
       return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
     }

@@ -51,6 +51,7 @@ export interface RulesHost {
     | 'batchCancelInstr'
     | 'cancelStockOrder'
     | 'nextOperatorOf'
+    | 'managerSchemeInfo'
   >;
   /** Answers what others have placed. One for all rules: it knows what was sent already. */
   readonly adapter: Pick<OrderAdapter, 'orderAdapter' | 'cancelOrderAdapter'>;

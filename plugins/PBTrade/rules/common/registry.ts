@@ -3,6 +3,7 @@ import { FundManageRules } from './fund-manage';
 import { MultiFundRedemptionRules, MultiFundRules, multiFundTrade } from './fund-multi';
 import { FundRedemptionRules, fundRedemption } from './fund-redemption';
 import { FundRules, fundTrade } from './fund-trade';
+import { FuturesRules } from './futures-rules';
 import { commonStock } from './instr-common';
 import { CreditRules } from './instr-crdt';
 import { hongKongStock } from './instr-hk';
@@ -11,7 +12,8 @@ import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
 import { IpoRules } from './ipo';
 import { BasketRules } from './minstr-rules';
-import type { RulesHost } from './order-rules-base';
+import { NegotiatedTradeRules } from './negotiated-trades';
+import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import { StockOptionRules } from './stock-option';
 import { StockOptionExecuteRules } from './stock-option-execute';
 import { UniversalRules } from './universal';
@@ -25,6 +27,10 @@ export function createOrderRules(host: RulesHost) {
     stock: new InstrRules(host),
     crdt: new CreditRules(host),
     minstr: new BasketRules(host),
+    futures: new FuturesRules(host),
+    /** Shares against futures: their instructions are handled like all others. */
+    hedge: new InstrRules(host),
+    neeq: { preferredStockAssign: new NegotiatedTradeRules(host, new OrderRulesBase(host)) },
     instr: {
       common: new InstrRules(host, commonStock),
       stib: new InstrRules(host, starStock),
