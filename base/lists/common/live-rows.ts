@@ -22,7 +22,8 @@ export function liveSource(records: LiveRecords, clock: Clock = systemClock): Li
 
 /** Rows that are taken in at once: the first look at a busy day's list must not hold up the window. */
 const AT_ONCE = 10_000;
-const PAUSE = 4;
+/** Long enough for the grid to take each lot by itself. */
+const PAUSE = 20;
 
 class LiveRows implements OpenSource {
   private readonly owned = new DisposableStore();
