@@ -20,8 +20,8 @@ export interface ConfirmationRequest {
   readonly tips?: string;
   /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
   readonly tryRow?: ConfirmationHost['tryRow'];
-  /** Instructions that are there, and are taken back or passed on: `kind` is that of the button. */
-  readonly placed?: { readonly kind: 'danger' | undefined };
+  /** What is there already, and is taken back or passed on: how the button looks, and what it says. */
+  readonly placed?: { readonly kind?: 'danger'; readonly label?: string };
   /** Asked once more before anything is done: false keeps the confirmation open. */
   allows?(rows: readonly TradeRow[]): Promise<boolean>;
   /** The user agreed to these rows, as he changed them. */
@@ -44,7 +44,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
     const popup: OpenPopup = Popup.show({
       ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
       style: { width: WIDTH },
-      buttons: [{ label: Lang('Save'), kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
+      buttons: [{ label: placed?.label ?? Lang('Save'), kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
       content: <ConfirmContent {...{ config, confirmation, tips }} />,
       footer: <ConfirmFooter {...{ config, confirmation }} />,

@@ -335,3 +335,15 @@ test('an option is bought, sold again, and not exercised before its day', async 
   expect(refusalOf(early)).toEqual(['refused', '非行权日，不能行权']);
   line.close();
 });
+
+test('a cancel whose answer was lost is told as unknown, and the books have it', async () => {
+  const window = await open();
+  const low = Math.ceil(Number(securities.get('1:600000')!['closeprice']) * 91) / 100;
+  const instr = bookedBy(await buy(window, { priceMode: PriceMode.LIMIT_PRICE, price: low }))!;
+  await vi.waitFor(() => expect(window.cache.getInstr(instr.kid)?.['order_counts']).toBe(1));
+  practice.faults.add({ kind: 'drop', funcid: PB_LBM.BATCH_INSTR_CANCEL });
+  const cancelled = window.rules.stock.cancelOrder({ datas: [window.cache.getInstr(instr.kid)!] });
+  await vi.waitFor(() => expect(instr.instrstkstatus).toBe('3'));
+  clock.advance(60_000);
+  expect(await cancelled).toMatchObject([{ state: 'unknown', reason: expect.stringContaining('可能已执行') }]);
+});

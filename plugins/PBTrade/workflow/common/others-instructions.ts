@@ -26,8 +26,8 @@ import type { Hand, HandOf } from './hands';
 const columns = columnsOf(
   [instrColumnsWithAlgo],
   [
-    { title: F.FN_INSTRSNO_S, label: '指令编号', width: 74, sortMapping: F.FN_INSTRSNO },
-    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 76 },
+    { title: F.FN_INSTRSNO_S, label: '指令编号', width: 72, sortMapping: F.FN_INSTRSNO },
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82 },
     { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 140 },
     { title: F.FN_STKCODE, width: 68 },
     { title: F.FN_STKNAME, width: 80 },
@@ -35,10 +35,10 @@ const columns = columnsOf(
     { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60 },
     { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, width: 78 },
     { title: F.FN_INSTRQTY, width: 76 },
-    { title: F.FN_ORDERQTY, label: '已委托', width: 70 },
+    { title: F.FN_ORDERQTY, label: '已委托', width: 70, hide: true },
     { title: F.FN_INSTRAMT, label: '金额', width: 104 },
     { title: F.FN_EX_INSTRSTATUS_S, width: 76, hide: true },
-    { title: F.FN_REMARK, minWidth: 90 },
+    { title: F.FN_REMARK, minWidth: 56 },
   ],
 ).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: true }));
 const placedBy = { title: F.FN_DIRECTOPERNAME, label: '下达人', width: 64, sortable: true };

@@ -1,6 +1,7 @@
 import { host, MsgManager, User } from '@ob/renderer';
 import { ApproveResult, type ListAction, ListPage, storeEvent, type TradeRow } from '@ob/trade';
-import { ListPanel, TabStrip } from '@ob/ui';
+import { ListPanel, TabStrip, Veil } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../query-panels/page/filter-host';
@@ -45,7 +46,7 @@ export default function InstrManagePage({ isShown }: MenuPageProps) {
   return <Desk key={String(user)} user={user} isShown={isShown} />;
 }
 
-function Desk({ user, isShown }: { user: unknown; isShown: boolean }) {
+const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown: boolean }) {
   const handOf = useMemo(() => handsOf(user), [user]);
   const counts = useCounts(handOf, isShown);
   const [hand, setHand] = useState<Hand>('waiting');
@@ -82,14 +83,16 @@ function Desk({ user, isShown }: { user: unknown; isShown: boolean }) {
       <section className="rows">
         <ListPanel key={hand} page={page} toolbar={toolbar} tools={<SyncButton />} onFocus={setChosen} />
       </section>
-      {row ? (
-        <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
-      ) : (
-        <section className="instr-detail none">选中一条指令，查看其详情</section>
-      )}
+      <Veil stale={page.note}>
+        {row ? (
+          <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
+        ) : (
+          <section className="instr-detail none">选中一条指令，查看其详情</section>
+        )}
+      </Veil>
     </div>
   );
-}
+});
 
 /** While the page is seen. */
 function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
