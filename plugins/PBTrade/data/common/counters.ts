@@ -30,16 +30,19 @@ export interface CounterQuestion {
   counters?: TradeRow;
   /** The columns that are wanted; all without any. */
   fields?: readonly string[];
+  /** Which page of a long answer. */
+  page?: { position_str: string; request_num: number };
 }
 
 /** The server group is looked up for the account. */
 export function counterParams(account: CounterAccount, question: CounterQuestion): TradeRow {
-  const { businessid, about = {}, counters = {}, fields = [] } = question;
+  const { businessid, about = {}, counters = {}, fields = [], page } = question;
   const list = (params: TradeRow) =>
     Object.entries(params).map(([paramname, value]) => ({ paramname, paramvalue: textOf(value) }));
   return {
     ...{ businessid, projectid: account.projectid, withServerGroupParam: true },
     ...{ obl_param_list: list(about), gw_param_list: list(counters) },
     field_list: fields.map((fieldname) => ({ fieldname })),
+    ...page,
   };
 }

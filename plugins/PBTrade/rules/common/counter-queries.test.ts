@@ -9,6 +9,7 @@ function counter() {
     new TestAccount({ projectid: 1, pathtype: 'a' }),
     new TestAccount({ projectid: 2, pathtype: 'a', busiflag: '3' }),
     new TestAccount({ projectid: 3, pathtype: '1' }),
+    new TestAccount({ projectid: 4, pathtype: 'o', busiflag: '3' }),
   ];
   const asked: { funcid: number; params: TradeRow; answer: (answer: LbmAnswer) => void }[] = [];
   const queries = new TransmissionQuery({
@@ -70,4 +71,29 @@ test('a counter that refuses, and questions that lack something, have no answer'
   expect(await queries.queryEnableOrderAmount(1, '', '1', 10, '0B')).toBeNull();
   expect(await queries.queryEnableOrderAmount(3, '600000', '1', 10, '0B')).toBeNull();
   expect(asked).toHaveLength(1);
+});
+
+test.each<[string, number, number, string[], object[], string]>([
+  [
+    'ordinary',
+    1,
+    335001,
+    ['enable_buy_amount'],
+    [{ paramname: 'cashgroup_prop', paramvalue: '2' }],
+    'enable_buy_amount',
+  ],
+  ['ATP on credit', 2, 400610, [], [{ paramname: 'cashgroup_prop', paramvalue: '2' }], 'theoretical_order_qty'],
+  ['HTS on credit', 4, 611004, [], [], 'max_order_qty'],
+])('each counter is asked in its own words: %s', async (_name, projectid, businessid, fields, counters, column) => {
+  const { queries, asked } = counter();
+  const order = { market: '1', stkcode: '600000', price: 10, bsflag: '4B', pricemode: '2', realpricetype: '9' };
+  const ask = () => queries.queryMaxOrderQty({ ...order, projectid, cashType: '2' });
+  const [early, late] = [ask(), ask()];
+  expect(asked[0]!.params).toMatchObject({ businessid, gw_param_list: counters });
+  expect(asked[0]!.params['field_list']).toEqual(fields.map((fieldname) => ({ fieldname })));
+  for (const { answer } of asked) answer({ errcode: 0, isHasConvert: true, results: [[{ [column]: '900.7' }]] });
+  expect(await Promise.all([early, late])).toEqual([undefined, { amount: 900, fault: '' }]);
+  const refused = ask();
+  asked[2]!.answer({ errcode: -1, errmsg: '不行' });
+  expect(await refused).toEqual({ amount: 0, fault: '不行' });
 });

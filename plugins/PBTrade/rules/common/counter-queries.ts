@@ -1,9 +1,12 @@
 import {
+  type Account,
   asset_path_type,
+  CashType,
   Deci,
   errorOf,
   getRowValue,
   type LbmAnswer,
+  numberOf,
   PriceMode,
   PriceType,
   processLog,
@@ -23,7 +26,9 @@ export interface CounterHost {
   commonRquest(funcid: number): (params: TradeRow, callback: Callback) => void;
 }
 
+const MAX_QUANTITY = 335001;
 const MAX_QUANTITY_ATP = 400610;
+const MAX_QUANTITY_HTS = 611004;
 const field = 'theoretical_order_qty';
 
 export class TransmissionQuery {
@@ -49,6 +54,19 @@ export class TransmissionQuery {
     const params = counterParams(account, question);
     const answer = await answerTo((callback) => this.host.commonRquest(funcid)(params, callback));
     return this.latest.get(kind) === stamp ? answer : undefined;
+  }
+
+  /** Of any counter. Nothing when the account was asked about again; with a `fault` the quantity isn't known. */
+  async queryMaxOrderQty(order: MaxOrder): Promise<{ amount: number; fault: string } | undefined> {
+    const { projectid } = order;
+    const account = this.host.cache.asset(projectid);
+    const { column, ...question } = maxQuestion(order, account);
+    const answer = await this.ask(`queryMaxOrderQty:${projectid}`, projectid, question);
+    if (!answer) return undefined;
+    const error = errorOf(answer);
+    if (error) processLog.error('查柜台最大可委托数量失败', projectid, error.errmsg);
+    const amount = Math.floor(numberOf(getRowValue(answer, 0, 0)[column]));
+    return { amount: (!error && amount) || 0, fault: error ? error.errmsg || '查询失败' : '' };
   }
 
   queryEnableOrderAmount(...order: QuantityOrder): Promise<Quantity | null> {
@@ -87,6 +105,37 @@ export class TransmissionQuery {
     processLog.info(`查${name}最大可委托数量成功`, '数量:', quantity);
     return { [field]: quantity };
   }
+}
+
+export interface MaxOrder {
+  readonly projectid: unknown;
+  readonly market: string;
+  readonly stkcode: string;
+  readonly price: unknown;
+  readonly bsflag: string;
+  readonly pricemode: string;
+  readonly realpricetype: string;
+  readonly cashType?: string;
+}
+
+/** On credit two kinds of counter have a question of their own. */
+function maxQuestion(order: MaxOrder, account: Account | undefined): CounterQuestion & { column: string } {
+  const { market, stkcode, price, bsflag, pricemode, realpricetype, cashType } = order;
+  const isPrivate = cashType === CashType.PRIVATE_CASH;
+  const counters: TradeRow = isPrivate ? { cashgroup_prop: cashType } : {};
+  const about = { market, stkcode, price, bsflag, pricemode, realpricetype };
+  const onCredit = account?.isCreditAsset() ? account.pathtype : '';
+  if (onCredit === asset_path_type.ATP) return { businessid: MAX_QUANTITY_ATP, about, counters, column: field };
+  if (onCredit === asset_path_type.hts) {
+    return {
+      businessid: MAX_QUANTITY_HTS,
+      about: { market, stkcode, orderprice: price, bsflag, pricetype: pricemode, subpricetype: realpricetype },
+      page: { position_str: '0', request_num: 100 },
+      column: 'max_order_qty',
+    };
+  }
+  const column = 'enable_buy_amount';
+  return { businessid: MAX_QUANTITY, about, counters, fields: [column], column };
 }
 
 type QuantityOrder = [projectid: unknown, stkcode: string, market: string, price: unknown, bsflag: string];

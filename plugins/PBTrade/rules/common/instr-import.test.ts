@@ -49,13 +49,13 @@ describe('a row is refused with the words of its first fault', () => {
     [{ price_mode: '1', bsflag: '4S' }, 'price', '融券卖出不支持市价'],
     [{ market: 'G', stkcode: '00700', projectid: 2 }, 'assets', '账户已冻结，不能下单', chase],
   ])('%o', (over, errorField, errorMsg, paramStore) => {
-    const answer = instrImport.validateRow({ inputData: row(over), paramStore });
-    expect(answer).toEqual({ hasError: true, errorField, errorMsg, shouldDoOrder: false });
+    const answer = instrImport.validate({ inputData: row(over), paramStore });
+    expect(answer).toMatchObject({ result: false, hasError: true, errorField, errorMsg, shouldDoOrder: false });
   });
 
   test('securities without limits, bonds and shares with an algorithm pass, and Hong Kong goes without its chase', () => {
     const check = (over: ImportRow, paramStore?: AlgoSelection) =>
-      instrImport.validateRow({ inputData: row(over), paramStore });
+      instrImport.validate({ inputData: row(over), paramStore });
     const passed = [
       check({ stkcode: '600055', price: 20 }),
       check({ stkcode: '019501', price: 101 }),

@@ -37,7 +37,7 @@ import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
 import { algoTypeOf, CheckReitsSupportAutoOrder, SelectType } from './algorithm-checks';
 import { dirtyPrice } from './bond-prices';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
-import type { AlgoSelection } from './order-form';
+import { type AlgoSelection, type InputResult, type OrderInput, rowResultOf } from './order-form';
 import { sharedConditions } from './order-remarks';
 import { marketPriceType } from './order-rows';
 import { OrderRulesBase } from './order-rules-base';
@@ -79,12 +79,13 @@ const REPO_FACE = 100;
 
 export class ImportRules extends OrderRulesBase {
   /** What is wrong with a row. */
-  validateRow({ inputData: row, paramStore = {} }: ImportInput): ValidationSummary {
+  override validate(input: OrderInput & Partial<ImportInput>): InputResult & ValidationSummary {
+    const { inputData: row = {}, paramStore = {} } = input;
     const { market = '', stkcode = '' } = row;
     const { cache } = this.host;
     const asset = cache.asset(row.projectid);
     const security = cache.stock(market, stkcode);
-    return summarizeValidation([
+    const summary = summarizeValidation([
       { isError: !asset, errorField: 'projectid', errorMsg: '资产单元不存在' },
       { isError: !security, errorField: 'stkcode', errorMsg: '证券代码不存在' },
       { isError: !(numberOf(row.qty) > 0), errorField: 'qty', errorMsg: '指令数量必须大于0' },
@@ -97,6 +98,7 @@ export class ImportRules extends OrderRulesBase {
       ...this.getAutoOrderStrategies({ inputData: row, paramStore }),
       ...sharedConditions({ funds: asset ? [{ asset }] : [], paramStore }),
     ]);
+    return rowResultOf(summary);
   }
 
   /** Only limit prices can lie beyond the day's limits, where the security has any. */

@@ -1,4 +1,13 @@
-import type { Account, ExchangeRate, Numeric, OptionContract, Security, TradeCache, TradeRow } from '@ob/trade';
+import type {
+  Account,
+  ExchangeRate,
+  Numeric,
+  OptionContract,
+  Security,
+  TradeCache,
+  TradeRow,
+  ValidationSummary,
+} from '@ob/trade';
 
 // What order forms hand to the rules, and what they get back.
 
@@ -147,4 +156,10 @@ export interface OrderRow extends TradeRow {
 
 export function createValidateResponse(result = true, errField = '', errMsg = ''): InputResult {
   return { result, errField, errMsg };
+}
+
+/** For callers of rows, which say `errorMsg` where forms say `errMsg`. */
+export function rowResultOf(summary: ValidationSummary): InputResult & ValidationSummary {
+  const { hasError, errorField, errorMsg } = summary;
+  return { ...createValidateResponse(!hasError, errorField, errorMsg), ...summary };
 }

@@ -10,7 +10,7 @@ import {
   type ValidationSummary,
 } from '@ob/trade';
 import { instrRowOf } from './instr-requests';
-import { createValidateResponse, type InputResult, type OrderInput } from './order-form';
+import { type InputResult, type OrderInput, rowResultOf } from './order-form';
 import { OrderRulesBase } from './order-rules-base';
 import { type OptionRequest, type OptionRow, optionHolding, optionOf, todayOf } from './stock-option';
 
@@ -35,8 +35,7 @@ export class StockOptionExecuteRules extends OrderRulesBase {
         ...{ errorField: 'qty', errorMsg: '行权数量超过对冲持仓行权可用数量', shouldDoOrder: true },
       },
     ]);
-    const { hasError, errorField, errorMsg } = summary;
-    return { ...createValidateResponse(!hasError, errorField, errorMsg), ...summary };
+    return rowResultOf(summary);
   }
 
   getAvalMoney(projectid: unknown): number {

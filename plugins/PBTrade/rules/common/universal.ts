@@ -1,4 +1,4 @@
-import { GSDT_DIRECTIONCTRL, instrSource, isRecord, type LbmAnswer, type TradeRow } from '@ob/trade';
+import { GSDT_DIRECTIONCTRL, instrSource, type LbmAnswer, type TradeRow } from '@ob/trade';
 import { knownColumns } from './instr-requests';
 import type { SelectedAccount } from './order-form';
 import { OrderRulesBase } from './order-rules-base';
@@ -12,7 +12,7 @@ export interface UniversalForm extends TradeRow {
 export class UniversalRules extends OrderRulesBase {
   /** One instruction an account, with every plain field that instructions have. */
   override instrOrderMulti({ funds = [], ...form }: UniversalForm, investstrategy = ''): Promise<LbmAnswer[]> {
-    const plain = Object.entries(form).filter(([, value]) => !isRecord(value) && !Array.isArray(value));
+    const plain = Object.entries(form).filter(([, value]) => value !== undefined && typeof value !== 'object');
     const fields = knownColumns(Object.fromEntries(plain));
     const params = {
       ...{ bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY, instrsource: instrSource.universal },
