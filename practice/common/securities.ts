@@ -29,6 +29,8 @@ export interface Security extends Name {
   isSuspended: boolean;
   /** Of futures and options; `expires` is a day as YYYYMMDD. */
   contract?: { expires: string; strike?: number; isCall?: boolean };
+  /** Can only be subscribed to today: so much at most, and what it is traded as later. */
+  issue?: { most: number; listed: string };
 }
 
 interface Series extends Partial<Omit<Security, 'name' | 'spell' | 'code' | 'close'>> {
@@ -148,7 +150,7 @@ export class Securities {
   /** `now` decides which futures and options are listed. */
   constructor(now: number, seed = 1) {
     const random = randomOf(seed);
-    this.all = [...series.flatMap((one) => listed(one, random)), ...futuresOf(now), ...optionsOf(now)];
+    this.all = [...series.flatMap((one) => listed(one, random)), ...futuresOf(now), ...optionsOf(now), ...newIssues];
     for (const security of this.all) this.byKey.set(`${security.market}:${security.code}`, security);
   }
 
@@ -199,6 +201,19 @@ function listed(one: Series, random: Random): Security[] {
   }
   return securities;
 }
+
+/** Shares that are issued today. */
+export const newIssues: readonly Security[] = [
+  {
+    market: sh,
+    code: '730991',
+    name: '临江申购',
+    spell: 'LJSG',
+    close: 18.5,
+    issue: { most: 16_000, listed: '600991' },
+  },
+  { market: sz, code: '301991', name: '云泽科技', spell: 'YZKJ', close: 26.3, issue: { most: 9500, listed: '301991' } },
+].map((issue) => ({ ...common, stktype: kind.gp, ...issue, limit: 0, unit: 500, minimum: 500 }));
 
 /** The next four contracts of each kind. */
 function futuresOf(now: number): Security[] {

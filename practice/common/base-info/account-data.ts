@@ -10,7 +10,7 @@ import {
   uderlying,
 } from '../../../base/core/common/vocabulary/codes';
 import type { Prices } from '../prices';
-import type { Securities, Security } from '../securities';
+import { newIssues, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
 
 // What belongs to accounts by their kind, and lists of funds, bonds and prices that trading screens read.
@@ -118,10 +118,10 @@ export function quoteRow(security: Security, prices: Prices, now: number): Trade
 }
 
 /** Of today, as the exchanges name them for subscriptions. */
-export const newIssueRows: readonly TradeRow[] = [
-  { market: marketType.sh, stkcode: '730991', stkname: '临江申购', price: '18.50', maxqty: '16000', linkstk: '600991' },
-  { market: marketType.sz, stkcode: '301991', stkname: '云泽科技', price: '26.30', maxqty: '9500', linkstk: '301991' },
-];
+export const newIssueRows: readonly TradeRow[] = newIssues.map(({ market, code, name, stktype, close, issue }) => ({
+  ...{ market, stkcode: code, stkname: name, stktype, price: close.toFixed(2), lowerprice: close.toFixed(2) },
+  ...{ maxqty: `${issue?.most}`, applyqtymax: `${issue?.most}`, linkstk: issue?.listed },
+}));
 
 /** Groups of settings, and what belongs to them. */
 export const businessParameterSets: readonly (readonly TradeRow[])[] = [

@@ -23,6 +23,7 @@ import {
   PriceMode,
   PriceType,
 } from '../../../base/core/common/vocabulary/codes';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -351,6 +352,11 @@ export class Exchange implements Disposable {
     const isOption = isStockOptionStkType(security.stktype);
     if (isOption !== isOptionFlag(line.bsflag)) return refuse('业务类别与证券不符');
     if (isOption && account.project.busiflag !== accountBusiFlag.derivative) return refuse('资产单元没有期权业务');
+    const { issue, unit } = security;
+    if (Boolean(issue) !== (line.bsflag === SUBSCRIPTION)) return refuse('业务类别与证券不符');
+    if (issue && (line.qty % unit || line.qty > issue.most)) {
+      return refuse(`申购数量须为${unit}的整数倍，且不超过${issue.most}`);
+    }
     const today = String(this.moment().date);
     const day = security.contract?.expires ?? today;
     if (isOption && day < today) return refuse('合约已到期');
@@ -517,6 +523,7 @@ export class Exchange implements Disposable {
   }
 }
 
+const SUBSCRIPTION = bsFlagConst.XGSG;
 const NOT_AWAITED = '指令不在您的待处理列表中';
 
 /** A basket has no flag and market of its own. */

@@ -24,6 +24,7 @@ import {
 import { optionRows, stockRows } from '../../../../base/backend/common/base-info/rows';
 import { completeRows } from '../../../../base/backend/common/push/instr-fields';
 import type { Securities as Names } from '../../../../base/backend/common/push/securities';
+import { newIssueRows } from '../../../../practice/common/base-info/account-data';
 import { assetRow } from '../../../../practice/common/base-info/accounts';
 import { isOption, isStock, optionTable, stockTable } from '../../../../practice/common/base-info/securities';
 import { Securities } from '../../../../practice/common/securities';
@@ -346,4 +347,48 @@ test('a cancel whose answer was lost is told as unknown, and the books have it',
   await vi.waitFor(() => expect(instr.instrstkstatus).toBe('3'));
   clock.advance(60_000);
   expect(await cancelled).toMatchObject([{ state: 'unknown', reason: expect.stringContaining('可能已执行') }]);
+});
+
+test('new issues are subscribed to, up to what each takes', async () => {
+  const { cache, rules, line } = await open();
+  const [issue] = newIssueRows;
+  const subscribe = async (applyqty: number, applyqtymax = issue!['applyqtymax']) => {
+    const funds = [{ asset: cache.asset(FIRST)! }];
+    const datas = rules.ipo.calcOrderData({ funds, stocks: [{ ...issue, applyqty, applyqtymax }] });
+    return [datas[0]!.qty, ...refusalOf((await rules.ipo.instrOrderMulti({ datas }))[0])];
+  };
+  expect((await subscribe(20_000)).slice(0, 2)).toEqual([16_000, 'done']);
+  expect(await subscribe(20_000, '')).toEqual([20_000, 'refused', '申购数量须为500的整数倍，且不超过16000']);
+  line.close();
+});
+
+test('imported groups, universal forms and order properties are instructions like others', async () => {
+  const { cache, rules, line } = await open();
+  const price = Number(securities.get('1:600000')!['closeprice']);
+  const row = { projectid: FIRST, market: '1', bsflag: '0B', price_mode: '2', price, qty: 100 };
+  const datas = ['600000', '600001'].map((stkcode) => ({ ...row, stkcode, group_no: 3, group_name: '三' }));
+  const [group] = await rules.instrImport.doOrderForInstrImport(rules.instrImport.createOrderData({ datas }));
+  expect(group!.results).toMatchObject([datas.map(({ stkcode }) => ({ stkcode, errmsg: '', local_group_no: '3' }))]);
+  expect(bookedBy(group!)).toMatchObject({ instrtype: '2', instrsource: 'I', local_group_no: '3' });
+
+  const funds = [{ asset: cache.asset(FIRST)! }];
+  const form = {
+    funds,
+    market: '1',
+    stkcode: '600000',
+    bsflag: '0B',
+    price,
+    pricemode: '2',
+    qty: 100,
+    caption: '表单',
+  };
+  const [universal] = await rules.universal.instrOrderMulti(form, '备注');
+  expect(bookedBy(universal!)).toMatchObject({ instrsource: 'S', investstrategy: '备注', instrqty: 100 });
+
+  const { entrustProp } = rules;
+  const input = { ...form, num: 100, priceMode: '2', entrust_props: 'R' };
+  const rows = entrustProp.calcOrderData(input);
+  const [own] = await entrustProp.instrOrder(rows, entrustProp.calcInstrParam(input));
+  expect(bookedBy(own!)).toMatchObject({ entrust_prop: 'R', instrqty: 100 });
+  line.close();
 });
