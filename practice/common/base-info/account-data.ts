@@ -44,7 +44,7 @@ export function targetRows(securities: Securities, { projectid, pathtype }: Proj
 }
 
 export function creditRateRow({ projectid }: Project): TradeRow {
-  return { projectid, fin_rate: '0.0650', slo_rate: '0.0850', maintain_ratio: '1.30', warn_ratio: '1.50' };
+  return { projectid, rzintrrate: '0.0650', rqintrrate: '0.0850', maintain_ratio: '1.30', warn_ratio: '1.50' };
 }
 
 /** The same share of a contract's value that the exchange asks for. */

@@ -1,6 +1,7 @@
+import { isRepurchaseAgreement, isSZBondLendingAgreement } from '../../../base/core/common/trade/flags';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
-import { instr_sub_type_const, PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
+import { instr_sub_type_const, marketType, PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import type { Exchange } from '../../common/exchange/exchange';
@@ -215,8 +216,21 @@ function linesOf(
     };
     const { bsflag, market } = line;
     const mayPlace = workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
-    return { line, errmsg: trades(session, projectid) ? (mayPlace ? '' : NOT_FIRST) : NO_RIGHT };
+    const errmsg = trades(session, projectid) ? (mayPlace ? missingTerms(bsflag, params) : NOT_FIRST) : NO_RIGHT;
+    return { line, errmsg };
   });
+}
+
+/** What two sides have agreed on is told with the instruction. */
+function missingTerms(bsflag: string, { entrust_prop, inssubparam_xygh, inssubparam_zqjd }: TradeRow): string {
+  if (isRepurchaseAgreement(bsflag)) {
+    const { trader_id, matchamt, bb_days } = (inssubparam_xygh ?? {}) as TradeRow;
+    const isTold = entrust_prop && trader_id && numberOf(matchamt) > 0 && numberOf(bb_days) > 0;
+    return isTold ? '' : '协议回购要素不完整';
+  }
+  if (!isSZBondLendingAgreement(bsflag, marketType.sz)) return '';
+  const { trader_id, trdrivaltrader } = (inssubparam_zqjd ?? {}) as TradeRow;
+  return entrust_prop && trader_id && trdrivaltrader ? '' : '债券借贷要素不完整';
 }
 
 function commonFields(params: TradeRow, lines: number): TradeRow {

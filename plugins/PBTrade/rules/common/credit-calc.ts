@@ -1,5 +1,6 @@
 import {
   type Account,
+  accountBusiFlag,
   add,
   bsFlagConst,
   CashType,
@@ -71,11 +72,47 @@ export function getRqEnableQty(
   market: string,
   cashType: string = NORMAL_CASH,
 ): number {
-  const row =
-    cashType === PRIVATE_CASH
-      ? privateStockOf(cache, asset.projectid, market, stkcode)
-      : cache.getCreditCashPublicByMarketCode(asset.pathtype ?? '', market, stkcode);
-  return numberOf(row?.[F.FN_ENABLE_QTY]) || 0;
+  if (cashType !== PRIVATE_CASH) return getCreditCashPublicEnableQty(cache, asset.pathtype, stkcode, market);
+  return numberOf(privateStockOf(cache, asset.projectid, market, stkcode)?.[F.FN_ENABLE_QTY]) || 0;
+}
+
+/** What a counter lends of a security to everybody. */
+export function getCreditCashPublicEnableQty(
+  cache: Pick<CreditCache, 'getCreditCashPublicByMarketCode'>,
+  pathtype: string | undefined,
+  stkcode: string,
+  market: string,
+): number {
+  return numberOf(cache.getCreditCashPublicByMarketCode(pathtype ?? '', market, stkcode)?.[F.FN_ENABLE_QTY]) || 0;
+}
+
+/** What an account pays a year for borrowed money and securities, as fractions. */
+export function getRzRqIntrRateByMarketStkcode(
+  cache: Pick<RulesCache, 'asset'>,
+  projectid: unknown,
+  market: string,
+  stkcode: string,
+): { rzintrrate: number; rqintrrate: number } | undefined {
+  const asset = cache.asset(projectid) as (Account & { readonly creditRates?: TradeRow }) | undefined;
+  const { rzintrrate, rqintrrate } = asset?.creditRates ?? {};
+  if (!asset?.getTargetStock?.(market, stkcode) || rzintrrate === undefined) return undefined;
+  return { rzintrrate: numberOf(rzintrrate), rqintrrate: numberOf(rqintrrate) };
+}
+
+const { stock, credit } = accountBusiFlag;
+const others: Readonly<Record<string, string>> = { [stock]: credit, [credit]: stock };
+
+/** A customer's accounts on credit for one without, and the other way round. */
+export function getRelateProjectByProjectID(
+  cache: Pick<RulesCache, 'asset' | 'getAsset'>,
+  projectid: unknown,
+): Account[] {
+  const account = cache.asset(projectid) as (Account & TradeRow) | undefined;
+  const other = others[account?.busiflag ?? ''];
+  if (!account || !other) return [];
+  const custid = textOf(account[F.FN_CUSTID]);
+  const accounts = cache.getAsset() as readonly (Account & TradeRow)[];
+  return accounts.filter((one) => one.busiflag === other && textOf(one[F.FN_CUSTID]) === custid);
 }
 
 export interface CreditLimits {

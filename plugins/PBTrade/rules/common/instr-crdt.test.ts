@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { Ask } from '../../data/common/ask';
 import { CreditAccount, creditCache } from './credit.testing';
-import { getAllRepayContract, getCreditBuyNoReturnAmt } from './credit-calc';
+import { getAllRepayContract, getCreditBuyNoReturnAmt, getRelateProjectByProjectID } from './credit-calc';
 import type { OrderInput } from './order-form';
 import { TestAccount, testRules } from './rules.testing';
 import { getPrivateContractInfo } from './special-gaps';
@@ -200,4 +200,13 @@ test("gaps are asked for page by page, and a page that doesn't come is told", as
   ]);
   const failed = answering({ data: page(1, 50) }, { errcode: -1, errmsg: '柜台超时' });
   expect(await getPrivateContractInfo(failed, { asset: credit })).toMatchObject({ error: '柜台超时' });
+});
+
+test("a customer's other accounts are found from either side", () => {
+  const at = (projectid: number, busiflag: string, custid: number) => new TestAccount({ projectid, busiflag, custid });
+  const { cache } = testRules({
+    accounts: [at(1, '0', 5), at(2, '3', 5), at(3, '3', 6), at(4, '3', 5), at(5, '1', 5)],
+  });
+  const others = [1, 2, 5, 9].map((id) => getRelateProjectByProjectID(cache, id).map(({ projectid }) => projectid));
+  expect(others).toEqual([[2, 4], [1], [], []]);
 });

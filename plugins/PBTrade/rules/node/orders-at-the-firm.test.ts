@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import {
   ApproveResult,
   type LbmAnswer,
@@ -10,102 +7,34 @@ import {
   PB_LBM,
   PriceMode,
   PriceType,
-  type Stock,
   type TradeRow,
-  toDataset,
-  userPostsOf,
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import {
-  StockOption as OptionRecord,
-  recordsOf,
-  Stock as StockRecord,
-} from '../../../../base/backend/common/base-info/records';
-import { optionRows, stockRows } from '../../../../base/backend/common/base-info/rows';
-import { completeRows } from '../../../../base/backend/common/push/instr-fields';
-import type { Securities as Names } from '../../../../base/backend/common/push/securities';
 import { newIssueRows } from '../../../../practice/common/base-info/account-data';
-import { assetRow } from '../../../../practice/common/base-info/accounts';
-import { isOption, isStock, optionTable, stockTable } from '../../../../practice/common/base-info/securities';
-import { Securities } from '../../../../practice/common/securities';
-import { seedProjects } from '../../../../practice/common/seed-projects';
-import { type Practice, startPractice } from '../../../../practice/node/practice';
-import { connectApi } from '../../../../practice/node/test-api';
-import { TradeRequestService } from '../../data/common/request-service';
-import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
-import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { outcomeOf } from '../common/answers';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
-import { createOrderRules } from '../common/registry';
+import { startFirm, type TestFirm } from './firm.testing';
 
 // From ticked accounts to the exchange's books and back, over a real line to the practice firm.
 
 const [FIRST, SECOND, OPTIONS, DEALT, APPROVED] = [1001, 1002, 1005, 1009, 1021];
 const HONG_KONG = '8';
 const clock = new ManualClock(Date.now());
-let folder: string;
-let practice: Practice;
-let securities: Map<string, Stock>;
-const options = new Map<string, OptionRecord>();
-const accounts = seedProjects().map(assetRow);
+let firm: TestFirm;
+let practice: TestFirm['practice'];
+let securities: TestFirm['securities'];
+let options: TestFirm['options'];
 
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'orders-'));
-  practice = await startPractice({ folder });
-  const all = new Securities(Date.now());
-  const contracts = optionTable(all.of(isOption));
-  for (const contract of recordsOf(
-    OptionRecord,
-    optionRows({ columns: contracts.keys, rows: contracts.rows as unknown[][] }),
-  )) {
-    options.set(`${contract.market}:${contract.stkcode}`, contract);
-  }
-  const { keys, rows } = stockTable(
-    all.of((security) => isStock(security) && (security.market < '2' || security.market === HONG_KONG)),
-  );
-  const stocks = recordsOf(StockRecord, stockRows({ columns: keys, rows: rows as unknown[][] }));
-  securities = new Map(stocks.map((stock) => [`${stock.market}:${stock.stkcode}`, stock]));
+  firm = await startFirm(clock);
+  ({ practice, securities, options } = firm);
 });
-afterAll(async () => {
-  await practice.stop();
-  rmSync(folder, { recursive: true });
-});
+afterAll(() => firm.stop());
 beforeEach(() => practice.faults.clear());
 
-async function open(account?: string, post = 'im') {
-  const line = await connectApi(practice, account, clock);
-  const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
-  const none = () => undefined;
-  const baseInfo: BaseInfo = {
-    data: { asset: accounts, fund: [], hkExchangeRate: [{ buyrate: '0.9120', salerate: '0.9280' }] },
-    stockOption: { get: (market, code) => options.get(`${market}:${code}`) },
-    ...{ stock, getStockInfo: stock, futures: none, bond: none, isContinuousAuction: () => true, isOn: () => true },
-  };
-  const cache = new TradeCacheStore(baseInfo);
-  const names = { nameOf: () => '' } as unknown as Names;
-  line.onPush(({ topic, data }) => void cache.receive({ topic, data: completeRows(topic, data, names) }));
-  const notices: Notice[] = [];
-  const userId = () => Number(line.user.PB_GPARAMS.g_userid);
-  const requests = new TradeRequestService({
-    ...{ clock, cache, api: line.api, userId, anyFlag: { bsflag: '@', market: '@' } },
-    ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice: (notice) => notices.push(notice) },
-  });
-  line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
-  await vi.waitFor(() => expect(cache.asset(DEALT)?.detail).toBeDefined(), 5000);
-  const host = {
-    clock,
-    cache,
-    requests,
-    userId,
-    posts: () => userPostsOf(post),
-    isTrader: () => true,
-    algorithms: {} as never,
-  };
-  const rules = createOrderRules({ ...host, adapter: new OrderAdapter(host) });
-  return { cache, requests, notices, line, rules };
-}
-
+const open = (account?: string, post?: string) => firm.open(account, post);
+const bookedBy: TestFirm['bookedBy'] = (...answer) => firm.bookedBy(...answer);
 const titles = (notices: Notice[]) => notices.splice(0).map(({ message }) => message['title']);
 type Window = Awaited<ReturnType<typeof open>>;
 
@@ -122,10 +51,6 @@ async function buy({ cache, rules }: Window, over: OrderInput = {}, params: Trad
   return answer!;
 }
 
-const bookedBy = (answer: { results?: unknown }, stkcode = '600000', market = '1') => {
-  const [[row]] = answer.results as [[TradeRow]];
-  return practice.exchange.findInstr(Number(row['instrsno']), market, stkcode);
-};
 const placed = () => practice.exchange.instrs.size;
 
 test('ticked accounts get their instructions, each with the values of the form', async () => {

@@ -1,0 +1,173 @@
+import {
+  bsFlagConst as f,
+  entrustProp as kinds,
+  ManualClock,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  type TradeRow,
+} from '@ob/trade';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { AccountLoads } from '../../data/common/account-loads';
+import { toldOf } from '../../data/common/ask';
+import { tabRequests } from '../../order-entry/common/order-request';
+import { outcomeOf } from '../common/answers';
+import type { OrderInput } from '../common/order-form';
+import { startFirm, type TestFirm } from './firm.testing';
+
+// The rules and the firm say the same: what one of them lets pass the other one takes.
+
+const [FIRST, CREDIT] = [1001, 1003];
+const clock = new ManualClock(Date.now());
+let firm: TestFirm;
+let window: Awaited<ReturnType<TestFirm['open']>>;
+
+beforeAll(async () => {
+  firm = await startFirm(clock);
+  window = await firm.open();
+  const { cache, line } = window;
+  const loads = new AccountLoads({
+    cache,
+    ask: async (funcid, params = {}) => toldOf(await line.api.callLBMAsync(funcid, params, { isQuery: true })),
+    subscribeTopic: () => ({ dispose() {} }),
+    refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
+  });
+  await loads.setUp([cache.asset(CREDIT)!]);
+});
+afterAll(async () => {
+  window.line.close();
+  await firm.stop();
+});
+
+async function order(over: OrderInput) {
+  const { cache, rules } = window;
+  const { closeprice } = firm.securities.get(`1:${over.stkcode ?? '600010'}`)!;
+  const priced = { price: Math.round(Number(closeprice) * 100) / 100, priceMode: PriceMode.LIMIT_PRICE };
+  const input: OrderInput = {
+    ...{ market: '1', stkcode: '600010', num: 100, numType: numTypeConst.NUM_TYPE, ...priced },
+    ...{ funds: [{ asset: cache.asset(CREDIT)! }], ...over },
+  };
+  const rows = rules.crdt.calcOrderData(input);
+  const [request] = tabRequests(rows);
+  const [answer] = await rules.crdt.instrOrderMulti(request!);
+  return { told: rules.crdt.validate(input).errMsg, answer: answer!, avail: rules.crdt.calcNumMoneyAvail(input) };
+}
+
+test.each<[string, OrderInput, string]>([
+  ['collateral', { opType: 'Buy', bsflag: f.ZQMR }, ''],
+  ['no collateral', { opType: 'Buy', bsflag: f.ZQMR, stkcode: '600001' }, '该证券不属于担保证券范围'],
+  ['on financing', { opType: 'MarginBuy', bsflag: f.RZMR }, ''],
+  ['no target', { opType: 'MarginBuy', bsflag: f.RZMR, stkcode: '600005' }, '该证券不属于融资标的证券范围'],
+  ['short', { opType: 'MarginSale', bsflag: f.RQMC }, ''],
+  ['not lent', { opType: 'MarginSale', bsflag: f.RQMC, stkcode: '600050' }, '该证券不属于融券标的证券范围'],
+])('an order on credit, %s: the rules and the firm agree', async (_what, over, reason) => {
+  const { told, answer } = await order(over);
+  expect([told, outcomeOf(answer), answer.errmsg || '']).toEqual([reason, reason ? 'refused' : 'done', reason]);
+});
+
+test('what was borrowed becomes a contract, is told as owed, and is gone once it was bought back', async () => {
+  const { cache } = window;
+  const close = Number(firm.securities.get('1:600030')!['closeprice']);
+  const [low, high] = [{ price: Math.ceil(close * 91) / 100 }, { price: Math.floor(close * 109) / 100 }];
+  await order({ opType: 'MarginSale', bsflag: f.RQMC, stkcode: '600030', num: 300, ...low });
+  const owed = () =>
+    window.rules.crdt.calcNumMoneyAvail({
+      ...{ market: '1', stkcode: '600030', opType: opTypeConst.ContractBuy, numType: numTypeConst.NUM_TYPE },
+      ...{ price: high.price, funds: [{ asset: cache.asset(CREDIT)! }] },
+    });
+  const pass = async (until: () => void) =>
+    vi.waitFor(() => {
+      clock.advance(500);
+      until();
+    }, 5000);
+  await pass(() => expect(owed().numAvail).toBe(300));
+
+  const tooMuch = await order({
+    opType: opTypeConst.ContractBuy,
+    bsflag: f.MQHQ,
+    stkcode: '600030',
+    num: 400,
+    ...high,
+  });
+  expect(tooMuch.answer.errmsg).toBe('买券还券数量超过应还数量');
+  await order({ opType: opTypeConst.ContractBuy, bsflag: f.MQHQ, stkcode: '600030', num: 300, ...high });
+  await pass(() => expect([...cache.getCreditContract().values()].map((one) => one['contract_status'])).toContain('4'));
+  expect(owed().numAvail).toBe(0);
+});
+
+test('a basket becomes one instruction, with the quantities of its preview', async () => {
+  const { cache, rules } = window;
+  const row = (stkcode: string): TradeRow => ({
+    ...{ projectid: FIRST, market: '1', stkcode, bsflag: f.ZQMR, qty: 150, schemeid: 0, remark: '' },
+    ...{ instrprice: Number(firm.securities.get(`1:${stkcode}`)!['closeprice']), pricemode: PriceMode.LIMIT_PRICE },
+  });
+  const minstrInput = { opType: 'Buy', type: numTypeConst.NUM_TYPE, num: 2, code: { data: { righttype: '1' } } };
+  const { datas } = rules.minstr.calcOrderData({
+    ...{ key: 'tab', vals: { asset: cache.asset(FIRST)!, minstrInput } },
+    datas: ['600000', '600002'].map(row),
+  });
+  const { params, multiAccount } = rules.minstr.createOrderDataMulti({ datas, form: { opType: 'Buy' } });
+  const [{ data } = { data: [] }] = multiAccount;
+  const [answer] = await rules.minstr.instrOrderMulti({ datas: data, params });
+  expect(outcomeOf(answer!)).toBe('done');
+  expect([firm.bookedBy(answer!), firm.bookedBy(answer!, '600002')]).toMatchObject([
+    { instrqty: 300, instrtype: '2' },
+    { instrqty: 300 },
+  ]);
+});
+
+const terms: TradeRow = {
+  ...{ projectid: FIRST, instrqty: 20, price: 0.02, matchamt: 1900, buybackDays: 7, buybackMatchdate: '20260107' },
+  ...{ buybackRemark: '', accountname: '甲', cbpconferID: 'Q1', trdrivaltrader: 'X', trdrivalcompany: 'Y' },
+  ...{ trdrivaltradername: 'Z', trdrivalinvestor: 'W', oriParam: { ratio: 0.95, settleDate: '20260107' } },
+};
+
+test('declarations of repos and loans are taken, and wait for the other side', async () => {
+  const { bond } = window;
+  const shanghai = { ...terms, market: '1', stkcode: '019501', bsFlag: f.XYZHG, entrustProp: kinds.XYHGCJSB };
+  const shenzhen = { ...terms, market: '0', stkcode: '101501', bsFlag: f.XYZHG, entrustProp: kinds.XYHGCSJY };
+  const pledge = {
+    stkid: '101502SZ',
+    impawnqty: 10,
+    impawnamt: 1000,
+    exchrate: 0.9,
+    stock_property: '00',
+    impawn_bs: 1,
+  };
+  const loan = { ...shenzhen, bsFlag: 'DA', entrustProp: kinds.ZQJDCSJY, impawn_list: [pledge] };
+  const answers = await Promise.all([
+    bond.SHRepurchase.order.transactionDeclaration(shanghai),
+    bond.SZRepurchaseNew.order.transactionDeclaration(shenzhen),
+    bond.SZBondLending.order.initTransaction(loan),
+  ]);
+  expect(answers.flat().map((answer) => [outcomeOf(answer), answer.errmsg || ''])).toEqual(
+    answers.map(() => ['done', '']),
+  );
+  const bare = { ...shanghai, trdrivaltrader: '', trdrivalcompany: '', trdrivaltradername: '', matchamt: 0 };
+  const [refused] = await bond.SHRepurchase.order.transactionDeclaration(bare);
+  expect(refused!.errmsg).toBe('协议回购要素不完整');
+});
+
+test('bonds, pledges, repos and platform trades are taken', async () => {
+  const { bond, cache } = window;
+  const asset = cache.asset(FIRST)!;
+  const close = Number(firm.securities.get('1:019501')!['closeprice']);
+  const input: OrderInput = {
+    ...{ market: '1', stkcode: '019501', price: close, num: 100, numType: numTypeConst.NUM_TYPE, funds: [{ asset }] },
+  };
+  const bought = bond.trade.calcOrderData({ ...input, opType: 'Buy', bsflag: f.BONDB });
+  const pledged = await bond.pledge.calcOrderData({ ...input, opType: opTypeConst.BondPledgeOut, num: 10 });
+  const lent = bond.repo.calcOrderData({ ...input, stkcode: '204001', price: 2, opType: opTypeConst.BondAntiRepo });
+  const deal = { projectid: FIRST, market: '0', stkcode: '101501', price: 100, num: 100, bsFlag: f.XQBXSSB };
+  const answers = await Promise.all([
+    bond.trade.instrOrderMulti(bought),
+    bond.pledge.instrOrderMulti(pledged),
+    bond.repo.instrOrderMulti(lent),
+    bond.szFixedIncome.instrOrder({ ...deal, trdrivaltrader: 'X', min_deal_amount: '' }),
+    bond.blockTrade.instrOrder({ ...deal, bsFlag: f.DZJYB, targetSeat: '123', contractno: '7' }),
+    bond.putOption.instrOrder({ ...deal, bsFlag: f.ZQHS }),
+  ]);
+  expect(answers.flat().map((answer) => [outcomeOf(answer), answer.errmsg || ''])).toEqual(
+    answers.map(() => ['done', '']),
+  );
+});

@@ -1,0 +1,98 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type ManualClock, type Notice, PB_LBM, type Stock, type TradeRow, toDataset, userPostsOf } from '@ob/trade';
+import { expect, vi } from 'vitest';
+import {
+  StockOption as OptionRecord,
+  recordsOf,
+  Stock as StockRecord,
+} from '../../../../base/backend/common/base-info/records';
+import { optionRows, stockRows } from '../../../../base/backend/common/base-info/rows';
+import { completeRows } from '../../../../base/backend/common/push/instr-fields';
+import type { Securities as Names } from '../../../../base/backend/common/push/securities';
+import { assetRow } from '../../../../practice/common/base-info/accounts';
+import { isOption, isStock, optionTable, stockTable } from '../../../../practice/common/base-info/securities';
+import { Securities } from '../../../../practice/common/securities';
+import { seedProjects } from '../../../../practice/common/seed-projects';
+import { startPractice } from '../../../../practice/node/practice';
+import { connectApi } from '../../../../practice/node/test-api';
+import { TradeRequestService } from '../../data/common/request-service';
+import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
+import { OrderAdapter } from '../../workflow/common/order-adapter';
+import { createBondRules } from '../common/bond-registry';
+import { declarationLimits } from '../common/declaration-limits';
+import { createOrderRules } from '../common/registry';
+
+// The practice firm, and windows on it as the terminal has them: a real line, the cache that its pushes fill, and all
+// rules.
+
+export type TestFirm = Awaited<ReturnType<typeof startFirm>>;
+
+const HONG_KONG = '8';
+/** Has its balances when all accounts have them. */
+const LAST = 1009;
+
+export async function startFirm(clock: ManualClock) {
+  const folder = mkdtempSync(join(tmpdir(), 'orders-'));
+  const practice = await startPractice({ folder });
+  const accounts = seedProjects().map(assetRow);
+  const all = new Securities(Date.now());
+  const keyed = <T extends { market: string; stkcode: string }>(rows: readonly T[]) =>
+    new Map(rows.map((row) => [`${row.market}:${row.stkcode}`, row]));
+  const contracts = optionTable(all.of(isOption));
+  const options = keyed(
+    recordsOf(OptionRecord, optionRows({ columns: contracts.keys, rows: contracts.rows as unknown[][] })),
+  );
+  const { keys, rows } = stockTable(
+    all.of((security) => isStock(security) && (security.market < '2' || security.market === HONG_KONG)),
+  );
+  const securities: Map<string, Stock> = keyed(
+    recordsOf(StockRecord, stockRows({ columns: keys, rows: rows as unknown[][] })),
+  );
+
+  async function open(account?: string, post = 'im') {
+    const line = await connectApi(practice, account, clock);
+    const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
+    const none = () => undefined;
+    const baseInfo: BaseInfo = {
+      data: { asset: accounts, fund: [], hkExchangeRate: [{ buyrate: '0.9120', salerate: '0.9280' }] },
+      stockOption: { get: (market, code) => options.get(`${market}:${code}`) },
+      ...{ stock, getStockInfo: stock, futures: none, bond: none, isContinuousAuction: () => true, isOn: () => true },
+    };
+    const cache = new TradeCacheStore(baseInfo);
+    const names = { nameOf: () => '' } as unknown as Names;
+    line.onPush(({ topic, data }) => void cache.receive({ topic, data: completeRows(topic, data, names) }));
+    const notices: Notice[] = [];
+    const userId = () => Number(line.user.PB_GPARAMS.g_userid);
+    const requests = new TradeRequestService({
+      ...{ clock, cache, api: line.api, userId, anyFlag: { bsflag: '@', market: '@' } },
+      ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice: (notice) => notices.push(notice) },
+    });
+    line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
+    await vi.waitFor(() => expect(cache.asset(LAST)?.detail).toBeDefined(), 5000);
+    const parts = { clock, cache, requests, userId, posts: () => userPostsOf(post), isTrader: () => true };
+    const host = { ...parts, adapter: new OrderAdapter({ ...parts, algorithms: {} as never }) };
+    const bond = createBondRules({
+      ...host,
+      ...{ isFirst: () => true, today: () => '20251231', isFreeAccountUser: () => false },
+      ...{ limits: declarationLimits(undefined), hasMinimumDeals: () => true, matchesOf: () => [] },
+      ...{ exchangeRate: () => 0.9, loadExchangeRates: async () => {}, tradingInfo: async () => new Map() },
+      ...{ queryBuybackList: async () => [], queryTradePartner: async () => [] },
+    });
+    return { cache, requests, notices, line, rules: createOrderRules(host), bond };
+  }
+
+  return {
+    ...{ practice, securities, options, open },
+    /** What the exchange has of an instruction that was answered. */
+    bookedBy(answer: { results?: unknown }, stkcode = '600000', market = '1') {
+      const [[row]] = answer.results as [[TradeRow]];
+      return practice.exchange.findInstr(Number(row['instrsno']), market, stkcode);
+    },
+    async stop() {
+      await practice.stop();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}
