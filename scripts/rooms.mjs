@@ -25,7 +25,7 @@ export function roomOf(path) {
 
 export function checkRooms() {
   const files = projectFiles().filter((path) => /\.(ts|tsx)$/.test(path));
-  const faults = files.filter((path) => !/\.test\.tsx?$|^tests\/|^scripts\//.test(path)).flatMap(faultsOf);
+  const faults = files.filter((path) => !/\.test(ing)?\.tsx?$|^tests\/|^scripts\//.test(path)).flatMap(faultsOf);
   const programs = projectFiles().filter((path) => /\.entry\.ts$|\/page\/[^/]+\.html$/.test(path));
   const names = programs.map((path) => basename(path));
   for (const [index, name] of names.entries()) {
