@@ -87,6 +87,8 @@ export class TradeRecords {
   private readonly matchesByInstr = new RecordIndex((row) => textOf(row[FN_INSTRKID]));
   private readonly ordersByInstr = new RecordIndex((row) => textOf(row[FN_INSTRKID]));
   private readonly holdingsBySecurity = new RecordIndex(securityOf);
+  private readonly holdingsByProject = new RecordIndex((row) => textOf(row[FN_PROJECTID]));
+  private readonly reservedBySecurity = new RecordIndex(securityOf);
   private readonly instrsByNumber = new RecordIndex((row) => textOf(row[PBDicts.FN_INSTRSNO]));
   private calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
@@ -144,7 +146,11 @@ export class TradeRecords {
     if (kind === 'instr') this.instrsByNumber.add(row);
     else if (kind === 'order') this.ordersByInstr.add(row);
     else if (kind === 'match') this.matchesByInstr.add(row);
-    else if (kind === 'stkhold') this.holdingsBySecurity.add(row);
+    else if (kind === 'privateStk') this.reservedBySecurity.add(row);
+    else if (kind === 'stkhold') {
+      this.holdingsBySecurity.add(row);
+      this.holdingsByProject.add(row);
+    }
   }
 
   private calculate(kind: RecordKind, rows: readonly TradeRow[]): void {
@@ -177,7 +183,10 @@ export class TradeRecords {
   /** Forgets all records. They have to be loaded again. */
   clearRecords(): void {
     const tables = [...Object.values(this.tables), this.combs];
-    const indexes = [this.matchesByInstr, this.ordersByInstr, this.holdingsBySecurity, this.instrsByNumber];
+    const indexes = [
+      ...[this.matchesByInstr, this.ordersByInstr, this.instrsByNumber],
+      ...[this.holdingsBySecurity, this.holdingsByProject, this.reservedBySecurity],
+    ];
     for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
     this.calcFlow?.forget();
     this.setRecordsState('loading');
@@ -248,6 +257,16 @@ export class TradeRecords {
 
   getConditionOrder(): Rows {
     return this.tables.condition.rows;
+  }
+
+  /** Everything that an account holds. */
+  holdingsIn(projectid: unknown): TradeRow[] {
+    return [...this.holdingsByProject.get(textOf(projectid))];
+  }
+
+  /** What the firm keeps of a security to lend it to this account alone. */
+  getCreditPrivate(projectid: unknown, market: string, stkcode: string): TradeRow | undefined {
+    return [...this.reservedBySecurity.get(`${projectid}:${market}:${stkcode}`)][0];
   }
 
   /** Everything that an account holds of a security: by side, hedge and scheme. */

@@ -80,9 +80,8 @@ export class BondPledgeRules {
   getStandardHoldInfo({ projectid }: Account, market: string): StandardHoldInfo {
     const { code = '', name = '' } = standards[market] ?? {};
     let [total, used] = [0, undefined as number | undefined];
-    for (const held of this.host.cache.getStkhold().values()) {
-      const isOwn = textOf(held[F.FN_PROJECTID]) === textOf(projectid) && textOf(held[F.FN_MARKET]) === market;
-      if (!isOwn) continue;
+    for (const held of this.host.cache.holdingsIn(projectid)) {
+      if (textOf(held[F.FN_MARKET]) !== market) continue;
       const stkcode = textOf(held[F.FN_STKCODE]);
       if (stkcode === code) used = numberOf(held[F.FN_BZQ_RZ_QTY]) || 0;
       else total = add(total, this.getStandardExchangedNum(market, stkcode, numberOf(held[F.FN_IMPAWN_QTY]) || 0));

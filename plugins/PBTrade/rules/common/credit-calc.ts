@@ -27,25 +27,11 @@ import type { RulesCache } from './order-form';
 
 export type CreditCache = Pick<
   RulesCache,
-  'getInstr' | 'getCreditContract' | 'getCreditPrivateStk' | 'getCreditCashPublicByMarketCode'
+  'getInstr' | 'getCreditContract' | 'getCreditPrivate' | 'getCreditCashPublicByMarketCode'
 >;
 
 const { NORMAL_CASH, PRIVATE_CASH } = CashType;
 const isOf = (cashType: string) => (row: TradeRow) => (textOf(row[F.FN_CASH_TYPE]) || NORMAL_CASH) === cashType;
-
-/** What the firm keeps of a security for this account alone. */
-export function privateStockOf(
-  cache: Pick<CreditCache, 'getCreditPrivateStk'>,
-  projectid: unknown,
-  market: string,
-  stkcode: string,
-): TradeRow | undefined {
-  for (const row of cache.getCreditPrivateStk().values()) {
-    const isIt = row[F.FN_STKCODE] === stkcode && textOf(row[F.FN_MARKET]) === market;
-    if (isIt && textOf(row[F.FN_PROJECTID]) === textOf(projectid)) return row;
-  }
-  return undefined;
-}
 
 /** The share of an amount that has to be there as margin. 0: none is known, so nothing can be borrowed. */
 export function getCreditMarginRate(
@@ -58,7 +44,7 @@ export function getCreditMarginRate(
 ): number {
   if (!asset || !stkcode || !market) return 0;
   if (cashType === PRIVATE_CASH) {
-    return numberOf(privateStockOf(cache, asset.projectid, market, stkcode)?.[F.FN_MARGINRATE]) || 0;
+    return numberOf(cache.getCreditPrivate(asset.projectid, market, stkcode)?.[F.FN_MARGINRATE]) || 0;
   }
   const target = asset.isCreditAsset() ? asset.getTargetStock?.(market, stkcode) : undefined;
   return numberOf(target?.[isFinancing ? 'rzmarginrate' : 'rqmarginrate']) || 0;
@@ -73,7 +59,7 @@ export function getRqEnableQty(
   cashType: string = NORMAL_CASH,
 ): number {
   if (cashType !== PRIVATE_CASH) return getCreditCashPublicEnableQty(cache, asset.pathtype, stkcode, market);
-  return numberOf(privateStockOf(cache, asset.projectid, market, stkcode)?.[F.FN_ENABLE_QTY]) || 0;
+  return numberOf(cache.getCreditPrivate(asset.projectid, market, stkcode)?.[F.FN_ENABLE_QTY]) || 0;
 }
 
 /** What a counter lends of a security to everybody. */

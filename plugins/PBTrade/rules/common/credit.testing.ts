@@ -36,7 +36,8 @@ export function creditCache({ contracts, instrs, reserved, lendable, bonds, pric
   return {
     getCreditContract: () => table(contracts),
     getInstr: () => table(instrs),
-    getCreditPrivateStk: () => table(reserved),
+    getCreditPrivate: (id, market, code) =>
+      reserved?.find((row) => row['projectid'] === id && row['market'] === market && row['stkcode'] === code),
     getCreditCashPublicByMarketCode: (_pathtype, _market, code) => ({ enable_qty: lendable?.[code] }),
     bond: (_market, code) => bonds?.[code],
     quote: (_market, code) => ({ lastprice: prices?.[code] ?? 0 }),

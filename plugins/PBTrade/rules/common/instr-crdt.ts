@@ -33,7 +33,6 @@ import {
   calcCreditSaleLimitQty,
   getCreditMarginRate,
   getRqEnableQty,
-  privateStockOf,
   repayAmounts,
   repayContracts,
 } from './credit-calc';
@@ -152,15 +151,32 @@ interface Returns {
   tips: string;
 }
 
+interface Owed {
+  shares?: ReturnType<typeof repayContracts>;
+  money?: ReturnType<typeof repayAmounts>;
+}
+const owed = new WeakMap<OrderForm, Owed>();
+
+/** There may be ten thousand contracts: they are gone through once for all rows of a form. */
+function owedOf(form: OrderForm, isBuy: boolean): Owed {
+  const { cache, input } = form;
+  const known = owed.get(form);
+  if (known) return known;
+  const found = isBuy
+    ? { shares: repayContracts(cache, input.cashType) }
+    : { money: repayAmounts(cache, input.cashType) };
+  owed.set(form, found);
+  return found;
+}
+
 /** How much the accounts have to buy, or to sell, until nothing is owed. */
 function returnsOf(form: OrderForm, assets: readonly Account[]): Returns {
-  const { cache, input, security } = form;
+  const { input, security } = form;
   const returns: Returns = { value: 0, contracts: [], tips: '' };
   if (!security) return returns;
   const isBuy = input.opType === ContractBuy;
   const price = returnPrice(form);
-  const owedShares = isBuy ? repayContracts(cache, input.cashType) : undefined;
-  const owedMoney = isBuy ? undefined : repayAmounts(cache, input.cashType);
+  const { shares: owedShares, money: owedMoney } = owedOf(form, isBuy);
   const chosen = isBuy ? input.unrepaidContractQty : input.totalUnrepaidContractAmt;
   const ceil = (quantity: number) => calcCeilUtil(quantity, security.buyunit);
   const quantityFor = (amount: number) => (price > 0 ? ceil(div(amount, price)) : 0);
@@ -302,7 +318,7 @@ function stockRefusal(
     return asset.getCollateral?.(market, stkcode) ? undefined : refuse('collateral', '该证券不属于担保证券范围');
   }
   if (opType === MarginSale && cashType === CashType.PRIVATE_CASH) {
-    const isPrivate = privateStockOf(cache, projectid, market, stkcode) !== undefined;
+    const isPrivate = cache.getCreditPrivate(projectid, market, stkcode) !== undefined;
     return isPrivate ? undefined : refuse('private', '请输入有效专项证券代码');
   }
   const target = asset.getTargetStock?.(market, stkcode);

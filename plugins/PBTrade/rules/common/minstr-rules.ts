@@ -20,7 +20,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
-import { privateStockOf } from './credit-calc';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark } from './order-remarks';
@@ -107,11 +106,10 @@ export class BasketRules {
       row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY];
     }
     const added: TradeRow[] = [];
-    for (const held of this.host.cache.getStkhold().values()) {
-      const isOwn = textOf(held[F.FN_PROJECTID]) === textOf(projectid);
+    for (const held of this.host.cache.holdingsIn(projectid)) {
       const available = amountOf(held, F.FN_T0STKAVL);
       const isOther = !wanted.has(getStkid(held)) && schemes.has(textOf(held[F.FN_SCHEMEID]) || '0');
-      if (isOwn && isOther && available > 0) added.push(this.saleOf(held, available));
+      if (isOther && available > 0) added.push(this.saleOf(held, available));
     }
     return added;
   }
@@ -144,7 +142,7 @@ export class BasketRules {
     const isPrivate = flagOf(row) === bsFlagConst.ZXRQMC;
     return (
       orderQtyRemark(cache, order as OrderRow, paramStore?.isQXAlgo) ||
-      (isPrivate && !privateStockOf(cache, projectid, market, stkcode) ? '请输入有效专项头寸代码' : '') ||
+      (isPrivate && !cache.getCreditPrivate(projectid, market, stkcode) ? '请输入有效专项头寸代码' : '') ||
       this.orders.accountCatalogRemark(projectid, BusinessCatalog.minstr)
     );
   }

@@ -97,7 +97,8 @@ export interface RulesCache extends TradeCache {
   getAsset(): readonly Account[];
   getInstr(): ReadonlyMap<string, TradeRow>;
   getStkhold(): ReadonlyMap<string, TradeRow>;
-  /** Everything that an account holds of a security. */
+  /** Everything that an account holds, and of one security. */
+  holdingsIn(projectid: unknown): readonly TradeRow[];
   holdingsOf(projectid: unknown, market: string, stkcode: string): readonly TradeRow[];
   getStockOption(market: string, stkcode: string): OptionContract | undefined;
   getOptionMarginRate(): number;
@@ -107,8 +108,8 @@ export interface RulesCache extends TradeCache {
   /** The accounts' shareholder cards. */
   getStkholder?(): readonly TradeRow[];
   getCreditContract(): ReadonlyMap<string, TradeRow>;
-  /** What the firm keeps to lend to one account alone. */
-  getCreditPrivateStk(): ReadonlyMap<string, TradeRow>;
+  /** What the firm keeps of a security to lend it to this account alone. */
+  getCreditPrivate(projectid: unknown, market: string, stkcode: string): TradeRow | undefined;
   /** What can be borrowed from everybody's pool of a counter. */
   getCreditCashPublicByMarketCode(pathtype: string, market: string, stkcode: string): TradeRow | undefined;
 }

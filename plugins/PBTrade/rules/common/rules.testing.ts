@@ -37,6 +37,7 @@ export function testRules({ securities = [], accounts = [], holdings = [], ...wo
     getAsset: () => accounts,
     holdingsOf: held,
     holding: (id: unknown, market: string, code: string) => held(id, market, code)[0],
+    holdingsIn: (id: unknown) => holdings.filter((row) => row['projectid'] === id),
     getStkhold: () => new Map(holdings.map((row, index) => [`${index}`, row])),
     getStockOption: () => undefined,
     getOptionMarginRate: () => 1.25,
