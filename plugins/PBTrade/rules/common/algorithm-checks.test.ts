@@ -1,9 +1,11 @@
 import { QXAlgoType as A } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import { algorithmChecks } from './algorithm-checks';
 import type { AlgoSelection } from './order-form';
 import { changeData } from './param-change';
+import { TestAccount, testRules } from './rules.testing';
 
 const checks = algorithmChecks((algoType) => `算${algoType}`);
 const algo = (algoType: string, value?: object): AlgoSelection => ({
@@ -90,4 +92,16 @@ test('a chase takes the place of an algorithm, and is found under its id', () =>
   expect(param).toMatchObject({ interval: 5, left: 3, num: 3, params: { pricemode: '3', sz_pricetype: 'a' } });
   expect(autoAddOrderCache.getAutoAddrOrderCache()?.[param.uuid]).toMatchObject(param);
   expect(changeData({})).toEqual({ header: {}, keysVal: [] });
+});
+
+test('every form refuses an algorithm that does not trade its security, before it looks at the accounts', () => {
+  const account = new TestAccount({ projectid: 1, isFreeze: '1' });
+  const securities = [securityOf({ market: 'G', stkcode: '00700' }), securityOf({ market: '9', stkcode: '830001' })];
+  const { rules } = testRules({ securities, host: { algorithmName: (algoType) => `算${algoType}` } });
+  const form = { price: 10, num: 100, opType: 'Buy', bsflag: '0B', funds: [{ asset: account }] };
+  const refusal = (market: string, stkcode: string, algoType: string) =>
+    rules.instr[market === 'G' ? 'hk' : 'common'].validate({ ...form, market, stkcode, paramStore: algo(algoType) });
+  expect(refusal('G', '00700', A.HX_VWAP)).toMatchObject({ errField: 'instrtype', errMsg: notThis('5001') });
+  expect(refusal('9', '830001', A.XT_VWAP).errMsg).toBe('目前算法不支持北交所业务，请选择其他算法服务');
+  expect(refusal('9', '830001', A.HX_VWAP).errMsg).toBe('账户已冻结，不能下单');
 });

@@ -132,3 +132,34 @@ export function CheckReitsSupportAutoOrder(selectType: string | undefined, stkty
   tell?.(isRefused ? '自动追单暂不支持reits基金' : '');
   return isRefused;
 }
+
+export interface AlgorithmOrder {
+  readonly selection: AlgoSelection;
+  readonly market: string;
+  readonly stktype: string;
+  readonly bsflag: string;
+}
+
+/** The first reason why the chosen algorithm or chase can't have an order, or "". */
+export function algorithmFault(
+  checks: ReturnType<typeof algorithmChecks>,
+  { selection, market, stktype, bsflag }: AlgorithmOrder,
+): string {
+  if (!selection.selectType) return '';
+  let fault = '';
+  const tell = (message: string) => {
+    fault = message;
+  };
+  const isRefused =
+    checks.CheckKFSupportAlgo(selection, stktype, tell) ||
+    checks.CheckFTSupportAlgo(selection, market, stktype, tell) ||
+    checks.CheckHXSupportAlgo(selection, market, stktype, tell) ||
+    checks.CheckNTStockSupportAlgo(selection, market, stktype, tell) ||
+    checks.CheckNTBondSupportAlgo(selection, market, stktype, tell) ||
+    checks.CheckCDRSupportAlgo(selection, stktype, tell) ||
+    checks.CheckReitsSupportAlgo(selection, stktype, tell) ||
+    checks.CheckReitsSupportAutoOrder(selection.selectType, stktype, tell) ||
+    checks.CheckDiyPovSupport(bsflag, algoTypeOf(selection), tell, market) ||
+    checks.CheckJNAlgoLimits(selection, tell, { bsflag }, market);
+  return isRefused ? fault : '';
+}

@@ -12,10 +12,12 @@ import {
   type TradeRow,
   type UserPosts,
   type ValidationSummary,
+  type Validator,
 } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
 import type { OrderAdapter } from '../../workflow/common/order-adapter';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
+import { algorithmChecks, algorithmFault } from './algorithm-checks';
 import { answerTo, byInstruction, type RowOutcome, sendEach, successOf } from './answers';
 import { type InstrOrderRequest, instrRequests } from './instr-requests';
 import {
@@ -57,6 +59,8 @@ export interface RulesHost {
   readonly adapter: Pick<OrderAdapter, 'orderAdapter' | 'cancelOrderAdapter'>;
   /** Instructions of this kind are ordered by the user himself. */
   isTrader(projectid: unknown, bsflag: string, market: string): boolean;
+  /** What the firm calls an algorithm. */
+  algorithmName?(algoType: string): string;
   /** Who provides which algorithms, by the codes of these. */
   algorithmProviders?(): readonly DictRow[];
   userId(): number;
@@ -108,7 +112,17 @@ export class OrderRulesBase {
   protected examine(input: OrderInput, setting: PriceSetting = {}): ValidationSummary {
     const form = this.formOf(input);
     const conditions = this.business.checks.flatMap((check) => check(form, setting));
-    return summarizeValidation([...conditions, ...sharedConditions(input)]);
+    return summarizeValidation([...conditions, this.algorithmCondition(form), ...sharedConditions(input)]);
+  }
+
+  /** The chosen algorithm trades the form's security. */
+  private algorithmCondition({ input, security }: OrderForm): Validator {
+    const { paramStore: selection = {}, market = '', bsflag = '' } = input;
+    const nameOf = (algoType: string) =>
+      selection.selectStore?.currentAlgoName || (this.host.algorithmName?.(algoType) ?? '');
+    const order = { selection, market, stktype: security?.stktype ?? '', bsflag };
+    const errorMsg = selection.selectType ? algorithmFault(algorithmChecks(nameOf), order) : '';
+    return { isError: errorMsg !== '', errorField: 'instrtype', errorMsg };
   }
 
   /** What the form's accounts can order: the smallest of them counts. */

@@ -215,7 +215,12 @@ test('funds are traded in whole units, and given back by who holds them', async 
   const { cache, rules, line } = await open();
   const { trade, redemption } = rules.fund;
   const asset = cache.asset(SECOND)!;
-  const held = [...cache.getStkhold().values()].find((row) => row['projectid'] === SECOND && row['etf_avl'])!;
+  const find = () => [...cache.getStkhold().values()].find((row) => row['projectid'] === SECOND && row['etf_avl']);
+  const held = await vi.waitFor(() => {
+    const row = find();
+    expect(row).toBeDefined();
+    return row!;
+  });
   const [market, stkcode] = ['1', String(held['stkcode'])];
   const form = { market, stkcode, num: 100, opType: 'Buy', bsflag: '0B', funds: [{ asset }], price: 1.4 };
   const bought = await trade.instrOrderMulti({ datas: trade.calcOrderData(form).map((row) => instrRowOf(row)) });

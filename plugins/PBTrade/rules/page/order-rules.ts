@@ -18,6 +18,7 @@ const host = {
   algorithms: algoManager,
   isTrader: (projectid: unknown, bsflag: string, market: string) =>
     WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
+  algorithmName: (algoType: string) => systemDict.QXAlgo_type[algoType] ?? '',
   algorithmProviders: () => systemDict.algo_service_providers.raws,
   userId: () => User.PB_GPARAMS.g_userid,
   posts: () => userPostsOf(String(User.PB_USERINFO['utype'] ?? '')),
@@ -46,7 +47,7 @@ export const orderRulesRegistry = {
 };
 
 /** Whether an algorithm or a chase trades a security. */
-export const algorithms = algorithmChecks((algoType) => systemDict.QXAlgo_type[algoType] ?? '');
+export const algorithms = algorithmChecks(host.algorithmName);
 
 export const optionBoards = new OptionBoards(() => quoteLine);
 
