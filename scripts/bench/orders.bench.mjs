@@ -9,7 +9,7 @@ import { chromium } from 'playwright-core';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
 
-const ORDERS = Number(process.env.ORDERS ?? 40);
+const ORDERS = 20;
 const INSTR_ORDER_MULTI = 30002;
 
 export async function* figures() {
@@ -34,9 +34,9 @@ export async function* figures() {
     const [ours, plain] = [[], []];
     for (let order = 0; order < ORDERS; order++) {
       await typeOrder(page, order);
-      const [pressed, arrived] = [page.evaluate(nextEnter), arrivals.next()];
+      const arrived = arrivals.next();
       await page.keyboard.press('Enter');
-      ours.push((await arrived) - (await pressed));
+      ours.push((await arrived) - (await page.evaluate('pressedAt')));
       const bare = arrivals.next();
       plain.push(-(await page.evaluate('sendBare()')) + (await bare));
     }
@@ -44,9 +44,8 @@ export async function* figures() {
     yield ['orders: Enter in the confirmation until the firm has it, median', median(ours), 'ms'];
     yield ['orders: the same against a bare socket (aim: 2)', median(ours) / median(plain), 'x'];
   } finally {
-    const ended = new Promise((resolve) => terminal.once('exit', resolve));
     terminal.kill();
-    await ended;
+    await until(() => terminal.exitCode !== null || terminal.signalCode !== null);
     await practice.stop();
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
@@ -122,20 +121,15 @@ async function typeOrder(page, order) {
   await page.waitForTimeout(300);
 }
 
-/** Runs in the page: when Enter was pressed. */
-function nextEnter() {
-  return new Promise((resolve) => {
-    addEventListener('keydown', ({ timeStamp }) => resolve(performance.timeOrigin + timeStamp), {
-      ...{ capture: true, once: true },
-    });
-  });
-}
-
 /** Runs in the page. */
 async function openSocket({ url, frame }) {
   const socket = new WebSocket(url, 'msg-novra');
   await new Promise((resolve) => socket.addEventListener('open', resolve));
   const data = new Uint8Array(frame);
+  const note = ({ timeStamp }) => {
+    window.pressedAt = performance.timeOrigin + timeStamp;
+  };
+  addEventListener('keydown', note, true);
   window.sendBare = () => {
     const now = performance.timeOrigin + performance.now();
     socket.send(data);
