@@ -47,7 +47,7 @@ const ticked = async (name: string) => [
 
 it.each<[string, string, string | undefined, boolean]>([
   ['an account that can trade', '普通一号', undefined, true],
-  ['an account that has to be activated first', '待激活', '确定', false],
+  ['an account that has to be activated first', '待激活', '关闭', false],
   ['a frozen account that its user does not want after all', '已冻结', '取消', false],
   ['a frozen account that its user wants all the same', '已冻结', '确认', true],
 ])('%s', async (_what, name, answer, isTicked) => {
@@ -56,7 +56,7 @@ it.each<[string, string, string | undefined, boolean]>([
   if (answer) {
     await dialog().waitFor();
     expect(await ticked(name)).toEqual([before, false]);
-    await dialog().getByRole('button', { name: answer }).click();
+    await dialog().getByRole('button', { name: answer }).last().click();
     await dialog().waitFor({ state: 'detached' });
   }
   await until(

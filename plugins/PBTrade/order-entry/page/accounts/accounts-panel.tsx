@@ -18,7 +18,7 @@ import { tradeCacheStore } from '../../../data/page/trade-data';
 import { unitOf } from '../../../rules/common/order-remarks';
 import type { OrderModel } from '../../common/order-model';
 import { AccountGrid, type AccountGridParts, accountColumns, sharingColumns } from './account-grid';
-import { showNotice } from './activation-guide';
+import { showNotice } from './notice';
 import type { TradeAccounts } from './trade-accounts';
 import './accounts-panel.css';
 

@@ -22,7 +22,7 @@ import { tradeCacheStore } from '../../../data/page/trade-data';
 import type { SelectedAccount } from '../../../rules/common/order-form';
 import { canTrade, frozenQuestion, isFrozen, judge, laymenNotice, type TickRules } from '../../common/account-ticks';
 import type { AccountSelection } from '../../common/contracts';
-import { showNotice } from './activation-guide';
+import { showNotice } from './notice';
 
 const TICKED = 'ObTradeFundSelectedAccount';
 /** In ms. */
