@@ -81,6 +81,8 @@ it('all of an account are cancelled in one step by keys, and each answer is acco
   ]);
   await main.keyboard.press('F5');
   await main.getByRole('dialog', { name: '撤单确认' }).getByText('已选 1 / 1').waitFor({ state: 'attached' });
+  // no answer comes in time, and a push tells of it
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 50_000 });
   await main.keyboard.press('Enter');
   await main.getByText('撤单：成功 1 条').waitFor();
   expect(booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno)).toEqual([

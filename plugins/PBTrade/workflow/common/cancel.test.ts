@@ -1,4 +1,4 @@
-import { TIMED_OUT, type TradeRow } from '@ob/trade';
+import { Emitter, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 import type { Callback } from '../../data/common/request-service';
 import type { RulesHost } from '../../rules/common/order-rules-base';
@@ -33,9 +33,11 @@ const requests = {
   },
 };
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
+const pushed = new Emitter<void>();
 const host: CancelHost = {
   rules,
   record: (kid) => records.get(kid),
+  onRecords: pushed.event,
   sending() {},
   isSilent: () => true,
   checkNextPersons: async () => nextPersons,
@@ -82,14 +84,17 @@ test('each row has its outcome, which is told once', async () => {
     (callback) => callback({ errno: 5, errmsg: '柜台繁忙' }, null),
     (callback) => callback(null, line('指令已全部成交')),
     (callback) => callback(lost),
-    (callback) => callback(lost),
+    () => {},
   ];
-  // a push tells of one whose answer was lost
-  records.set('5_0_600000SS', instr(5, { instrstkstatus: '3' }));
-  const outcomes = await cancelInstructions(
+  const cancelling = cancelInstructions(
     host,
     [1, 2, 3, 4, 5].map((number) => instr(number)),
   );
+  // a push tells of the one whose answer never comes
+  await Promise.resolve();
+  records.set('5_0_600000SS', instr(5, { instrstkstatus: '3' }));
+  pushed.fire();
+  const outcomes = await cancelling;
   expect(outcomes!.map(({ state }) => state)).toEqual(['done', 'refused', 'refused', 'unknown', 'done']);
   expect(summaryOf('撤单', outcomes!)).toEqual({
     kind: 'error',

@@ -1,5 +1,14 @@
-import { PBDicts as F, flowType_const, instr_status_const, isAlgoInstr, type TradeRow, textOf } from '@ob/trade';
-import type { RowOutcome } from '../../rules/common/answers';
+import {
+  DisposableStore,
+  type Event,
+  PBDicts as F,
+  flowType_const,
+  instr_status_const,
+  isAlgoInstr,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { byInstruction, type RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 
 // From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another
@@ -14,6 +23,8 @@ export interface CancelHost {
   readonly rules: CancelRules;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
+  /** Pushes have changed records. */
+  readonly onRecords: Event<void>;
   /** Answers are waited for. */
   sending(rows: readonly TradeRow[], outcomes: Promise<unknown>): void;
   /** The user wants no question. */
@@ -59,20 +70,28 @@ export async function cancelInstructions(
   const send = async (chosen: readonly TradeRow[]) => {
     const isChosen = new Set(chosen);
     const [stopping, cancelling] = [stopped, cancelled].map((all) => all.filter((row) => isChosen.has(row)));
-    const answers = Promise.all([stopChases(rules, stopping!), rules.cancelOrder({ datas: cancelling! })]);
+    const stops = stopChases(rules, stopping!);
+    const answers = Promise.all([stops, ...byInstruction(cancelling!).map((group) => cancel(host, group))]);
     host.sending(chosen, answers);
-    return (await answers).flat().map((outcome) => settled(host, outcome));
+    return (await answers).flat();
   };
   const allows = (chosen: readonly TradeRow[]) => host.checkNextPersons(chosen);
   if (host.isSilent()) return (await allows(rows)) ? send(rows) : [];
   return (await host.confirm({ rows, tips: tipsOf(stopped, cancelled), allows, confirmed: send })) ?? [];
 }
 
-/** Where no answer came, a push may have told. */
-function settled(host: CancelHost, outcome: RowOutcome): RowOutcome {
-  const record = outcome.state === 'unknown' && host.record(outcome.row[F.FN_KID]);
-  const isCancelled = record && textOf(record[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
-  return isCancelled ? { ...outcome, state: 'done', reason: '' } : outcome;
+/** A push that tells of it is as good as the answer, which may be late or lost. */
+async function cancel(host: CancelHost, rows: readonly TradeRow[]): Promise<readonly RowOutcome[]> {
+  const isCancelled = ({ [F.FN_KID]: kid }: TradeRow) =>
+    textOf(host.record(kid)?.[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
+  const listening = new DisposableStore();
+  const told = new Promise<readonly RowOutcome[]>((resolve) => {
+    const look = () => rows.every(isCancelled) && resolve(rows.map((row) => ({ row, state: 'done', reason: '' })));
+    listening.add(host.onRecords(look));
+  });
+  const outcomes = await Promise.race([host.rules.cancelOrder({ datas: rows }), told]);
+  listening.dispose();
+  return outcomes;
 }
 
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */

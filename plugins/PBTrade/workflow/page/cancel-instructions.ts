@@ -1,4 +1,4 @@
-import { PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
+import { PBDicts as F, LangUtil, storeEvent, type TradeRow } from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
@@ -22,6 +22,7 @@ export async function cancelWithConfirm(
     {
       rules: orderRulesRegistry.instr.common,
       record: (kid) => tradeCacheStore.getInstr(String(kid)),
+      onRecords: (listener) => tradeCacheStore.on(storeEvent.CalcInstrChange, () => listener()),
       sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
       isSilent: () => config.settingHandler.getVal(entry)?.noLongerRemind === true,
       checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
