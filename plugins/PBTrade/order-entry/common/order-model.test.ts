@@ -43,6 +43,7 @@ let tell: (quote: CachedQuote) => void;
 let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
 const ticked = new Emitter<void>();
+const untick = vi.fn();
 const send = vi.fn<OrderHost['send']>();
 
 function open(business: OrderBusiness = aShares, settings: Record<string, unknown> = {}): OrderModel {
@@ -70,7 +71,7 @@ function open(business: OrderBusiness = aShares, settings: Record<string, unknow
         return accounts;
       },
       onChange: ticked.event,
-      untick() {},
+      untick,
     },
     watchQuote(_stock, onQuote, onFault) {
       [tell, fail] = [onQuote, onFault];
@@ -256,11 +257,13 @@ describe('sending', () => {
     const model = open();
     fill(model);
     send.mockResolvedValue([
-      { row: {}, state: 'done', reason: '' },
-      { row: {}, state: 'refused', reason: '可用不足' },
-      { row: {}, state: 'unknown', reason: '' },
+      { row: { projectid: 1 }, state: 'done', reason: '' },
+      { row: { projectid: 2 }, state: 'refused', reason: '可用不足' },
+      { row: { projectid: 3 }, state: 'unknown', reason: '' },
     ]);
     await model.form.submit();
+    // pressing again orders for the refused one alone
+    expect(untick).toHaveBeenLastCalledWith([1, 3]);
     expect(model.form.errorMsg).toBe('1笔未下达：可用不足；1笔结果未知，请先核对指令，不要重复下单');
   });
 });

@@ -224,8 +224,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
       );
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = faultOf(outcomes);
-      if (fault) form.invalidate(fault);
-      else if (isSent) form.focus('stock');
+      if (fault) {
+        // whoever presses again means those that did not go out
+        const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
+        host.accounts.untick(gone.map(({ row }) => row['projectid']));
+        form.invalidate(fault);
+      }
+      if (!fault && isSent) form.focus('stock');
     } finally {
       if (isSent) this.sent = { values, until: host.clock.now() + SAME_PRESS };
     }
