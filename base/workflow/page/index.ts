@@ -4,4 +4,4 @@ export { screens as workflowScreens, WorkflowStore } from './store';
 export { Workflow, type WorkflowProps, WorkflowSettingPanel } from './workflow';
 export { WorkflowButton, type WorkflowButtonProps } from './workflow-button';
 export { openWorkflowPopup, WorkflowTab } from './workflow-popup';
-export { FoucsWatchHOC, type WatchOptions, WorkflowWatch } from './workflow-watch';
+export { FoucsWatchHOC, WatchedForm, type WatchOptions, WorkflowWatch } from './workflow-watch';

@@ -49,10 +49,11 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   void WorkflowStore.refreshWorkflowInfo();
   if (current) return current;
   const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
-  const typing = document.activeElement as HTMLElement | null;
   const popup: OpenPopup = Popup.show({
     className: 'workflow-popup',
     modal: false,
+    // who types an order isn't to be interrupted: a digit would be lost
+    keepsFocus: isReminder,
     at: places.get(place) ?? besides(DOM, options.position),
     title: <WorkflowTab {...props} isShowTips={isShowTips} />,
     content: (
@@ -71,8 +72,6 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   if (popup.isClosed) return popup;
   current = popup;
   cb?.(true);
-  // who types an order isn't to be interrupted
-  if (isReminder) requestAnimationFrame(() => typing?.focus());
   return popup;
 }
 

@@ -10,6 +10,12 @@ export interface WatchOptions extends WorkflowProps, Pick<WorkflowPopupOptions, 
   tradeType: string;
 }
 
+export interface WatchedFormProps extends WatchOptions {
+  /** A form that nobody sees asks for nothing. */
+  isShown?: boolean;
+  children: ReactNode;
+}
+
 /** These have no next person to choose while they are filled in. */
 const unwatched = new Set(['multi_fund_trade', 'multi_fund_redemption']);
 const STOCK_CHOSEN = 50;
@@ -18,13 +24,14 @@ const STOCK_CHOSEN = 50;
 export function WorkflowWatch(options: WatchOptions) {
   return <P extends object>(Form: ComponentType<P>): ComponentType<P> =>
     (props) => (
-      <Watched {...options}>
+      <WatchedForm {...options}>
         <Form {...props} />
-      </Watched>
+      </WatchedForm>
     );
 }
 
-function Watched({ children, ...options }: WatchOptions & { children: ReactNode }) {
+/** The same for a form whose business is known only when it is drawn. */
+export function WatchedForm({ children, isShown = true, ...options }: WatchedFormProps) {
   const form = useRef<HTMLSpanElement>(null);
   function open(): OpenPopup | undefined {
     if (!screens.opensItself() || unwatched.has(options.tradeType)) return undefined;
@@ -35,7 +42,7 @@ function Watched({ children, ...options }: WatchOptions & { children: ReactNode 
   }
   return (
     <span ref={form} style={{ display: 'contents' }}>
-      <FoucsWatchHOC opener={open} formName={options.tradeType}>
+      <FoucsWatchHOC opener={open} formName={options.tradeType} isShown={isShown}>
         {children}
       </FoucsWatchHOC>
     </span>
@@ -46,16 +53,17 @@ interface FocusWatchProps {
   /** Opens what is to be seen while the form is filled in. */
   opener(): OpenPopup | undefined;
   formName: string;
+  isShown?: boolean;
   children?: ReactNode;
 }
 
 /** Hears where the user works, and closes what it has opened when that is somewhere else. */
-export function FoucsWatchHOC({ opener, formName, children }: FocusWatchProps) {
+export function FoucsWatchHOC({ opener, formName, isShown = true, children }: FocusWatchProps) {
   const opened = useRef<OpenPopup>(undefined);
   const look = useEffectEvent((target: Element | null) => {
     // what is chosen there belongs to what is filled in here
     if (target?.closest('.workflow-popup')) return;
-    if (isFilledIn(formName) || target?.closest('.stock-input')) {
+    if (isFilledIn(formName, target)) {
       opened.current = opener() ?? opened.current;
     } else {
       opened.current?.close();
@@ -63,6 +71,7 @@ export function FoucsWatchHOC({ opener, formName, children }: FocusWatchProps) {
     }
   });
   useEffect(() => {
+    if (!isShown) return;
     const click = ({ target }: MouseEvent) => look(target as Element | null);
     let timer = 0;
     const chosen = WorkflowStore.onStockChange(() => {
@@ -75,14 +84,18 @@ export function FoucsWatchHOC({ opener, formName, children }: FocusWatchProps) {
       chosen.dispose();
       clearTimeout(timer);
       opened.current?.close();
+      opened.current = undefined;
     };
-  }, []);
+  }, [isShown]);
   return children;
 }
 
-/** Somebody types in a field of the form, and doesn't search a list. */
-function isFilledIn(formName: string): boolean {
+/** Somebody types in a field of the form: a security's code, or what isn't looked up in a list. */
+function isFilledIn(formName: string, target: Element | null): boolean {
+  const codeField = target?.closest('.stock-input');
+  if (codeField?.closest('form')?.name === formName) return true;
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement) || field.form?.name !== formName) return false;
-  return (field.type === 'text' || field.type === 'search') && field.role !== 'combobox';
+  const isLookedUp = field.role === 'combobox' && !field.closest('.stock-input');
+  return (field.type === 'text' || field.type === 'search') && !isLookedUp;
 }

@@ -213,7 +213,7 @@ function Stale() {
 
 /** 云舟量化一号/普通一号 */
 export function productNames(given: readonly TradeRow[] | undefined): (projectid: number) => string {
-  const all = new Map([...screens.assets(), ...(given ?? [])].map((asset) => [Number(asset?.['projectid']), asset]));
+  const all = new Map([...(given ?? []), ...screens.assets()].map((asset) => [Number(asset?.['projectid']), asset]));
   return (projectid) => {
     const asset = all.get(projectid);
     return [asset?.['fundname'], asset?.['projectname']].map(textOf).filter(Boolean).join('/') || String(projectid);

@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
 import { bondFacts } from '../../../core/common/trade/fixed-income';
 import { CacheStore } from '../../../renderer/page/market';
+import { ToolTip } from '../kit/tooltip';
+import { type Security, StockField, type StockFieldProps } from './stock-field';
 
 export interface BondInfoTipProps {
   market: string;
@@ -39,5 +41,28 @@ export function BondInfoTip({ market, stkcode, name }: BondInfoTipProps) {
         facts.map(([caption, text]) => [<dt key={caption}>{caption}</dt>, <dd key={`${caption}=`}>{text}</dd>])}
       {typeof facts !== 'object' && <dt className="none">{facts ? '未能取得债券信息' : '查询中…'}</dt>}
     </dl>
+  );
+}
+
+/** A security's code, with what is to be known of a bond beside it: at once when it was chosen, later to who points at it. */
+export function BondStockField<T extends Security>({ value, onChange, ...field }: StockFieldProps<T>) {
+  const [isOpen, setOpen] = useState(false);
+  const bond = value && CacheStore.stock(value.market, value.stkcode)?.isBond() && value;
+  return (
+    <ToolTip
+      placement="bottom-left"
+      open={isOpen}
+      onOpenChange={setOpen}
+      title={bond && <BondInfoTip market={bond.market} stkcode={bond.stkcode} name={bond.name} />}
+    >
+      <StockField
+        {...field}
+        value={value}
+        onChange={(stock) => {
+          setOpen(Boolean(stock));
+          onChange(stock);
+        }}
+      />
+    </ToolTip>
   );
 }

@@ -2,7 +2,7 @@
 export { searchAll } from '../../common/form/choices';
 export type { TreeOption } from '../../common/form/tree';
 export { AssetSelect, type AssetSelectProps } from './asset-select';
-export { BondInfoTip, type BondInfoTipProps } from './bond-info-tip';
+export { BondInfoTip, type BondInfoTipProps, BondStockField } from './bond-info-tip';
 export {
   MultipleCombobox,
   type MultipleComboboxProps,

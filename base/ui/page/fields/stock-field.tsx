@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { Event } from '../../../core/common/lifecycle';
 import { captionOf, Dict } from '../../../core/common/vocabulary/captions';
+import { classes } from '../kit/classes';
 import { Icon } from '../kit/icons';
 import { type FieldProps, ListField, type Option } from '../kit/list-field';
 import { type Search, useSearch } from './use-search';
@@ -95,6 +96,7 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
     <ListField<string>
       maxLength={20}
       {...field}
+      className={classes('stock-input', field.className)}
       placeholder={placeholder}
       listClass="tm-stocks"
       text={typed ?? chosen?.label ?? ''}

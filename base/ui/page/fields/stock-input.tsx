@@ -5,8 +5,7 @@ import { DisposableStore, toDisposable } from '../../../core/common/lifecycle';
 import type { FuturesContractInfo } from '../../../core/common/trade/futures';
 import { marketType } from '../../../core/common/vocabulary/codes';
 import { CacheStore } from '../../../renderer/page/market';
-import { ToolTip } from '../kit/tooltip';
-import { BondInfoTip } from './bond-info-tip';
+import { BondStockField } from './bond-info-tip';
 import { type Security, StockField, type StockFieldProps } from './stock-field';
 import type { Search } from './use-search';
 
@@ -39,7 +38,6 @@ export function InputComponent(props: InputComponentProps) {
   const { value, defaultValue, getStockSet, onInputStock, persistOnBlur, hiddenStockName, ...others } = props;
   const { width, style, placeholder = '证券查找', isShowBondRiskInfo, onBlur, ...field } = others;
   const [own, setOwn] = useState<Security | '' | undefined>('');
-  const [isTipOpen, setTipOpen] = useState(false);
   const isEmpty = !defaultValue || (typeof defaultValue === 'object' && !defaultValue.stkcode);
   const given = value || undefined;
   // while another one is typed, none is chosen, whoever keeps the value
@@ -64,39 +62,24 @@ export function InputComponent(props: InputComponentProps) {
     return () => owned.dispose();
   }, [isEmpty]);
 
-  const input = (
-    <StockField
-      {...field}
-      placeholder={placeholder}
-      value={shown}
-      search={getStockSet}
-      hideName={hiddenStockName}
-      onChange={(stock) => {
-        setOwn(stock);
-        setTipOpen(Boolean(stock));
-        onInputStock?.(stock || none);
-      }}
-      onBlur={(event) => {
-        persistOnBlur?.(shown || none);
-        onBlur?.(event);
-      }}
-    />
-  );
-  const bond = isShowBondRiskInfo && shown && CacheStore.stock(shown.market, shown.stkcode)?.isBond() && shown;
+  const Field = isShowBondRiskInfo ? BondStockField : StockField;
   return (
     <span className="tm-combobox" style={{ width, ...style }}>
-      {isShowBondRiskInfo ? (
-        <ToolTip
-          placement="bottom-left"
-          open={isTipOpen}
-          onOpenChange={setTipOpen}
-          title={bond && <BondInfoTip market={bond.market} stkcode={bond.stkcode} name={bond.name} />}
-        >
-          {input}
-        </ToolTip>
-      ) : (
-        input
-      )}
+      <Field
+        {...field}
+        placeholder={placeholder}
+        value={shown}
+        search={getStockSet}
+        hideName={hiddenStockName}
+        onChange={(stock: Security | '' | undefined) => {
+          setOwn(stock);
+          onInputStock?.(stock || none);
+        }}
+        onBlur={(event) => {
+          persistOnBlur?.(shown || none);
+          onBlur?.(event);
+        }}
+      />
     </span>
   );
 }

@@ -22,6 +22,8 @@ export type FormLine<V extends object, O = V> =
 
 export interface FormViewProps<V extends object, O = V> {
   form: Form<V, O>;
+  /** By which others know the form while it is filled in. */
+  name?: string;
   /** All fields, each on a line of its own, unless given. */
   rows?: readonly FormLine<V, O>[];
   columns?: number;
@@ -38,7 +40,7 @@ export interface FormViewProps<V extends object, O = V> {
 
 /** A form as it was described. Enter sends it; what is wrong gets the focus. */
 export const FormView = observer(function FormView<V extends object, O>(props: FormViewProps<V, O>) {
-  const { form, columns = 1, side, oneMessage, steps, className, children } = props;
+  const { form, name, columns = 1, side, oneMessage, steps, className, children } = props;
   const rows = props.rows ?? form.fields.map(({ name }) => name as keyof V & string);
   const controls = props.controls ? { ...formControls, ...props.controls } : formControls;
   const anyForm = form as unknown as Form;
@@ -64,6 +66,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
   return (
     <form
       ref={root}
+      name={name}
       noValidate
       data-steps={steps?.length}
       className={classes('tm-form', side, className)}

@@ -27,6 +27,8 @@ export interface DialogFrameProps extends Omit<ComponentProps<'dialog'>, 'onCanc
   isHidden?: boolean;
   /** Its first field has the focus to begin with, or the button for Enter; else the dialog itself has it. */
   focusesField?: boolean;
+  /** It came by itself beside what the user types in: neither the focus nor any click is kept from that. */
+  keepsFocus?: boolean;
   /** Only whoever has taken the keys already leaves these out. */
   onEnter?(): void;
   onEscape?(): void;
@@ -38,6 +40,7 @@ export function DialogFrame(props: DialogFrameProps) {
     isModal = true,
     isHidden = false,
     focusesField = false,
+    keepsFocus = false,
     onEnter,
     onEscape,
     children,
@@ -60,7 +63,17 @@ export function DialogFrame(props: DialogFrameProps) {
     if (isHidden) return;
     const dialog = ref.current!;
     const before = document.activeElement as HTMLElement | null;
+    // what is inert when it opens isn't given the focus
+    dialog.inert = keepsFocus;
     const hide = open(dialog, isModal);
+    if (keepsFocus) {
+      dialog.inert = false;
+      return () => {
+        const isInside = dialog.contains(document.activeElement);
+        hide();
+        if (isInside) before?.focus();
+      };
+    }
     ((focusesField && firstField(dialog)) || dialog).focus();
     dropSecondClick();
     changed.fire(undefined);
@@ -72,7 +85,7 @@ export function DialogFrame(props: DialogFrameProps) {
       dropSecondClick();
       changed.fire(undefined);
     };
-  }, [ref, isHidden, isModal, focusesField]);
+  }, [ref, isHidden, isModal, focusesField, keepsFocus]);
 
   return (
     <dialog ref={ref} tabIndex={-1} onKeyDown={pressInside} {...box}>

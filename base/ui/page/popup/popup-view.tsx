@@ -25,6 +25,8 @@ export interface PopupLooks extends PlaceOptions {
   frame?(content: ReactNode): ReactNode;
   /** Nothing else can be used while it is open: so it is unless this is false. */
   modal?: boolean;
+  /** One that isn't modal came by itself: the user goes on typing where he was. */
+  keepsFocus?: boolean;
   className?: string;
   /** Stands before `className`: what a family of popups shares. */
   defaultClass?: string;
@@ -72,6 +74,7 @@ export const PopupView = observer(({ state, looks, box, content, given }: PopupV
         ref={box}
         isModal={modal}
         isHidden={isHidden}
+        keepsFocus={!modal && looks.keepsFocus}
         className={classes('tm-dialog', isExplain ? 'Explain' : 'Popup', defaultClass, className)}
         style={sizes}
         aria-label={typeof title === 'string' ? title : undefined}

@@ -1,6 +1,6 @@
-import { useActions, WorkflowButton } from '@ob/renderer';
+import { useActions, WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
 import { ActionTypes, AppConstants, PBDicts, processLog, storeEvent, type TradeRow } from '@ob/trade';
-import { type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
+import { BondStockField, type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -55,28 +55,41 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
     // the code is taken as soon as it is whole: the next key begins another one
     const box = root.current?.querySelector<HTMLInputElement>('[data-field=stock] input');
     if (stockKey && box === document.activeElement) box?.select();
+    if (stockKey) WorkflowStore.stockChanged();
   }, [stockKey]);
   const { controls, rows } = useMemo(() => partsOf(order), [order]);
   const caption = business.isFixedPriceMode ? `盘后${side.label}` : `${side.label}下单`;
+  const handled = {
+    tradeType: business.type,
+    getAssets: () => order.projectids.map((projectid) => ({ projectid })),
+    getBsflags: () => order.bsflag,
+    getMarkets: () => order.stock?.market ?? '',
+  };
   return (
-    <div ref={root} className="order-form">
-      <FormView form={form} rows={rows} controls={controls} side={side.theme} steps={business.steps} oneMessage>
-        {children}
-        <SubmitButton form={form} size="l">
-          {form.isSubmitting ? '下单处理中…' : caption} {!form.isSubmitting && <small>Enter</small>}
-        </SubmitButton>
-      </FormView>
-      <footer>
-        <OrderRemark order={order} />
-        <WorkflowButton
-          tradeType={business.type}
-          getAssets={() => order.projectids.map((projectid) => ({ projectid }))}
-          getBsflags={() => order.bsflag}
-          getMarkets={() => order.stock?.market ?? ''}
-        />
-        <QuickKeys order={order} isShown={isShown} />
-      </footer>
-    </div>
+    // not beside the form: the book stands there
+    <WatchedForm {...handled} position="bottom" isShown={isShown}>
+      <div ref={root} className="order-form">
+        <FormView
+          name={business.type}
+          form={form}
+          rows={rows}
+          controls={controls}
+          side={side.theme}
+          steps={business.steps}
+          oneMessage
+        >
+          {children}
+          <SubmitButton form={form} size="l">
+            {form.isSubmitting ? '下单处理中…' : caption} {!form.isSubmitting && <small>Enter</small>}
+          </SubmitButton>
+        </FormView>
+        <footer>
+          <OrderRemark order={order} />
+          <WorkflowButton {...handled} />
+          <QuickKeys order={order} isShown={isShown} />
+        </footer>
+      </div>
+    </WatchedForm>
   );
 });
 
@@ -87,6 +100,7 @@ function partsOf(order: OrderModel): { controls: FormControls; rows: readonly Fo
   };
   return {
     controls: {
+      stock: BondStockField,
       orderPrice: (props: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...props} order={order} />,
       orderQuantity: (props: Omit<ComponentProps<typeof QuantityBox>, 'order'>) => (
         <QuantityBox {...props} order={order} />
