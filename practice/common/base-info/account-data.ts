@@ -92,8 +92,20 @@ export function exchangeRateRow({ market, code }: Security): TradeRow {
 
 export function priceUnitRow({ market, code, tick }: Security, tradingtype: string): TradeRow {
   const priceunit = String(tradingtype === '1' ? tick : 0.0001);
-  return { market, stkcode: code, tradingtype, priceunit, netpriceflag: netpriceflag.netprice };
+  const units = { buyunit: 10, minbuyqty: 100, saleunit: 1, minsaleqty: 1 };
+  return { market, stkcode: code, tradingtype, priceunit, ...units, netpriceflag: netpriceflag.netprice };
 }
+
+/** For how many days a repo takes the money: its name tells. */
+export const repoDaysRow = ({ market, code, name }: Security): TradeRow => ({
+  ...{ market, stkcode: code, cashholdingdays: Number(/\d+/.exec(name)?.[0] ?? 0) },
+});
+
+/** With whom large trades are agreed. */
+export const partnerRows: readonly TradeRow[] = [
+  { partyName: '江海证券自营', targetseat: '010001', contactor: '周岚', contactinfo: '021-50000001' },
+  { partyName: '远山资产', targetseat: '010002', contactor: '陈默', contactinfo: '0755-80000002' },
+];
 
 const LEVELS = [1, 2, 3, 4, 5];
 

@@ -1,4 +1,5 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isBuyBackStkType } from '../../../base/core/common/trade/security-kinds';
 import {
   accountBusiFlag,
   asset_fundacctstatus,
@@ -14,8 +15,10 @@ import {
   exchangeRateRow,
   futuresMarginRows,
   newIssueRows,
+  partnerRows,
   priceUnitRow,
   quoteRow,
+  repoDaysRow,
   reportModeRows,
   structuredFundRows,
   targetRows,
@@ -61,6 +64,11 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_STRUCTURE_FUND]: (_call, { securities }) => ({ sets: [structuredFundRows(securities)] }),
   [PB_LBM.QUERY_RPTMODE_CONFIG]: () => ({ sets: [reportModeRows] }),
   [PB_LBM.QUERY_EXCHRATE]: (_call, { securities }) => ({ sets: [securities.of(isBond).map(exchangeRateRow)] }),
+
+  [PB_LBM.QUERY_BUYBACK_LIST]: (_call, { securities }) => ({
+    sets: [securities.of(({ stktype }) => isBuyBackStkType(stktype)).map(repoDaysRow)],
+  }),
+  [PB_LBM.QUERY_TRADE_PARTNER]: () => ({ sets: [partnerRows] }),
 
   [PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT]({ params }, { securities }) {
     const { market, stkcode, tradingtype } = texts(params, 'market', 'stkcode', 'tradingtype');

@@ -4,7 +4,7 @@ import { securityOf } from '../../../../base/core/common/trade/security.testing'
 import { testBonds } from './bond.testing';
 import { CreditAccount } from './credit.testing';
 import type { OrderInput } from './order-form';
-import { TestAccount } from './rules.testing';
+import { TestAccount, testRules } from './rules.testing';
 
 const { NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE } = numTypeConst;
 const { BondPledgeIn, BondPledgeOut, BondSellRepo, BondAntiRepo } = opTypeConst;
@@ -276,4 +276,12 @@ test('a large trade names its partner, an intention says whom to call', async ()
   await expect(blockTrade.instrOrder(deal)).rejects.toMatchObject({ field: 'targetSeat' });
   await blockTrade.instrOrder({ ...deal, targetSeat: '123' });
   expect(sent.at(-1)).toMatchObject({ targetseat: '123', contractno: '7' });
+});
+
+test('preferred shares are agreed on in the same way', async () => {
+  const { rules } = testRules(world);
+  const { preferredStockAssign } = rules.neeq;
+  const deal = { projectid: 1, market: '1', stkcode: '019501', price: 100, num: 100, bsFlag: f.HBQRMR };
+  expect(preferredStockAssign.getTradeAvaliCalcInfo(deal)).toMatchObject({ numAvail: 1000, placeholder: '可买1000' });
+  await expect(preferredStockAssign.instrOrder(deal)).rejects.toMatchObject({ msg: '请输入对方席号' });
 });

@@ -30,7 +30,7 @@ import { createOrderRules } from '../common/registry';
 export type TestFirm = Awaited<ReturnType<typeof startFirm>>;
 
 const HONG_KONG = '8';
-/** Has its balances when all accounts have them. */
+/** Has its records when all accounts that tests use have theirs. */
 const LAST = 1009;
 
 export async function startFirm(clock: ManualClock) {
@@ -70,7 +70,8 @@ export async function startFirm(clock: ManualClock) {
       ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice: (notice) => notices.push(notice) },
     });
     line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
-    await vi.waitFor(() => expect(cache.asset(LAST)?.detail).toBeDefined(), 5000);
+    // the holdings come behind the balances
+    await vi.waitFor(() => expect(cache.holdingsIn(LAST)).not.toEqual([]), 5000);
     const parts = { clock, cache, requests, userId, posts: () => userPostsOf(post), isTrader: () => true };
     const host = { ...parts, adapter: new OrderAdapter({ ...parts, algorithms: {} as never }) };
     const bond = createBondRules({

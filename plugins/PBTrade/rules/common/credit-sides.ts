@@ -1,0 +1,211 @@
+import {
+  type Account,
+  add,
+  CashType,
+  calcBuyAvl,
+  calcBuyAvlMoney,
+  calcMinUtil,
+  calcSaleAvl,
+  div,
+  PBDicts as F,
+  isBlankValue,
+  isBondStkType,
+  isZCZShMarkPriceStkType,
+  moneyForBuying,
+  mul,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  round,
+  type Security,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { dirtyPrice } from './bond-prices';
+import {
+  borrowable,
+  type CreditLimits,
+  calcCeilUtil,
+  calcCreditSaleLimitQty,
+  getCreditMarginRate,
+  getRqEnableQty,
+  repayAmounts,
+  repayContracts,
+} from './credit-calc';
+import type { OrderForm } from './order-form';
+import { unitOf } from './order-remarks';
+import type { Sides } from './order-rows';
+import { type Side, sellable, selling } from './sides';
+
+// What a credit account can trade in collateral, buy and sell on credit, and has to give back.
+
+const { Buy, Sale, Transfer, MarginBuy, MarginSale, ContractBuy, ContractSale } = opTypeConst;
+const detailOf = (asset: Account, field: string) => numberOf(asset.detail?.[field]) || 0;
+export const isBond = ({ security }: OrderForm) => isBondStkType(security?.stktype ?? '');
+const typedPrice = ({ input }: OrderForm) => numberOf(input.price) || 0;
+const lastPrice = ({ cache, input }: OrderForm) =>
+  numberOf(cache.quote(input.market ?? '', input.stkcode ?? '')?.lastprice) || 0;
+
+/** A market order may cost as much as the day's limit, unless it names a price beyond which it must not go. */
+function effectivePrice(form: OrderForm, keepsPrice: (security: Security) => boolean): number {
+  const { cache, input, security } = form;
+  if (input.priceMode !== PriceMode.MARKET_PRICE || !security) return typedPrice(form);
+  const isOwn = isZCZShMarkPriceStkType(cache, security.market, security.stktype) || keepsPrice(security);
+  return (!isOwn && numberOf(input.raiseLimitPrice)) || typedPrice(form);
+}
+
+const buyingPrice = (form: OrderForm) => effectivePrice(form, (security) => security.isSTI() || security.isCDR());
+
+function bondPrice(form: OrderForm): number {
+  const { cache, input } = form;
+  const follows = input.opType === Transfer && input.priceMode === PriceMode.FOLLOW_PRICE;
+  return dirtyPrice(cache, input.market ?? '', input.stkcode ?? '', follows ? lastPrice(form) : typedPrice(form));
+}
+
+/** Of the STAR market single shares can be sold short. */
+export const minimumOf = ({ security }: OrderForm, opType: string) =>
+  opType === MarginSale && security?.isSTI() ? 1 : security?.minbuyqty;
+
+const bondQty = (form: OrderForm, money: number) =>
+  calcMinUtil(calcSaleAvl(money, bondPrice(form)), form.security?.buyunit);
+
+/** What is there for bonds on credit. */
+const bondMargin = (asset: Account, quota: string) =>
+  Math.min(detailOf(asset, F.FN_CREDIT_ENABLE_MARGIN), detailOf(asset, quota));
+
+function limitsOf(form: OrderForm, asset: Account, isFinancing: boolean): CreditLimits {
+  const { cache, input, security } = form;
+  const { stkcode = '', market = '', cashType } = input;
+  return {
+    margin: detailOf(asset, F.FN_CREDIT_ENABLE_MARGIN),
+    rate: getCreditMarginRate(cache, asset, stkcode, market, isFinancing, cashType),
+    quota: detailOf(asset, isFinancing ? F.FN_FIN_ENABLE_QUOTA : F.FN_SLO_ENABLE_QUOTA),
+    price: isFinancing ? buyingPrice(form) : typedPrice(form),
+    unit: security?.buyunit,
+    minimum: minimumOf(form, isFinancing ? MarginBuy : MarginSale),
+  };
+}
+
+function shortQty(form: OrderForm, asset: Account): number {
+  const { cache, input } = form;
+  const lendable = getRqEnableQty(cache, asset, input.stkcode ?? '', input.market ?? '', input.cashType);
+  if (!isBond(form)) return calcCreditSaleLimitQty({ ...limitsOf(form, asset, false), lendable });
+  if (input.cashType !== CashType.PRIVATE_CASH) return lendable;
+  return Math.min(bondQty(form, bondMargin(asset, F.FN_SLO_ENABLE_QUOTA)), lendable);
+}
+
+/** Pays for whole units out of what `money` and `bonds` say. */
+function buyingOn(options: { money(form: OrderForm, asset: Account): number; bonds(asset: Account): number }): Side {
+  const units = ({ security }: OrderForm) => ({ unit: security?.buyunit, minimum: security?.minbuyqty });
+  return {
+    label: '可买',
+    quantity: (form, asset) =>
+      isBond(form)
+        ? bondQty(form, options.bonds(asset))
+        : calcBuyAvl(options.money(form, asset), buyingPrice(form), units(form)),
+    amount: (form, asset) =>
+      isBond(form)
+        ? mul(bondQty(form, options.bonds(asset)), bondPrice(form))
+        : calcBuyAvlMoney(options.money(form, asset), buyingPrice(form), units(form)),
+    ofMoney: (form, money) => (isBond(form) ? bondQty(form, money) : calcBuyAvl(money, buyingPrice(form), units(form))),
+    whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit, security?.minbuyqty),
+  };
+}
+
+const shortSale: Side = {
+  label: '可卖',
+  quantity: shortQty,
+  amount: (form, asset) => round(mul(shortQty(form, asset), isBond(form) ? bondPrice(form) : typedPrice(form)), 2),
+  ofMoney: (form, money) => calcSaleAvl(money, typedPrice(form)),
+  whole: (form, quantity) => calcMinUtil(quantity, form.security?.buyunit, minimumOf(form, MarginSale)),
+  money: (asset) => detailOf(asset, F.FN_CREDIT_ENABLE_MARGIN),
+  held: shortQty,
+};
+
+/** What gives back is told of all accounts at once, by `returnsOf`. */
+const givingBack: Side = {
+  label: '应还',
+  quantity: (form, asset) => returnsOf(form, [asset]).value,
+  amount: (form, asset) => mul(returnsOf(form, [asset]).value, typedPrice(form)),
+  ofMoney: (form, money) => calcSaleAvl(money, typedPrice(form)),
+  whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
+};
+
+export interface Returns {
+  value: number;
+  contracts: TradeRow[];
+  tips: string;
+}
+
+interface Owed {
+  shares?: ReturnType<typeof repayContracts>;
+  money?: ReturnType<typeof repayAmounts>;
+}
+const owed = new WeakMap<OrderForm, Owed>();
+
+/** There may be ten thousand contracts: they are gone through once for all rows of a form. */
+function owedOf(form: OrderForm, isBuy: boolean): Owed {
+  const { cache, input } = form;
+  const known = owed.get(form);
+  if (known) return known;
+  const found = isBuy
+    ? { shares: repayContracts(cache, input.cashType) }
+    : { money: repayAmounts(cache, input.cashType) };
+  owed.set(form, found);
+  return found;
+}
+
+/** How much the accounts have to buy, or to sell, until nothing is owed. */
+export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns {
+  const { input, security } = form;
+  const returns: Returns = { value: 0, contracts: [], tips: '' };
+  if (!security) return returns;
+  const isBuy = input.opType === ContractBuy;
+  const price = returnPrice(form);
+  const { shares: owedShares, money: owedMoney } = owedOf(form, isBuy);
+  const chosen = isBuy ? input.unrepaidContractQty : input.totalUnrepaidContractAmt;
+  const ceil = (quantity: number) => calcCeilUtil(quantity, security.buyunit);
+  const quantityFor = (amount: number) => (price > 0 ? ceil(div(amount, price)) : 0);
+  for (const asset of assets) {
+    const projectid = textOf(asset.projectid);
+    const shares = owedShares?.get(projectid)?.get(`${security.stkcode}:${security.market}`);
+    const money = owedMoney?.get(projectid);
+    returns.contracts.push(...((shares ?? money)?.creditRepayContractArr ?? []));
+    if (isBlankValue(chosen)) {
+      returns.value = add(returns.value, isBuy ? ceil(shares?.qty ?? 0) : quantityFor(money?.amt ?? 0));
+      continue;
+    }
+    const wanted = isBuy ? ceil(numberOf(chosen as number)) : quantityFor(numberOf(chosen as number));
+    const most = isBuy ? mostToReturn(form, asset, price) : sellable(form, asset);
+    returns.value = add(returns.value, Math.min(wanted, most));
+    if (most >= wanted) continue;
+    const [limit, taken] = isBuy ? ['账户最大可买数量', '账户最大可买数量'] : ['账户持仓可用', '持仓可用数量'];
+    returns.tips = `指定合约应还数量超过${limit}，取${taken}${most}${unitOf(security.stktype)}`;
+  }
+  return returns;
+}
+
+function returnPrice(form: OrderForm): number {
+  if (form.input.priceMode === PriceMode.ANY_PRICE) return lastPrice(form);
+  if (isBond(form) && form.input.priceMode !== PriceMode.MARKET_PRICE) return bondPrice(form);
+  return effectivePrice(form, (security) => security.isSTI() && security.isCDR());
+}
+
+function mostToReturn(form: OrderForm, asset: Account, price: number): number {
+  const { security } = form;
+  return calcBuyAvl(moneyForBuying(asset), price, { unit: security?.buyunit, minimum: security?.minbuyqty });
+}
+
+const assured = (asset: Account) => detailOf(asset, F.FN_ASSURE_ENBUY_BALANCE);
+
+export const creditSides: Sides = {
+  [Buy]: buyingOn({ money: (_form, asset) => assured(asset), bonds: assured }),
+  [Sale]: { ...selling(), amount: (form, asset) => mul(sellable(form, asset), typedPrice(form)) || 0 },
+  [MarginBuy]: buyingOn({
+    money: (form, asset) => borrowable(limitsOf(form, asset, true)),
+    bonds: (asset) => bondMargin(asset, F.FN_FIN_ENABLE_QUOTA),
+  }),
+  [MarginSale]: shortSale,
+  [ContractBuy]: givingBack,
+  [ContractSale]: givingBack,
+};
