@@ -203,6 +203,18 @@ describe('Shenzhen', () => {
       '请填写【对方交易主体代码】',
       'trdrivalinvestor',
     ],
+    [
+      'transactionDeclaration',
+      { entrustProp: kinds.XYHGCSJY, trdrivalcompany: '' },
+      '请填写【对方交易商代码】',
+      'trdrivalcompany',
+    ],
+    [
+      'expiredContinue',
+      { bsFlag: f.ZHGDQXZ, entrustProp: kinds.XYHGDQXZSB, bprsrcStatus: '' },
+      '请填写【到期续做类型】',
+      'bprsrcStatus',
+    ],
     ['transactionDeclarationConfirm', { projectid: '' }, '请选择【账户】', 'projectid'],
     ['earlyStop', { ...stop, stock_property: '' }, '请选择【质押券性质】', 'stock_property'],
     ['earlyStop', { ...stop, instrqty: 0 }, '请填写大于0的【质押券数量】', 'stock_property'],
@@ -297,6 +309,27 @@ describe('bond loans', () => {
     ['earlyStop', { buybackMatchdate: '' }, without('原归还日期'), 'bb_matchdate'],
   ])('%s %o', (operation, change, text, field, isSent = false) => {
     expect(told(validate[operation]({ ...loan, ...change }))).toEqual([text, field, isSent]);
+  });
+
+  test.each<[keyof typeof validate, field: string, caption: string, errorField?: string]>([
+    ['expiredPurchase', 'stkcode', '证券代码'],
+    ['expiredPurchase', 'instrqty', '归还数量', 'repayQty'],
+    ['expiredPurchase', 'underly_short_balance', '标的券补足金额', 'targetFullAmount'],
+    ['expiredPurchase', 'bond_investor_id', '本方交易主体代码'],
+    ['expiredPurchase', 'agency_no', '本方交易商代码'],
+    ['expiredContinue', 'instrqty', '委托数量'],
+    ['expiredContinue', 'price', '续作到期年利率'],
+    ['expiredContinue', 'buybackMatchdate', '续作归还日期'],
+    ['earlyStop', 'instrqty', '实际归还数量', 'repayQty'],
+    ['earlyStop', 'price', '实际借贷利率'],
+    ['earlyStop', 'alloc_settl_curr_amt', '现金结算场内支付金额', 'targetPayAmount'],
+    ['earlyStop', 'earlyStopDate', '提前终止日期'],
+    ['earlyStop', 'trddate', '原成交日期'],
+    ['earlyStop', 'cbpcontract_id', '原合约编号'],
+    ['pledgeChange', 'cbpcontract_id', '合约编号', 'hs_contract_id'],
+    ['releasePledge', 'cbpcontract_id', '合约编号', 'hs_contract_id'],
+  ])('%s asks for %s', (operation, field, caption, errorField = field) => {
+    expect(told(validate[operation]({ ...loan, [field]: '' }))).toEqual([without(caption), errorField, false]);
   });
 
   test('a loan is sent with its pledge, and without what the firm does not know', async () => {

@@ -26,7 +26,7 @@ import type { RulesCache } from './order-form';
 type HoldCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond' | 'getHKExchangeRate'>;
 
 /** Standard bonds of pledged repos have no market: each is worth its face value. */
-const standardBonds = new Set(['888880', '131990']);
+export const standardBonds: ReadonlySet<string> = new Set(['888880', '131990']);
 const FACE = 100;
 const NO_CHANGE = '0.00%';
 

@@ -123,7 +123,9 @@ test('on financing it is the margin that has to be there', () => {
 });
 
 test('a rebalancing buys what is missing, sells what is too much, and what the basket lacks', () => {
-  const rules = testRules(world).rules.minstr;
+  const standard = { projectid: 1, market: '1', stkcode: '888880', schemeid: 0, t0stkavl: 900 };
+  const securities = [...world.securities, securityOf({ stkcode: '888880', stktype: '1' })];
+  const rules = testRules({ ...world, securities, holdings: [...world.holdings, standard] }).rules.minstr;
   const datas = [row('600000', { qty: 1500 }), row('600001', { qty: 100 })];
   const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
   const result = rules.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } });

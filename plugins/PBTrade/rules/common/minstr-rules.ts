@@ -8,7 +8,10 @@ import {
   getOddShare,
   getStkid,
   isBondStkType,
+  isFundStkType,
+  isGpStkType,
   type LbmAnswer,
+  marketType,
   mul,
   numberOf,
   opTypeConst,
@@ -20,6 +23,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
+import { standardBonds } from './hold-data';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark } from './order-remarks';
@@ -109,9 +113,17 @@ export class BasketRules {
     for (const held of this.host.cache.holdingsIn(projectid)) {
       const available = amountOf(held, F.FN_T0STKAVL);
       const isOther = !wanted.has(getStkid(held)) && schemes.has(textOf(held[F.FN_SCHEMEID]) || '0');
-      if (isOther && available > 0) added.push(this.saleOf(held, available));
+      if (isOther && available > 0 && this.isSold(held)) added.push(this.saleOf(held, available));
     }
     return added;
+  }
+
+  /** On an exchange, for money: standard bonds and funds over the counter are not. */
+  private isSold(held: TradeRow): boolean {
+    const [market, stkcode] = [textOf(held[F.FN_MARKET]), textOf(held[F.FN_STKCODE])];
+    const stktype = this.host.cache.stock(market, stkcode)?.stktype ?? '';
+    const isKind = isGpStkType(stktype) || isFundStkType(stktype) || isBondStkType(stktype);
+    return isKind && market !== marketType.CW && !standardBonds.has(stkcode);
   }
 
   private saleOf(held: TradeRow, available: number): TradeRow {
