@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -36,18 +36,6 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const shot = async (name: string) => {
-  const shots = process.env['NOVRA_SHOTS'];
-  if (!shots) return;
-  mkdirSync(shots, { recursive: true });
-  for (const skin of ['light', 'dark']) {
-    await main.evaluate((theme) => {
-      document.documentElement.dataset['theme'] = theme;
-    }, skin);
-    await main.waitForTimeout(100);
-    await main.screenshot({ path: join(shots, `${name}-${skin}.png`) });
-  }
-};
 function place(stkcode: string) {
   const line = { projectid: DEALT, market: '1', stkcode, bsflag: '0B', qty: 300, amount: 0, more: {}, pricemode: '1' };
   const [outcome] = practice.exchange.place([{ ...line, price: 0 }], { uid: MANAGER, name: '周明远' });
@@ -74,12 +62,10 @@ it('orders a part of one instruction, and the rest when it is asked to', async (
   await row('600005').click();
   const detail = main.getByRole('region', { name: '指令详情' });
   await detail.getByLabel('执行数量').fill('100');
-  await shot('part');
   await detail.getByRole('button', { name: '部分执行' }).click();
   await main.getByText('部分执行：成功 1 条').waitFor();
   expect([instr.orderqty, instr.order_counts]).toEqual([100, 1]);
   await until('the rest', async () => (await detail.getByLabel('执行数量').inputValue()) === '200');
-  await shot('rest');
   await detail.getByRole('button', { name: '执行', exact: true }).click();
   await main.getByRole('dialog', { name: '指令执行' }).waitFor();
   await main.keyboard.press('Enter');
@@ -99,5 +85,4 @@ it('refuses with a reason, which no Enter key turns into an order', async () => 
   expect(instr).toMatchObject({ order_counts: 0, remark: '价格不合适' });
   await main.getByRole('tab', { name: '已驳回' }).click();
   await row('600006').waitFor();
-  await shot('refused');
 });
