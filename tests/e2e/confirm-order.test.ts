@@ -28,8 +28,9 @@ beforeAll(async () => {
   await login.getByLabel('已阅读并同意').check();
   await login.getByLabel('密码').press('Enter');
   await main.getByLabel('证券代码').waitFor();
+  // accounts whose orders nobody else handles: no question comes before the confirmation
   const boxes = main.locator('.accounts-panel .GridRow .check_box');
-  for (const row of [2, 3, 7]) await boxes.nth(row).click();
+  for (const row of [3, 7, 8]) await boxes.nth(row).click();
 });
 afterAll(async () => {
   await terminal?.stop();

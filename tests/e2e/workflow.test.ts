@@ -71,3 +71,21 @@ it('a workflow that the firm changes counts from then on', async () => {
   await until('the changed workflow', async () => (await nextOf(APPROVED)) === 100011, 3000);
   expect(await place(APPROVED)).toEqual([100011]);
 });
+
+it('while an order is typed the choice opens beside it, and takes no key', async () => {
+  const account = main.locator('.accounts-panel .GridRow', { hasText: '交易员执行' }).first();
+  await account.locator('.check_box').click();
+  const field = (name: string) => main.locator(`.order-form [data-field=${name}] input`);
+  await field('stock').focus();
+  await main.keyboard.type('600000');
+  const popup = main.locator('.workflow-popup');
+  await popup.waitFor();
+  await until('a price', async () => Number(await field('price').inputValue()) > 0);
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Enter');
+  await main.keyboard.type('1200');
+  expect(await field('num').inputValue()).toBe('1,200');
+  await main.getByPlaceholder('搜索账户').click();
+  await popup.waitFor({ state: 'detached' });
+  expect(await main.evaluate(() => document.activeElement?.getAttribute('placeholder'))).toBe('搜索账户');
+});

@@ -136,4 +136,6 @@ export interface Quote {
   readonly saleprice1?: number;
   /** Suspended. */
   readonly stop?: unknown;
+  /** No prices come at the moment: this one may be old, and whoever shows it or checks by it says so. */
+  readonly isOld?: boolean;
 }

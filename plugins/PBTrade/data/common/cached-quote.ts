@@ -18,8 +18,6 @@ export interface CachedQuote extends Quote {
   volume?: number;
   amount?: number;
   roc?: string;
-  /** No prices come at the moment: this one may be old, and whoever shows it says so. */
-  isOld?: boolean;
   /** Also prices and volumes of five levels: `buyprice1`, `buyvolume1`, `saleprice1`, `salevolume1` and so on. */
   [field: string]: unknown;
 }

@@ -51,6 +51,7 @@ function open(business: OrderBusiness = aShares, settings: Record<string, unknow
     stock: (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code),
     asset: (id: unknown) => accounts.find(({ asset }) => asset.projectid === id)?.asset,
     holding: () => undefined,
+    quote: () => undefined,
     isRegistration: () => true,
     isContinuousAuction: () => true,
     on: () => toDisposable(() => {}),

@@ -120,7 +120,12 @@ export abstract class PricedOrder implements Disposable {
   get priceCage(): PriceCage | undefined {
     const { priceMode, price, opType } = this.form.values;
     if (priceMode === MARKET_PRICE || this.isPriceTyped || !numberOf(price)) return undefined;
-    const order = { price: numberOf(price), stock: this.security, opType, quote: this.quote };
+    const order = {
+      price: numberOf(price),
+      stock: this.security,
+      opType,
+      quote: this.quoteFault ? undefined : this.quote,
+    };
     const cage = checkPriceCage(this.host.cache, order);
     return cage?.isShow ? cage : undefined;
   }

@@ -95,6 +95,14 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
       </span>
     );
   }
+  if (order.quoteFault) {
+    return (
+      <span className="price-cage">
+        <Icon name="warning" size={14} />
+        行情中断，价格未校验
+      </span>
+    );
+  }
   const isAnyPrice = form.$('priceMode').value === PriceMode.ANY_PRICE;
   return (
     <RiseAndFallArea

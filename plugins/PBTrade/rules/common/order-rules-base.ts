@@ -40,7 +40,7 @@ import {
 } from './order-remarks';
 import { orderRowsOf, type Sides } from './order-rows';
 import { calcSaleOrderData, calcStkholdQty } from './sale-orders';
-import type { Check } from './stock-checks';
+import { type Check, oldQuote } from './stock-checks';
 
 export interface RulesHost {
   readonly clock: Pick<Clock, 'now'>;
@@ -112,7 +112,12 @@ export class OrderRulesBase {
   protected examine(input: OrderInput, setting: PriceSetting = {}): ValidationSummary {
     const form = this.formOf(input);
     const conditions = this.business.checks.flatMap((check) => check(form, setting));
-    return summarizeValidation([...conditions, this.algorithmCondition(form), ...sharedConditions(input)]);
+    return summarizeValidation([
+      ...conditions,
+      this.algorithmCondition(form),
+      ...sharedConditions(input),
+      oldQuote(form),
+    ]);
   }
 
   /** The chosen algorithm trades the form's security. */

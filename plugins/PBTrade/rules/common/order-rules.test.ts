@@ -48,6 +48,7 @@ function rulesWith(over: Partial<RulesCache> = {}) {
       return qty === undefined ? undefined : { t0stkavl: qty, stkholdqty: qty };
     },
     isRegistration: () => true,
+    quote: () => undefined,
     ...over,
   } as RulesCache;
   return createOrderRules({
@@ -121,6 +122,13 @@ describe('a form is refused with the words of its first fault', () => {
     expect(common.validate(input)).toEqual({ result: true, errField: '', errMsg: '' });
     expect(common.validate(input, atLimit).errMsg).toBe('创业板前五日无涨跌停价');
     expect(common.validate(input, market).errMsg).toBe('创业板股票上市前五日不支持市价交易');
+  });
+
+  test('an old quote keeps no order back, and is told after every error', () => {
+    const { common } = rulesWith({ quote: () => ({ lastprice: 10, isOld: true }) });
+    const warned = { result: false, errField: 'price', errMsg: '行情中断，价格未按最新行情校验', shouldDoOrder: true };
+    expect(common.validate(order({}))).toEqual(warned);
+    expect(common.validate(order({ num: 150 }))).toMatchObject({ errField: 'num', shouldDoOrder: false });
   });
 
   test('a sale, and 250 shares of the STAR market, need no whole hundreds', () => {

@@ -44,6 +44,7 @@ test.each<[string, Partial<CagedOrder>, Partial<typeof open>]>([
   ['an auction', {}, { isContinuousAuction: () => false }],
   ['a suspended security', { quote: { ...quote(5), stop: '1' } }, {}],
   ['no quote', { quote: undefined }, {}],
+  ['an old quote', { quote: { ...quote(5), isOld: true } }, {}],
   ['another operation', { opType: 'Transfer' }, {}],
   ['a fund', { stock: securityOf({ stktype: 'E' }) }, {}],
   ['main boards before registration', {}, { isRegistration: () => false }],

@@ -41,7 +41,8 @@ export function checkPriceCage(
   { price, stock, opType, quote }: CagedOrder,
 ): PriceCage | undefined {
   const isBuy = buys.has(opType);
-  if (!stock?.stkcode || !quote?.closeprice || isStopped(quote) || !(isBuy || sales.has(opType))) return undefined;
+  if (!stock?.stkcode || !quote?.closeprice || quote.isOld || isStopped(quote) || !(isBuy || sales.has(opType)))
+    return undefined;
   const range = cache.isContinuousAuction(stock.market) && rangeOf(stock, cache.isRegistration());
   if (!range) return undefined;
 

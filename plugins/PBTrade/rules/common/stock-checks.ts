@@ -82,6 +82,12 @@ function boardOf(security: Security): string {
   return security.isCDR() ? 'CDR' : '';
 }
 
+/** While no quotes come, a price was held against an old one. The order may go: the user is told. */
+export function oldQuote({ cache, input }: OrderForm): Validator {
+  const isError = Boolean(input.stkcode && cache.quote(input.market ?? '', input.stkcode)?.isOld);
+  return { isError, errorField: 'price', errorMsg: '行情中断，价格未按最新行情校验', shouldDoOrder: true };
+}
+
 /** A purchase of so many shares comes in whole units, and reaches the smallest quantity. */
 export const buyUnits: Check = ({ input, security }) => {
   const { num, numType = numTypeConst.NUM_TYPE, opType } = input;
