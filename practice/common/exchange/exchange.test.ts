@@ -244,3 +244,25 @@ test('who writes an option gets its price and leaves a margin, and dollars are p
   const match = rowsOf('match')[0] as { matchamt: number; fee: number };
   expect(paid).toBeCloseTo((match.matchamt + match.fee) * 0.928, 1);
 });
+
+test('an algorithm orders slice by slice, never more than the instruction, and stops when that is cancelled', () => {
+  const StkAlgoParam = { strategy_id: '8002', TimeStart: '20240105-10:00:10', TimeEnd: '20240105-10:01:50' };
+  const more = { instrsubtype: 'a', strategy_id: 8002, paramvaluestk: JSON.stringify({ StkAlgoParam }) };
+  const done = place({ more }).instrsno!;
+  const low = securities.get('1', '600000')!.close * 0.91;
+  const waiting = place({ more, pricemode: '2', price: Number(low.toFixed(2)) }).instrsno!;
+  const seen = (instrsno: number) => {
+    const { orderqty, matchqty, order_counts, fn_algo_status } = exchange.findInstr(instrsno, '1', '600000')!;
+    return [orderqty, matchqty, order_counts, fn_algo_status];
+  };
+  clock.advance(9_000);
+  expect(seen(done)).toEqual([0, 0, 0, '0']);
+  clock.advance(32_000);
+  expect(seen(done)).toEqual([400, 400, 4, '0']);
+  // what a slice left open goes into the next one
+  expect(seen(waiting)).toEqual([400, 0, 4, '0']);
+  exchange.cancelInstr(waiting, exchange.findInstr(waiting, '1', '600000')!.stkid);
+  clock.advance(120_000);
+  expect(seen(done)).toEqual([1000, 1000, 10, '2']);
+  expect(seen(waiting)).toEqual([0, 0, 4, '4']);
+});

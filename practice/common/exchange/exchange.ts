@@ -22,8 +22,10 @@ import {
   PB_GSDT_InstrType,
   PriceMode,
   PriceType,
+  instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { algorithmRefusal, isAlgorithmic, slicesOf, type Work } from '../algorithms';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -59,6 +61,8 @@ export class Exchange implements Disposable {
   readonly matches = new Map<string, TradeRow & { projectid: number }>();
   readonly credit = new CreditBook();
   private readonly waiting = new Set<OrderRow>();
+  /** Instructions that algorithms carry out, by their keys. */
+  private readonly works = new Map<string, Work>();
   private readonly timer: Disposable;
   private lastInstr = 100_000;
   private lastOrder = 0;
@@ -120,7 +124,7 @@ export class Exchange implements Disposable {
     }
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
-    const ordersno = this.send(instr, qty, price || instr.instrprice, user);
+    const ordersno = this.begin(instr, qty, price || instr.instrprice, user);
     this.publish();
     return { instrsno: instr.instrsno, ordersno, errmsg: '' };
   }
@@ -130,7 +134,8 @@ export class Exchange implements Disposable {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
-    for (const order of this.waiting) if (order.instrkid === instr.kid) this.withdraw(order);
+    this.endWork(instr, workStatus.hadUndo);
+    this.withdrawOf(instr);
     this.reserve(instr, 0);
     instr.instrstkstatus = instrStatus.canceled;
     instr.instrstatus = instrStatus.canceled;
@@ -147,7 +152,9 @@ export class Exchange implements Disposable {
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (!instr.order_counts) return { errmsg: '指令尚未委托，不能追单' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
-    for (const order of this.waiting) if (order.instrkid === instr.kid) this.withdraw(order);
+    // from now on it is in the dealer's hands
+    this.endWork(instr, workStatus.hadstop);
+    this.withdrawOf(instr);
     const deal = dealOf(instr.bsflag)!;
     const left = sub(instr.instrqty, instr.orderqty);
     const ordersno = this.send(instr, left, this.priceOf(this.security(instr), deal, price), user);
@@ -158,7 +165,7 @@ export class Exchange implements Disposable {
   /** Takes back what automatic chases have ordered. */
   stopChase(instr: InstrRow | undefined, isWithdrawn: boolean): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
-    if (isWithdrawn) for (const order of this.waiting) if (order.instrkid === instr.kid) this.withdraw(order);
+    if (isWithdrawn) this.withdrawOf(instr);
     instr.algostatus = algoStatus.stop;
     this.changed('instr', instr.projectid, instr);
     this.changedAccount(instr);
@@ -230,6 +237,7 @@ export class Exchange implements Disposable {
 
   /** Orders meet the market wherever it has come to their price. */
   private match(): void {
+    for (const work of this.works.values()) this.workOff(work);
     for (const order of this.waiting) {
       const security = this.security(order);
       const deal = dealOf(order.bsflag)!;
@@ -239,6 +247,54 @@ export class Exchange implements Disposable {
       if (deal.kind !== 'request' && meets) this.fill(order, security, deal, price);
     }
     this.publish();
+  }
+
+  /** Orders it, or leaves it to its algorithm. */
+  private begin(instr: InstrRow, qty: number, price: number, user: Trader): number {
+    if (!isAlgorithmic(instr)) return this.send(instr, qty, price, user);
+    const { unit } = this.security(instr);
+    this.works.set(instr.kid, { instr, user, price, ...slicesOf(instr, qty, unit, this.host.clock.now()) });
+    instr.confirmstatus = confirmed.CommonApproveYes;
+    instr.awaitlist = [];
+    instr.fn_algo_status = workStatus.executing;
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+    return 0;
+  }
+
+  /** Orders the slices that are due, with what is left of those before. */
+  private workOff(work: Work): void {
+    const { instr, slices, ends, user } = work;
+    const now = this.host.clock.now();
+    if (instr.matchqty === instr.instrqty) return this.endWork(instr, workStatus.deal);
+    const due = slices.findLast(({ at }) => at <= now);
+    if (due && due !== work.last) {
+      work.last = due;
+      this.withdrawOf(instr);
+      const qty = Math.min(sub(due.sum, instr.orderqty), sub(instr.instrqty, instr.orderqty));
+      const { pricemode } = instr;
+      const other = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.MATCH_PRICE_ONE };
+      const price =
+        pricemode === PriceMode.ANY_PRICE
+          ? this.priceOf(this.security(instr), dealOf(instr.bsflag)!, other)
+          : work.price;
+      if (qty > 0) this.send(instr, qty, price, user);
+      if (instr.lastorderflag === last_order_flag_const.wasteOrder) this.endWork(instr, workStatus.refuse);
+    } else if (now >= ends) {
+      this.withdrawOf(instr);
+      this.endWork(instr, workStatus.overdue);
+    }
+  }
+
+  private endWork(instr: InstrRow, status: string): void {
+    if (!this.works.delete(instr.kid)) return;
+    instr.fn_algo_status = status;
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+  }
+
+  private withdrawOf({ kid }: InstrRow): void {
+    for (const order of this.waiting) if (order.instrkid === kid) this.withdraw(order);
   }
 
   private fill(order: OrderRow, security: Security, deal: Deal, price: number): void {
@@ -323,7 +379,7 @@ export class Exchange implements Disposable {
     noteActor(instr, user, 'doneList');
     if (step) this.await(instr, step);
     this.changed('instr', projectid, instr);
-    if (!step) this.send(instr, qty, price, user);
+    if (!step) this.begin(instr, qty, price, user);
     else this.changedAccount(instr);
     return { instrsno, errmsg: '' };
   }
@@ -361,6 +417,8 @@ export class Exchange implements Disposable {
     const day = security.contract?.expires ?? today;
     if (isOption && day < today) return refuse('合约已到期');
     if (isExercise(line.bsflag) && day !== today) return refuse('非行权日，不能行权');
+    const unfit = algorithmRefusal(line.more, this.host.clock.now());
+    if (unfit) return refuse(unfit);
     const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
     const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');

@@ -211,6 +211,7 @@ function linesOf(
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),
         paramvaluestk: textOf(row.paramvalue),
         ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
+        instrsubtype: letter(params.instrsubtype) || instr_sub_type_const.instr,
         ...{ limitqty: row.limitqty, local_report_no: row.local_report_no, order_id: row.order_id, secuid: row.secuid },
       },
     };
@@ -237,7 +238,6 @@ function commonFields(params: TradeRow, lines: number): TradeRow {
   const { Single, Combine } = PB_GSDT_InstrType;
   return {
     instrtype: letter(params.instrtype) || (lines > 1 ? Combine : Single),
-    instrsubtype: letter(params.instrsubtype) || instr_sub_type_const.instr,
     instrsource: letter(params.instrsource),
     ishedgestategy: letter(params.ishedgestategy),
     ori_param_value_instr: textOf(params.ori_paramvalue),

@@ -1,6 +1,7 @@
 import type { DictRow } from '../../../../shared/common/system-dict';
 import { formatDataset } from '../../../core/common/dataset';
 import { formatDate } from '../../../core/common/date';
+import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isWithinAuctionTimes } from '../../../core/common/trade/markets';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
@@ -31,6 +32,9 @@ const FILES_LIMIT = 5000;
 
 /** The other kinds of base information. A query that fails leaves what was there, and can be made again. */
 export class BaseQueries extends SecurityLoads {
+  private readonly described = new Emitter<void>();
+  /** The settings of the algorithms have come. */
+  readonly onAlgorithms = this.described.event;
   private workflowLoad: Promise<boolean> | undefined;
 
   /** How often the window tells the firm that its user is there, in milliseconds; 0 when the firm doesn't say. */
@@ -174,6 +178,7 @@ export class BaseQueries extends SecurityLoads {
     if (components.length) {
       this.data.algoComp = components;
       this.copy((mirror) => mirror.algo.setAlgoComp.mutate(components));
+      this.described.fire();
     }
     if (simplified.length) {
       this.data.simplifyAlgoComp = simplified;

@@ -5,6 +5,17 @@ import { Deci, formatDate, isRecord, type Numeric, type TradeRow, textOf } from 
 /** A parameter of an algorithm, or a group of them. */
 export interface AlgoParam {
   readonly name?: string | readonly string[];
+  /** In words; of several names the one at the same place. */
+  readonly label?: string | readonly string[];
+  /** What can be chosen, by what is sent for it. */
+  readonly options?: readonly { readonly val: string; readonly text: string }[];
+  /** What the value is counted in, as it is shown. */
+  readonly tag?: string;
+  /** What it begins with; of several names the one at the same place. */
+  readonly value?: unknown;
+  readonly required?: boolean;
+  /** A number must not be above it. */
+  readonly max?: number;
   /** Its kind stands behind the last ":": "hidden", "group", "duration", "style" … */
   readonly component?: string;
   readonly children?: readonly AlgoParam[];
@@ -83,7 +94,8 @@ export function algoRows(params: readonly AlgoParam[]): { num: number; row: numb
   return { num, row: Math.ceil(num / 3) + 1 };
 }
 
-function kindOf({ component = '' }: AlgoParam): string {
+/** "duration", "style", "offset" …, or "". */
+export function kindOf({ component = '' }: AlgoParam): string {
   return component.slice(component.lastIndexOf(':') + 1);
 }
 

@@ -43,6 +43,8 @@ export interface SendOrderHost {
 export interface OrderQuestion {
   readonly rows: readonly TradeRow[];
   readonly tips: string;
+  /** Whom the orders are left to, and what it was told. */
+  readonly items: readonly { readonly label: string; readonly value: string }[];
   tryRow(row: TradeRow): Promise<LbmAnswer | undefined>;
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
@@ -88,7 +90,7 @@ export async function orderConfirm(
   processLog.info('[orderConfirm]', { popupKey, isOff });
   if (isOff || settingHandler.getVal(popupKey)?.noLongerRemind) return [...empty, ...(await confirmed(rows, ''))];
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
-  const outcomes = await host.confirm({ rows, tips, tryRow, confirmed });
+  const outcomes = await host.confirm({ rows, tips, items: algorithm?.selectStore?.items ?? [], tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 

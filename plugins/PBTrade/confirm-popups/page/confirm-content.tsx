@@ -16,17 +16,30 @@ export interface ConfirmContentProps {
   confirmation: Confirmation;
   /** What the form's rules said, and what else the user should read before he agrees. */
   tips: string;
+  /** What holds for all rows. */
+  items: readonly { readonly label: string; readonly value: string }[];
 }
 
 const MOST_ROWS = 14;
 
 /** Every confirmation: what it shows and offers comes from its description. */
-export const ConfirmContent = observer(function ConfirmContent({ config, confirmation, tips }: ConfirmContentProps) {
+export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
+  const { config, confirmation, tips, items } = props;
   const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
   return (
     <div className="confirm-content">
+      {items.length > 0 && (
+        <dl className="items">
+          {items.map(({ label, value }) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
       <div className="rows" style={{ ['--rows' as string]: Math.min(lines.length, MOST_ROWS) }}>
         <ConfirmGrid config={config} confirmation={confirmation} />
       </div>
@@ -47,7 +60,7 @@ function remarkOn({ popupKey }: PopupConfig, rows: readonly TradeRow[]): string 
 export const ConfirmFooter = observer(function ConfirmFooter({
   config,
   confirmation,
-}: Omit<ConfirmContentProps, 'tips'>) {
+}: Pick<ConfirmContentProps, 'config' | 'confirmation'>) {
   const { popupKey, settingHandler, hasRemind, hasRemark } = config;
   const [isSilent, setSilent] = useState(settingHandler.getVal(popupKey)?.noLongerRemind ?? false);
   return (

@@ -8,7 +8,7 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { Confirmation, type ConfirmationHost } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
 import { keep } from '../common/send-order';
-import { ConfirmContent, ConfirmFooter } from './confirm-content';
+import { ConfirmContent, type ConfirmContentProps, ConfirmFooter } from './confirm-content';
 
 const { Lang } = LangUtil;
 const WIDTH = 1140;
@@ -18,6 +18,8 @@ export interface ConfirmationRequest {
   readonly title: string;
   readonly rows: readonly TradeRow[];
   readonly tips?: string;
+  /** What holds for all rows, above them. */
+  readonly items?: ConfirmContentProps['items'];
   /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
   readonly tryRow?: ConfirmationHost['tryRow'];
   /** What is there already, and is taken back or passed on: how the button looks, and what it says. */
@@ -30,7 +32,7 @@ export interface ConfirmationRequest {
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, rows, tips = '', tryRow, placed, allows, confirmed } = request;
+  const { config, title, rows, tips = '', items = [], tryRow, placed, allows, confirmed } = request;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);
     return Promise.resolve(undefined);
@@ -46,7 +48,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       style: { width: WIDTH },
       buttons: [{ label: placed?.label ?? Lang('Save'), kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
-      content: <ConfirmContent {...{ config, confirmation, tips }} />,
+      content: <ConfirmContent {...{ config, confirmation, tips, items }} />,
       footer: <ConfirmFooter {...{ config, confirmation }} />,
       onBtnClick(press) {
         if (press === 1) return true;

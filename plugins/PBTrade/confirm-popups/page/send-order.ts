@@ -32,9 +32,9 @@ const orders: SendOrderHost = {
     return Boolean(mayTurnOff) && !host.prefs.getPref('pbtradepopup')['instr'];
   },
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
-  confirm: ({ rows, tips, tryRow, confirmed }) =>
+  confirm: ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({
-      ...{ config: orders.entry, title: LangUtil.Lang('下单确认'), rows, tips, confirmed },
+      ...{ config: orders.entry, title: LangUtil.Lang('下单确认'), rows, tips, items, confirmed },
       ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
     }),
   sent() {

@@ -166,6 +166,8 @@ export function stockFields(order: OrderModel): readonly OrderField[] {
       }),
     },
     { name: 'fundMode', value: fundMode.copy, hidden: true },
+    // what is wrong with the choice beside the fields is said here
+    { name: 'algorithm', label: '算法' },
   ];
 }
 

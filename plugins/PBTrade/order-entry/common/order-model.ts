@@ -16,6 +16,7 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
@@ -46,16 +47,17 @@ const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 
 export class OrderModel extends PricedOrder implements BookTarget {
   funds: readonly SelectedAccount[];
-  /** The algorithm that the order is left to. */
-  algorithm: AlgoSelection | undefined = undefined;
+  /** The algorithm that the order is left to. None trades after hours. */
+  readonly algorithm: AlgoSelection | undefined;
   private sent: { readonly values: object; readonly until: number } | undefined;
   private refusal: Disposable | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
     this.funds = host.accounts.accounts;
+    this.algorithm = business.isFixedPriceMode ? undefined : host.algorithm;
     makeObservable(this, {
-      ...{ funds: observableRef, algorithm: observableRef, choose: action },
+      ...{ funds: observableRef, choose: action },
       ...{ value: computed, orderData: computed, preValidData: computed, priceModes: computed, useAnyPrice: computed },
     });
     this.owned.add(host.accounts.onChange(() => runInAction(() => (this.funds = host.accounts.accounts))));
@@ -119,12 +121,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
   get priceModes() {
     // repos have no market orders
     const isRepo = isBuyBackStkType(this.stock?.stktype ?? '');
-    const modes = [
-      LIMIT_PRICE,
-      ...(isRepo ? [] : [MARKET_PRICE]),
-      FOLLOW_PRICE,
-      ...(this.useAnyPrice ? [ANY_PRICE] : []),
-    ];
+    // an algorithm prices its orders itself, within the limit
+    const others = [...(isRepo ? [] : [MARKET_PRICE]), FOLLOW_PRICE, ...(this.useAnyPrice ? [ANY_PRICE] : [])];
+    const modes = [LIMIT_PRICE, ...(this.algorithm?.isQXAlgo ? [] : others)];
     return modes.map((value) => ({ value, label: Dict.price_mode[value] ?? value }));
   }
 
@@ -212,16 +211,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (!this.funds.length) return form.invalidate('请勾选下单账户');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
     if (!result && !shouldDoOrder) return this.refuse(errMsg, fields[errField] ?? errField);
-    const datas = this.orderData;
+    const algorithm = snapshotOf(this.algorithm);
+    const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(({ qty }) => qty > 0)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const market = this.stock?.market ?? '';
     if (host.vaildNextFlow && !(await host.vaildNextFlow(this.projectids, this.bsflag, market))) return;
     let isSent = true;
     try {
-      const outcomes = await host.send(
-        { datas },
-        { businessType: business.type, tips: errMsg, algorithm: this.algorithm },
-      );
+      const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg, algorithm });
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = faultOf(outcomes);
       if (fault) {
@@ -251,7 +248,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** What the user made of the form: not the price, where that moves by itself. */
   private get chosen(): OrderValues {
-    const { values } = this.form;
+    const algorithm = JSON.stringify(snapshotOf(this.algorithm));
+    const values = { ...this.form.values, algorithm };
     return this.isFollowing ? { ...values, price: '' } : values;
   }
 
@@ -294,7 +292,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
 }
 
 /** Rules name some fields as the firm does. */
-const fields: Readonly<Record<string, string>> = { stkcode: 'stock' };
+const fields: Readonly<Record<string, string>> = { stkcode: 'stock', instrtype: 'algorithm' };
+
+/** An algorithm that may pay any price has no limit to keep to. */
+function leftTo(algorithm: AlgoSelection | undefined, rows: readonly OrderRow[]): readonly OrderRow[] {
+  if (algorithm?.selectStore?.priceMode !== ANY_PRICE) return rows;
+  return rows.map((row) => ({ ...row, pricemode: ANY_PRICE, pricetype: '', price: 0 }));
+}
 
 function faultOf(outcomes: readonly RowOutcome[]): string {
   const of = (wanted: RowOutcome['state']) => outcomes.filter(({ state }) => state === wanted);

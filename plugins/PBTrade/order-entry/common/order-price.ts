@@ -14,7 +14,7 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import type { OrderInput, RulesCache } from '../../rules/common/order-form';
+import type { AlgoSelection, OrderInput, RulesCache } from '../../rules/common/order-form';
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
@@ -41,6 +41,8 @@ export interface OrderHost {
     onFault: (fault: string) => void,
   ): Disposable;
   search(text: string, business: OrderBusiness): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
+  /** Whom the orders are left to. */
+  readonly algorithm?: AlgoSelection | undefined;
   /** What the user chose last in forms of this business. */
   readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */

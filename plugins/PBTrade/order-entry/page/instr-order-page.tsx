@@ -3,6 +3,8 @@ import type { BusinessType } from '@ob/trade';
 import { HGROUP, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { algoSelection } from '../../algorithms/page/algo-selections';
+import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { sendOrder } from '../../confirm-popups/page/send-order';
 import { QueryTabs } from '../../query-panels/page/query-tabs';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
@@ -17,10 +19,11 @@ import './instr-order-page.css';
 /** The page for single securities: the form, the book and the accounts above, the day's lists below. */
 export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
   const [accounts] = useState(() => new TradeAccounts('instr'));
+  const [algorithm] = useState(() => algoSelection('instr'));
   const [tabs] = useState(
     () =>
       new InstrOrderTabStore(
-        ({ type }) => createOrderHost(accounts, sendOrder, type),
+        ({ type }) => createOrderHost(accounts, sendOrder, type, algorithm),
         (menuid) => menuid in User.PB_USERMENU,
       ),
   );
@@ -31,6 +34,8 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
     const asked = tabs.headerListEnum.find(({ menuid }) => String(menuid) === host.router.current.paths[1]);
     if (asked) tabs.open(asked.type);
   }, [tabs]);
+  const { tabIndex } = tabs;
+  useEffect(() => algorithm.setTradeSubType(tabIndex ?? ''), [algorithm, tabIndex]);
   const menu = thirdMenus.find(({ value }) => value === tabs.tabIndex)?.menuid;
   useEffect(() => {
     if (isShown && menu) api.setCurrentMenuID(menu);
@@ -41,7 +46,9 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
     <VGROUP id="instrPage" className="instr-order-page">
       <HGROUP id="instrPage:order" height={404}>
         <View width={330}>
-          <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)} />
+          <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)}>
+            {order?.algorithm && <AlgorithmField selection={algorithm} />}
+          </OrderPanel>
         </View>
         {tabs.showFlag && order && (
           <View width={232}>

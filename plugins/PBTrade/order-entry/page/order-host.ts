@@ -1,6 +1,7 @@
 import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { marketType, type Stock, systemClock } from '@ob/trade';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import type { AlgoSelection } from '../../rules/common/order-form';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AccountSelection, SendOrder } from '../common/contracts';
 import type { ChosenSecurity, OrderBusiness } from '../common/order-business';
@@ -9,9 +10,14 @@ import type { OrderHost } from '../common/order-price';
 // What the order forms of this window stand on.
 
 /** `settings` names the place where the choices of such forms are kept. */
-export function createOrderHost(accounts: AccountSelection, send: SendOrder, settings: string): OrderHost {
+export function createOrderHost(
+  accounts: AccountSelection,
+  send: SendOrder,
+  settings: string,
+  algorithm?: AlgoSelection,
+): OrderHost {
   return {
-    ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry, accounts, send },
+    ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry, accounts, send, algorithm },
     // the trade cache gets each quote first: rules read it there, and others hear of it
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     search: searchSecurities,

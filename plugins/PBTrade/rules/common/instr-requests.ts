@@ -11,6 +11,7 @@ import {
   textOf,
   toDataset,
 } from '@ob/trade';
+import { changeData } from './param-change';
 
 // Instructions as the request service takes them.
 
@@ -63,11 +64,15 @@ export function knownColumns(row: TradeRow): TradeRow {
  * request goes to the servers that hold it.
  */
 export function instrRequests({ datas = [], params, isMultiShareholder = false }: InstrOrderRequest): TradeRow[] {
-  const common = defaultInstrParams(params);
+  const told = defaultInstrParams(params);
+  const { $autoAddOrder: _isInRows, ...given } = told;
+  const { header, keysVal } = changeData(told);
+  const common = { ...given, ...header };
   const isSingle = textOf(common['instrtype']) === PB_GSDT_InstrType.Single;
   const groups = new Map<unknown, { schemeid: unknown; rows: TradeRow[] }>();
   for (const [index, data] of datas.entries()) {
     const { schemeid, ...row } = columnsOf(data, isMultiShareholder);
+    for (const { name, value } of keysVal) row[name] = value(row) ?? '';
     const key = isSingle ? index : `${row['projectid']}_${schemeid || 0}`;
     const group = groups.get(key) ?? { schemeid, rows: [] };
     groups.set(key, group);
@@ -81,7 +86,7 @@ export function instrRequests({ datas = [], params, isMultiShareholder = false }
 }
 
 /** Screens say `qty` and `pricetype` where the firm says `instrqty` and `realpricetype`. */
-function columnsOf(data: TradeRow, isMultiShareholder: boolean): TradeRow {
+function columnsOf(data: TradeRow, isMultiShareholder: boolean): TradeRow & { schemeid?: unknown } {
   const { fund, amt: _isWorkedOut, qty, pricetype, secuid, ...row } = data;
   const account = isRecord(fund) ? fund : {};
   return {

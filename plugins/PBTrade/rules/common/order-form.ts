@@ -82,6 +82,8 @@ export interface AlgoSelection {
     /** The field of the request that its parameters go into. */
     readonly orderName?: string;
     readonly value?: unknown;
+    /** What was chosen, in words. */
+    readonly items?: readonly { readonly label: string; readonly value: string }[];
   };
   readonly isQXAlgo?: boolean;
 }

@@ -1,4 +1,12 @@
-import { instr_sub_type_const, newMessageId, numberOf, type TradeRow, textOf } from '@ob/trade';
+import {
+  instr_sub_type_const,
+  isRecord,
+  newMessageId,
+  numberOf,
+  OriParamValue,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 
 // Changes how an instruction is carried out: by an algorithm, as one side of a hedge, or with an automatic chase.
@@ -38,7 +46,8 @@ export function changeData(instr: ChangedInstr): ParamChange {
   const parts: ParamChange[] = [];
   if (instr['paramvalue']) {
     // the parameters go with each security
-    const keysVal = algorithmFields.map((name) => ({ name, value: (row: TradeRow) => row[name] ?? instr[name] }));
+    const told = { ...instr, ...algorithmOf(instr['paramvalue']) };
+    const keysVal = algorithmFields.map((name) => ({ name, value: (row: TradeRow) => row[name] ?? told[name] }));
     parts.push({ header: { instrsubtype: instr_sub_type_const.algo, paramvalue: '' }, keysVal });
   }
   if (numberOf(instr['ishedgestategy']) === 1) {
@@ -51,6 +60,13 @@ export function changeData(instr: ChangedInstr): ParamChange {
   }
   const values = new Map(parts.flatMap(({ keysVal }) => keysVal).map((entry) => [entry.name, entry]));
   return { header: Object.assign({}, ...parts.map(({ header }) => header)), keysVal: [...values.values()] };
+}
+
+/** What a form chose comes as a record that names its algorithm. */
+function algorithmOf(params: unknown): TradeRow {
+  if (!isRecord(params)) return {};
+  const paramvalue = JSON.stringify({ [OriParamValue.Module.StkAlgoParam]: params });
+  return { strategy_id: numberOf(params['strategy_id']), paramvalue };
 }
 
 /** Each chase has an id of its own, under which the service of automatic chases finds it. */

@@ -1,0 +1,79 @@
+import { ManualClock, PriceMode, QXAlgoType } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { instrRequests } from '../../rules/common/instr-requests';
+import { readAlgoConfigs } from './algo-config';
+import { AlgoSelectionStore, snapshotOf } from './algo-store';
+
+const { QX_TWAP, QX_VWAP, KF_TWAP } = QXAlgoType;
+const times = {
+  name: ['TimeStart', 'TimeEnd'],
+  label: ['开始时间', '结束时间'],
+  component: 'algo:duration',
+  required: true,
+};
+const rate = { name: 'Rate', label: '参与率', component: 'algo:number', max: 50, unit: 100, tag: '%', value: '20' };
+const described = (config_type: string, config: object) => [{ config_type, config_info: JSON.stringify(config) }];
+const configs = readAlgoConfigs([
+  described(QX_TWAP, { permission: [times, rate] }),
+  described(QX_VWAP, { permission: [], nosupport: ['instr_sti'] }),
+  [{ config_type: KF_TWAP, config_info: '{"permission"' }],
+]);
+
+function open(stored: Record<string, unknown> = {}) {
+  const selection = new AlgoSelectionStore('instr', {
+    clock: new ManualClock(new Date(2026, 0, 5, 10).getTime()),
+    configs: () => configs,
+    catalog: () => ({ all: [QX_TWAP, QX_VWAP, KF_TWAP], granted: [], nameOf: (id) => `A${id}`, orders: [] }),
+    settings: { get: (key) => stored[key], set: (key, value) => (stored[key] = value) },
+  });
+  selection.setTradeSubType('instr_trade');
+  return selection;
+}
+const until = (...time: string[]) => ({ '8002-TimeStart': ['09', '30', '00'], '8002-TimeEnd': time });
+
+test('algorithms that the firm did not describe are not offered', () => {
+  expect(open().algorithms.algoTypeArr.map(({ key }) => key)).toEqual([QX_VWAP, QX_TWAP]);
+});
+
+test.each([
+  ['', until('11', '00', '00')],
+  ['A8002：请填写开始时间', {}],
+  ['A8002：结束时间须晚于开始时间', until('09', '30', '00')],
+  ['A8002：结束时间已过', until('09', '59', '00')],
+  ['A8002：参与率须大于0且不超过50%', { ...until('11', '00', '00'), '8002-Rate': '50.01' }],
+])('says "%s"', (fault, stored) => {
+  const selection = open(stored);
+  selection.choose(QX_TWAP);
+  expect(selection.selectStore!.error).toBe(fault);
+});
+
+test('an algorithm that the next tab does not have is refused there, and not exchanged for another one', () => {
+  const selection = open();
+  selection.choose(QX_VWAP);
+  expect(selection.selectStore!.error).toBe('');
+  selection.setTradeSubType('instr_sti');
+  expect([selection.selectStore!.algoType, selection.selectStore!.error]).toEqual([QX_VWAP, 'A8001算法暂不支持该业务']);
+});
+
+test('what was agreed to is sent with each security, whatever is chosen afterwards', () => {
+  const selection = open(until('11', '00', '00'));
+  expect(snapshotOf(selection)).toBeUndefined();
+  selection.choose(QX_TWAP);
+  selection.setPriceMode(PriceMode.ANY_PRICE);
+  const { selectStore: agreed } = snapshotOf(selection)!;
+  selection.choose('');
+  expect(agreed!.items!.map(({ value }) => value)).toEqual(['A8002', '任意价', '09:30:00', '11:00:00', '20%']);
+
+  const datas = [{ projectid: 1, pricemode: '4', price: 0, qty: 100 }];
+  const [request] = instrRequests({ datas, params: { [agreed!.orderName!]: agreed!.value } });
+  expect(request).toMatchObject({ instrsubtype: 'a', paramvalue: '' });
+  const { keys, rows } = request!['instrstk'] as { keys: string[]; rows: unknown[][] };
+  const row = Object.fromEntries(keys.map((key, at) => [key, rows[0]![at]]));
+  expect(row).toMatchObject({ strategy_id: 8002, pricemode: '4', price: 0, instrqty: 100 });
+  expect(JSON.parse(String(row['paramvalue']))).toEqual({
+    StkAlgoParam: {
+      ...{ strategy_id: QX_TWAP, TimeStart: '20260105-09:30:00', TimeEnd: '20260105-11:00:00', Rate: '0.2' },
+      hidden: ['hidden', 'strategy_id'],
+    },
+  });
+});

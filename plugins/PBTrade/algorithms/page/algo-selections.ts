@@ -1,0 +1,51 @@
+import { CacheStore, host, systemDict, User } from '@ob/renderer';
+import { isRecord, QXAlgoType, systemClock, textOf } from '@ob/trade';
+import { observable, runInAction } from 'mobx';
+import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
+import { type AlgoHost, AlgoSelectionStore } from '../common/algo-store';
+
+// What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
+
+const configs = observable.box<ReadonlyMap<string, AlgoConfig> | undefined>(undefined, { deep: false });
+const selections = new Map<string, AlgoSelectionStore>();
+const place = () => `QXAlgo_${textOf(User.PB_USERINFO['uid'])}`;
+
+const algorithms: AlgoHost = {
+  clock: systemClock,
+  configs: () => configs.get(),
+  catalog: () => ({
+    all: Object.values(QXAlgoType),
+    granted: [...new Set(CacheStore.getAllAssetAlgoright().flatMap(({ algoright }) => algoright.split(',')))].filter(
+      Boolean,
+    ),
+    nameOf: (id) => systemDict.QXAlgo_type[id] ?? '',
+    orders: CacheStore.data.algoTypeTipsAndOrder,
+  }),
+  settings: {
+    get(key) {
+      const stored = host.privateStorage.getItem(place());
+      return isRecord(stored) ? stored[key] : undefined;
+    },
+    set: (key, value) => host.privateStorage.setPart(place(), [key], value),
+  },
+};
+
+export function algoSelection(catalog: string): AlgoSelectionStore {
+  if (!selections.size) {
+    readConfigs();
+    CacheStore.onAlgorithms(readConfigs);
+  }
+  const selection = selections.get(catalog) ?? new AlgoSelectionStore(catalog, algorithms);
+  selections.set(catalog, selection);
+  return selection;
+}
+
+/** Once more, when the login could not load them. */
+export function loadAlgorithms(): void {
+  if (!configs.get()) void CacheStore.queryAlgoComponentAllFromServer();
+}
+
+function readConfigs(): void {
+  const { algoComp } = CacheStore.data;
+  if (algoComp.length) runInAction(() => configs.set(readAlgoConfigs(algoComp)));
+}

@@ -1,0 +1,84 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+// Orders that are left to an algorithm, by keys alone once the accounts are ticked.
+
+let folder: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+let main: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'algorithm-order-'));
+  practice = await startPractice({ folder, quotesEvery: 200 });
+  const { origin, sites } = practice;
+  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  main = await terminal.page('main');
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码').fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码').press('Enter');
+  await main.getByLabel('证券代码').waitFor();
+  const boxes = main.locator('.accounts-panel .GridRow .check_box');
+  for (const row of [3, 7]) await boxes.nth(row).click();
+});
+afterAll(async () => {
+  await terminal?.stop();
+  await practice?.stop();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await main.keyboard.press(key);
+};
+const message = () => main.locator('.tm-form-message').first().innerText();
+const placed = () => [...practice.exchange.instrs.values()];
+
+/** Up to the field of the algorithm. */
+async function type(stkcode: string, quantity: string): Promise<void> {
+  await main.getByLabel('证券代码').focus();
+  await main.keyboard.type(stkcode);
+  await until('a price', async () => Number(await main.getByLabel('委托价格').inputValue()) > 0);
+  await press('Enter', 'Enter');
+  await main.keyboard.type(quantity);
+  await press('Tab', 'Tab');
+}
+
+it('the name of no algorithm, or of one that does not trade the security, sends nothing', async () => {
+  await type('204001', '100');
+  await main.keyboard.type('ZZ');
+  await press('Enter');
+  await until('the refusal', async () => (await message()).includes('算法'));
+  await main.keyboard.type('KF TWAP');
+  await press('Enter', 'Enter');
+  await until('the refusal', async () => (await message()).includes('KF TWAP算法暂不支持正逆回购'));
+  expect(placed()).toEqual([]);
+});
+
+it('an algorithm carries out the order of two accounts in slices', async () => {
+  await type('600036', '1000');
+  await main.keyboard.type('QX TWAP');
+  await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab');
+  const ends = new Date(Date.now() + 12_000).toTimeString().slice(0, 8);
+  await main.keyboard.type(ends.replaceAll(':', ''));
+  await press('Enter');
+  const dialog = main.getByRole('dialog', { name: '下单确认' });
+  await dialog.getByText('QX TWAP').waitFor();
+  expect(await dialog.innerText()).toContain(ends);
+  await until('the trial', () => dialog.getByRole('button', { name: '确定' }).isEnabled());
+  await press('Enter');
+  await until('both instructions', () => placed().length === 2);
+  expect(placed()).toMatchObject(Array(2).fill({ instrsubtype: 'a', strategy_id: 8002, instrqty: 1000 }));
+
+  await main.getByRole('tab', { name: '委托', exact: true }).click();
+  const slices = main.locator('.GridRow', { hasText: '600036' });
+  await until('the first slices', async () => (await slices.count()) >= 4);
+  expect(placed().every(({ orderqty }) => orderqty < 1000)).toBe(true);
+  await until('the whole', () => placed().every(({ orderqty }) => orderqty === 1000), 20_000);
+});
