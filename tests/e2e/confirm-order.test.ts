@@ -28,9 +28,6 @@ beforeAll(async () => {
   await login.getByLabel('已阅读并同意').check();
   await login.getByLabel('密码').press('Enter');
   await main.getByLabel('证券代码').waitFor();
-  // accounts whose orders nobody else handles: no question comes before the confirmation
-  const boxes = main.locator('.accounts-panel .GridRow .check_box');
-  for (const row of [3, 7, 8]) await boxes.nth(row).click();
 });
 afterAll(async () => {
   await terminal?.stop();
@@ -49,9 +46,15 @@ async function ended(): Promise<void> {
   await settled();
 }
 let before = 0;
-beforeEach(() => {
+beforeEach(async () => {
   practice.faults.clear();
   before = practice.exchange.instrs.size;
+  // accounts whose orders nobody else handles: no question comes before the confirmation
+  const boxes = main.locator('.accounts-panel .GridRow .check_box');
+  for (const row of [3, 7, 8]) {
+    // after a refusal only the refused ones are ticked
+    if (await boxes.nth(row).locator('.uncheck').count()) await boxes.nth(row).click();
+  }
 });
 
 /** Types an order up to its last Enter. */

@@ -9,6 +9,7 @@ test.each([
   ['int', '00', ''],
   ['float:2', '12.345', '12.34'],
   ['float:2', '-007.5.1', '7.5'],
+  ['float:2', '1,000.5', '1000.5'],
   ['float:0', '12.3', '12.'],
   ['posInt', '000', ''],
   ['posInt', 'a10', '10'],
@@ -19,7 +20,7 @@ test.each([
 });
 
 test('numbers on their way, within limits and in parts', () => {
-  expect(['0.5', '12.', '1a', '007'].map(numberWhileTyping)).toEqual(['0.5', '12.', '1', '00']);
+  expect(['0.5', '12.', '1a', '007', '1,000'].map(numberWhileTyping)).toEqual(['0.5', '12.', '1', '00', '1000']);
   expect([positiveWhole('01a2'), withinPercent(101), withinPercent('-100.5'), withinPercent(7)]).toEqual([
     '12',
     100,

@@ -10,7 +10,9 @@ export function cleanInput(inputType: string, text: string): string {
   if (inputType === 'posInt') return /[1-9]/.test(digits) ? digits : '';
   const [, decimals] = /^float:(\d+)$/.exec(inputType) ?? [];
   if (decimals === undefined) return '';
-  const number = text.replace(/^\D/, '').replace(/^0+(?=\d)/, '');
+  const number = withoutSeparators(text)
+    .replace(/^\D/, '')
+    .replace(/^0+(?=\d)/, '');
   return new RegExp(`^\\d*(?:\\.\\d{0,${decimals}})?`).exec(number)?.[0] ?? '';
 }
 
@@ -19,8 +21,14 @@ export function positiveWhole(text: string): string {
 }
 
 /** A number on its way: "0." may become 0.5. */
-export function numberWhileTyping(text: string): string {
+export function numberWhileTyping(typed: string): string {
+  const text = withoutSeparators(typed);
   return /^(?:0|[1-9]\d*)?(?:\.\d*)?$/.test(text) ? text : text.slice(0, -1).replace(/[^\d.]/g, '');
+}
+
+/** "1,000" from elsewhere is a thousand, and neither 1 nor 100. */
+function withoutSeparators(text: string): string {
+  return text.replace(/[,，\s]/g, '');
 }
 
 export function withinPercent<T extends string | number>(value: T): T | 100 | -100 {
