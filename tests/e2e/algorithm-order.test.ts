@@ -37,7 +37,7 @@ afterAll(async () => {
 const press = async (...keys: string[]) => {
   for (const key of keys) await main.keyboard.press(key);
 };
-const message = () => main.locator('.tm-form-message').first().innerText();
+const message = () => main.locator('.order-form .tm-form-message').innerText();
 const placed = () => [...practice.exchange.instrs.values()];
 
 /** Up to the field of the algorithm. */
@@ -76,7 +76,7 @@ it('an algorithm carries out the order of two accounts in slices', async () => {
   await until('both instructions', () => placed().length === 2);
   expect(placed()).toMatchObject(Array(2).fill({ instrsubtype: 'a', strategy_id: 8002, instrqty: 1000 }));
 
-  await main.getByRole('tab', { name: '委托', exact: true }).click();
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
   const slices = main.locator('.GridRow', { hasText: '600036' });
   await until('the first slices', async () => (await slices.count()) >= 4);
   expect(placed().every(({ orderqty }) => orderqty < 1000)).toBe(true);

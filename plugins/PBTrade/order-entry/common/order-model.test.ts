@@ -9,9 +9,11 @@ import {
   toDisposable,
   userPostsOf,
 } from '@ob/trade';
+import { observable, runInAction } from 'mobx';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
 import { BookClicks } from './book-clicks';
 import type { RowOutcome } from './contracts';
@@ -46,7 +48,11 @@ const ticked = new Emitter<void>();
 const untick = vi.fn();
 const send = vi.fn<OrderHost['send']>();
 
-function open(business: OrderBusiness = aShares, settings: Record<string, unknown> = {}): OrderModel {
+function open(
+  business: OrderBusiness = aShares,
+  settings: Record<string, unknown> = {},
+  algorithm?: AlgoSelection,
+): OrderModel {
   const cache = {
     stock: (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code),
     asset: (id: unknown) => accounts.find(({ asset }) => asset.projectid === id)?.asset,
@@ -57,7 +63,7 @@ function open(business: OrderBusiness = aShares, settings: Record<string, unknow
     on: () => toDisposable(() => {}),
   } as unknown as OrderHost['cache'];
   const model = new OrderModel(business, {
-    ...{ clock, cache, send, search: () => securities },
+    ...{ clock, cache, send, search: () => securities, algorithm },
     rules: createOrderRules({
       cache,
       requests: {} as never,
@@ -343,5 +349,61 @@ describe('a click on the book', () => {
     new BookClicks({ clock, settings, ...options }).click(model, 10.01, 'Buy');
     clock.advance(1000);
     expect([model.form.values.price, sent()]).toEqual([price, []]);
+  });
+});
+
+describe('an algorithm', () => {
+  const choice = (over: object = {}) => {
+    const selectStore = { type: 'QXAlgo', algoType: '8002', currentAlgoName: 'TWAP', priceMode: '2', error: '' };
+    return observable(
+      { selectType: '', isQXAlgo: false, selectStore: { ...selectStore, ...over } },
+      {},
+      { deep: false },
+    );
+  };
+  const leave = (selection: ReturnType<typeof choice>) =>
+    runInAction(() => Object.assign(selection, { selectType: 'QXAlgo', isQXAlgo: true }));
+
+  test('prices its orders itself: the form keeps to a limit, which what was typed stays', () => {
+    const selection = choice();
+    const model = open(aShares, {}, selection);
+    model.form.set({ stock: bank, priceMode: FOLLOW_PRICE });
+    tell(quoteOf(bank));
+    leave(selection);
+    expect([model.priceModes.map(({ value }) => value), priced(model)[0]]).toEqual([[LIMIT_PRICE], LIMIT_PRICE]);
+    const other = choice();
+    const typed = open(aShares, {}, other);
+    typed.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    typed.typePrice('9.8');
+    leave(other);
+    expect(priced(typed)[2]).toBe('9.8');
+  });
+
+  test.each([
+    ['2', [LIMIT_PRICE, 10]],
+    ['4', [PriceMode.ANY_PRICE, 0]],
+  ])('with price mode %s gets %j', async (priceMode, expected) => {
+    const selection = choice({ priceMode });
+    const model = open(aShares, {}, selection);
+    leave(selection);
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.form.set({ num: '100' });
+    expect(await model.form.submit()).toBe(true);
+    const [{ datas }, { algorithm }] = send.mock.calls[0]!;
+    expect(datas!.map(({ pricemode, price }) => [pricemode, price])).toEqual([expected, expected]);
+    expect(algorithm!.selectStore!.algoType).toBe('8002');
+  });
+
+  test('that something is wrong with has no order, and no ordinary one goes out instead', async () => {
+    const selection = choice({ error: '结束时间已过' });
+    const model = open(aShares, {}, selection);
+    leave(selection);
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.form.set({ num: '100' });
+    expect([await model.form.submit(), model.form.errorMsg]).toEqual([false, '结束时间已过']);
+    expect(send).not.toHaveBeenCalled();
   });
 });

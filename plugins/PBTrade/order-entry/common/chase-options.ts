@@ -1,0 +1,22 @@
+import { type BusinessType, Dict, opTypeConst } from '@ob/trade';
+
+export interface ChaseOptions {
+  /** Price modes by their codes. */
+  readonly mode: Readonly<Record<string, string>>;
+  /** The prices that a followed one can be. */
+  readonly type: Readonly<Record<string, string>>;
+}
+
+/** How an automatic chase may price the orders of a form. Borrowed shares are never sold at what the other side asks. */
+export function createAutoOrderHandicap(
+  { opType }: { readonly opType?: unknown },
+  businessType: BusinessType,
+  isBond = false,
+): ChaseOptions {
+  if (businessType === 'instr_margin' && opType === opTypeConst.MarginSale) {
+    return { mode: Dict.price_mode_autoAddOrder2Bond, type: isBond ? Dict.marginBondPriceType : Dict.marginPriceType };
+  }
+  return isBond
+    ? { mode: Dict.price_mode_autoAddOrder2Bond, type: Dict.bond_price_type_select }
+    : { mode: Dict.price_mode_autoAddOrder, type: Dict.minstr_price_type_select };
+}
