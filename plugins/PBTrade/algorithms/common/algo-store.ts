@@ -54,10 +54,15 @@ export class AlgoTypeStore {
     return this.host.configs() !== undefined;
   }
 
+  /** All that a form of this kind might offer. */
+  get allAlgoType(): readonly AlgoChoice[] {
+    return algoCandidates(this.tradeType, this.host.catalog());
+  }
+
   /** What can be chosen. */
   get algoTypeArr(): readonly AlgoChoice[] {
     const supports = this.host.configs();
-    const candidates = algoCandidates(this.tradeType, this.host.catalog());
+    const candidates = this.allAlgoType;
     if (!supports) return candidates;
     const shown = this.host.settings.get(SHOWN);
     const hidden = (Array.isArray(shown) ? shown.filter(isRecord) : []).filter(({ isHide }) => isHide);

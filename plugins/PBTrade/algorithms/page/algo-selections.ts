@@ -1,8 +1,9 @@
 import { CacheStore, host, systemDict, User } from '@ob/renderer';
-import { isRecord, QXAlgoType, systemClock, textOf } from '@ob/trade';
-import { observable, runInAction } from 'mobx';
+import { isRecord, processLog, QXAlgoType, systemClock, textOf } from '@ob/trade';
+import { compareStructural, observable, reaction, runInAction } from 'mobx';
+import type { AlgoChoice } from '../common/algo-choices';
 import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
-import { type AlgoHost, AlgoSelectionStore } from '../common/algo-store';
+import { type AlgoHost, AlgoSelectionStore, type AlgoTypeStore } from '../common/algo-store';
 
 // What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
 
@@ -35,9 +36,23 @@ export function algoSelection(catalog: string): AlgoSelectionStore {
     readConfigs();
     CacheStore.onAlgorithms(readConfigs);
   }
-  const selection = selections.get(catalog) ?? new AlgoSelectionStore(catalog, algorithms);
+  const known = selections.get(catalog);
+  if (known) return known;
+  const selection = new AlgoSelectionStore(catalog, algorithms);
   selections.set(catalog, selection);
+  logOffers(selection.algorithms);
   return selection;
+}
+
+/** Why an algorithm is not offered is asked often. */
+function logOffers(store: AlgoTypeStore): void {
+  const log = (offered: readonly AlgoChoice[]) => {
+    const state = store.permissionInit ? '完成' : '未完成';
+    const place = `[algoAuthOptimize][算法初始化${state}][tradeType: ${store.tradeType}]`;
+    processLog.info(`${place}算法类型的原始长度`, store.allAlgoType);
+    processLog.info(`${place}过滤后算法类型长度`, offered);
+  };
+  reaction(() => store.algoTypeArr, log, { fireImmediately: true, equals: compareStructural });
 }
 
 /** Once more, when the login could not load them. */

@@ -56,6 +56,12 @@ test('a trial without an answer frees the order and says so; a late answer still
   expect(confirmation.chosen).toEqual([lines[1]]);
 });
 
+test('another quantity at any price still costs something', () => {
+  const { confirmation, lines } = open([{ ...row, pricemode: '4', price: 0 }]);
+  confirmation.edit(lines[0]!, 'qty', '200');
+  expect(lines[0]!.row).toMatchObject({ price: 0, qty: 200, money: 2000 });
+});
+
 test('what the user typed is what goes out, and it is tried again; an answer to the old row is none to the new one', async () => {
   const { asked, confirmation, lines } = open([row]);
   expect(lines[0]!.row).toBe(row);

@@ -1,6 +1,7 @@
 import {
   type Clock,
   calcMoneyDepositRate,
+  div,
   type LbmAnswer,
   mul,
   numberOf,
@@ -59,7 +60,10 @@ export class ConfirmLine {
     const price = typed.price === undefined ? numberOf(source['price']) : Number(typed.price);
     const qty = typed.qty === undefined ? numberOf(source['qty']) : Number(typed.qty);
     const amount = mul(price, qty);
-    const money = source['opType'] === opTypeConst.Sale ? round(amount, 2) : calcMoneyDepositRate(amount);
+    // at any price it is as much for each share as the form reckoned
+    const reckoned = () => round(mul(div(numberOf(source['money']), numberOf(source['qty'])), qty), 2);
+    const isSale = source['opType'] === opTypeConst.Sale;
+    const money = !price && !this.hasOwnPrice ? reckoned() : isSale ? round(amount, 2) : calcMoneyDepositRate(amount);
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
     const row = { ...source, ...wanted, price, qty, money };
     return { ...row, remark: host.remarkOf?.(row) ?? '' };

@@ -103,7 +103,8 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
       </span>
     );
   }
-  const isAnyPrice = form.$('priceMode').value === PriceMode.ANY_PRICE;
+  const mode = order.algorithm?.selectStore?.priceMode ?? form.$('priceMode').value;
+  const isAnyPrice = mode === PriceMode.ANY_PRICE;
   return (
     <RiseAndFallArea
       quoteDetail={quote}
