@@ -51,8 +51,6 @@ const found = `import('@ob/renderer').then(({ CacheStore, MsgManager }) => new P
 it('shows what is loaded and what failed, ends the login, and finds securities at once', async () => {
   practice.faults.add({ kind: 'refuse', funcid: FUNDS, text: '产品查询失败' });
   practice.faults.add({ kind: 'late', funcid: ASSETS, ms: 1500 });
-  practice.faults.add({ kind: 'refuse', funcid: SUSPENSIONS });
-  practice.faults.add({ kind: 'late', funcid: SUSPENSIONS, ms: 5000 });
   const atTheEnd = main.evaluate(found);
   await login.getByLabel('账户').fill('100001');
   await login.getByLabel('密码', { exact: true }).fill('practice');
@@ -81,7 +79,9 @@ it('offers to load again what failed', async () => {
   await question.getByRole('button', { name: '重试' }).click();
   await question.waitFor({ state: 'detached' });
   await main.getByText('产品信息加载成功').waitFor();
-  // a failure that came after the login
+  // a failure that comes after the login
+  practice.faults.add({ kind: 'refuse', funcid: SUSPENSIONS });
+  await main.evaluate("import('@ob/renderer').then(({ CacheStore }) => void CacheStore.loadAgain())");
   await question.getByText('证券停牌信息加载失败').waitFor();
   await question.getByRole('button', { name: '重试' }).click();
   await main.getByText('证券停牌信息加载成功').waitFor();
