@@ -42,7 +42,7 @@ export class WholeMarket {
   /** Shares without price limits were listed this week. */
   newStocks(): NewStockInfo[] {
     const days = this.market.tradingDays(this.clock.now(), 5);
-    const isNew = ({ security }: Listed) => !security.limit;
+    const isNew = ({ security }: Listed) => !security.limit && !security.issue;
     return this.shares.filter(isNew).map((one): NewStockInfo => {
       const { security, exchange } = one;
       const luck = noise(`${security.code}new`);
