@@ -51,7 +51,7 @@ export async function* figures() {
 /** Some accounts have to be activated or are frozen: the user is asked about each kind. */
 async function answerQuestions(main) {
   for (let quiet = 0; quiet < 40; quiet++) {
-    const button = main.locator('dialog[open] button', { hasText: /确定|确认/ }).last();
+    const button = main.locator('dialog[open] button', { hasText: /确定|确认|关闭/ }).last();
     if (await button.isVisible()) {
       await button.click();
       quiet = 0;
