@@ -1,17 +1,7 @@
-import {
-  type Clock,
-  errorOf,
-  getRowValue,
-  type LbmAnswer,
-  numberOf,
-  processLog,
-  raceTimeout,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { type Clock, type LbmAnswer, numberOf, processLog, raceTimeout, type TradeRow, textOf } from '@ob/trade';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import { tabRequests } from '../../order-entry/common/order-request';
-import { outcomeOf } from '../../rules/common/answers';
+import { outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { type ComplianceResult, withCompliance } from './compliance';
 import type { PopupConfig } from './popup-config';
@@ -98,11 +88,8 @@ export function keep(rows: readonly TradeRow[], reason: string): RowOutcome[] {
   return rows.map((row) => ({ row, state: 'kept', reason: textOf(row['remark']) || reason }));
 }
 
-/** A call may go well and its only row not. */
+/** What is unknown here shows in the pushes. */
 function outcomeOfRow(row: TradeRow, answer: LbmAnswer | undefined): RowOutcome {
-  if (!answer) return { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
-  const state = outcomeOf(answer);
-  const refusal = state === 'done' ? textOf(getRowValue(answer, 0, 0)['errmsg']) : '';
-  if (refusal) return { row, state: 'refused', reason: refusal };
-  return { row, state, reason: errorOf(answer)?.errmsg ?? '' };
+  const [outcome] = answer ? outcomesIn([row], answer) : [];
+  return outcome ?? { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
 }
