@@ -1,37 +1,19 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import { beforeAll, expect, it } from 'vitest';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // Orders that are left to an algorithm, by keys alone once the accounts are ticked.
 
-let folder: string;
+const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'algorithm-order-'));
-  practice = await startPractice({ folder, quotesEvery: 200 });
-  const { origin, sites } = practice;
-  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码').press('Enter');
+  ({ practice, main } = running);
   await main.getByLabel('证券代码').waitFor();
   const boxes = main.locator('.accounts-panel .GridRow .check_box');
   for (const row of [3, 7]) await boxes.nth(row).click();
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
 const press = async (...keys: string[]) => {

@@ -1,38 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // What a user cancels is cancelled at the exchange, and of what isn't he knows it.
 
 const USER = 100001;
-let folder: string;
+const running = logInFirst(USER);
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
-beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'cancel-'));
-  practice = await startPractice({ folder });
-  const { origin, sites } = practice;
-  const userData = join(folder, 'user');
-  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill(String(USER));
-  await login.getByLabel('密码', { exact: true }).fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码', { exact: true }).press('Enter');
-  await until('the end of the login window', () => login.isClosed(), 60_000);
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true });
+beforeAll(() => {
+  ({ practice, main } = running);
 });
 
 /** Waits at the exchange: the market doesn't come to its price. */

@@ -1,38 +1,20 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // What the confirmation of an order sends, held against the books of the exchange.
 
 const { INSTR_ORDER_MULTI: order, RISK_PRECALC: trial } = PB_LBM;
 const ACCOUNTS = 3;
-let folder: string;
+const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'confirm-order-'));
-  practice = await startPractice({ folder, quotesEvery: 200 });
-  const { origin, sites } = practice;
-  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码').press('Enter');
+  ({ practice, main } = running);
   await main.getByLabel('证券代码').waitFor();
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
 const dialog = () => main.getByRole('dialog', { name: '下单确认' });
@@ -116,6 +98,7 @@ it('waits for the risk rules, and sends what was typed over and left ticked', as
   await until('the trial of what was typed', () => yes().isEnabled());
   await main.keyboard.press('Enter');
   await until('the orders', () => placed().length === 2);
+  await ended();
   expect(placed().map(({ instrqty }) => instrqty)).toEqual([500, 200]);
 });
 

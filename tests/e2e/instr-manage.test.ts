@@ -1,39 +1,19 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // A dealer answers what a manager has placed for a product that leaves its instructions to dealers.
 
 const [MANAGER, DEALER, DEALT] = [100001, 100009, 1009];
-let folder: string;
+const running = logInFirst(DEALER);
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'manage-'));
-  practice = await startPractice({ folder });
-  const { origin, sites } = practice;
-  const userData = join(folder, 'user');
-  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill(String(DEALER));
-  await login.getByLabel('密码', { exact: true }).fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码', { exact: true }).press('Enter');
-  await until('the end of the login window', () => login.isClosed(), 60_000);
+  ({ practice, main } = running);
   await main.getByRole('tab', { name: '指令管理' }).first().click();
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 function place(stkcode: string) {

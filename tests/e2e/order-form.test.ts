@@ -1,40 +1,22 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // From the keys of a trader to the books of the exchange: each press is one order or none.
 
-let folder: string;
+const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'order-form-'));
-  practice = await startPractice({ folder, quotesEvery: 200 });
-  const { origin, sites } = practice;
-  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码').press('Enter');
+  ({ practice, main } = running);
   await main.getByLabel('证券代码').waitFor();
   const account = main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first();
   await account.locator('.check_box').click();
   // orders go out at once, so that nothing but the form keeps a second one back
   await main.evaluate(`import('@ob/renderer').then(({ host }) => host.prefs.savePref('pbtradepopup', 'instr', false))`);
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
 const code = () => main.getByLabel('证券代码');

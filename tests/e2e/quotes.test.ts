@@ -1,37 +1,19 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { Prices } from '../../practice/common/prices';
 import { Securities } from '../../practice/common/securities';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // Live quotes, from the firm's servers to a subscriber in the main window.
 
-let folder: string;
+const running = logInFirst(100001, { quotesEvery: 100 });
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'quotes-'));
-  practice = await startPractice({ folder, quotesEvery: 100 });
-  const { origin, sites } = practice;
-  terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码').press('Enter');
+  ({ practice, main } = running);
   await main.locator('.bar-item.active').waitFor();
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
 interface Heard {

@@ -1,38 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import { beforeAll, expect, it } from 'vitest';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // An instruction that others carry out goes to the very person whom the workflow names, or whom the user has chosen.
 
 const [PROJECT, APPROVED] = [1009, 1021];
 const [DEALER, OTHER] = [100009, 100012];
-let folder: string;
+const running = logInFirst(100001);
 let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
-beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'workflow-'));
-  practice = await startPractice({ folder });
-  const { origin, sites } = practice;
-  const userData = join(folder, 'user');
-  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码', { exact: true }).fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码', { exact: true }).press('Enter');
-  await until('the end of the login window', () => login.isClosed(), 60_000);
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(folder, { recursive: true, force: true });
+beforeAll(() => {
+  ({ practice, main } = running);
 });
 
 /** With what plugins import. */
