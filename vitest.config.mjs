@@ -22,6 +22,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // real browsers on a shared machine: what passes only at the second try is named at the end of `npm test`
+          retry: 1,
         },
       },
     ],

@@ -23,6 +23,11 @@ const brokenFiles = (done.testResults ?? []).filter(
   (file) => file.status === 'failed' && !file.assertionResults.length,
 );
 
+// a test that failed once and then passed is no failure, but somebody should look at it
+for (const { assertionResults } of done.testResults ?? [])
+  for (const { status, fullName, failureMessages } of assertionResults)
+    if (status === 'passed' && failureMessages.length) console.log(`passed at the second try: ${fullName}`);
+
 const passed = checked.passed + done.numPassedTests;
 let failed = checked.failed + done.numFailedTests + brokenFiles.length;
 if (tests.status !== 0 && failed === 0) failed = 1;

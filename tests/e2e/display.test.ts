@@ -53,16 +53,19 @@ describe.skipIf(!existsSync(screen))('on a screen', () => {
     const main = await terminal.page('main');
     await main.evaluate(() => OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', mode: 'new-window' }));
     const own = await terminal.page('placeholder');
-    const pressed = own.evaluate(() => {
+    // the page listens before the first key is pressed: keys and scripts reach it by different ways
+    await own.evaluate(() => {
       const keys: [string, boolean][] = [];
-      return new Promise((resolve) => {
+      const pressed = new Promise((resolve) => {
         addEventListener('keyup', ({ key }) => key === 'Escape' && setTimeout(() => resolve(keys)));
         addEventListener('keydown', (event) => {
           if (event.key !== 'Control') setTimeout(() => keys.push([event.key, event.defaultPrevented]));
         });
       });
+      Object.assign(window, { pressed });
     });
     for (const keys of ['F5', 'Control+w', 'Control+c', 'Escape']) await own.keyboard.press(keys);
-    expect(Object.fromEntries((await pressed) as [])).toMatchObject({ F5: true, w: true, c: false });
+    const pressed = (await own.evaluate('pressed')) as [string, boolean][];
+    expect(Object.fromEntries(pressed)).toMatchObject({ F5: true, w: true, c: false });
   });
 });
