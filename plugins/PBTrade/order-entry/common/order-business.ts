@@ -18,6 +18,7 @@ import {
   PriceType,
   type Security,
 } from '@ob/trade';
+import type { OrderInput } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { followedPrices, marketPriceTypes } from '../../rules/common/price-types';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
@@ -67,6 +68,10 @@ export interface OrderBusiness {
   rules(registry: OrderRulesRegistry): OrderRulesBase;
   /** What the firm calls the order, by side and security. */
   flags(order: OrderModel): { readonly bsflag: string; readonly bsflagctrl: string };
+  /** What the rules read beside the fields. */
+  input?(order: OrderModel): OrderInput;
+  /** Stands below the price while nothing is wrong with it, instead of the day's limits. */
+  priceNote?(order: OrderModel): string;
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
   /** What can be ordered here. */
@@ -79,7 +84,8 @@ const sides: readonly OrderSide[] = [
   { value: opTypeConst.Transfer, label: '调仓', theme: 'transfer' },
 ];
 
-const marketFields = [
+/** Each exchange has market orders of its own. */
+export const marketFields = [
   { name: 'priceTypeSH', market: marketType.sh, otherwise: PriceType.SHF },
   { name: 'priceTypeSZ', market: marketType.sz, otherwise: PriceType.SZA },
   { name: 'priceTypeNT', market: marketType.NT, otherwise: PriceType.NT_P },
@@ -195,10 +201,11 @@ const lines = [
   ['num', 'numType'],
 ];
 const steps = ['stock', 'price', 'num'];
-const stock = { sides, fields: stockFields, flags: stockFlags, lines, steps } as const;
+/** What most forms begin with. */
+export const stockForm = { sides, fields: stockFields, flags: stockFlags, lines, steps } as const;
 
 export const aShares: OrderBusiness = {
-  ...stock,
+  ...stockForm,
   type: 'instr_trade',
   rules: ({ instr }) => instr.common,
   // funds and bonds have forms of their own
@@ -210,7 +217,7 @@ export const aShares: OrderBusiness = {
 };
 
 export const starMarket: OrderBusiness = {
-  ...stock,
+  ...stockForm,
   type: 'instr_sti',
   rules: ({ instr }) => instr.stib,
   admits: (security) => security.isSTI() || security.isCDR(),

@@ -17,6 +17,8 @@ import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
 import { BookClicks } from './book-clicks';
 import type { RowOutcome } from './contracts';
+import { collateral, margin } from './credit-orders';
+import { hongKong } from './hong-kong-orders';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
@@ -29,7 +31,8 @@ const star = named({ stkcode: '688001', buyunit: 1, minbuyqty: 200, isSTI: () =>
 const shenzhen = named({ market: '0', stkcode: '000001' });
 const repo = named({ stkcode: '204001', stktype: 'G', buyunit: 10, minbuyqty: 10 });
 const beijing = named({ market: '9', stkcode: '830001' });
-const securities = [bank, other, star, shenzhen, repo, beijing];
+const connected = named({ market: '8', stkcode: '00003' });
+const securities = [bank, other, star, shenzhen, repo, beijing, connected];
 
 class Account extends Asset {
   readonly detail = { t1insassetavl: 1_000_000 };
@@ -405,5 +408,40 @@ describe('an algorithm', () => {
     model.form.set({ num: '100' });
     expect([await model.form.submit(), model.form.errorMsg]).toEqual([false, '结束时间已过']);
     expect(send).not.toHaveBeenCalled();
+  });
+});
+
+describe('other businesses', () => {
+  test.each<[string, OrderBusiness, Record<string, unknown>, object]>([
+    ['bought with a loan', margin, { opType: 'MarginBuy' }, { bsflag: '4B', bsflagctrl: '2', cashType: '1' }],
+    ['sold short', margin, { opType: 'MarginSale' }, { bsflag: '4S', bsflagctrl: '3', cashType: '1' }],
+    ['of what is kept for it', margin, { opType: 'MarginSale', cashType: '2' }, { bsflag: '4Z', cashType: '2' }],
+    ['a loan of securities only', margin, { opType: 'MarginBuy', cashType: '2' }, { bsflag: '4B', cashType: '1' }],
+    ['rebalanced', margin, { opType: 'MarginTransfer' }, { bsflag: '4B', bsflagctrl: '1' }],
+    ['collateral', collateral, { opType: 'Sale' }, { bsflag: '0S', bsflagctrl: '3' }],
+  ])('%s: what the firm calls it', (_what, business, values, told) => {
+    const model = open(business);
+    model.form.set({ stock: bank, ...values });
+    expect(model.value).toMatchObject(told);
+  });
+
+  test('a book says buy and sell, whatever the business calls it', () => {
+    const model = open(margin);
+    model.takeSide('Sale');
+    expect(model.form.values.opType).toBe('MarginSale');
+    model.takeSide('Buy');
+    expect(model.form.values.opType).toBe('MarginBuy');
+    // a short sale gives nothing of a holding away
+    expect(model.takeHolding({ market: '1', stkcode: bank.stkcode, t0stkavl: 100 })).toBe(false);
+  });
+
+  test.each<[string, OrderBusiness, Security, boolean]>([
+    ['Beijing has market orders among shares', aShares, beijing, true],
+    ['not on credit, where their kinds can not be chosen', collateral, beijing, false],
+    ['Hong Kong has none', hongKong, connected, false],
+  ])('%s', (_what, business, stock, isOffered) => {
+    const model = open(business);
+    model.form.set({ stock: stock as never });
+    expect(model.priceModes.some(({ value }) => value === MARKET_PRICE)).toBe(isOffered);
   });
 });

@@ -2,6 +2,7 @@ import {
   Dict,
   type Disposable,
   DisposableStore,
+  type ExchangeRate,
   fundMode,
   isBuyBackStkType,
   numberOf,
@@ -20,7 +21,7 @@ import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
-import type { OrderBusiness, OrderValues } from './order-business';
+import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
 import { type OrderHost, PricedOrder } from './order-price';
 import { floatedPrice, namedPrice } from './order-quote';
 
@@ -71,11 +72,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   // What the order is
 
-  get side() {
-    const { sides } = this.business;
-    return sides.find(({ value }) => value === this.form.$('opType').value) ?? sides[0]!;
-  }
-
   get bsflag(): string {
     return this.business.flags(this).bsflag;
   }
@@ -89,6 +85,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       ...{ raiseLimitPrice: this.quote?.maxrisevalue, downLimitPrice: this.quote?.maxdownvalue },
       ...{ ...this.business.flags(this), funds: this.funds, paramStore: this.algorithm },
       isFixedPriceMode: this.business.isFixedPriceMode ?? false,
+      ...this.business.input?.(this),
     };
   }
 
@@ -102,6 +99,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
   get preValidData(): Availability {
     void this.pushes;
     return this.stock ? this.rules.calcNumMoneyAvail(this.value) : { placeholder: '', numAvail: -1 };
+  }
+
+  /** Yuan for a dollar of Hong Kong. */
+  exchangeRates(market?: string): ExchangeRate {
+    return this.host.cache.getHKExchangeRate(market);
   }
 
   get projectids(): readonly unknown[] {
@@ -119,22 +121,31 @@ export class OrderModel extends PricedOrder implements BookTarget {
   }
 
   get priceModes() {
-    // repos have no market orders
-    const isRepo = isBuyBackStkType(this.stock?.stktype ?? '');
     // an algorithm prices its orders itself, within the limit
-    const others = [...(isRepo ? [] : [MARKET_PRICE]), FOLLOW_PRICE, ...(this.useAnyPrice ? [ANY_PRICE] : [])];
+    const others = [
+      ...(this.hasMarketOrders ? [MARKET_PRICE] : []),
+      FOLLOW_PRICE,
+      ...(this.useAnyPrice ? [ANY_PRICE] : []),
+    ];
     const modes = [LIMIT_PRICE, ...(this.algorithm?.isQXAlgo ? [] : others)];
     return modes.map((value) => ({ value, label: Dict.price_mode[value] ?? value }));
   }
 
+  /** Repos have none, nor has an exchange whose kinds of them can't be chosen here. */
+  private get hasMarketOrders(): boolean {
+    const { market, stktype = '' } = this.stock ?? {};
+    const known = marketFields.filter(({ name }) => this.form.has(name));
+    return !isBuyBackStkType(stktype) && known.some((field) => !market || field.market === market);
+  }
+
   get numTypes() {
     const { Buy, Sale } = Dict.numTypeOpt;
-    const { opType } = this.form.values;
+    const { theme } = this.side;
     const { NUM_TYPE, NETASSET_TYPE } = numTypeConst;
     const known: Readonly<Record<string, string>> =
-      opType === opTypeConst.Transfer
+      theme === 'transfer'
         ? { [NUM_TYPE]: Buy[NUM_TYPE], [NETASSET_TYPE]: Buy[NETASSET_TYPE] }
-        : opType === opTypeConst.Sale
+        : theme === 'sell'
           ? Sale
           : Buy;
     // the accounts share shares only
@@ -143,7 +154,15 @@ export class OrderModel extends PricedOrder implements BookTarget {
   }
 
   offersSide(opType: string): boolean {
-    return !this.isShared || opType !== opTypeConst.Transfer;
+    return !this.isShared || this.business.sides.find(({ value }) => value === opType)?.theme !== 'transfer';
+  }
+
+  /** Books and quick keys say buy and sell, whatever the business calls it. */
+  private sideFor(opType: string): string {
+    const { sides } = this.business;
+    const theme = opType === opTypeConst.Sale ? 'sell' : 'buy';
+    return (sides.find(({ value }) => value === opType) ?? sides.find((side) => side.theme === theme) ?? sides[0]!)
+      .value;
   }
 
   search = (text: string) => this.host.search(text, this.business);
@@ -162,7 +181,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** Fills in the sale of all that can be sold of a holding. False where the security has another form. */
   takeHolding(holding: TradeRow): boolean {
     const stock = this.host.cache.stock(textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE]));
-    if (!stock || !this.business.admits(stock)) return false;
+    const { admits, sides } = this.business;
+    // what is sold short, or to repay a loan, is no sale of a holding
+    if (!stock || !admits(stock) || !sides.some(({ value }) => value === opTypeConst.Sale)) return false;
     const num = textOf(holding[PBDicts.FN_T0STKAVL]);
     this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num });
     return true;
@@ -185,14 +206,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
       return false;
     }
     runInAction(() => {
-      form.set({ opType, numType, num: String(num || '') });
+      form.set({ opType: this.sideFor(opType), numType, num: String(num || '') });
       this.takePrice(floatedPrice(quote!, price, floatRateValue, this.decimals));
     });
     return form.submit();
   }
 
   takeSide(opType: string): void {
-    if (this.offersSide(opType)) this.form.set({ opType });
+    this.form.set({ opType: this.sideFor(opType) });
   }
 
   /** A click on a price that also sends: not on one that may be old. */

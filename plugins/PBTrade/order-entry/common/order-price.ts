@@ -4,7 +4,6 @@ import {
   DisposableStore,
   Form,
   numberOf,
-  opTypeConst,
   PriceMode,
   PriceType,
   type Security,
@@ -19,7 +18,7 @@ import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
 import type { AccountSelection, SendOrder } from './contracts';
-import type { ChosenSecurity, OrderBusiness, OrderValues } from './order-business';
+import type { ChosenSecurity, OrderBusiness, OrderSide, OrderValues } from './order-business';
 import type { OrderModel } from './order-model';
 import { dependsOnSide, followedPrice, lastPrice } from './order-quote';
 
@@ -96,6 +95,11 @@ export abstract class PricedOrder implements Disposable {
 
   get stock(): ChosenSecurity | undefined {
     return this.form.$('stock').value || undefined;
+  }
+
+  get side(): OrderSide {
+    const { sides } = this.business;
+    return sides.find(({ value }) => value === this.form.$('opType').value) ?? sides[0]!;
   }
 
   /** The market and code of its security, or nothing. */
@@ -202,8 +206,8 @@ export abstract class PricedOrder implements Disposable {
   }
 
   private quotedPrice(quote: CachedQuote): number {
-    const { priceMode, priceType, opType } = this.form.values;
-    const isBuy = opType !== opTypeConst.Sale;
+    const { priceMode, priceType } = this.form.values;
+    const isBuy = this.side.theme !== 'sell';
     if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);
     // at the market's price it is the worst one that the order takes
     const worst = isBuy ? quote.maxrisevalue : quote.maxdownvalue;

@@ -60,7 +60,7 @@ function requestsOf(
   return rows.map((row) => {
     const { inputNum, numType = numTypeConst.NUM_TYPE, stkType, opType, cashType, compact_id_str } = row;
     const typed = OriParamValue.setVal('{}', TradePanel, {
-      cash_type,
+      cash_type: cashType ?? cash_type,
       inputNum,
       numType,
       stkType,

@@ -1,5 +1,7 @@
 import { type BusinessType, type Disposable, PB_MENU } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
+import { collateral, margin } from './credit-orders';
+import { hongKong } from './hong-kong-orders';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
@@ -17,10 +19,10 @@ export interface OrderTab {
 const tabs: readonly OrderTab[] = [
   { type: 'instr_trade', menuid: PB_MENU.SINGLE_INST_A, forms: [aShares] },
   { type: 'instr_sti', menuid: PB_MENU.SINGLE_INST_KCB, forms: [starMarket, starFixedPrice] },
-  { type: 'instr_margin', menuid: PB_MENU.SINGLE_INST_RARQ, forms: [] },
+  { type: 'instr_margin', menuid: PB_MENU.SINGLE_INST_RARQ, forms: [margin] },
   { type: 'instr_contract', menuid: PB_MENU.SINGLE_INST_LRHY, forms: [] },
-  { type: 'instr_credit', menuid: PB_MENU.SINGLE_INST_LRDB, forms: [] },
-  { type: 'instr_hk', menuid: PB_MENU.SINGLE_INST_HK, forms: [] },
+  { type: 'instr_credit', menuid: PB_MENU.SINGLE_INST_LRDB, forms: [collateral] },
+  { type: 'instr_hk', menuid: PB_MENU.SINGLE_INST_HK, forms: [hongKong] },
   { type: 'instr_place', menuid: PB_MENU.SINGLE_INST_GSXW, forms: [] },
   { type: 'block_trade', menuid: PB_MENU.BOND_BLOCK_TRADE, forms: [] },
 ];

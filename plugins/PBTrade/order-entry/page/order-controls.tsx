@@ -103,6 +103,8 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
       </span>
     );
   }
+  const { priceNote } = order.business;
+  if (priceNote) return priceNote(order);
   const mode = order.algorithm?.selectStore?.priceMode ?? form.$('priceMode').value;
   const isAnyPrice = mode === PriceMode.ANY_PRICE;
   return (

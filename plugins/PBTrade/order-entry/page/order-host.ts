@@ -33,7 +33,11 @@ export function createOrderHost(
 }
 
 const listed = 50;
-const markets = [marketType.sh, marketType.sz, marketType.NT];
+/** A whole code has six digits, in Hong Kong five. */
+const marketsOf: Readonly<Record<number, readonly string[]>> = {
+  5: [marketType.ggt, marketType.szgt],
+  6: [marketType.sh, marketType.sz, marketType.NT],
+};
 
 /** Users who load no securities at the login have those that they came across. A whole code is asked for. */
 function searchSecurities(
@@ -41,7 +45,8 @@ function searchSecurities(
   { admits }: OrderBusiness,
 ): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]> {
   const found = CacheStore.searchStocks(text, { limit: listed, filter: admits });
-  if (found.length || !/^\d{6}$/.test(text)) return found;
+  const markets = /^\d+$/.test(text) ? marketsOf[text.length] : undefined;
+  if (found.length || !markets) return found;
   const asked = CacheStore.getStocksAsync(markets.map((market) => ({ market, stkcode: text })));
   return asked.then((stocks) => stocks.filter((stock) => stock !== undefined && admits(stock)) as Stock[]);
 }

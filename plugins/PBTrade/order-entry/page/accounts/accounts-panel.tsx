@@ -1,14 +1,4 @@
-import {
-  formatMoneyDefault,
-  formatQty,
-  fundMode,
-  numberOf,
-  opTypeConst,
-  PBDicts,
-  processLog,
-  storeEvent,
-  textOf,
-} from '@ob/trade';
+import { formatMoneyDefault, formatQty, fundMode, numberOf, PBDicts, processLog, storeEvent, textOf } from '@ob/trade';
 import { Checkbox, classes, Icon, openSetting, TextField, type TreeGrid } from '@ob/ui';
 import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -120,7 +110,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
 const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps) {
   const rows = order?.orderData.filter(({ qty }) => qty > 0) ?? [];
   const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
-  const isSale = order?.side.value === opTypeConst.Sale;
+  const isSale = order?.side.theme === 'sell';
   return (
     <footer className="accounts-totals">
       <span>
