@@ -39,6 +39,10 @@ const style: Param = {
   ],
 };
 
+const offset: Param = {
+  ...{ name: 'PriceOffset', label: '价格偏移', component: 'algo:offset', isEmptyNotSend: true },
+};
+
 /** Those that trade within the day have screens of their own. */
 const known = new Map<string, { name: string; params: readonly Param[] }>(
   Object.entries(QXAlgoType)
@@ -51,7 +55,7 @@ const known = new Map<string, { name: string; params: readonly Param[] }>(
           : [];
       return [
         type,
-        { name: name.replaceAll('_', ' '), params: [times, ...more, ...(name === 'JN_IS' ? [style] : [])] },
+        { name: name.replaceAll('_', ' '), params: [times, ...more, ...(name === 'JN_IS' ? [style, offset] : [])] },
       ];
     }),
 );
@@ -93,6 +97,7 @@ export function algorithmRefusal(line: TradeRow, now: number): string {
 function isRight({ component, required, options, max, unit = 1 }: Param, value: string): boolean {
   if (!value) return !required;
   if (component === 'algo:duration') return momentOf(value) > 0;
+  if (component === 'algo:offset') return Number.isFinite(Number(value));
   if (options) return options.some(({ val }) => val === value);
   return Number(value) > 0 && (max === undefined || Number(value) <= max / unit);
 }

@@ -64,3 +64,19 @@ it('an algorithm carries out the order of two accounts in slices', async () => {
   expect(placed().every(({ orderqty }) => orderqty < 1000)).toBe(true);
   await until('the whole', () => placed().every(({ orderqty }) => orderqty === 1000), 20_000);
 });
+
+it('an order that is chased automatically tells the firm how', async () => {
+  await type('600036', '700');
+  await main.keyboard.type('自动追单');
+  await press('Enter', 'Tab');
+  await main.keyboard.type('8');
+  await press('Enter');
+  const dialog = main.getByRole('dialog', { name: '下单确认' });
+  await dialog.getByText('8次').waitFor();
+  await until('the trial', () => dialog.getByRole('button', { name: '确定' }).isEnabled());
+  await press('Enter');
+  const chased = () => placed().filter(({ instrqty }) => instrqty === 700);
+  await until('both instructions', () => chased().length === 2);
+  expect(chased().map(({ instrsubtype }) => instrsubtype)).toEqual(['2', '2']);
+  expect(JSON.parse(String(chased()[0]!['algoparam']))).toMatchObject({ num: 8, left: 8, params: { pricemode: '3' } });
+});

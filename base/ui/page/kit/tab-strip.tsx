@@ -177,10 +177,10 @@ function useOverflow<T extends string | number>(strip: RefObject<HTMLElement | n
   return {
     isOverfull,
     unseen: () => {
-      const { left, right } = strip.current!.getBoundingClientRect();
+      const { left, right, top, bottom } = strip.current!.getBoundingClientRect();
       return tabs.filter((_tab, index) => {
         const box = strip.current!.children[index]!.getBoundingClientRect();
-        return box.left < left - 1 || box.right > right + 1;
+        return box.left < left - 1 || box.right > right + 1 || box.top < top - 1 || box.bottom > bottom + 1;
       });
     },
   };

@@ -1,8 +1,10 @@
 import { ManualClock, PriceMode, QXAlgoType } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { PriceTypeSettingStore } from '../../query-panels/common/setting-stores';
 import { instrRequests } from '../../rules/common/instr-requests';
 import { readAlgoConfigs } from './algo-config';
 import { AlgoSelectionStore, snapshotOf } from './algo-store';
+import { AutoAddOrderParamStore } from './chase-store';
 
 const { QX_TWAP, QX_VWAP, KF_TWAP } = QXAlgoType;
 const times = {
@@ -19,13 +21,26 @@ const configs = readAlgoConfigs([
   [{ config_type: KF_TWAP, config_info: '{"permission"' }],
 ]);
 
-function open(stored: Record<string, unknown> = {}) {
-  const selection = new AlgoSelectionStore('instr', {
+function chaseWith(stored: Record<string, unknown>) {
+  const settings = {
+    get: (key: string, otherwise: unknown) => stored[key] ?? otherwise,
+    set: (key: string, value: unknown) => (stored[key] = value),
+    save: () => undefined,
+  };
+  return new AutoAddOrderParamStore({
+    settings: new PriceTypeSettingStore(settings as never, () => ({ interval: '', num: '' })),
+    limits: () => ({ num: [1, 20], interval: [30, 400] }),
+  });
+}
+
+function open(stored: Record<string, unknown> = {}, chase?: AutoAddOrderParamStore) {
+  const host = {
     clock: new ManualClock(new Date(2026, 0, 5, 10).getTime()),
     configs: () => configs,
-    catalog: () => ({ all: [QX_TWAP, QX_VWAP, KF_TWAP], granted: [], nameOf: (id) => `A${id}`, orders: [] }),
-    settings: { get: (key) => stored[key], set: (key, value) => (stored[key] = value) },
-  });
+    catalog: () => ({ all: [QX_TWAP, QX_VWAP, KF_TWAP], granted: [], nameOf: (id: string) => `A${id}`, orders: [] }),
+    settings: { get: (key: string) => stored[key], set: (key: string, value: unknown) => (stored[key] = value) },
+  };
+  const selection = new AlgoSelectionStore('instr', host, chase);
   selection.setTradeSubType('instr_trade');
   return selection;
 }
@@ -52,7 +67,7 @@ test('an algorithm that the next tab does not have is refused there, and not exc
   selection.choose(QX_VWAP);
   expect(selection.selectStore!.error).toBe('');
   selection.setTradeSubType('instr_sti');
-  expect([selection.selectStore!.algoType, selection.selectStore!.error]).toEqual([QX_VWAP, 'A8001算法暂不支持该业务']);
+  expect([selection.algorithms.algoType, selection.selectStore!.error]).toEqual([QX_VWAP, 'A8001算法暂不支持该业务']);
 });
 
 test('what was agreed to is sent with each security, whatever is chosen afterwards', () => {
@@ -76,4 +91,34 @@ test('what was agreed to is sent with each security, whatever is chosen afterwar
       hidden: ['hidden', 'strategy_id'],
     },
   });
+});
+
+test.each([
+  ['', {}],
+  ['追单次数须为1至20次', { num: '21' }],
+  ['追单间隔须为30至400秒', { interval: '' }],
+  ['请选择追单价格', { priceMode: PriceMode.LIMIT_PRICE }],
+])('a chase says "%s", and stores only what is right', (fault, change) => {
+  const stored: Record<string, unknown> = {};
+  const selection = open({}, chaseWith(stored));
+  selection.choose('AutoOrder');
+  selection.chase!.setVal(change);
+  expect(selection.selectStore!.error).toBe(fault);
+  expect('num' in stored).toBe(!fault);
+});
+
+test('a chase goes with each security under an id of its own, and the order keeps the price of the form', () => {
+  const selection = open({}, chaseWith({}));
+  selection.choose('AutoOrder');
+  selection.chase!.setVal({ num: '3', priceMode: PriceMode.MARKET_PRICE });
+  const { selectStore: agreed } = snapshotOf(selection)!;
+  const datas = [1, 2].map((projectid) => ({ projectid, pricemode: '2', price: 9, qty: 100 }));
+  const requests = instrRequests({ datas, params: { [agreed!.orderName!]: agreed!.value } });
+  const chases = requests.map(({ instrsubtype, instrstk }) => {
+    const { keys, rows } = instrstk as { keys: string[]; rows: unknown[][] };
+    expect([instrsubtype, rows[0]![keys.indexOf('pricemode')]]).toEqual(['2', '2']);
+    return JSON.parse(String(rows[0]![keys.indexOf('algoparam')]));
+  });
+  expect(chases[0]).toMatchObject({ num: 3, left: 3, interval: '60', params: { pricemode: '1', sz_pricetype: 'a' } });
+  expect(new Set(chases.map(({ uuid }) => uuid)).size).toBe(2);
 });

@@ -1,10 +1,22 @@
-import { type Clock, Deci, formatDate, isRecord, type Numeric, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Clock,
+  Deci,
+  Emitter,
+  formatDate,
+  isRecord,
+  type Numeric,
+  PriceMode,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import { SelectType } from '../../rules/common/algorithm-checks';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type AlgoCatalog, type AlgoChoice, algoCandidates, allowedAlgos } from './algo-choices';
 import type { AlgoConfig } from './algo-config';
 import { type AlgoParam, algoParamsOf, kindOf } from './algo-params';
+import type { AutoAddOrderParamStore } from './chase-store';
+import { hiddenAlgos, SHOWN } from './shown-algos';
 
 // Which algorithm the orders of a form are left to, and what it is told. The clock decides about some of it, so nothing
 // that reads it is kept.
@@ -25,7 +37,6 @@ export interface AlgoField {
   readonly param: AlgoParam;
 }
 
-const SHOWN = 'algoShowSetting';
 const NONE: readonly AlgoParam[] = [];
 
 /** The algorithms that a kind of form offers, and the parameters of the chosen one. */
@@ -38,6 +49,8 @@ export class AlgoTypeStore {
   priceMode: string = PriceMode.LIMIT_PRICE;
   /** The business of the form. */
   TradeSubType = '';
+  /** How much the form orders, as far as it is typed. */
+  instrQty = 0;
   private typed: Readonly<Record<string, unknown>> = {};
 
   constructor(
@@ -46,6 +59,7 @@ export class AlgoTypeStore {
   ) {
     makeObservable<this, 'typed'>(this, {
       ...{ algoType: observableRef, priceMode: observableRef, TradeSubType: observableRef, typed: observableRef },
+      instrQty: observableRef,
       ...{ algoTypeArr: computed, fields: computed, setStoreValue: action },
     });
   }
@@ -64,10 +78,8 @@ export class AlgoTypeStore {
     const supports = this.host.configs();
     const candidates = this.allAlgoType;
     if (!supports) return candidates;
-    const shown = this.host.settings.get(SHOWN);
-    const hidden = (Array.isArray(shown) ? shown.filter(isRecord) : []).filter(({ isHide }) => isHide);
-    const form = { tradeType: this.tradeType, business: this.TradeSubType, supports };
-    return allowedAlgos(candidates, { ...form, hidden: new Set(hidden.map(({ algoId }) => textOf(algoId))) });
+    const hidden = hiddenAlgos(this.host.settings.get(SHOWN));
+    return allowedAlgos(candidates, { tradeType: this.tradeType, business: this.TradeSubType, supports, hidden });
   }
 
   get currentAlgoName(): string {
@@ -164,12 +176,20 @@ export class AlgoTypeStore {
   }
 }
 
-/** What a form's orders are left to: nobody, or an algorithm. */
+/** What a form's orders are left to: nobody, an algorithm, or an automatic chase. */
 export class AlgoSelectionStore implements AlgoSelection {
   selectType = '';
   readonly algorithms: AlgoTypeStore;
+  private readonly asked = new Emitter<void>();
+  /** The form wants the user to look at the choice. */
+  readonly onAsked = this.asked.event;
 
-  constructor(catalog: string, host: AlgoHost) {
+  constructor(
+    catalog: string,
+    host: AlgoHost,
+    /** Missing where orders can't be chased. */
+    readonly chase?: AutoAddOrderParamStore,
+  ) {
     this.algorithms = new AlgoTypeStore(catalog, host);
     makeObservable(this, { selectType: observableRef, choose: action, setTradeSubType: action, setPriceMode: action });
   }
@@ -178,19 +198,26 @@ export class AlgoSelectionStore implements AlgoSelection {
     return this.selectType === SelectType.QXAlgo;
   }
 
-  get selectStore(): AlgoTypeStore | undefined {
+  get selectStore(): AlgoTypeStore | AutoAddOrderParamStore | undefined {
+    if (this.selectType === SelectType.AutoOrder) return this.chase;
     return this.isQXAlgo ? this.algorithms : undefined;
   }
 
   /** The price mode that the algorithm sets its orders. */
   get QXAlgoPrimode(): string | undefined {
-    return this.selectStore?.priceMode;
+    return this.isQXAlgo ? this.algorithms.priceMode : undefined;
   }
 
-  /** "" leaves the orders to nobody. */
-  choose(algoType: string): void {
-    this.selectType = algoType && SelectType.QXAlgo;
-    this.algorithms.algoType = algoType;
+  /** An algorithm, or `AutoOrder` for a chase. "" leaves the orders to nobody. */
+  choose(choice: string): void {
+    const isChase = choice === SelectType.AutoOrder;
+    this.selectType = isChase ? choice : choice && SelectType.QXAlgo;
+    this.algorithms.algoType = isChase ? '' : choice;
+  }
+
+  /** Leads the user to the choice, and to what is wrong with it. */
+  go2Select(): void {
+    this.asked.fire();
   }
 
   setPriceMode(priceMode: string): void {
@@ -199,6 +226,10 @@ export class AlgoSelectionStore implements AlgoSelection {
 
   setTradeSubType(business: string): void {
     this.algorithms.TradeSubType = business;
+  }
+
+  setInstrQty(qty: number): void {
+    this.algorithms.instrQty = qty;
   }
 }
 

@@ -1,13 +1,19 @@
-import { CacheStore, host, systemDict, User } from '@ob/renderer';
-import { isRecord, processLog, QXAlgoType, systemClock, textOf } from '@ob/trade';
+import { CacheStore, host, PB_MENU, systemDict, User } from '@ob/renderer';
+import { isRecord, processLog, QXAlgoType, SYS_PARAMS, type SysParam, systemClock, textOf } from '@ob/trade';
 import { compareStructural, observable, reaction, runInAction } from 'mobx';
+import { priceTypeSettings } from '../../query-panels/page/setting-stores';
 import type { AlgoChoice } from '../common/algo-choices';
 import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
 import { type AlgoHost, AlgoSelectionStore, type AlgoTypeStore } from '../common/algo-store';
+import { AutoAddOrderParamStore } from '../common/chase-store';
+import { type AlgoShown, SHOWN, shownAlgos } from '../common/shown-algos';
+import { AlgoCustomSettings } from './algo-custom-settings';
 
 // What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
 
 const configs = observable.box<ReadonlyMap<string, AlgoConfig> | undefined>(undefined, { deep: false });
+/** Lists of algorithms follow what the user wants to see in them. */
+const shownChanges = observable.box(0);
 const selections = new Map<string, AlgoSelectionStore>();
 const place = () => `QXAlgo_${textOf(User.PB_USERINFO['uid'])}`;
 
@@ -24,6 +30,7 @@ const algorithms: AlgoHost = {
   }),
   settings: {
     get(key) {
+      if (key === SHOWN) void shownChanges.get();
       const stored = host.privateStorage.getItem(place());
       return isRecord(stored) ? stored[key] : undefined;
     },
@@ -38,10 +45,30 @@ export function algoSelection(catalog: string): AlgoSelectionStore {
   }
   const known = selections.get(catalog);
   if (known) return known;
-  const selection = new AlgoSelectionStore(catalog, algorithms);
+  const selection = new AlgoSelectionStore(catalog, algorithms, chaseOf(catalog));
   selections.set(catalog, selection);
   logOffers(selection.algorithms);
   return selection;
+}
+
+/** Where the firm lets instructions be chased automatically. */
+function chaseOf(catalog: string): AutoAddOrderParamStore | undefined {
+  const { AUTO_ORDER_ENABLE: systemParamId } = SYS_PARAMS;
+  const options = { systemParamId, userMenuId: PB_MENU.SINGLE_INST, checkEveryFundFn: () => true };
+  return AlgoCustomSettings.AutoOrder(options).orderForm.isOffered ? chaseParams(catalog) : undefined;
+}
+
+/** How this user chases in the forms of a catalog, or in a popup of its own name. */
+export function chaseParams(catalog: string): AutoAddOrderParamStore {
+  const range = (min: SysParam, max: SysParam, otherwise: readonly [number, number]) =>
+    [min, max].map((id, at) => Number(CacheStore.sysParamValue(id)) || otherwise[at]!) as [number, number];
+  return new AutoAddOrderParamStore({
+    settings: priceTypeSettings(catalog),
+    limits: () => ({
+      num: range(SYS_PARAMS.AUTO_ORDER_NUM_MIN_VALUE, SYS_PARAMS.AUTO_ORDER_NUM_MAX_VALUE, [1, 99]),
+      interval: range(SYS_PARAMS.AUTO_ORDER_INTERVAL_MIN_VALUE, SYS_PARAMS.AUTO_ORDER_INTERVAL_MAX_VALUE, [30, 400]),
+    }),
+  });
 }
 
 /** Why an algorithm is not offered is asked often. */
@@ -53,6 +80,16 @@ function logOffers(store: AlgoTypeStore): void {
     processLog.info(`${place}过滤后算法类型长度`, offered);
   };
   reaction(() => store.algoTypeArr, log, { fireImmediately: true, equals: compareStructural });
+}
+
+export function algoShowSettings(ids: readonly string[]): AlgoShown[] {
+  return shownAlgos(ids, algorithms.settings.get(SHOWN), algorithms.catalog().nameOf);
+}
+
+export function saveAlgoShowSettings(settings: readonly AlgoShown[]): void {
+  algorithms.settings.set(SHOWN, settings);
+  processLog.info('[algoAuthOptimize]保存的算法展示配置', settings);
+  runInAction(() => shownChanges.set(shownChanges.get() + 1));
 }
 
 /** Once more, when the login could not load them. */

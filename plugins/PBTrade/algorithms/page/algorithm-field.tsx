@@ -1,9 +1,13 @@
 import { isRecord, PriceMode, textOf } from '@ob/trade';
-import { Button, FormRow, NumberField, type Option, Select, TextField, TimeField } from '@ob/ui';
+import { Button, FormRow, Icon, NumberField, type Option, Select, TextField, TimeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { SelectType } from '../../rules/common/algorithm-checks';
 import { type AlgoParam, kindOf } from '../common/algo-params';
 import type { AlgoField, AlgoSelectionStore } from '../common/algo-store';
 import { loadAlgorithms } from './algo-selections';
+import { ChaseField, type ChaseFieldProps } from './chase-field';
+import { openAlgoShowSettings } from './show-algo-settings';
 import './algorithm-field.css';
 
 const prices: readonly Option[] = [
@@ -11,12 +15,22 @@ const prices: readonly Option[] = [
   { value: PriceMode.ANY_PRICE, label: '任意价' },
 ];
 
+export interface AlgorithmFieldProps extends Omit<ChaseFieldProps, 'store'> {
+  selection: AlgoSelectionStore;
+}
+
 /** In an order form: who carries the orders out, and what it has to know for that. */
-export const AlgorithmField = observer(function AlgorithmField({ selection }: { selection: AlgoSelectionStore }) {
-  const { algorithms: store, isQXAlgo } = selection;
+export const AlgorithmField = observer(function AlgorithmField({ selection, ...chasing }: AlgorithmFieldProps) {
+  const { algorithms: store, isQXAlgo, chase, selectType } = selection;
+  const root = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const listening = selection.onAsked(() => root.current?.querySelector('input')?.focus());
+    return () => listening.dispose();
+  }, [selection]);
   const offered = store.permissionInit ? store.algoTypeArr : [];
   const options = [
     { value: '', label: '不使用' },
+    ...(chase ? [{ value: SelectType.AutoOrder as string, label: chase.currentAlgoName }] : []),
     ...offered.filter(({ key }) => key).map(({ key, text }) => ({ value: key, label: text })),
   ];
   // one that this business doesn't have stays in sight: it is refused when the order is sent
@@ -24,12 +38,12 @@ export const AlgorithmField = observer(function AlgorithmField({ selection }: { 
     options.push({ value: store.algoType, label: store.currentAlgoName });
   }
   return (
-    <div className="algorithm" data-field="algorithm">
+    <div ref={root} className="algorithm" data-field="algorithm">
       <FormRow label="算法">
         <Select
           aria-label="算法"
           options={options}
-          value={isQXAlgo ? store.algoType : ''}
+          value={isQXAlgo ? store.algoType : selectType}
           onChange={(id) => selection.choose(id)}
           onFocus={loadAlgorithms}
         />
@@ -42,7 +56,19 @@ export const AlgorithmField = observer(function AlgorithmField({ selection }: { 
             onChange={(mode) => selection.setPriceMode(mode)}
           />
         )}
+        {store.allAlgoType.some(({ key }) => key) && (
+          <button
+            type="button"
+            className="tm-icon-button"
+            tabIndex={-1}
+            title="算法展示设置"
+            onClick={() => openAlgoShowSettings(store.allAlgoType.map(({ key }) => key))}
+          >
+            <Icon name="columns" />
+          </button>
+        )}
       </FormRow>
+      {chase && selectType === SelectType.AutoOrder && <ChaseField store={chase} {...chasing} />}
       {isQXAlgo &&
         linesOf(store.fields).map((fields) => (
           <FormRow key={fields[0]!.name} group label={captionOf(fields)}>
@@ -111,6 +137,7 @@ export function AlgoOffsetField({ label, value, onChange }: Omit<ParamBoxProps, 
       {(['1', '-1'] as const).map((dir) => (
         <Button
           key={dir}
+          className="direction"
           aria-label={`${label}${dir === '1' ? '加' : '减'}`}
           aria-pressed={offset.dir === dir}
           onClick={() => onChange({ ...offset, dir })}

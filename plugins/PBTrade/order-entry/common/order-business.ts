@@ -20,7 +20,7 @@ import {
 } from '@ob/trade';
 import type { OrderInput } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
-import { followedPrices, marketPriceTypes } from '../../rules/common/price-types';
+import { followedPrices, marketPriceTypesOf } from '../../rules/common/price-types';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import type { OrderModel } from './order-model';
 
@@ -90,18 +90,11 @@ export const marketFields = [
   { name: 'priceTypeSZ', market: marketType.sz, otherwise: PriceType.SZA },
   { name: 'priceTypeNT', market: marketType.NT, otherwise: PriceType.NT_P },
 ];
-const ofBeijing = [PriceType.NT_P, PriceType.NT_Q, PriceType.NT_R, PriceType.NT_S];
 
 /** The fields that all forms for shares have. */
 export function stockFields(order: OrderModel): readonly OrderField[] {
   const { business } = order;
   const mode = () => order.form.$('priceMode').value;
-  const marketTypes = (name: string) =>
-    name === 'priceTypeNT'
-      ? ofBeijing.map((value) => ({ value, label: Dict.price_type[value] ?? value }))
-      : marketPriceTypes(order.hasOwnPrices)
-          .find((group) => group.name === name)!
-          .rows.flat();
   return [
     {
       name: 'opType',
@@ -141,7 +134,10 @@ export function stockFields(order: OrderModel): readonly OrderField[] {
         value: order.setting(name.replace('price', 'Price')) || otherwise,
         kind: 'select',
         hidden: () => mode() !== PriceMode.MARKET_PRICE || (order.stock?.market ?? marketType.sh) !== market,
-        props: () => ({ options: marketTypes(name), onChange: (value: string) => order.choose(name, value) }),
+        props: () => ({
+          options: marketPriceTypesOf(market, order.hasOwnPrices),
+          onChange: (value: string) => order.choose(name, value),
+        }),
       }),
     ),
     {

@@ -68,6 +68,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
       { fireImmediately: true },
     );
     this.owned.add(toDisposable(keep));
+    const tell = reaction(
+      () => numberOf(this.form.values.num) || 0,
+      (qty) => this.algorithm?.setInstrQty?.(qty),
+    );
+    this.owned.add(toDisposable(tell));
   }
 
   // What the order is

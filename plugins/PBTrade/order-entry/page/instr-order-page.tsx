@@ -47,7 +47,9 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
       <HGROUP id="instrPage:order" height={404}>
         <View width={330}>
           <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)}>
-            {order?.algorithm && <AlgorithmField selection={algorithm} />}
+            {order?.algorithm && (
+              <AlgorithmField selection={algorithm} market={order.stock?.market} hasOwnPrices={order.hasOwnPrices} />
+            )}
           </OrderPanel>
         </View>
         {tabs.showFlag && order && (

@@ -86,6 +86,8 @@ export interface AlgoSelection {
     readonly items?: readonly { readonly label: string; readonly value: string }[];
   };
   readonly isQXAlgo?: boolean;
+  /** Hears how much the form orders. */
+  setInstrQty?(qty: number): void;
 }
 
 /** How a confirmation prices its rows. */

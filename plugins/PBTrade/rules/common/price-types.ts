@@ -1,4 +1,4 @@
-import { Dict, PriceType } from '@ob/trade';
+import { Dict, marketType, PriceType } from '@ob/trade';
 
 // The kinds of market order that each exchange takes.
 
@@ -41,4 +41,15 @@ export function marketPriceTypes(hasOwnPrices: boolean): readonly PriceTypeGroup
       ],
     },
   ];
+}
+
+const ofBeijing = [PriceType.NT_P, PriceType.NT_Q, PriceType.NT_R, PriceType.NT_S];
+
+/** The kinds of market order of one exchange. */
+export function marketPriceTypesOf(market: string, hasOwnPrices: boolean): readonly PriceTypeChoice[] {
+  if (market === marketType.NT) return ofBeijing.map((value) => choice(Dict.price_type[value] ?? value, value));
+  const name = market === marketType.sz ? 'priceTypeSZ' : 'priceTypeSH';
+  return marketPriceTypes(hasOwnPrices)
+    .find((group) => group.name === name)!
+    .rows.flat();
 }

@@ -1,0 +1,24 @@
+import { isRecord, type TradeRow, textOf } from '@ob/trade';
+
+/** Under which the user's choice is stored, together with what he filled in for algorithms. */
+export const SHOWN = 'algoShowSetting';
+
+/** Whether the user wants an algorithm in the lists of his forms. */
+export interface AlgoShown extends TradeRow {
+  readonly algoName: string;
+  readonly algoId: string;
+  readonly isHide: boolean;
+}
+
+export function shownAlgos(ids: readonly string[], stored: unknown, nameOf: (id: string) => string): AlgoShown[] {
+  const known = Array.isArray(stored) ? stored.filter(isRecord) : [];
+  return ids.map((algoId) => {
+    const isHide = known.some((one) => textOf(one['algoId']) === algoId && Boolean(one['isHide']));
+    return { algoName: nameOf(algoId), algoId, isHide };
+  });
+}
+
+export function hiddenAlgos(stored: unknown): ReadonlySet<string> {
+  const hidden = (Array.isArray(stored) ? stored.filter(isRecord) : []).filter(({ isHide }) => isHide);
+  return new Set(hidden.map(({ algoId }) => textOf(algoId)));
+}
