@@ -113,6 +113,25 @@ it.each([
   expect([placed().length, await message()]).toEqual([count, expect.stringContaining(told)]);
 });
 
+it('what the user wants to be asked is the same in the confirmation and in the settings', async () => {
+  await open();
+  await dialog().getByText('不再提醒').click();
+  await main.keyboard.press('Escape');
+  await settled();
+  await main.getByRole('button', { name: '系统设置' }).click();
+  const settings = main.getByRole('dialog', { name: '系统设置' });
+  await settings.getByRole('tab', { name: '交易', exact: true }).click();
+  const whole = settings.getByLabel('单券指令的全部弹框');
+  const own = settings.getByRole('row', { name: '单券指令' }).getByLabel('下单');
+  expect([await own.isChecked(), await whole.isChecked()]).toEqual([false, false]);
+  await own.click();
+  expect(await whole.isChecked()).toBe(true);
+  await main.keyboard.press('Escape');
+  await open();
+  await main.keyboard.press('Escape');
+  expect(placed()).toEqual([]);
+});
+
 it('takes no order for refused whose answer a lost line has swallowed', async () => {
   await open();
   practice.faults.add({ kind: 'drop', funcid: order });

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { ConfigMirror } from '../../../shared/common/mirror';
 import type { Ipc } from '../../../shell/common/types';
 import type { MsgManager } from '../../backend/common/msg-manager';
@@ -6,6 +7,7 @@ import { systemClock } from '../../core/common/clock';
 import { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 import { PB_MENU, SYS_MENU } from '../../core/common/vocabulary/menus';
 import { setZoomFactor } from '../../core/page/root';
+import type { IconName } from '../../ui/page/kit/icons';
 import { PageHistory } from '../common/history';
 import { LoginInfoStore } from '../common/login-info';
 import { filesOf, type PluginManifest } from '../common/manifest';
@@ -20,6 +22,7 @@ import { MsgCenter } from '../common/settings/msg-center';
 import { PrefStore } from '../common/settings/pref-store';
 import { PrivateStorage } from '../common/settings/private-storage';
 import { SettingsStorage } from '../common/settings/storage';
+import { SettingsMenu } from '../common/settings-menu';
 import { type SysMenuEntry, SysMenuUtil } from '../common/sys-menu';
 import { pluginBounds, ViewGroup } from '../common/view-group';
 import { ViewManager } from '../common/view-manager';
@@ -127,6 +130,7 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
     }),
     market: new MarketStore({ entries, user: () => user, isPlugin: (id) => menus.isPlugin(id) }),
     msgCenter: new MsgCenter(storage, clock),
+    settingsMenu: new SettingsMenu<ReactNode, IconName>(),
     menus,
     pluginStore,
     history,

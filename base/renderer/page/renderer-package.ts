@@ -28,6 +28,7 @@ export { isLight } from '../../host/common/colors';
 export { EventBus, globalEventBus } from '../../host/common/event-bus';
 export type { Params } from '../../host/common/history';
 export type { Route, RouteConfig, RouteRequest } from '../../host/common/routes';
+export type { SettingsEntry, SettingsPlace, SettingsTab } from '../../host/common/settings-menu';
 export { type MenuNode, pagesBelow } from '../../host/common/sys-menu';
 export { ViewGroup } from '../../host/common/view-group';
 export type { ViewOptions } from '../../host/common/view-manager';
@@ -62,4 +63,5 @@ export {
 } from './market';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
+export { SysSettingsModal } from './settings-window';
 export { openViewPage, type ViewPage } from './view-page';

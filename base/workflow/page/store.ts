@@ -69,11 +69,8 @@ export function offerWorkflows({ api, cache, messages, user, config, host }: Wor
       const traded = new Set(user.PB_CANTRADEPID.map(Number));
       return cache.getAllAsset().filter(({ projectid }) => traded.has(Number(projectid))) as unknown as TradeRow[];
     },
-    asks: (tip) => switches()['mainSwitch']?.value !== false && switches()[tip]?.value !== false,
-    setAsks(tip, value) {
-      const workflow = { ...switches(), [tip]: { ...switches()[tip], value } };
-      host.prefs.setPref(POPUPS, { ...host.prefs.getPref(POPUPS), workflow });
-    },
+    asks: (tip) => switches()[tip]?.value !== false,
+    setAsks: (tip, value) => host.prefs.savePart(POPUPS, ['workflow', tip, 'value'], value),
     opensItself: () => !host.storage.getItem(null, SILENT),
     setOpensItself: (isOpened) => host.storage.setItem(null, SILENT, !isOpened),
   });

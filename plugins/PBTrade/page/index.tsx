@@ -3,14 +3,14 @@ import { host, MsgManager, PB_MENU } from '@ob/renderer';
 import { PBCacheStore } from '@ob/trade';
 import { startTradeData, tradeCacheStore } from '../data/page/trade-data';
 import { startQuotes } from '../quote-workers/page/start-quotes';
-import { offerPopupSettings } from '../screens/page/popup-settings';
 import { offerReload } from '../screens/page/reload';
 import { nameMenus, PBTradeIndex } from '../screens/page/root';
+import { offerSettings } from '../settings/page/offer-settings';
 
 startTradeData();
 startQuotes();
 offerReload();
-offerPopupSettings();
+offerSettings();
 host.pluginStore.ownedBy('PBTrade').add(MsgManager.on(MsgManager.event.loginFinish, nameMenus));
 if (host.loginInfo.getTradeLoginId()) nameMenus();
 host.pluginStore.register({ id: `PBTrade:${PBCacheStore}` }, tradeCacheStore);

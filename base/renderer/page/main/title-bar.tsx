@@ -3,6 +3,7 @@ import { hasFrame } from '../../../core/page/window-frame';
 import { Icon } from '../../../ui/page/kit/icons';
 import { Appearance } from './appearance';
 import { useEvents, useServices } from './services';
+import { SystemSettings } from './system-settings';
 
 /** The window's top strip. Plugins put their own tools into the slots. */
 export function TitleBar() {
@@ -32,6 +33,7 @@ export function TitleBar() {
       <span className="gap" />
       <div id="toolbar" />
       <Appearance />
+      <SystemSettings />
       <nav className="window-buttons" hidden={isFramed}>
         <button type="button" className="bare window-button" title="最小化" onClick={() => own.bwAction('minimize')}>
           <Icon name="minimise" size={16} />

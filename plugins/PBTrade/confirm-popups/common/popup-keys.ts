@@ -1,4 +1,5 @@
-import { type PopupSwitch, pbtradepopupConfig } from '@ob/trade';
+import type { pbtradepopupConfig } from '@ob/trade';
+import { switchGroups, switchPlaces } from './popup-settings';
 
 // The names under which confirmations are known: to the panels that open them, to the settings that turn them off, and in
 // the settings that users have stored. So no name may change.
@@ -23,17 +24,21 @@ const withoutSwitch = {
 } as const;
 
 type Groups = typeof pbtradepopupConfig;
-type WithSwitch = { [Group in keyof Groups]: Exclude<keyof Groups[Group], 'mainSwitch'> }[keyof Groups];
+type Names<Group extends keyof Groups> = Exclude<keyof Groups[Group], 'mainSwitch'> & string;
+/** Two groups have switches of these names: theirs go by the group as well. */
+type Shared = Names<'multiT0'> & Names<'multiInstr'>;
+type WithSwitch = {
+  [Group in keyof Groups]: Exclude<Names<Group>, Shared> | `${Group}.${Names<Group> & Shared}`;
+}[keyof Groups];
 export type PopupKey = keyof typeof withoutSwitch | WithSwitch;
 
 /** What each is about. */
 export const popupTexts = { ...switchTexts(), ...withoutSwitch } as Readonly<Record<PopupKey, string>>;
 
 function switchTexts(): Record<string, string> {
-  const groups: readonly Readonly<Record<string, PopupSwitch>>[] = Object.values(pbtradepopupConfig);
   return Object.fromEntries(
-    groups.flatMap(({ mainSwitch, ...popups }) =>
-      Object.entries(popups).map(([key, { text }]) => [key, `${mainSwitch!.text}${text}`]),
+    switchGroups.flatMap(({ caption, popupKeys }) =>
+      popupKeys.map((key) => [key, `${caption}${switchPlaces.get(key)!.caption}`]),
     ),
   );
 }

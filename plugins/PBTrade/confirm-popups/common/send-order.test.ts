@@ -12,10 +12,10 @@ const datas = [
   { ...row, projectid: 3 },
 ];
 
+const unasked = { noLongerRemind: true };
+
 /** Says in its order what happens on the way. */
-function desk(
-  options: { setting?: TradeRow; isOff?: boolean; cancels?: boolean; answers?: LbmAnswer[]; isSilent?: boolean } = {},
-) {
+function desk(options: { setting?: TradeRow; cancels?: boolean; answers?: LbmAnswer[]; isSilent?: boolean } = {}) {
   const seen: string[] = [];
   const requests: InstrOrderRequest[] = [];
   const settings = { getVal: () => options.setting, save() {} };
@@ -28,7 +28,6 @@ function desk(
       const answer = { ...rows[0], serialNum: 'S1', pellmarStatus: '2' } as unknown as ComplianceAnswer;
       return { isCancelOrder: options.cancels ?? false, riskData: [answer] };
     },
-    isConfirmingOff: () => options.isOff ?? false,
     async send(request) {
       const isTrial = request.params?.['risk_precalc'] === 1;
       seen.push(`${isTrial ? 'try' : 'send'} ${request.datas![0]!['projectid']}`);
@@ -49,8 +48,7 @@ function desk(
 
 test.each([
   ['the user confirms', {}, ['confirm 2 注意', 'try 1', 'send 1', 'trace 1', 'sent']],
-  ['confirmations are off for all instructions', { isOff: true }, ['send 1', 'send 3', 'trace 2', 'sent']],
-  ['this one is not wanted any more', { setting: { noLongerRemind: true } }, ['send 1', 'send 3', 'trace 2', 'sent']],
+  ['it is not wanted any more', { setting: unasked }, ['send 1', 'send 3', 'trace 2', 'sent']],
   ['the compliance check ends it', { cancels: true }, []],
 ])('compliance comes first, then the switches: %s', async (_name, options, then) => {
   const { host, seen } = desk(options);
@@ -74,21 +72,21 @@ test('every row has an outcome of its own', async () => {
     { errcode: -1, errmsg: '资产单元已冻结' },
     { errcode: TIMED_OUT, errmsg: '未收到应答' },
   ] as LbmAnswer[];
-  const outcomes = await orderConfirm(desk({ isOff: true, answers }).host, { datas });
+  const outcomes = await orderConfirm(desk({ setting: unasked, answers }).host, { datas });
   expect(outcomes.map(({ row, state, reason }) => `${row['projectid']} ${state} ${reason}`)).toEqual([
     '2 kept 可用资金不足',
     '1 refused 资产单元已冻结',
     '3 unknown 未收到应答',
   ]);
   expect(await orderConfirm(desk().host, { datas: [datas[1]!] })).toMatchObject([{ state: 'kept' }]);
-  const silent = desk({ isOff: true, isSilent: true }).host;
+  const silent = desk({ setting: unasked, isSilent: true }).host;
   expect(await orderConfirm(silent, { datas: [datas[0]!] })).toMatchObject([{ state: 'unknown' }]);
 });
 
 test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {
   const { pageConf, PageKeysConf } = createConfig({ getVal: () => undefined, save() {} });
   const entries = Object.entries<PopupConfig>(pageConf);
-  expect(entries).toHaveLength(109);
+  expect(entries).toHaveLength(112);
   expect(entries.filter(([key, { popupKey, text }]) => key !== popupKey || !text)).toEqual([]);
   expect(PageKeysConf.conditionOrder).toBe('conditionOrder');
   expect(pageConf.bondTradeCancel.text).toBe('债券交易撤单');

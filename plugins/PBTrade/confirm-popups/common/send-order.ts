@@ -21,8 +21,6 @@ export interface SendOrderHost {
   checkCompliance(orderData: readonly TradeRow[]): Promise<ComplianceResult>;
   /** Tells the compliance service that rows are sent. */
   trace(rows: readonly TradeRow[]): void;
-  /** The user is allowed to turn confirmations off, and did so for all instructions. */
-  isConfirmingOff(): boolean;
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
   /** Asks the user, and calls `confirmed` at once when he says yes. Nothing comes back when he doesn't. */
   confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
@@ -76,9 +74,9 @@ export async function orderConfirm(
   };
 
   const { popupKey, settingHandler } = host.entry;
-  const isOff = host.isConfirmingOff();
-  processLog.info('[orderConfirm]', { popupKey, isOff });
-  if (isOff || settingHandler.getVal(popupKey)?.noLongerRemind) return [...empty, ...(await confirmed(rows, ''))];
+  const isSilent = Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
+  processLog.info('[orderConfirm]', { popupKey, isSilent });
+  if (isSilent) return [...empty, ...(await confirmed(rows, ''))];
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const outcomes = await host.confirm({ rows, tips, items: algorithm?.selectStore?.items ?? [], tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];

@@ -1,4 +1,4 @@
-import { AppDispatcher, api, CacheStore, host } from '@ob/renderer';
+import { AppDispatcher, api, CacheStore } from '@ob/renderer';
 import { ActionTypes, LangUtil, systemClock } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -27,10 +27,6 @@ const orders: SendOrderHost = {
   entry: Config.pageConf.stockDoOrder,
   checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
   trace: (rows) => recordComplianceTrace(compliance, rows),
-  isConfirmingOff() {
-    const { can_setting_pbtrade_popup: mayTurnOff } = host.prefs.getPref('pbtradesettingctrl');
-    return Boolean(mayTurnOff) && !host.prefs.getPref('pbtradepopup')['instr'];
-  },
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({

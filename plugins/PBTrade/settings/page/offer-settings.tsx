@@ -1,0 +1,44 @@
+import { AppDispatcher, Events, host, type SettingsEntry, WorkflowSettingPanel, workflowScreens } from '@ob/renderer';
+import type { IconName } from '@ob/ui';
+import type { ReactNode } from 'react';
+import { RiskSetting } from '../../confirm-popups/page/risk-setting';
+import { PopupSettingsPanel } from './popup-settings';
+import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
+import './settings.css';
+
+type Entry = SettingsEntry<ReactNode, IconName>;
+
+const quotes: Entry = {
+  ...{ id: 'StockQuoteSettingsIcon', label: '行情', icon: 'quote' },
+  tabs: [
+    { id: 'default', label: '默认设置', content: () => <QuoteDefaults /> },
+    { id: 'shortcuts', label: '快捷键', content: () => <QuoteShortcuts /> },
+  ],
+};
+
+const CONFIRMATIONS = 'popups';
+const mayTurnOff = () => Boolean(host.prefs.getPref('pbtradesettingctrl')['can_setting_pbtrade_popup']);
+
+const trade: Entry = {
+  ...{ id: 'PBTradeSettingsIcon', label: '交易', icon: 'trade' },
+  tabs: [
+    { id: CONFIRMATIONS, label: '交易确认', isShown: mayTurnOff, content: () => <PopupSettingsPanel /> },
+    { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },
+    {
+      ...{ id: 'workflow', label: '分发设置' },
+      content: () => <WorkflowSettingPanel getAssets={workflowScreens.assets} assetEmptyTips="没有需要分发的产品" />,
+    },
+  ],
+};
+
+/** What users can set for the trading plugin, in the settings dialog of the window. */
+export function offerSettings(): void {
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  owned.add(host.settingsMenu.addFirst(quotes, trade));
+  owned.add(
+    AppDispatcher.register(({ action: { type } }) => {
+      if (type === Events.PopupSetting) host.settingsMenu.open({ menuId: trade.id, subMenuId: CONFIRMATIONS });
+    }),
+  );
+  if (!isWatchingQuotes()) AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote: false });
+}
