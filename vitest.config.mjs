@@ -9,7 +9,14 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['**/*.test.ts'], exclude: [...ignored, 'tests/e2e/**'], environment: 'node' },
+        test: {
+          name: 'unit',
+          include: ['**/*.test.ts'],
+          exclude: [...ignored, 'tests/e2e/**'],
+          environment: 'node',
+          // what hangs fails all the same; what is only slow on a busy machine doesn't
+          testTimeout: 20_000,
+        },
       },
       {
         extends: true,

@@ -43,6 +43,7 @@ export { type CacheEntry, CacheUpdate, type SystemCaches } from '../common/base-
 export { storeData } from '../common/base-info/login-flags';
 export { SystemCacheTools, updateCaches, viewCaches } from './base-info/cache-manager';
 export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption } from './base-info/retry';
+export { chaseQueue } from './chase-queue';
 export { removeExtraLayer } from './main/extra-layers';
 export { MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';

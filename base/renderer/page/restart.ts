@@ -6,10 +6,10 @@ import { pageContext } from './page-context';
 
 const RESTART = 'PBTrade:restart';
 
-/** Starts the terminal again, unless something in the window has to be ended first and the user would rather stay. */
+/** Logs the user out by starting the terminal again, unless something in the window has to be ended first and the user would rather stay. */
 export async function mainRestart(): Promise<boolean> {
   let isLeaving = false;
-  await host.wayOut.leave({ closeSystem: true }, () => {
+  await host.wayOut.leave({ closeSystem: false }, () => {
     isLeaving = true;
     pageContext().ipc.send(IPC_EVENTS.pb.restartApp);
   });

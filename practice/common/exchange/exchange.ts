@@ -14,6 +14,7 @@ import {
   instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
   instr_status_const as instrStatus,
+  instr_sub_type_const,
   last_order_flag_const,
   MatchExcuteStatus,
   match_type_const,
@@ -251,6 +252,8 @@ export class Exchange implements Disposable {
 
   /** Orders it, or leaves it to its algorithm. */
   private begin(instr: InstrRow, qty: number, price: number, user: Trader): number {
+    // the terminal that ordered it orders again what is left, until it says stop
+    if (instr.instrsubtype === instr_sub_type_const.autoAddOrder) instr.algostatus = algoStatus.executing;
     if (!isAlgorithmic(instr)) return this.send(instr, qty, price, user);
     const { unit } = this.security(instr);
     this.works.set(instr.kid, { instr, user, price, ...slicesOf(instr, qty, unit, this.host.clock.now()) });
@@ -378,6 +381,7 @@ export class Exchange implements Disposable {
     this.reserve(instr, qty);
     noteActor(instr, user, 'doneList');
     if (step) this.await(instr, step);
+    else Object.assign(instr, { transfer_location: -1, preoperid: user.uid, preopername: user.name });
     this.changed('instr', projectid, instr);
     if (!step) this.begin(instr, qty, price, user);
     else this.changedAccount(instr);

@@ -189,6 +189,21 @@ export class TradeRequestService extends TradeQueries {
     this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, callback);
   }
 
+  /** Of strategies that trade shares against futures. */
+  readonly strategyModify = this.commonRquest(PB_LBM.OB_STRATEGY_MODIFY);
+
+  /** What the user has set: 1 saves it at the firm, 2 reads it. */
+  queryOrSaveClientSetting(
+    { type, config_list }: { type: 1 | 2; config_list: readonly { paramname: string; paramvalue?: string }[] },
+    callback?: Callback,
+  ): void {
+    const params = { action_type: type, userid: this.host.userId(), config_list };
+    void this.ask(PB_LBM.CLIENT_SETTING, params, (answer) => tell(callback, answer, null));
+  }
+
+  /** For the service of automatic chases, which builds the request itself and asks until they have ended. */
+  readonly stopAutoAddOrderSimple = this.commonRquest(PB_LBM.AUTO_ADD_ORDER_STOP);
+
   managerSchemeInfo(action: unknown, scheme: TradeRow, callback?: Callback): void {
     const params = schemeParams(action, scheme, this.host.userId());
     this.send(PB_LBM.SCHEME_MANAGER_FUNC, params, { action, schemeInfo: scheme }, callback);

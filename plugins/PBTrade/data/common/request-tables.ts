@@ -31,6 +31,18 @@ const server: Column = ['serverid', () => '1'];
 const original: Column = ['ori_paramvalue', field(F.FN_ORI_PARAM_VALUE_INSTR_STK)];
 const place = [projectid, combid, schemeid, stkid, bsflag];
 
+const chased: readonly Column[] = [
+  ['instrsno', field(F.FN_INSTRSNO, 0)],
+  ['instrsno_modi', field(F.FN_INSTRSNOMODI, 0)],
+  projectid,
+  combid,
+  ['schemeid', field(F.FN_SCHEMEID, 0)],
+  stkid,
+  bsflag,
+  ['direction', field(F.FN_DIRECTION, 'B')],
+  ['hedgeflag', field(F.FN_HEDGEFLAG, '0')],
+];
+
 export const requestTables = {
   cancelInstr: [instrsno, modification, ...place, market, ['hedgeflag', field(F.FN_HEDGEFLAG, '0')], original],
   cancelOrder: [['ordersno', field(F.FN_ORDERSNO)], instrsno, modification],
@@ -43,18 +55,8 @@ export const requestTables = {
   addOrCancel: [instrsno, modification, projectid, stkid, original],
   rejectSpecial: [instrsno, modification, ...place, original],
   approve: [instrsno, modification, ...place],
-  stopAutoAdd: [
-    ['instrsno', field(F.FN_INSTRSNO, 0)],
-    ['instrsno_modi', field(F.FN_INSTRSNOMODI, 0)],
-    projectid,
-    combid,
-    ['schemeid', field(F.FN_SCHEMEID, 0)],
-    stkid,
-    bsflag,
-    ['direction', field(F.FN_DIRECTION, 'B')],
-    ['hedgeflag', field(F.FN_HEDGEFLAG, '0')],
-    ['algoparam', field(F.FN_ALGOPARAM)],
-  ],
+  stopAutoAdd: [...chased, ['algoparam', field(F.FN_ALGOPARAM)]],
+  autoAdd: [...chased, ['price', field('price')], ['algoparam', field(F.FN_ALGOPARAM)]],
   order: [
     projectid,
     instrsno,

@@ -70,6 +70,7 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   private businessParameters: readonly TradeRow[] = [];
   private newIssues: readonly TradeRow[] = [];
   private agreements: readonly TradeRow[] = [];
+  private readonly clientSettings = new Map<string, unknown>();
   private fileTradeMode = '';
   private readonly owned = new DisposableStore();
 
@@ -157,6 +158,21 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
 
   setAgreementResignList(rows: readonly TradeRow[]): void {
     this.agreements = rows;
+  }
+
+  /** What the user has set, as the firm keeps it for all of his machines. Saved when he leaves. */
+  getClientSetting(name: string): unknown {
+    return this.clientSettings.get(name);
+  }
+
+  setClientSetting(settings: TradeRow): void {
+    for (const [name, value] of Object.entries(settings)) this.clientSettings.set(name, value);
+  }
+
+  /** Those whose names begin with "web" are not the terminal's. */
+  savedClientSettings(): { paramname: string; paramvalue: string }[] {
+    const own = [...this.clientSettings].filter(([name]) => !name.startsWith('web'));
+    return own.map(([paramname, value]) => ({ paramname, paramvalue: JSON.stringify(value) }));
   }
 
   getSysBusParam(): readonly TradeRow[] {

@@ -14,6 +14,7 @@ import {
   type UserPosts,
 } from '@ob/trade';
 import type { AlgoManager } from '../../data/common/algo-manager';
+import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { outcomesIn, type RowOutcome, type SendRows, sendEach } from '../../rules/common/answers';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
@@ -140,11 +141,15 @@ export class OrderAdapter {
 }
 
 /** By this id an algorithm's parameters are known again in what it orders. */
+/** Whoever orders an automatic chase looks after it from then on. */
 function withAlgoparamUuid(instr: TradeRow): TradeRow {
   const text = textOf(instr[F.FN_ALGOPARAM]);
   const params = text ? safeJSONParse(text) : undefined;
-  if (!isRecord(params) || params['uuid']) return instr;
-  return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...params, uuid: newMessageId() }) };
+  if (!isRecord(params) || !Object.keys(params).length) return instr;
+  const uuid = textOf(params['uuid']) || newMessageId();
+  const chases = autoAddOrderCache.getAutoAddrOrderCache();
+  if (chases) chases[uuid] = params;
+  return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...params, uuid }) };
 }
 
 const over = new Set<string>([

@@ -1,0 +1,380 @@
+import {
+  type Clock,
+  Constants,
+  type Disposable,
+  DisposableStore,
+  PBDicts as F,
+  filterAddOrderTargetNum,
+  instr_status_const,
+  instr_sub_type_const,
+  isGpStkType,
+  isLastFlow,
+  isRecord,
+  type LbmAnswer,
+  marketType,
+  numberOf,
+  PriceMode,
+  processLog,
+  raceTimeout,
+  safeJSONParse,
+  storedAlgoStatus,
+  sub,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { calcInstrPrice } from '../../confirm-popups/common/price-params';
+import { autoAddOrderCache } from '../../data/common/public-cache';
+import type { Callback, TradeRequestService } from '../../data/common/request-service';
+import { requestTables, tableOf } from '../../data/common/request-tables';
+import { byInstruction, type RowOutcome, sendEach } from '../../rules/common/answers';
+
+const { instr_algo_status } = Constants;
+const TAG = '[AutoAddOrder]';
+const WATCH_MS = 800;
+/** Seconds until the firm is asked once more to stop a chase. */
+const STOP_AGAIN = 10;
+/** Who leaves waits so long for the firm to stop the chases. */
+const LEAVE_LIMIT = 2500;
+const UNANSWERED = '未收到应答，是否停止未知';
+const ended = new Set<string>([instr_algo_status.stop, instr_algo_status.end]);
+const notPassed = new Set<string>([
+  Constants.ex_instr_status_const.NotExec,
+  Constants.ex_instr_status_const.NotApprove,
+]);
+
+/** How a chase goes on, as its form wrote it into the instruction. */
+interface ChaseParams extends TradeRow {
+  readonly uuid?: string;
+  readonly interval?: unknown;
+  readonly left?: unknown;
+  readonly num?: unknown;
+  readonly params?: TradeRow;
+}
+
+/** Who asked for the end of a chase, and what becomes of its open orders. */
+interface StopFlags {
+  readonly approveflag: boolean;
+  readonly cancelflag: boolean;
+  /** True for the terminal's own end of a chase, "2" where nobody looks after it any more. */
+  readonly autoflag: boolean | string | undefined;
+}
+
+interface Stopping extends StopFlags {
+  timeout: number;
+}
+
+export interface ChaseHost {
+  readonly clock: Clock;
+  readonly cache: Pick<TradeCache, 'stock' | 'quote'> & { getInstr(): ReadonlyMap<string, TradeRow> };
+  readonly requests: Pick<TradeRequestService, 'additionalOrder' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'>;
+  readonly queue: {
+    tell(message: { method: string } & TradeRow): void;
+    onRequest(listener: (request: TradeRow) => void): Disposable;
+  };
+  onInstrChange(listener: (changed: ReadonlyMap<string, TradeRow>) => void): Disposable;
+  /** Has its quote kept up to date. */
+  watch(market: string, stkcode: string): Disposable;
+  /** Outside the exchanges' hours nothing is chased. */
+  isCloseMarket(): boolean;
+  nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
+  userId(): unknown;
+}
+
+/**
+ * Chases go on by themselves: what an instruction leaves open is ordered anew, at a fresh price, a number of times. The
+ * main process has the clock and says when one is due; here it is ordered, and stopped at the firm when it is over. What
+ * this window did not begin it does not go on with either: a chase that nobody looks after is stopped.
+ */
+export class AutoAddOrderService implements Disposable {
+  private owned: DisposableStore | undefined;
+  private isPaused = false;
+  private readonly quotes = new Map<string, Disposable>();
+
+  constructor(private readonly host: ChaseHost) {}
+
+  start(): void {
+    if (this.owned) return;
+    processLog.info(TAG, 'init');
+    const { clock, queue } = this.host;
+    this.isPaused = false;
+    this.owned = new DisposableStore();
+    // left by a page that is gone: the firm's records will tell what still runs
+    queue.tell({ method: 'remove' });
+    this.owned.add(clock.every(WATCH_MS, () => this.watchMarket()));
+    this.owned.add(clock.every(1000, () => this.stopAgain()));
+    this.owned.add(this.host.onInstrChange((changed) => this.addAutoAddOrderQueue([...changed.values()])));
+    this.owned.add(queue.onRequest((request) => this.execAddOrderRequest(request)));
+  }
+
+  dispose(): void {
+    if (!this.owned) return;
+    processLog.info('[AutoAddOrder close Start]');
+    this.owned.dispose();
+    this.owned = undefined;
+    autoAddOrderCache.stopAutoAddOrder();
+    for (const kid of Object.keys(this.queued)) this.forget(kid);
+    this.host.queue.tell({ method: 'remove' });
+    processLog.info('[AutoAddOrder close end]');
+  }
+
+  /** Ends every chase that this window looks after, for a user who leaves. Says what could not be stopped in time. */
+  async stopAllChases(): Promise<RowOutcome[]> {
+    const { clock, queue, requests } = this.host;
+    const open = this.recordsOf(Object.keys({ ...this.queued, ...this.stopping }));
+    const chases = open.filter((instr) => isInForce(instr) && !ended.has(storedAlgoStatus(instr)));
+    // no round may follow the stop
+    queue.tell({ method: 'remove' });
+    if (!chases.length) return [];
+    processLog.info('[AutoAddOrder close]', chases.map(kidOf));
+    const rows = chases.map((instr) => withParams(instr, {}));
+    const asked = byInstruction(rows).map((group) => {
+      const unknown = group.map((row): RowOutcome => ({ row, state: 'unknown', reason: UNANSWERED }));
+      const answer = sendEach(group, (some, callback) => requests.stopAutoAddOrder(some, false, true, '2', callback));
+      return raceTimeout(answer, LEAVE_LIMIT, () => unknown, clock);
+    });
+    const outcomes = (await Promise.all(asked)).flat();
+    for (const { row, state } of outcomes) if (state === 'done') this.forget(kidOf(row));
+    // should the user stay after all, the others are asked for again
+    for (const { row, state } of outcomes) {
+      if (state !== 'done') this.keepStopping(kidOf(row), { approveflag: false, cancelflag: true, autoflag: '2' });
+    }
+    return outcomes.filter(({ state }) => state !== 'done');
+  }
+
+  private recordsOf(kids: readonly string[]): TradeRow[] {
+    const instrs = this.host.cache.getInstr();
+    return kids.map((kid) => instrs.get(kid)).filter((instr) => instr !== undefined);
+  }
+
+  /** Begun here, and not seen to run yet: by their own ids. */
+  private get begun(): TradeRow {
+    return autoAddOrderCache.getAutoAddrOrderCache()!;
+  }
+
+  /** Those that the main process counts for. */
+  private get queued(): TradeRow {
+    return autoAddOrderCache.getAutoAddOrderMapMainCache()!;
+  }
+
+  /** Asked to stop until the firm says that they have. */
+  private get stopping(): Record<string, Stopping> {
+    return autoAddOrderCache.getStopAutoAddrOrderCache() as Record<string, Stopping>;
+  }
+
+  private watchMarket(): void {
+    const isClosed = this.host.isCloseMarket();
+    if (isClosed === this.isPaused) return;
+    this.isPaused = isClosed;
+    processLog.info(`[AutoAddOrder.${isClosed ? 'closeMarket' : 'openMarket'}]`);
+    this.host.queue.tell({ method: isClosed ? 'pause' : 'start' });
+  }
+
+  private addAutoAddOrderQueue(changed: readonly TradeRow[]): void {
+    const chases = changed.filter((instr) => textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder);
+    const [running, over, complete]: TradeRow[][] = [[], [], []];
+    for (const instr of chases) {
+      const [status, wanted] = [storedAlgoStatus(instr), numberOf(instr[F.FN_INSTRQTY])];
+      const isRunning = status === instr_algo_status.executing && wanted > 0;
+      const isOpen = this.isOpen(instr, sub(wanted, numberOf(instr[F.FN_MATCHQTY])));
+      if (isRunning && isOpen && isInForce(instr)) {
+        if (this.begins(instr)) running!.push(instr);
+      } else if (ended.has(status)) {
+        if (this.forget(kidOf(instr))) over!.push(instr);
+      } else if (isRunning && !isOpen && this.isOurs(instr)) {
+        this.forget(kidOf(instr));
+        complete!.push(instr);
+      }
+    }
+    if (running!.length) this.host.queue.tell({ method: 'add', datas: running!.map(entryOf) });
+    const done = [...over!, ...complete!];
+    if (done.length) this.host.queue.tell({ method: 'stop', datas: done.map(entryOf), isSendStopAddOrder: false });
+    if (complete!.length) this.stop(complete!, { approveflag: false, cancelflag: true, autoflag: true });
+    else this.handleAutoAddException(chases);
+  }
+
+  /** Enough is left for one more order. Of a security that is not loaded yet any rest is enough. */
+  private isOpen(instr: TradeRow, left: number): boolean {
+    const { cache } = this.host;
+    const isKnown = !!cache.stock(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
+    return left > 0 && (!isKnown || filterAddOrderTargetNum(cache, instr, left));
+  }
+
+  /** Other terminals see the same records, and look after their own. */
+  private isOurs(instr: TradeRow): boolean {
+    const kid = kidOf(instr);
+    const isOwn = textOf(instr[F.FN_PREOPER_ID]) === textOf(this.host.userId());
+    return !this.stopping[kid] && (kid in this.queued || isOwn);
+  }
+
+  /** It runs at the firm now, and this window is who began it. */
+  private begins(instr: TradeRow): boolean {
+    const [kid, chase] = [kidOf(instr), paramsOf(instr)];
+    if (this.stopping[kid] || !chase?.uuid || !(chase.uuid in this.begun) || !(numberOf(chase.left) > 0)) return false;
+    delete this.begun[chase.uuid];
+    this.queued[kid] = instr;
+    const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
+    this.quotes.get(kid)?.dispose();
+    this.quotes.set(kid, this.host.watch(market, stkcode));
+    processLog.info('[AutoAddOrder.addOrder] kid:', kid);
+    return true;
+  }
+
+  /** Chases of this user that nobody looks after: their terminal is gone, or its page was loaded anew. */
+  private handleAutoAddException(chases: readonly TradeRow[]): void {
+    const left = chases.filter((instr) => {
+      const [kid, chase] = [kidOf(instr), paramsOf(instr)];
+      return (
+        storedAlgoStatus(instr) === instr_algo_status.executing &&
+        !!chase?.uuid &&
+        !(chase.uuid in this.begun || kid in this.stopping || kid in this.queued) &&
+        !notPassed.has(textOf(instr[F.FN_EX_INSTRSTATUS])) &&
+        isLastFlow(instr) &&
+        textOf(instr[F.FN_PREOPER_ID]) === textOf(this.host.userId())
+      );
+    });
+    if (!left.length) return;
+    processLog.warn('[AutoAddOrder.handleAutoAddException]', '[sendStopDatas]', left.map(kidOf));
+    this.stop(left, { approveflag: false, cancelflag: false, autoflag: '2' });
+  }
+
+  /** What the main process asks for. */
+  private execAddOrderRequest({ method, datas, autoflag }: TradeRow): void {
+    const entries = isRecord(datas) ? (Object.values(datas).filter(isRecord) as TradeRow[]) : [];
+    processLog.info(
+      TAG,
+      'on.ReqAutoAddOrderRmi:',
+      method,
+      entries.map(({ id, left }) => [id, left]),
+    );
+    if (method === 'add') return this.order(entries);
+    if (method === 'close') return void this.stopAllChases();
+    if (method !== 'stop') return;
+    const over = this.recordsOf(entries.map(({ id }) => textOf(id)));
+    for (const instr of over) this.forget(kidOf(instr));
+    this.stop(over, { approveflag: false, cancelflag: false, autoflag: autoflag as boolean });
+  }
+
+  private order(entries: readonly TradeRow[]): void {
+    const { cache, requests } = this.host;
+    const due: TradeRow[] = [];
+    for (const { id, left } of entries) {
+      const instr = cache.getInstr().get(textOf(id));
+      if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[textOf(id)]) continue;
+      due.push(withParams({ ...instr, price: this.priceOf(instr) }, { left }));
+    }
+    for (const group of byInstruction(due)) {
+      const params = additionOf(group);
+      processLog.info(TAG, 'add.params:', JSON.stringify(params));
+      requests.additionalOrder(params);
+    }
+  }
+
+  /** Fresh from the market, or the instruction's own where that has none. */
+  private priceOf(instr: TradeRow): number {
+    const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
+    const quote = this.host.cache.quote(market, stkcode) as { isOld?: boolean } | undefined;
+    const { pricemode, ...prices } = paramsOf(instr)?.params ?? {};
+    const isShare = isGpStkType(this.host.cache.stock(market, stkcode)?.stktype ?? '');
+    const ofMarket = isShare ? prices[ownPriceType[market] ?? ''] : '';
+    const priceType = textOf(pricemode === PriceMode.MARKET_PRICE ? ofMarket : prices['pricetype']);
+    const price = quote?.isOld
+      ? 0
+      : calcInstrPrice(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
+    return price || numberOf(instr[F.FN_INSTRPRICE]);
+  }
+
+  /** At once, and again until the firm's records say that they have ended. */
+  private stop(chases: readonly TradeRow[], flags: StopFlags): void {
+    for (const instr of chases) this.keepStopping(kidOf(instr), flags);
+    this.sendStops(chases, flags);
+  }
+
+  private keepStopping(kid: string, { approveflag, cancelflag, autoflag }: StopFlags): void {
+    this.stopping[kid] = { approveflag, cancelflag, autoflag, timeout: 0 };
+  }
+
+  private stopAgain(): void {
+    if (this.isPaused) return;
+    for (const [kid, entry] of Object.entries(this.stopping)) {
+      if (++entry.timeout < STOP_AGAIN) continue;
+      entry.timeout = 0;
+      const instr = this.host.cache.getInstr().get(kid);
+      if (instr && !ended.has(storedAlgoStatus(instr))) {
+        processLog.info('[AutoAddOrder][stopAutoAddOrder] 调用后台停止追单kid:', kid);
+        this.sendStops([instr], entry);
+      } else {
+        processLog.info('[AutoAddOrder][stopAutoAddOrder] 前端停止追单kid:', kid);
+        this.forget(kid);
+      }
+    }
+  }
+
+  private sendStops(chases: readonly TradeRow[], { approveflag, cancelflag, autoflag }: StopFlags): void {
+    const rows = chases.filter(paramsOf).map((instr) => withParams(instr, {}));
+    for (const group of byInstruction(rows)) {
+      const [first] = group as [TradeRow];
+      const number = first[F.FN_INSTRSNO];
+      const params = {
+        approveflag: approveflag ? '1' : '0',
+        cancelflag: cancelflag ? '1' : '0',
+        autoflag: autoflag === true ? '1' : (autoflag ?? '0'),
+        instrstk: tableOf(requestTables.stopAutoAdd, group),
+        transferoperid: this.host.nextId(first[F.FN_PROJECTID], first[F.FN_BSFLAG], first[F.FN_MARKET]),
+      };
+      this.host.requests.stopAutoAddOrderSimple(params, ((error: LbmAnswer | null) => {
+        if (error) processLog.error('[AutoAddOrder.stopAutoAddOrderSimple]', number, error);
+        else processLog.info('[AutoAddOrder]指令号', number, ',停止追单成功');
+      }) as Callback);
+    }
+  }
+
+  /** Whether it was known. */
+  private forget(kid: string): boolean {
+    const isKnown = kid in this.queued || kid in this.stopping;
+    delete this.queued[kid];
+    delete this.stopping[kid];
+    this.quotes.get(kid)?.dispose();
+    this.quotes.delete(kid);
+    return isKnown;
+  }
+}
+
+const ownPriceType: Readonly<Record<string, string>> = {
+  [marketType.sz]: 'sz_pricetype',
+  [marketType.sh]: 'sh_pricetype',
+  [marketType.NT]: 'bj_pricetype',
+};
+
+const kidOf = (instr: TradeRow) => textOf(instr[F.FN_KID]);
+const isInForce = (instr: TradeRow) => textOf(instr[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid;
+
+/** None for an instruction that says nothing of its chase. */
+function paramsOf(instr: TradeRow): ChaseParams | undefined {
+  const text = textOf(instr[F.FN_ALGOPARAM]);
+  const chase = text ? safeJSONParse(text) : undefined;
+  return isRecord(chase) && Object.keys(chase).length ? chase : undefined;
+}
+
+/** A copy: records are shared. */
+function withParams(instr: TradeRow, more: TradeRow): TradeRow {
+  return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...paramsOf(instr), ...more, id: kidOf(instr) }) };
+}
+
+function entryOf(instr: TradeRow): TradeRow {
+  const { interval, left, num } = paramsOf(instr) ?? {};
+  return { id: kidOf(instr), interval, left, num, data: instr };
+}
+
+/** One request an instruction. Its first record says how the round is priced. */
+function additionOf(group: readonly TradeRow[]): TradeRow {
+  const prices = paramsOf(group[0]!)?.params ?? {};
+  const { pricemode, pricetype } = prices;
+  const names = ['sz_pricetype', 'sh_pricetype', 'bj_pricetype', 'offsettype', 'offset'];
+  return {
+    ...{ approveflag: '0', autoflag: '1', pricemode, pricetype },
+    ...Object.fromEntries(names.map((name) => [name, prices[name]])),
+    ...{ bond_pricemode: pricemode, hk_pricemode: pricemode, bond_pricetype: pricetype, hk_pricetype: pricetype },
+    instrstk: tableOf(requestTables.autoAdd, group),
+  };
+}

@@ -1,0 +1,49 @@
+import { Constants, FoProgressStatus, isRecord, LangUtil, textOf } from '@ob/trade';
+import { FILE_IMPORTS, PageSnapCache } from '../../data/common/page-snap-cache';
+import { publicCache } from '../../data/common/public-cache';
+
+export interface Leaving {
+  readonly closeSystem: boolean;
+}
+
+/** What goes on in the background, and ends with the user's session. */
+export interface RunningWork {
+  readonly hedges: number;
+  readonly chases: number;
+  readonly imports: { readonly waiting: number; readonly processing: number };
+}
+
+export function runningWork(chases: number): RunningWork {
+  const files = Object.values(PageSnapCache.getInstance().getPageSnapCache(FILE_IMPORTS)).filter(isRecord);
+  const count = (status: string) => files.filter((file) => textOf(file['progressStatus']) === status).length;
+  return {
+    hedges: Object.keys(publicCache.getCache<object>(Constants.publicCacheName.hedgeSplitOrder) ?? {}).length,
+    chases,
+    imports: { waiting: count(FoProgressStatus.notExec), processing: count(FoProgressStatus.process) },
+  };
+}
+
+export interface LeaveQuestion {
+  readonly title: string;
+  readonly text: string;
+  /** Kinds of work that go on, each with the lines that say how much. */
+  readonly rows: readonly { name: string; counts: readonly string[] }[];
+}
+
+export function leaveQuestion({ closeSystem }: Leaving, { hedges, chases, imports }: RunningWork): LeaveQuestion {
+  const rows = [
+    { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
+    { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
+    {
+      name: '委托导入',
+      counts:
+        imports.waiting || imports.processing ? [`未处理${imports.waiting}条`, `正在处理${imports.processing}条`] : [],
+    },
+  ].filter(({ counts }) => counts.length);
+  const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
+  return {
+    title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),
+    text: rows.length ? '您后台现有以下指令在运行中, 是否对所有进程进行终止？' : text,
+    rows,
+  };
+}

@@ -1,0 +1,102 @@
+import { Emitter, ManualClock, PB_LBM, PriceMode, PriceType, storeEvent, type TradeRow, toDisposable } from '@ob/trade';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { instrRowOf } from '../../rules/common/instr-requests';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { AutoAddOrderService } from '../common/auto-chase';
+
+// Automatic chases of a window, against the practice firm. The main process, which has their clock, is played by the test.
+
+const PROJECT = 1001;
+const clock = new ManualClock(Date.now());
+let firm: TestFirm;
+beforeAll(async () => {
+  firm = await startFirm(clock);
+});
+afterAll(() => firm.stop());
+
+type Window = Awaited<ReturnType<TestFirm['open']>>;
+
+function follow({ cache, requests }: Window) {
+  const told: TradeRow[] = [];
+  const asked = new Emitter<TradeRow>();
+  const service = new AutoAddOrderService({
+    ...{ clock, cache, requests, userId: () => 100001, nextId: () => '', isCloseMarket: () => false },
+    onInstrChange: (listener) =>
+      cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
+        listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
+      ),
+    watch: () => toDisposable(() => {}),
+    queue: { tell: (message) => told.push(message), onRequest: asked.event },
+  });
+  service.start();
+  const queued = () => told.filter(({ method }) => method === 'add').flatMap(({ datas }) => datas as TradeRow[]);
+  return { service, told, ask: (request: TradeRow) => asked.fire(request), queued };
+}
+
+/** At a price that the market won't come to. */
+async function place({ cache, rules }: Window, params: TradeRow = {}) {
+  const { common } = rules.instr;
+  const last = Number(firm.securities.get('1:600000')!['closeprice']);
+  const price = Math.ceil(last * 91) / 100;
+  const funds = [{ asset: cache.asset(PROJECT)! }];
+  const limit = { priceMode: PriceMode.LIMIT_PRICE, price, num: 300 };
+  const input = { market: '1', stkcode: '600000', opType: 'Buy', bsflag: '0B', funds, ...limit };
+  const chase = { interval: 5, num: 3, priceMode: PriceMode.FOLLOW_PRICE, priceType: PriceType.RAISE_LIMIT_PRICE };
+  const [answer] = await common.instrOrderMulti({
+    datas: common.calcOrderData(input).map((row) => instrRowOf(row)),
+    params: { $autoAddOrder: { ...chase, ...params } },
+  });
+  return firm.bookedBy(answer!)!;
+}
+
+test('a chase orders what is left at a fresh price, to the last share, and is stopped then', async () => {
+  const window = await firm.open();
+  const { ask, queued, told, service } = follow(window);
+  const instr = await place(window);
+  await vi.waitFor(() => expect(queued()).toMatchObject([{ id: instr.kid, interval: 5, left: 3, num: 3 }]));
+  expect([instr.matchqty, instr.algostatus]).toEqual([0, '2']);
+
+  ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  await vi.waitFor(() => expect(instr.matchqty).toBe(300), 5000);
+  // the firm is asked to end it, once its last push has come
+  await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
+  expect(told.some(({ method, datas }) => method === 'stop' && (datas as TradeRow[])[0]?.['id'] === instr.kid)).toBe(
+    true,
+  );
+  expect([...firm.practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid)).toHaveLength(2);
+  service.dispose();
+  window.line.close();
+});
+
+test('a chase that nobody looks after is stopped by the page that comes next', async () => {
+  const before = await firm.open();
+  const first = follow(before);
+  const instr = await place(before);
+  await vi.waitFor(() => expect(first.queued()).toHaveLength(1));
+  // the page is gone, and with it what it knew
+  first.service.dispose();
+  before.line.close();
+  const after = await firm.open();
+  const second = follow(after);
+  const [record] = [after.cache.getInstr(instr.kid)!];
+  after.cache.emit(storeEvent.InstrChange, [record]);
+  await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
+  expect(second.queued()).toEqual([]);
+  second.service.dispose();
+  after.line.close();
+});
+
+test('who leaves has his chases ended, and hears which one was not: that one is asked for again', async () => {
+  const window = await firm.open();
+  const { service, queued } = follow(window);
+  const chases = [await place(window), await place(window)];
+  await vi.waitFor(() => expect(queued()).toHaveLength(2));
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.AUTO_ADD_ORDER_STOP, text: '柜台繁忙' });
+  const left = await service.stopAllChases();
+  expect(left).toMatchObject([{ state: 'refused', reason: '柜台繁忙' }]);
+  expect(chases.map(({ algostatus }) => algostatus).sort()).toEqual(['2', '3']);
+  for (let second = 0; second < 10; second++) clock.advance(1000);
+  await vi.waitFor(() => expect(chases.map(({ algostatus }) => algostatus)).toEqual(['3', '3']), 3000);
+  service.dispose();
+  window.line.close();
+});

@@ -1,0 +1,36 @@
+import { CacheStore, chaseQueue, host, PB_MENU, User, WorkflowStore } from '@ob/renderer';
+import { processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { AutoAddOrderService } from '../common/auto-chase';
+
+export const autoAddOrderService = new AutoAddOrderService({
+  ...{ clock: systemClock, cache: tradeCacheStore, requests: tradeRequestService, queue: chaseQueue },
+  onInstrChange: (listener) =>
+    tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed)),
+  watch(market, stkcode) {
+    quoteWatch.add(market, stkcode);
+    return toDisposable(() => quoteWatch.remove(market, stkcode));
+  },
+  // while no exchange trades; its hours come with the login
+  isCloseMarket() {
+    const markets = new Set(CacheStore.data.continuousAuctionTime.map(({ market }) => textOf(market)));
+    return markets.size > 0 && ![...markets].some((market) => tradeCacheStore.isContinuousAuction(market));
+  },
+  nextId: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
+  userId: () => User.PB_GPARAMS.g_userid,
+});
+
+/** Runs as long as a user who may chase automatically is logged in. */
+export function startAutoChase(): void {
+  const follow = () => {
+    const id = host.loginInfo.getTradeLoginId();
+    if (!id) return autoAddOrderService.dispose();
+    if (User.hasMenu(PB_MENU.AUTO_INST)) return autoAddOrderService.start();
+    processLog.info(`[AutoAddOrder][No permission] ${id} 无自动追单的菜单权限，自动追单模块不启动。`);
+  };
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  owned.add(autoAddOrderService);
+  owned.add(host.loginInfo.onTradeLoginChange(follow));
+  follow();
+}

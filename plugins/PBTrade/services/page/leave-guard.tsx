@@ -1,0 +1,146 @@
+import { api, chaseQueue, DB, host, mainRestart, User } from '@ob/renderer';
+import { formatDate, LangUtil, numberOf, processLog, raceTimeout, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { Popup, StandardIcon } from '@ob/ui';
+import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { hedgeClose } from '../common/hedge-close';
+import { type LeaveQuestion, type Leaving, leaveQuestion, runningWork } from '../common/leaving';
+import { autoAddOrderService } from './auto-chase';
+import { instrChangeCache } from './instr-index';
+import './leave-guard.css';
+
+// Who logs out or closes the terminal is asked first, and what still runs in the background is ended with him.
+
+const STOP_LIMIT = 2500;
+const buttons = () => [LangUtil.Lang('Save'), LangUtil.Lang('Abort')];
+
+function QuestionBody({ text, rows }: Pick<LeaveQuestion, 'text' | 'rows'>) {
+  if (!rows.length) return text;
+  return (
+    <>
+      <p>{text}</p>
+      <table className="leave-work">
+        <thead>
+          <tr>
+            <th>名称</th>
+            <th>数量</th>
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map(({ name, counts }) => (
+            <tr key={name}>
+              <td>{name}</td>
+              <td>
+                {counts.map((count) => (
+                  <div key={count}>{count}</div>
+                ))}
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </>
+  );
+}
+
+/** Above everything, whatever else is open. */
+async function agrees({ title, ...question }: LeaveQuestion): Promise<boolean> {
+  const { idx } = await Popup.showAsync({
+    ...{ title, buttons: buttons(), force: true, className: 'leave-popup', onBtnClick: () => true },
+    content: <QuestionBody {...question} />,
+  });
+  return idx === 0 || idx === 'enter';
+}
+
+/** Asks, ends what runs, and answers whether the user may go. */
+export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
+  if (!host.loginInfo.getTradeLoginId()) return true;
+  processLog.info('[closeSystemOrLogout][PBTrade] options:', leaving);
+  if (!(await agrees(leaveQuestion(leaving, runningWork(await chaseQueue.size()))))) return false;
+  const left = await StopStrategyAndLogout(leaving);
+  return !left.length || agrees(stillRunning(leaving, left));
+}
+
+/** Saves what the user has set, and ends chases and hedges. Says what could not be ended. */
+export async function StopStrategyAndLogout(leaving: Leaving): Promise<string[]> {
+  const config_list = tradeCacheStore.savedClientSettings();
+  if (config_list.length) tradeRequestService.queryOrSaveClientSetting({ type: 1, config_list });
+  const waiting = () => ['期现单的终止未得到应答'];
+  const [chases, hedges] = await Promise.all([
+    autoAddOrderService.stopAllChases(),
+    raceTimeout(endHedges(leaving), STOP_LIMIT, waiting, systemClock),
+  ]);
+  processLog.info(leaving.closeSystem ? '[StopStrategy Close System]' : '[StopStrategy Reload Start]');
+  return [
+    ...chases.map(({ row, reason }) => `自动追单 ${nameOf(row)}：${reason || '原因未知'}`),
+    ...hedges.map((hedge) => `期现单 ${hedge}`),
+  ];
+}
+
+function endHedges(leaving: Leaving): Promise<string[]> {
+  const { cacheData } = instrChangeCache.getInstrChangeCache({ funcKey: HEDGE_INDEX });
+  const now = formatDate('yyyyMMddhhmmss', new Date());
+  const writeLog = (rows: readonly { id: string; projectid: unknown; info: string; diy2: string; diy3: string }[]) =>
+    api.writeOBLog(
+      rows.map((row) => ({
+        ...{ ...row, type: DB.HEDGE_ORDER_TRACE, sno: now },
+        projectid: numberOf(row.projectid),
+      })),
+    );
+  const { strategyModify } = tradeRequestService;
+  return hedgeClose({ hedges: cacheData.UUIDMap, strategyModify, writeLog }, leaving);
+}
+
+function nameOf(instr: TradeRow): string {
+  return `${textOf(instr['instrsno'])} ${tradeCacheStore.stock(textOf(instr['market']), textOf(instr['stkcode']))?.name ?? textOf(instr['stkcode'])}`;
+}
+
+function stillRunning({ closeSystem }: Leaving, left: readonly string[]): LeaveQuestion {
+  const rows = left.map((line) => {
+    const [name = '', ...reason] = line.split('：');
+    return { name, counts: [reason.join('：') || '未能终止'] };
+  });
+  return {
+    title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),
+    text: '以下指令未能确认终止，仍要退出吗？',
+    rows,
+  };
+}
+
+/** What a user should know at once after the login. */
+export function checkFixUserFilter(): void {
+  if (numberOf(User.VELTA_FIX_USER_FILTER) !== 1) return;
+  Popup.show({
+    ...{ title: '提示', buttons: ['确认'], force: true, onBtnClick: () => true },
+    content: '下挂账号流水总数过多，交易菜单仅加载非终态流水，请通过【查询】【交易流水】菜单查看全量流水',
+  });
+}
+
+export function checkInitFinished(): void {
+  if (numberOf(User.VELTA_SYS_INIT_STATUS['stkinitstatus']) === 1) return;
+  Popup.show({
+    ...{ title: '登录提示', buttons: ['退出登录', '仍然继续'], closable: false, force: true },
+    content: '系统尚未进行早盘初始化，部分行情、账户数据存在差异，初始化完成后需要进行终端重启进行数据同步。',
+    async onBtnClick(press) {
+      return press === 1 || (await mainRestart());
+    },
+  });
+}
+
+const workerNames: Readonly<Record<string, string>> = { WKFileOrderRead: '文件单扫描' };
+
+/** A task of the background does not start. */
+export function onWorkerFailReload(_event: unknown, { name }: { name: string }): void {
+  Popup.show({
+    ...{ title: '提示', buttons: ['确定', '取消'], closable: false, force: true, icon: StandardIcon.error },
+    content: `${workerNames[name] ?? name}线程启动失败，请重新登录`,
+    async onBtnClick(press) {
+      return press === 1 || (await mainRestart());
+    },
+  });
+}
+
+export function guardWayOut(): void {
+  host.pluginStore.ownedBy('PBTrade').add(host.wayOut.guard(closeSystemOrLogout));
+}
