@@ -3,17 +3,21 @@ import { join, resolve, sep } from 'node:path';
 import { processLog } from '../../base/core/common/process-log';
 import { appendUrlQuery, toLoadableUrl, type UrlParams } from '../../base/core/common/urls';
 import { type AppPaths, getPaths } from '../../base/core/node/env';
+import { type FilePart, packedFiles } from '../../base/core/node/packed-folder';
 
 type Folders = Pick<AppPaths, 'appPath' | 'userData'>;
+
+/** In the folder of a plugin that came packed. What else lies there was compared with nothing, and isn't served. */
+export const PACKED = 'ob-app.asar';
 
 /**
  * The file that an `ob://` address means, given what stands behind "ob://" or "/ob/", still encoded. It lies in the
  * application's folder or among the downloaded plugins, and nowhere else: not by dots, not by links.
  */
-export function resolveAsset(path: string, { appPath, userData }: Folders = getPaths()): string | undefined {
+export function resolveAsset(path: string, { appPath, userData }: Folders = getPaths()): string | FilePart | undefined {
   const asked = decode(path.split(/[?#]/)[0] ?? '');
   const name = asked.startsWith('images/') ? `base/${asked}` : asked;
-  const file = fileInside(appPath, name) ?? fileInside(join(userData, 'ob-plugins'), name);
+  const file = fileInside(appPath, name) ?? pluginFile(join(userData, 'ob-plugins'), name);
   if (!file) processLog.error('[ob-protocol][req] file does not exist', path, name);
   return file;
 }
@@ -44,6 +48,13 @@ function pagePath(folder: string, pages: Record<string, string>, path: string): 
 function builtPages(appPath: string): Record<string, string> {
   const list = join(appPath, 'pages.json');
   return existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : {};
+}
+
+/** What the plugin in the folder of that name has under this path, packed or not. */
+export function pluginFile(root: string, name: string): string | FilePart | undefined {
+  const [, plugin = '', inside = ''] = /^([^/]+)\/(.*)$/.exec(name) ?? [];
+  const packed = fileInside(root, `${plugin}/${PACKED}`);
+  return packed ? packedFiles(packed).get(inside) : fileInside(root, name);
 }
 
 function fileInside(root: string, name: string): string | undefined {

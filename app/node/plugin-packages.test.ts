@@ -4,7 +4,10 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { zip } from '../../base/core/node/archive';
 import { md5 } from '../../base/core/node/digest';
+import { packFiles, readAsset } from '../../base/core/node/packed-folder';
+import { pluginFile } from './app-urls';
 import { PluginPackages } from './plugin-packages';
+import { SuppliedPlugins } from './supplied-plugins';
 
 vi.mock('../../base/core/common/process-log', () => ({ processLog: { info() {}, warn() {}, error() {} } }));
 
@@ -29,7 +32,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 /** What the firm says of a version, and the package that it has for it. */
-async function publish(version: string, content: Record<string, string>) {
+async function publish(version: string, content: Record<string, string | Buffer>) {
   const source = join(folder, version);
   for (const [name, text] of Object.entries(content)) {
     mkdirSync(dirname(join(source, name)), { recursive: true });
@@ -78,3 +81,55 @@ test.each(['..', '../user', '', '.', 'a/b', 'edPlugins', 'C:', undefined])(
     expect([readFileSync(join(folder, 'settings'), 'utf8'), downloads]).toEqual(['own', []]);
   },
 );
+
+const textOf = (path: string) => {
+  const file = pluginFile(join(folder, 'ob-plugins'), path);
+  return file && readAsset(file).toString('utf8');
+};
+
+test('a packed plugin is read in its archive, and nothing else that lies beside it', async () => {
+  const archive = (text: string) =>
+    packFiles({ 'index.html': text, 'js/页 1.js': '', 'js/sub/main.js': `run('${text}')` });
+  const announced = async (version: string, text: string, asarMd5 = md5(archive(text))) => {
+    const info = await publish(version, { 'ob-app.asar': archive(text) });
+    return { ...info, plugin: { ...info.plugin, version_config: JSON.stringify({ asarMd5 }) } };
+  };
+  const first = await announced('1', '一');
+  for (const _again of [1, 2]) expect(await packages.prepare(first)).toBe('');
+  expect(downloads).toHaveLength(2);
+  expect(['index.html', 'js/页 1.js', 'js/sub/main.js'].map((name) => textOf(`Quotes/${name}`))).toEqual([
+    ...['一', '', "run('一')"],
+  ]);
+  writeFileSync(join(folder, 'ob-plugins/Quotes/own.js'), 'other()');
+  expect([textOf('Quotes/own.js'), textOf('Quotes/js')]).toEqual([undefined, undefined]);
+  expect(await packages.prepare(await announced('2', '二', md5('other')))).toContain('不符');
+  expect(textOf('Quotes/index.html')).toBe('一');
+  writeFileSync(join(folder, 'ob-plugins/Quotes/ob-app.asar'), archive('三'));
+  expect(await packages.prepare(first)).toBe('');
+  expect(textOf('Quotes/index.html')).toBe('一');
+});
+
+test('who works on a plugin has it shown from a folder here, or from an address', async () => {
+  const reports: string[] = [];
+  const env: Record<string, string> = {};
+  const answers: Record<string, unknown> = { 'http://dev.test/ob-app.json': { id: 'dev', entry: 'http://dev.test/a' } };
+  const supplied = new SuppliedPlugins({
+    ...{ env, userData: folder, report: (message) => reports.push(message) },
+    http: { get: async (url: string) => ({ data: answers[url] ?? 'not found' }) } as never,
+  });
+  expect(await supplied.entryOf(7)).toBeUndefined();
+  env['NOVRA_ED_PLUGINS_NO_UPDATE'] = '1';
+  expect((await supplied.entryOf(7))?.errmsg).toContain('本地缓存文件不存在');
+  expect(reports).toHaveLength(1);
+  const own = join(folder, 'ob-plugins', 'edPlugins');
+  mkdirSync(own, { recursive: true });
+  const record = { id: 'otc', index: 'start', pluginProcess: [{ url: 'job.html' }] };
+  writeFileSync(join(own, 'ob-app.asar'), packFiles({ 'ob-app.json': JSON.stringify(record), 'start.html': '' }));
+  const pluginProcess = [{ url: '/ob/edPlugins/job.html' }];
+  const entry = { errmsg: '', entry: '/ob/edPlugins/start.html', bizId: 'otc', pluginProcess };
+  expect(await supplied.entryOf(7)).toEqual(entry);
+  env['OB_PLUGIN_ENTRY_7'] = 'http://dev.test/pages/index.html#x';
+  expect(await supplied.entryOf(7)).toEqual(entry);
+  env['OB_DEBUG'] = '1';
+  expect(await supplied.entryOf(7)).toEqual({ errmsg: '', entry: 'http://dev.test/a', bizId: 'dev' });
+});

@@ -7,12 +7,13 @@ import { isRecord, textOf } from '../../base/core/common/trade/row';
 import { unzip } from '../../base/core/node/archive';
 import { md5 } from '../../base/core/node/digest';
 import type { HttpClient } from '../../base/core/node/http-client';
+import { recordOf } from '../../base/host/common/plugin-entries';
+import { PACKED } from './app-urls';
+import { OWN } from './supplied-plugins';
 
 /** A name that is a folder of its own wherever it is put: no dots, no separators. */
 const plainName = /^[A-Za-z0-9][\w-]{0,63}$/;
 const digestForm = /^[\da-f]{32}$/i;
-/** Lies there by the user's own hand. */
-const OWN = 'edplugins';
 
 export interface PluginPackagesHost {
   /** The terminal serves what lies in its folder "ob-plugins". */
@@ -39,7 +40,7 @@ export class PluginPackages {
     return this.queue.queue(async () => {
       const { plug_id, plugin } = Object(info) as { plug_id?: unknown; plugin?: unknown };
       const id = textOf(plug_id);
-      if (!plainName.test(id) || id.toLowerCase() === OWN) return `插件标识无效：${id.slice(0, 64)}`;
+      if (!plainName.test(id) || id.toLowerCase() === OWN.toLowerCase()) return `插件标识无效：${id.slice(0, 64)}`;
       try {
         return await this.renew(id, isRecord(plugin) ? plugin : {});
       } catch (error) {
@@ -50,10 +51,10 @@ export class PluginPackages {
   }
 
   private async renew(id: string, plugin: Record<string, unknown>): Promise<string> {
-    const { md5: digest, urls, version, version_config: record } = plugin;
-    const files = isRecord(record) && isRecord(record['files']) ? record['files'] : undefined;
+    const { md5: digest, urls, version, version_config } = plugin;
+    const record = recordOf(version_config);
     const target = join(this.folder, id);
-    if (files && existsSync(target) && isAsListed(target, files)) return '';
+    if (existsSync(target) && isAsAnnounced(target, record)) return '';
     if (!digestForm.test(textOf(digest))) return '插件安装包缺少校验信息，不能使用';
     processLog.info(`[${id}]发现新版本`, textOf(version));
     const [package_, unpacked] = [join(this.incoming, `${id}.zip`), join(this.incoming, id)];
@@ -61,7 +62,7 @@ export class PluginPackages {
       await this.download([urls].flat().map(textOf), package_, textOf(digest));
       await rm(unpacked, { recursive: true, force: true });
       await unzip(package_, unpacked);
-      if (files && !isAsListed(unpacked, files)) return '插件文件与版本信息不符，不能使用';
+      if (isAsAnnounced(unpacked, record) === false) return '插件文件与版本信息不符，不能使用';
       await mkdir(this.folder, { recursive: true });
       await rm(target, { recursive: true, force: true });
       await rename(unpacked, target);
@@ -84,6 +85,13 @@ export class PluginPackages {
     }
     throw failure;
   }
+}
+
+/** Nothing when the record names no digests for what is in the folder. */
+function isAsAnnounced(folder: string, { files, asarMd5 }: Record<string, unknown>): boolean | undefined {
+  const packed = join(folder, PACKED);
+  if (existsSync(packed)) return asarMd5 ? md5(packed, true) === textOf(asarMd5).toLowerCase() : undefined;
+  return isRecord(files) ? isAsListed(folder, files) : undefined;
 }
 
 /** Every listed file is there as announced, and nothing else that could run. */

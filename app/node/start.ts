@@ -23,6 +23,7 @@ import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
 import { PluginPackages } from './plugin-packages';
 import { startPracticeFirm } from './practice-firm';
+import { SuppliedPlugins } from './supplied-plugins';
 import { Terminal } from './terminal';
 import { carryTraces } from './traces';
 import { createUtilityProcess } from './utility-process';
@@ -100,6 +101,11 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   shell.ipc.handle(IPC_EVENTS.plugins.prepare, ({ senderId }, info) =>
     senderId === terminal.main.win.contents.id ? packages.prepare(info) : '只有主窗口可以安装插件',
   );
+  const supplied = new SuppliedPlugins({
+    ...{ env, http: HttpClient.getInstance(), userData: paths.userData },
+    report: (message) => reports.captureMessage(message),
+  });
+  shell.ipc.handle(IPC_EVENTS.plugins.supplied, (_event, menuid) => supplied.entryOf(Number(menuid)));
   const dialogs: DialogBridge = new DialogBridge(shell, (id) => context.windowOf(id)?.win ?? shell.windowOf(id));
   const guard = new ContentsGuard({
     crashStats,

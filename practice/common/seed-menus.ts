@@ -195,7 +195,8 @@ function place(tree: Tree, above: string): Omit<LoginMenu, 'granted'>[] {
   return tree.flatMap(([menuid, menucaption, below = []], index) => {
     const menupos = above + String.fromCharCode(97 + index);
     const menutype = below.length ? '1' : '2';
-    const menu = { menuid, menucaption, menupos, menutype, linkplugins: '0', libname: '', targeturl: '' };
+    const linkplugins = menuid === M.MUTI_INSTR ? '1' : '0';
+    const menu = { menuid, menucaption, menupos, menutype, linkplugins, libname: '', targeturl: '' };
     return [menu, ...place(below, menupos)];
   });
 }

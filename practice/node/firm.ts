@@ -17,6 +17,7 @@ import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
 import { createLoginKeys, Logins } from './logins';
+import { publishPlugin } from './plugin-package';
 import { Pushes } from './pushes';
 
 /** As the firm's list of quote servers has them. */
@@ -58,6 +59,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
   const settings = new ClientSettings(folder);
+  const plugin = await publishPlugin(content);
   /** Where terminals get live quotes; known once the servers listen. */
   const quoteSites: QuoteSite[] = [];
   /** Numbers of the compliance checks whose orders were sent. */
@@ -65,6 +67,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   return {
     clock,
     logins,
+    plugin,
     settings,
     pushes,
     securities,

@@ -5,6 +5,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { extname, join, resolve, sep } from 'node:path';
 import type { Socket } from '../../base/core/common/socket';
+import { type FilePart, readAsset } from '../../base/core/node/packed-folder';
 import { requestUrl } from '../../base/core/node/request-url';
 import { wrapSocket } from '../../base/core/node/socket';
 import { isOwnOrigin, windowHost } from '../common/hosts';
@@ -20,7 +21,7 @@ export interface PageServerOptions {
   /** Where a page finds the packages that it imports by name: one copy of each serves a window. */
   packages: Record<string, string>;
   /** The file that an "/ob/…" address means, if there is one. */
-  resolveAsset(path: string): string | undefined;
+  resolveAsset(path: string): string | FilePart | undefined;
   /** Where the page of the window with this number is. */
   windowPage(id: number): string | undefined;
   /** Gives our own browser its pass. */
@@ -203,7 +204,8 @@ export class PageServer {
     }
     const asset = kind === 'ob' ? this.options.resolveAsset(url.pathname.slice(4)) : undefined;
     if (!asset) return refuse(404);
-    if (url.searchParams.has(pageKey) && extname(asset) === '.html') return this.sendPage(asset, url, response);
+    const isPage = extname(nameOf(asset)) === '.html';
+    if (url.searchParams.has(pageKey) && isPage) return this.sendPage(asset, url, response);
     this.sendFile(asset, response, 'no-cache');
   }
 
@@ -218,12 +220,12 @@ export class PageServer {
   }
 
   /** With what it is told and the script that runs before its own. */
-  private sendPage(path: string, url: URL, response: ServerResponse): void {
+  private sendPage(page: string | FilePart, url: URL, response: ServerResponse): void {
     const boot = this.options.boot(url.searchParams.get(pageKey) ?? '');
     if (boot === undefined) return void response.writeHead(403).end();
     let html: string;
     try {
-      html = readFileSync(path, 'utf8');
+      html = readAsset(page).toString('utf8');
     } catch {
       return void response.writeHead(404).end();
     }
@@ -237,15 +239,16 @@ export class PageServer {
     response.end(html.replace(/<head[^>]*>/, (head) => head + scripts));
   }
 
-  private sendFile(path: string, response: ServerResponse, cache: string): void {
-    const size = sizeOf(path);
+  private sendFile(file: string | FilePart, response: ServerResponse, cache: string): void {
+    const { path, start, size } = typeof file === 'string' ? { path: file, start: 0, size: sizeOf(file) } : file;
     if (size === undefined) return void response.writeHead(404).end();
     response.writeHead(200, {
-      'Content-Type': typeOf(path),
+      'Content-Type': typeOf(nameOf(file)),
       'Content-Length': size,
       'Cache-Control': cache,
     });
-    createReadStream(path)
+    if (!size) return void response.end();
+    createReadStream(path, { start, end: start + size - 1 })
       .on('error', () => response.destroy())
       .pipe(response);
   }
@@ -264,6 +267,8 @@ function listen(server: Server, place: string, port: number): Promise<number> {
     });
   });
 }
+
+const nameOf = (file: string | FilePart): string => (typeof file === 'string' ? file : file.name);
 
 /** Nothing when there is no such file, and when a file can't be called that. */
 function sizeOf(path: string): number | undefined {

@@ -15,7 +15,7 @@ import type { CachedFile } from './cached-files';
 import { type Contents, ProcessContents } from './contents';
 import { takeInstance } from './instance';
 import { PageContents } from './page-contents';
-import { builtFiles, PageServer, pageKey } from './page-server';
+import { builtFiles, PageServer, type PageServerOptions, pageKey } from './page-server';
 import { contentsLoaded, processMessage, processPort, processQuit } from './process';
 import type { ShellWindow, WindowOptions } from './window';
 import { Windows } from './windows';
@@ -31,7 +31,7 @@ export interface ShellOptions {
   cachedFile?: CachedFile;
   /** No window can be seen. */
   fail(error: unknown): void;
-  resolveAsset(path: string): string | undefined;
+  resolveAsset: PageServerOptions['resolveAsset'];
   /** What the bridge of a page finds when it starts, beside its own id. */
   pageData(contents: ContentsId): Record<string, unknown>;
   log(level: 'info' | 'error', ...args: unknown[]): void;

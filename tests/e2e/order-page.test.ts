@@ -87,6 +87,18 @@ it('keeps what was typed while other menus are looked at, however quickly', asyn
   await main.getByText('「股转」尚未开放').waitFor();
 });
 
+it('opens a page that the firm delivers as a package, and once more in a window of its own', async () => {
+  await main.getByRole('tab', { name: '多账户指令' }).click();
+  await main.frameLocator('iframe.shell-view').getByText('多账户指令（仿真插件）· 周明远').waitFor();
+  await main.getByRole('tab', { name: '多账户指令' }).press('Control+Enter');
+  const own = await terminal.page('placeholder');
+  await own.frameLocator('iframe.shell-view').getByText('8810010001').waitFor();
+  await own.close();
+  expect(await main.locator('iframe.shell-view').isVisible()).toBe(true);
+  await main.getByRole('tab', { name: '单券指令' }).click();
+  await main.locator('iframe.shell-view').waitFor({ state: 'hidden' });
+});
+
 it('has the same accounts ticked after a restart', async () => {
   await terminal.stop();
   await start();

@@ -55,8 +55,11 @@ export const IPC_EVENTS = {
     utilityProcessExit: 'broadcast.utilityProcessExit',
     utilityProcessRestart: 'broadcast.utilityProcessRestart',
   },
-  /** Has a plugin's package checked and unpacked; answers why it can't be used, or ''. */
-  plugins: { prepare: 'plugins.prepare' },
+  /**
+   * prepare: has a plugin's package checked and unpacked; answers why it can't be used, or ''. supplied: what this
+   * machine's own settings put in the place of a menu's plugin.
+   */
+  plugins: { prepare: 'plugins.prepare', supplied: 'plugins.supplied' },
   edPlugins: {
     onAppQuit: 'edPlugins.onAppQuit',
   },

@@ -12,7 +12,7 @@ test('a menu leads to the page of its package once that was checked', async () =
   let config = 'abc';
   let fault = '校验失败';
   const entries = new PluginEntries({
-    ...{ clock: new ManualClock(0), env: {}, menu: (id) => menus[id], onMenus: bound.event },
+    ...{ clock: new ManualClock(0), supplied: async () => undefined, menu: (id) => menus[id], onMenus: bound.event },
     async prepare(info) {
       prepared.push(info);
       return fault;
@@ -27,7 +27,12 @@ test('a menu leads to the page of its package once that was checked', async () =
   expect((await entries.getEntry(3)).errmsg).toContain('无此菜单权限');
   expect(await entries.getEntry(1)).toEqual({ errmsg: '校验失败' });
   fault = '';
-  expect(await entries.getEntry(1)).toEqual({ errmsg: '', entry: '/ob/Quotes/index.html#abc', bizId: 'Quotes' });
+  expect(await entries.getEntry(1)).toEqual({
+    errmsg: '',
+    entry: '/ob/Quotes/index.html#abc',
+    bizId: 'Quotes',
+    pluginProcess: [],
+  });
   config = '{"bizId":"7","query":"a=1","hash":"x"}';
   expect((await entries.getEntry(1)).entry).toContain('#abc');
   expect(await entries.getEntry(1, false)).toMatchObject({ entry: '/ob/Quotes/index.html?a=1#x', bizId: '7' });

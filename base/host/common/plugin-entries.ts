@@ -13,15 +13,18 @@ export interface PluginEntry {
   /** The address of its page, with query and fragment. */
   entry?: string;
   bizId?: string | number;
+  /** Pages that run beside the plugin's own. */
+  pluginProcess?: readonly Record<string, unknown>[];
 }
 
 export interface PluginEntriesHost {
   readonly clock: Clock;
-  readonly env: Readonly<Record<string, string | undefined>>;
   readonly callLBM: CallLbm;
   menu(menuid: number): { readonly linkplugins?: unknown } | undefined;
   /** The user's menus are known, or are others now. */
   readonly onMenus: Event<unknown>;
+  /** What the machine's own settings put in the place of the firm's plugin, if they do. */
+  supplied(menuid: number): Promise<PluginEntry | undefined>;
   /** Has the package checked and unpacked. Answers why it can't be used, or ''. */
   prepare(info: TradeRow): Promise<string>;
 }
@@ -35,9 +38,8 @@ export class PluginEntries {
   constructor(private readonly host: PluginEntriesHost) {}
 
   async getEntry(menuid: number, useCache = true, waitForMenu = false): Promise<PluginEntry> {
-    const { env } = this.host;
-    const own = env['OB_DEBUG'] ? env[`OB_PLUGIN_ENTRY_${menuid}`] : undefined;
-    if (own) return { errmsg: '', entry: own, bizId: menuid };
+    const supplied = await this.host.supplied(menuid);
+    if (supplied) return supplied;
     if (waitForMenu && !this.host.menu(menuid)) await this.menus(menuid);
     const known = useCache ? this.known.get(menuid) : undefined;
     const found = known ?? this.find(menuid);
@@ -70,19 +72,35 @@ export class PluginEntries {
     const errmsg = await this.host.prepare({ plug_id, plugin });
     if (errmsg) return { errmsg };
     const { bizId, query, hash } = linkOf(link?.['plug_config']);
-    const record = isRecord(plugin['version_config']) ? plugin['version_config'] : {};
-    const page =
-      textOf(record['index'])
-        .replace(/^0$/, '')
-        .replace(/\.html$/, '') || 'index';
+    const record = recordOf(plugin['version_config']);
     const rest = `${query && `?${query}`}${hash && `#${hash}`}`;
-    return { errmsg: '', entry: `/ob/${plug_id}/${encodeURI(page)}.html${rest}`, bizId: bizId || plug_id };
+    const folder = `/ob/${plug_id}/`;
+    return {
+      ...{ errmsg: '', entry: `${folder}${encodeURI(indexPage(record))}${rest}`, bizId: bizId || plug_id },
+      pluginProcess: besidesOf(record, folder),
+    };
   }
 
   private async first(funcid: number, params: object): Promise<TradeRow | undefined> {
     const { errcode, data } = await this.host.callLBM(funcid, params);
     return errcode === 0 ? data.flat()[0] : undefined;
   }
+}
+
+/** The first page of a plugin by its version record, whose `index` is 0 as long as nothing is known. */
+export const indexPage = ({ index }: Record<string, unknown>): string =>
+  `${textOf(index || 'index').replace(/\.html$/, '')}.html`;
+
+export const besidesOf = ({ pluginProcess }: Record<string, unknown>, folder: string): Record<string, unknown>[] =>
+  [pluginProcess ?? []]
+    .flat()
+    .filter(isRecord)
+    .map((one) => ({ ...one, url: folder + textOf(one['url']) }));
+
+/** A version record as the firm sends it, or as a text. */
+export function recordOf(value: unknown): Record<string, unknown> {
+  const record = typeof value === 'string' && value ? safeJSONParse(value) : value;
+  return isRecord(record) ? record : {};
 }
 
 /** A menu's link is a record as JSON, or a fragment. */

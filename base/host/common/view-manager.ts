@@ -105,6 +105,7 @@ const missing: ViewIds = { viewId: 0, webContentsId: 0 };
 export class ViewManager implements Disposable {
   private readonly views = new Map<ContentsId, ManagedView>();
   private readonly started = new Barrier();
+  private copies = 0;
   private readonly creating = new Sequencer();
   private readonly selecting = new Sequencer();
   private readonly owned = new DisposableStore();
@@ -318,6 +319,15 @@ export class ViewManager implements Disposable {
         }),
       );
     });
+  }
+
+  /** Opens the page of a view once more, in a window of its own. */
+  async copy(viewId: ContentsId): Promise<ViewIds> {
+    const view = this.views.get(viewId);
+    if (!view) return missing;
+    const { bizId, url, menuId, title } = view.options;
+    const own = { bizId: `${bizId}_copy_${++this.copies}`, mode: 'new-window', active: false } as const;
+    return this.create({ url, menuId, title, ...own });
   }
 
   /** The room for views has changed. */

@@ -45,7 +45,7 @@ export { SystemCacheTools, updateCaches, viewCaches } from './base-info/cache-ma
 export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption } from './base-info/retry';
 export { chaseQueue } from './chase-queue';
 export { removeExtraLayer } from './main/extra-layers';
-export { MenuTabs } from './main/menu-tabs';
+export { type MenuTab, MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';
 export { ThirdMenuTabs } from './main/third-menu-tabs';

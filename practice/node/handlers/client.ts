@@ -1,7 +1,9 @@
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
 import { type Handlers, refuse, texts } from '../calls';
+import { PACKAGED_PLUGIN } from '../plugin-package';
 
-/** What terminals keep at the firm: their settings, and lines for its log. */
+/** What terminals keep at the firm: their settings, and lines for its log. And the plugins that they get from it. */
 export const clientHandlers: Handlers = {
   [PB_LBM.CLIENT_SETTING]({ params, session }, firm) {
     const userid = Number(params.userid);
@@ -20,4 +22,15 @@ export const clientHandlers: Handlers = {
   },
 
   [PB_LBM.OB_LOGDETAIL_WRITE]: () => ({}),
+
+  [PB_LBM.Q_OB_PLUGIN_MENU_LINK]({ params }) {
+    const isLinked = Number(params['menuid']) === PB_MENU.MUTI_INSTR;
+    const plug_config = JSON.stringify({ bizId: PACKAGED_PLUGIN, query: '', hash: 'orders' });
+    return { sets: [isLinked ? [{ menuid: PB_MENU.MUTI_INSTR, plug_id: PACKAGED_PLUGIN, plug_config }] : []] };
+  },
+
+  [PB_LBM.Q_OB_PLUGIN_INFO]({ params }, { plugin }) {
+    if (params['plug_id'] !== PACKAGED_PLUGIN) return refuse(-1, `没有此插件：${params['plug_id']}`);
+    return { sets: [[{ plug_id: PACKAGED_PLUGIN, plugin_version_info: JSON.stringify({ data: plugin }) }]] };
+  },
 };

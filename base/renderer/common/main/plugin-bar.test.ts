@@ -56,6 +56,6 @@ test('the list scrolls between its ends, with arrows only where more is', () => 
 
 test('a tag is shown until its end', () => {
   const now = new Date(2024, 4, 1, 12).getTime();
-  const tag = (endDate?: string) => tagOf({ id: 'A', title: '', showTag: { tagName: '新', endDate } }, now);
+  const tag = (endDate?: string) => tagOf({ showTag: { tagName: '新', endDate } }, now);
   expect([tag(), tag('2024-05-01 12:00:01'), tag('2024-05-01 12:00:00')]).toEqual(['新', '新', '']);
 });

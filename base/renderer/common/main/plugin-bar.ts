@@ -143,7 +143,7 @@ export class BarDrag {
 }
 
 /** The tag's text while it is valid, up to and with the second of its end. */
-export function tagOf({ showTag }: BarItem, now: number): string {
+export function tagOf({ showTag }: Pick<BarItem, 'showTag'>, now: number): string {
   const { tagName = '', endDate } = showTag ?? {};
   const end = endDate ? new Date(typeof endDate === 'string' ? endDate.replaceAll('-', '/') : endDate) : undefined;
   return !end || Math.floor(now / 1000) < Math.floor(end.getTime() / 1000) ? tagName : '';

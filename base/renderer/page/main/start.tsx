@@ -17,7 +17,7 @@ import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
 import type { PluginManifest } from '../../../host/common/manifest';
-import { PluginEntries } from '../../../host/common/plugin-entries';
+import { PluginEntries, type PluginEntry } from '../../../host/common/plugin-entries';
 import { keepGridColumns } from '../../../host/page/grid-columns';
 import { installHost } from '../../../host/page/host';
 import { confirm } from '../../../ui/page/kit/confirm';
@@ -91,9 +91,10 @@ pushSides.onReadyChange(() => connectionChanged.fire());
 const close = () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
 const leave = () => void host.wayOut.leave({ closeSystem: true }, close);
 const entries = new PluginEntries({
-  ...{ clock: systemClock, env, callLBM: (funcid, params) => session.backend.api.callLBMAsync(funcid, params) },
+  ...{ clock: systemClock, callLBM: (funcid, params) => session.backend.api.callLBMAsync(funcid, params) },
   menu: (menuid) => user.PB_USERMENU[menuid],
   onMenus: (listener) => messages.on('bindUserMenu', listener),
+  supplied: (menuid) => ipc.invoke(IPC_EVENTS.plugins.supplied, menuid) as Promise<PluginEntry | undefined>,
   prepare: async (info) => String(await ipc.invoke(IPC_EVENTS.plugins.prepare, info)),
 });
 const services: MainServices = {

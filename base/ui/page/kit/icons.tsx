@@ -8,6 +8,7 @@ const small = {
   filter: 'M2.5 4h11M4.5 8h7M6.5 12h3',
   columns: 'M2.5 3.5h11v9h-11zM6.2 3.5v9M9.8 3.5v9',
   plus: 'M8 3.5v9M3.5 8h9',
+  copy: 'M5.5 5.5h8v8h-8zM10.5 5.5v-3h-8v8h3',
   calendar: 'M3 4h10v9H3zM3 7h10M5.5 2.5V5M10.5 2.5V5',
   check: 'M3.5 8.5l3 3 6-7',
   info: 'M8 7.2v4M8 4.8v.2M8 1.8a6.2 6.2 0 110 12.4A6.2 6.2 0 018 1.8z',

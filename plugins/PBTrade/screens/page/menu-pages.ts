@@ -15,3 +15,8 @@ export const menuPages: Readonly<Partial<Record<number, () => Promise<{ default:
   [PB_MENU.SINGLE_INST]: () => import('../../order-entry/page/instr-order-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
 };
+
+/** Marks behind the captions of new pages, until the day that is named. */
+export const menuTags: Readonly<Partial<Record<number, { tagName: string; endDate?: string }>>> = {
+  [PB_MENU.MUTI_INSTR]: { tagName: '新', endDate: '2027-06-30' },
+};

@@ -6,7 +6,9 @@ import {
   Events,
   host,
   type MenuNode,
+  type MenuTab,
   MenuTabs,
+  MenuView,
   Panel,
   PB_MENU,
   type PluginPage,
@@ -17,7 +19,7 @@ import {
 import { ActionTypes, processLog, SYS_PARAMS } from '@ob/trade';
 import { Empty, ErrorBoundary, Loader } from '@ob/ui';
 import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react';
-import { type MenuPageProps, menuPages } from './menu-pages';
+import { type MenuPageProps, menuPages, menuTags } from './menu-pages';
 import './root.css';
 
 /** The menu that was last open in each module of the plugin bar, for as long as the window lives. */
@@ -58,7 +60,9 @@ export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
 
   return (
     <div className="pbtrade">
-      {!onlyMenu && <MenuTabs menus={menus} current={menuid} onChange={(next) => void host.router.navigateTo(next)} />}
+      {!onlyMenu && (
+        <MenuTabs menus={menus.map(tabOf)} current={menuid} onChange={(next) => void host.router.navigateTo(next)} />
+      )}
       {opened.map((menu) => (
         <Panel key={menu.menuid} className="pbtrade-page" hidden={menu !== current} data-menu={menu.menuid}>
           <ErrorBoundary name={menu.menucaption}>
@@ -69,6 +73,19 @@ export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
     </div>
   );
 };
+
+/** Orders for many accounts: one page, which users like to have several times. */
+const COPIED = 't0MutiTrade';
+const copiedMenus: readonly number[] = [PB_MENU.MULTI_T0_TRADE, PB_MENU.MUTI_INSTR];
+
+function tabOf({ menuid, menucaption }: MenuNode): MenuTab {
+  const copy = () => {
+    const view = host.views.find(undefined, COPIED);
+    if (view) void host.views.copy(view.vmc.viewId);
+    else processLog.warn('[view][copy]未找到要复制的view');
+  };
+  return { menuid, menucaption, showTag: menuTags[menuid], ...(copiedMenus.includes(menuid) && { copy }) };
+}
 
 /** Not by React's `lazy`: that waits for a third of a second before it shows what has come. */
 function MenuPage({ menu, isShown }: { menu: MenuNode; isShown: boolean }) {
@@ -83,6 +100,7 @@ function MenuPage({ menu, isShown }: { menu: MenuNode; isShown: boolean }) {
       },
     );
   }, [load, menu.menuid]);
+  if (!load && Number(menu.linkplugins) === 1) return isShown && <MenuView menuId={menu.menuid} />;
   if (!load) return <Empty title={`「${menu.menucaption}」尚未开放`} hint="此终端还没有该功能，将在后续版本中提供。" />;
   if (!loaded) return <Loader className="pbtrade-loader" tip="加载中..." />;
   const { Page } = loaded;
