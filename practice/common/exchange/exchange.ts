@@ -35,6 +35,7 @@ import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
 import { CreditBook } from './credit';
 import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption } from './deals';
+import { MakeUps } from './make-ups';
 import { isBlacklisted } from './risk';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
 
@@ -65,6 +66,7 @@ export class Exchange implements Disposable {
   /** Instructions that algorithms carry out, by their keys. */
   private readonly works = new Map<string, Work>();
   private readonly timer: Disposable;
+  private readonly makeUps = new MakeUps();
   private lastInstr = 100_000;
   private lastOrder = 0;
   private lastMatch = 0;
@@ -153,12 +155,15 @@ export class Exchange implements Disposable {
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (!instr.order_counts) return { errmsg: '指令尚未委托，不能追单' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
+    const security = this.security(instr);
+    const limit = Number(instr.limitqty);
+    const left =
+      Math.floor(div(sub(limit > 0 ? limit : instr.instrqty, instr.matchqty), security.unit)) * security.unit;
+    if (!(left > 0) || left < security.minimum) return { errmsg: '剩余数量不足最小交易数量，不能追单' };
     // from now on it is in the dealer's hands
     this.endWork(instr, workStatus.hadstop);
     this.withdrawOf(instr);
-    const deal = dealOf(instr.bsflag)!;
-    const left = sub(instr.instrqty, instr.orderqty);
-    const ordersno = this.send(instr, left, this.priceOf(this.security(instr), deal, price), user);
+    const ordersno = this.send(instr, left, this.priceOf(security, dealOf(instr.bsflag)!, price), user);
     this.publish();
     return { instrsno: instr.instrsno, ordersno, errmsg: '' };
   }
@@ -378,6 +383,7 @@ export class Exchange implements Disposable {
       ...{ matchexcutestatus: MatchExcuteStatus.notComplete, orderexcutestatus: order_exec_status_const.notExec },
     };
     this.instrs.set(instr.kid, instr);
+    if (line.madeUp) this.makeUps.note(this.instrOf(line.madeUp.instrsno, line.madeUp.stkid)!);
     this.reserve(instr, qty);
     noteActor(instr, user, 'doneList');
     if (step) this.await(instr, step);
@@ -421,6 +427,9 @@ export class Exchange implements Disposable {
     const day = security.contract?.expires ?? today;
     if (isOption && day < today) return refuse('合约已到期');
     if (isExercise(line.bsflag) && day !== today) return refuse('非行权日，不能行权');
+    const { madeUp } = line;
+    const isDone = madeUp && this.makeUps.refusal(this.instrOf(madeUp.instrsno, madeUp.stkid), line);
+    if (isDone) return refuse(isDone);
     const unfit = algorithmRefusal(line.more, this.host.clock.now());
     if (unfit) return refuse(unfit);
     const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });

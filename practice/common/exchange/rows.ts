@@ -83,6 +83,8 @@ export interface InstrLine {
   amount: number;
   /** Who shall handle it next; 0 leaves that to the firm. */
   next?: number;
+  /** The instruction that ended too early, and whose rest this one orders. */
+  madeUp?: { instrsno: number; stkid: string } | undefined;
   /** Goes into the record as it stands. */
   more: TradeRow;
 }

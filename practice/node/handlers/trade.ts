@@ -1,7 +1,12 @@
 import { isRepurchaseAgreement, isSZBondLendingAgreement } from '../../../base/core/common/trade/flags';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
-import { instr_sub_type_const, marketType, PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
+import {
+  instr_sub_type_const,
+  marketType,
+  PB_GSDT_InstrType,
+  PriceMode,
+} from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import type { Exchange } from '../../common/exchange/exchange';
@@ -54,13 +59,17 @@ export const tradeHandlers: Handlers = {
     return outcome(rows);
   },
 
-  [PB_LBM.BATCH_ADDITIONAL_ORDER]: onInstructions(({ params, session }, { exchange, securities }, instr) => {
+  [PB_LBM.BATCH_ADDITIONAL_ORDER]: onInstructions(({ params, session }, { exchange, securities }, instr, row) => {
     const kind = instr ? priceKindOf(instr, securities) : '';
     const [pricemode, pricetype] = [params[`${kind}pricemode`], params[`${kind}pricetype`]].map(letter) as [
       string,
       string,
     ];
-    return exchange.chase(instr, { pricemode, pricetype }, traderOf(session));
+    const price = numberOf(row.price);
+    if (!pricemode) return { errmsg: '追单没有价格模式' };
+    if (pricemode === PriceMode.LIMIT_PRICE && !(price > 0)) return { errmsg: '追单价格必须大于0' };
+    if (pricemode === PriceMode.FOLLOW_PRICE && !pricetype) return { errmsg: '追单没有价格类型' };
+    return exchange.chase(instr, { pricemode, pricetype, price }, traderOf(session));
   }),
 
   [PB_LBM.AUTO_ADD_ORDER_STOP]: onInstructions(({ params }, { exchange }, instr) =>
@@ -130,13 +139,14 @@ function priceKindOf({ market, stkcode }: InstrRow, securities: Firm['securities
 
 /** Does the same to each of the listed instructions. */
 function onInstructions(
-  act: (call: UserCall, firm: Firm, instr: InstrRow | undefined) => Outcome,
+  act: (call: UserCall, firm: Firm, instr: InstrRow | undefined, row: TradeRow) => Outcome,
 ): (call: UserCall, firm: Firm) => Reply {
   return (call, firm) => {
-    const rows = list(call.params.objInstrstkpack_list).map(({ instrsno, stkid }) => {
+    const rows = list(call.params.objInstrstkpack_list).map((row) => {
+      const { instrsno, stkid } = row;
       const instr = firm.exchange.instrOf(numberOf(instrsno), textOf(stkid));
       const isOwn = !instr || trades(call.session, instr.projectid);
-      return { instrsno, stkid, ...(isOwn ? act(call, firm, instr) : { errmsg: NO_RIGHT }) };
+      return { instrsno, stkid, ...(isOwn ? act(call, firm, instr, row) : { errmsg: NO_RIGHT }) };
     });
     return outcome(rows);
   };
@@ -199,20 +209,30 @@ function linesOf(
   session: Session,
   workflows: Firm['workflows'],
 ): { line: InstrLine; errmsg: string }[] {
-  return [...list(params.instrstkpack_list), ...list(params.ft_instrstkpack_list)].map((row) => {
+  const madeUp = list(params.chased_instr_list).map((row) => ({
+    instrsno: numberOf(row.instrsno),
+    stkid: textOf(row.stkid),
+  }));
+  return [...list(params.instrstkpack_list), ...list(params.ft_instrstkpack_list)].map((row, index) => {
     const projectid = numberOf(row.projectid) || numberOf(params.projectid);
     const line = {
       ...{ projectid, market: letter(row.market), stkcode: textOf(row.stkcode), bsflag: textOf(row.bsflag) },
       ...{ pricemode: letter(row.pricemode), price: numberOf(row.price), amount: numberOf(row.instramt) },
       qty: numberOf(row.instrqty) || numberOf(row.targetqty),
       next: numberOf(params.transferoperid),
+      madeUp: madeUp[index],
       more: {
         pricetype: letter(row.realpricetype),
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),
         paramvaluestk: textOf(row.paramvalue),
         ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
         instrsubtype: letter(params.instrsubtype) || instr_sub_type_const.instr,
-        ...{ limitqty: row.limitqty, local_report_no: row.local_report_no, order_id: row.order_id, secuid: row.secuid },
+        ...{
+          limitqty: numberOf(row.limitqty) || -1,
+          local_report_no: row.local_report_no,
+          order_id: row.order_id,
+          secuid: row.secuid,
+        },
       },
     };
     const { bsflag, market } = line;

@@ -19,6 +19,8 @@ import { type PlaceOptions, usePlace } from './use-place';
 
 export interface PopupLooks extends PlaceOptions {
   content?: ReactNode;
+  /** Beside the title. */
+  header?: ReactNode;
   /** At the left of the buttons. */
   footer?: ReactNode;
   /** What stands around the content. */
@@ -82,6 +84,11 @@ export const PopupView = observer(({ state, looks, box, content, given }: PopupV
         {(title !== undefined || closable) && (
           <header className={classes(place.isDraggable && 'Draggable')} onPointerDown={place.drag}>
             <h2>{title as ReactNode}</h2>
+            {looks.header && (
+              <div className="beside" onPointerDown={(event) => event.stopPropagation()}>
+                {looks.header}
+              </div>
+            )}
             {closable && (
               <button type="button" className="tm-icon-button Close" aria-label="关闭" onClick={() => state.leave()}>
                 {customClose && closeTag ? closeTag : <Icon name="close" />}

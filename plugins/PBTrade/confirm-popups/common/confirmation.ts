@@ -1,7 +1,10 @@
 import {
+  businessProps,
   type Clock,
   calcMoneyDepositRate,
+  type Disposable,
   div,
+  isHKMarket,
   type LbmAnswer,
   mul,
   numberOf,
@@ -17,17 +20,38 @@ import type { RulesCache } from '../../rules/common/order-form';
 import { priceFault } from './price-fault';
 import { isBanned, type RiskVerdict, trying, untold, verdictIn } from './risk-trial';
 
+/** What the user chooses for all rows, above them: how they are priced, or who carries them out. */
+export interface RowTerms {
+  /** The row under what is chosen now. All that it reads is observable, prices that it follows too. */
+  applied(row: TradeRow): TradeRow;
+  /** Why nothing can go out like this, or "". */
+  readonly refusal: string;
+  /** What the choice means. */
+  readonly tips: string;
+  /** Another text with every choice. The rows are tried anew then. */
+  readonly choice: string;
+  /** Why a single row can't go out under them. */
+  faultOf?(row: TradeRow): string;
+  /** The user agreed: with this he begins the next time. */
+  agreed(): void;
+}
+
 export interface ConfirmationHost {
   readonly clock: Clock;
   readonly cache: RulesCache;
+  readonly terms?: RowTerms | undefined;
   /** Tries a row against the risk rules. Without it none is tried. */
   readonly tryRow?: ((row: TradeRow) => Promise<LbmAnswer | undefined>) | undefined;
   /** What the user has to know of a row that he changed. */
   readonly remarkOf?: ((row: TradeRow) => string) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
   readonly isPlaced?: boolean | undefined;
+  /** The smallest step of the row's price, where the security doesn't tell it. */
+  readonly tickOf?: ((row: TradeRow) => number) | undefined;
 }
 
+/** Choices that follow each other are tried as one. */
+const CHOOSING = 400;
 /** So long the user waits for the risk rules. Then he decides without them. */
 export const TRIAL_LIMIT = 10_000;
 
@@ -36,7 +60,7 @@ export class ConfirmLine {
   isTicked = true;
   verdict: RiskVerdict | undefined = undefined;
   /** As typed. */
-  typed: { readonly price?: string; readonly qty?: string } = {};
+  typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string } = {};
   /** Counts the trials: an answer to an earlier one is none to what the row is now. */
   trials = 0;
   /** The risk rules took it from the order. */
@@ -50,28 +74,44 @@ export class ConfirmLine {
     private readonly host: ConfirmationHost,
   ) {
     const observed = { isTicked: observableRef, verdict: observableRef, typed: observableRef };
-    makeObservable(this, { ...observed, row: computed, fault: computed });
+    makeObservable<this, 'given'>(this, { ...observed, given: computed, row: computed, fault: computed });
+  }
+
+  /** The panel's row under the terms that are chosen for all. */
+  private get given(): TradeRow {
+    const { source, host } = this;
+    const { bsflag } = this.typed;
+    const row = bsflag ? { ...source, bsflag, opType: businessProps[bsflag]?.opType } : source;
+    return host.terms?.applied(row) ?? row;
   }
 
   /** What is sent. A row that nobody changed is the panel's own. */
   get row(): TradeRow {
-    const { source, typed, host } = this;
-    if (typed.price === undefined && typed.qty === undefined) return source;
-    const price = typed.price === undefined ? numberOf(source['price']) : Number(typed.price);
-    const qty = typed.qty === undefined ? numberOf(source['qty']) : Number(typed.qty);
-    const amount = mul(price, qty);
+    const { given, typed, host } = this;
+    const isTyped = typed.price !== undefined || typed.qty !== undefined;
+    if (!isTyped && !host.terms) return given;
+    const price = typed.price === undefined || !this.hasOwnPrice ? numberOf(given['price']) : Number(typed.price);
+    const qty = typed.qty === undefined ? numberOf(given['qty']) : Number(typed.qty);
+    const isSale = given['opType'] === opTypeConst.Sale;
+    const amount = mul(price, qty, this.rateOf(given, isSale));
     // at any price it is as much for each share as the form reckoned
-    const reckoned = () => round(mul(div(numberOf(source['money']), numberOf(source['qty'])), qty), 2);
-    const isSale = source['opType'] === opTypeConst.Sale;
+    const reckoned = () => round(mul(div(numberOf(given['money']), numberOf(given['qty'])), qty), 2);
     const money = !price && !this.hasOwnPrice ? reckoned() : isSale ? round(amount, 2) : calcMoneyDepositRate(amount);
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
-    const row = { ...source, ...wanted, price, qty, money };
+    const row = { ...given, ...wanted, price, qty, money };
     return { ...row, remark: host.remarkOf?.(row) ?? '' };
+  }
+
+  /** Hong Kong's prices are in dollars. */
+  private rateOf({ market }: TradeRow, isSale: boolean): number {
+    if (!isHKMarket(textOf(market))) return 1;
+    const { buy, sale } = this.host.cache.getHKExchangeRate(textOf(market));
+    return isSale ? buy : sale;
   }
 
   /** Prices that the market makes can't be typed over. */
   get hasOwnPrice(): boolean {
-    return textOf(this.source['pricemode']) === PriceMode.LIMIT_PRICE;
+    return textOf(this.given['pricemode']) === PriceMode.LIMIT_PRICE;
   }
 
   /** What keeps the row from going out as it is. */
@@ -79,7 +119,8 @@ export class ConfirmLine {
     if (this.host.isPlaced) return '';
     const { price, qty } = this.row;
     if (!(numberOf(qty) > 0)) return '请输入正确的数量';
-    return this.hasOwnPrice && !(numberOf(price) > 0) ? '请输入正确的价格' : '';
+    if (this.hasOwnPrice && !(numberOf(price) > 0)) return '请输入正确的价格';
+    return this.host.terms?.faultOf?.(this.row) ?? '';
   }
 }
 
@@ -89,6 +130,7 @@ export type TrialStatus = '' | 'pending' | 'success' | 'fail';
 export class Confirmation {
   readonly lines: readonly ConfirmLine[];
   remark = '';
+  private choosing: Disposable | undefined;
 
   constructor(
     rows: readonly TradeRow[],
@@ -107,6 +149,10 @@ export class Confirmation {
 
   get canTry(): boolean {
     return this.host.tryRow !== undefined;
+  }
+
+  get termsTips(): string {
+    return this.host.terms?.tips ?? '';
   }
 
   get chosen(): readonly ConfirmLine[] {
@@ -128,6 +174,7 @@ export class Confirmation {
   /** Why it can't be confirmed now. */
   get refusal(): string {
     if (this.trial === 'pending') return '结束后才能确认';
+    if (this.host.terms?.refusal) return this.host.terms.refusal;
     if (!this.chosen.length) return this.isPlaced ? '请勾选指令' : '没有可下达的指令';
     return this.chosen.find(({ fault }) => fault)?.fault ?? '';
   }
@@ -136,7 +183,7 @@ export class Confirmation {
   get warning(): string {
     if (this.isPlaced) return '';
     for (const { row, hasOwnPrice } of this.chosen) {
-      const fault = hasOwnPrice ? priceFault(this.host.cache, row) : '';
+      const fault = hasOwnPrice ? priceFault(this.host.cache, row, this.host.tickOf?.(row)) : '';
       if (fault) return fault;
     }
     return '';
@@ -146,7 +193,7 @@ export class Confirmation {
     line.isTicked = isTicked && !line.isHeld;
   }
 
-  edit(line: ConfirmLine, field: 'price' | 'qty', text: string): void {
+  edit(line: ConfirmLine, field: keyof ConfirmLine['typed'], text: string): void {
     line.typed = { ...line.typed, [field]: text };
   }
 
@@ -155,11 +202,25 @@ export class Confirmation {
     if (line.tried && line.tried !== line.typed && !line.fault) this.startTrial([line]);
   }
 
+  /** What was said of the rows was said under other terms: nothing goes out before they are tried anew. */
+  termsChanged(): void {
+    if (!this.canTry) return;
+    runInAction(() => {
+      for (const line of this.lines) {
+        line.trials++;
+        line.verdict = trying;
+      }
+    });
+    this.choosing?.dispose();
+    this.choosing = this.host.clock.after(CHOOSING, () => this.startTrial());
+  }
+
   /** Returns at once; the verdicts come one by one. */
   startTrial(lines: readonly ConfirmLine[] = this.lines): void {
     const { tryRow, clock } = this.host;
     if (!tryRow) return;
     const started = lines.filter(({ fault }) => !fault).map((line) => ({ line, trial: ++line.trials }));
+    const unfit = lines.filter(({ fault }) => fault);
     const tell = ({ line, trial }: (typeof started)[number], verdict: RiskVerdict) =>
       runInAction(() => {
         if (line.trials !== trial) return;
@@ -171,6 +232,7 @@ export class Confirmation {
         line.isHeld = isHeld;
       });
     runInAction(() => {
+      for (const line of unfit) line.verdict = undefined;
       for (const { line } of started) {
         line.verdict = trying;
         line.tried = line.typed;

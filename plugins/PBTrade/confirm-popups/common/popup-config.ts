@@ -1,5 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
+import { additionalOrder } from './additional-order';
 import { type PopupKey, popupTexts } from './popup-keys';
 import type { SettingHandler } from './popup-settings';
 import { stockCancel } from './stock-cancel';
@@ -30,8 +31,8 @@ export interface ConfirmColumn {
   readonly upimportantrefs?: boolean;
   /** Can be typed over: the row's own field that it changes. */
   readonly edits?: 'price' | 'qty';
-  /** Added up below the rows. */
-  readonly isSum?: boolean;
+  /** Added up below the rows: the row's own field that it shows. */
+  readonly isSum?: 'qty' | 'money';
 }
 
 /** How one kind of confirmation looks and what it offers. */
@@ -73,6 +74,10 @@ export interface PopupConfig extends Partial<PopupLooks> {
 const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   stockDoOrder: stockOrder,
   stockCancelInstr: stockCancel,
+  ...{ stockAdditionOrder: additionalOrder, stockMinstrAdditionOrder: additionalOrder },
+  ...{ fundAdditionOrder: additionalOrder, multiFundStockAdditionOrder: additionalOrder },
+  ...{ bondAdditionOrder: additionalOrder, instrImportAdditionOrder: additionalOrder },
+  stockOptionAdditionOrder: additionalOrder,
 };
 
 export interface ConfirmConfig {

@@ -1,8 +1,11 @@
-import { PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { ManualClock, PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { autorun } from 'mobx';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { RulesCache } from '../../rules/common/order-form';
-import { ChasePriceParamStore, calcInstrPrice, PriceParamStore } from './price-params';
+import { Confirmation } from './confirmation';
+import { calcInstrPrice, PriceParamStore } from './price-params';
+import { PriceTerms, RowQuotes } from './price-terms';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 const quote = { lastprice: 10, saleprice2: 10.4, buyprice2: 9.6, maxrisevalue: 10.2, maxdownvalue: 9.8 };
@@ -39,10 +42,43 @@ test.each([
   expect([store.preventDoOrder, store.tips.slice(0, 3), store.sent.priceType]).toEqual([false, '限价：', '9']);
 });
 
-test('a chase follows the latest price unless something else was stored', () => {
-  const { priceMode, priceType, shMktPrice, szMktPrice, tips } = new ChasePriceParamStore(
-    { priceMode: '' },
-    'stockAdditionOrder',
+test('options have market orders of their own, and no limit price', () => {
+  const cache = { stock: () => undefined, isRegistration: () => false } as unknown as RulesCache;
+  const { choices, groups, tips } = new PriceParamStore(cache, [row], {}, 'stockOptionAdditionOrder');
+  expect([choices.priceMode, choices.priceType, choices.shMktPrice, groups]).toEqual(['3', 'M', 'm', ['option']]);
+  expect(tips).toContain('委托追单');
+});
+
+test('rows move with the market until they have a price of their own, which begins where they were', () => {
+  let heard = () => {};
+  let lastprice = 10;
+  const cache = {
+    ...{ stock: () => securityOf(), isRegistration: () => false },
+    quote: () => ({ ...quote, lastprice }),
+  } as unknown as RulesCache;
+  const store = new PriceParamStore(cache, [row]);
+  const quotes = new RowQuotes(
+    cache,
+    (_stock, onQuote) => {
+      heard = onQuote;
+      return { dispose() {} };
+    },
+    [row],
   );
-  expect([priceMode, priceType, shMktPrice, szMktPrice, tips.slice(0, 4)]).toEqual(['3', 'M', 'm', 'a', '跟盘价：']);
+  const terms = new PriceTerms(store, quotes, () => {});
+  const confirmation = new Confirmation([{ ...row, kid: '7', price: 9, qty: 100 }], {
+    ...{ clock: new ManualClock(), cache, terms },
+  });
+  const prices: unknown[] = [];
+  const stop = autorun(() => prices.push(confirmation.lines[0]!.row['price']));
+  lastprice = 10.1;
+  heard();
+  store.choose({ priceMode: LIMIT_PRICE });
+  lastprice = 10.15;
+  heard();
+  confirmation.edit(confirmation.lines[0]!, 'price', '9.9');
+  store.choose({ priceMode: FOLLOW_PRICE });
+  stop();
+  // what was typed is for limit prices only
+  expect(prices).toEqual([10, 10.1, 10.1, 9.9, 10.15]);
 });

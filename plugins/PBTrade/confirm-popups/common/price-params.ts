@@ -41,15 +41,25 @@ const tipsOfOptions: Readonly<Record<string, string>> = {
 /** The choices by the names under which they are stored. */
 const standard = {
   ...{ priceMode: PriceMode.FOLLOW_PRICE as string, priceType: PriceType.LAST_PRICE as string, priceAmend: '' },
-  ...{ shMktPrice: PriceType.SHF as string, szMktPrice: PriceType.SZA as string, ntMktPrice: PriceType.SHF as string },
+  ...{ shMktPrice: PriceType.SHF as string, szMktPrice: PriceType.SZA as string, ntMktPrice: PriceType.NT_P as string },
   ...{ HKpriceMode: PriceMode.FOLLOW_PRICE as string, HKpriceType: PriceType.LAST_PRICE as string },
   ...{ bondPriceMode: PriceMode.FOLLOW_PRICE as string, bondPriceType: PriceType.LAST_PRICE as string },
 };
 export type PriceChoices = typeof standard;
 
-type Group = 'stock' | 'bond' | 'HK';
-const modeOf = { stock: 'priceMode', bond: 'bondPriceMode', HK: 'HKpriceMode' } as const;
-const typeOf = { stock: 'priceType', bond: 'bondPriceType', HK: 'HKpriceType' } as const;
+export type PriceGroup = 'stock' | 'bond' | 'HK' | 'option';
+export const modeOf: Readonly<Record<PriceGroup, keyof PriceChoices>> = {
+  ...{ stock: 'priceMode', bond: 'bondPriceMode', HK: 'HKpriceMode', option: 'priceMode' },
+};
+export const typeOf: Readonly<Record<PriceGroup, keyof PriceChoices>> = {
+  ...{ stock: 'priceType', bond: 'bondPriceType', HK: 'HKpriceType', option: 'priceType' },
+};
+const { MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE } = PriceMode;
+/** Only shares and options can be ordered at the market's price. Options that are chased have no price of their own. */
+export const modesOf: Readonly<Record<PriceGroup, readonly string[]>> = {
+  ...{ stock: [MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE], option: [MARKET_PRICE, FOLLOW_PRICE] },
+  ...{ bond: [LIMIT_PRICE, FOLLOW_PRICE], HK: [LIMIT_PRICE, FOLLOW_PRICE] },
+};
 
 /** Of one confirmation, for as long as it is open. */
 export class PriceParamStore {
@@ -59,9 +69,11 @@ export class PriceParamStore {
     private readonly cache: RulesCache,
     private readonly rows: readonly TradeRow[],
     stored: TradeRow = {},
+    private readonly popupKey?: PopupKey,
   ) {
     const known = Object.entries(stored).filter(([name, value]) => name in standard && value);
-    this.choices = { ...standard, ...Object.fromEntries(known) };
+    const own = this.isOfOptions ? { shMktPrice: PriceType.GGQQ_SHA } : {};
+    this.choices = { ...standard, ...own, ...Object.fromEntries(known) };
     makeObservable(this, { choices: observableRef, refusal: computed, tips: computed, choose: action });
   }
 
@@ -70,7 +82,7 @@ export class PriceParamStore {
   }
 
   /** The kinds of rows there are: each is priced by a choice of its own. */
-  get groups(): readonly Group[] {
+  get groups(): readonly PriceGroup[] {
     return [...new Set(this.rows.map((row) => this.groupOf(row)))];
   }
 
@@ -79,7 +91,13 @@ export class PriceParamStore {
   }
 
   get tips(): string {
-    return tips[this.refusal ?? this.choices[modeOf[this.groups[0] ?? 'stock']]] ?? '';
+    const texts = this.isOfOptions ? tipsOfOptions : tips;
+    return texts[this.refusal ?? this.choices[modeOf[this.groups[0] ?? 'stock']]] ?? '';
+  }
+
+  /** The exchanges among the rows that are ordered at the market's price: each has kinds of its own. */
+  get markets(): ReadonlySet<string> {
+    return new Set(this.rows.map((row) => textOf(row['market'])));
   }
 
   /** Which of the rows can't be ordered in the way that is chosen. */
@@ -116,39 +134,15 @@ export class PriceParamStore {
     return { ...choices, ...Object.fromEntries(types) };
   }
 
-  private groupOf(row: TradeRow): Group {
+  private get isOfOptions(): boolean {
+    return this.popupKey === 'stockOptionAdditionOrder';
+  }
+
+  private groupOf(row: TradeRow): PriceGroup {
+    if (this.isOfOptions) return 'option';
     const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
     if (isHKMarket(market)) return 'HK';
     return isBondStkType(this.cache.stock(market, stkcode)?.stktype ?? '', stkcode) ? 'bond' : 'stock';
-  }
-}
-
-/** Chasing takes no limit price. */
-export class ChasePriceParamStore {
-  priceMode: string;
-  priceType: string;
-  shMktPrice: string;
-  szMktPrice: string;
-
-  constructor(
-    initial: Partial<PriceChoices>,
-    readonly popupKey: PopupKey,
-  ) {
-    this.priceMode = initial.priceMode || PriceMode.FOLLOW_PRICE;
-    this.priceType = initial.priceType || PriceType.LAST_PRICE;
-    this.shMktPrice = initial.shMktPrice || PriceType.GGQQ_SHA;
-    this.szMktPrice = initial.szMktPrice || PriceType.SZA;
-    const fields = { priceMode: observableRef, priceType: observableRef, shMktPrice: observableRef };
-    makeObservable(this, { ...fields, szMktPrice: observableRef, tips: computed });
-  }
-
-  get tips(): string {
-    return this.getTips(this.priceMode);
-  }
-
-  getTips(mode: string): string {
-    if (mode !== PriceMode.MARKET_PRICE && mode !== PriceMode.FOLLOW_PRICE) return '';
-    return (this.popupKey === 'stockOptionAdditionOrder' ? tipsOfOptions : tips)[mode] ?? '';
   }
 }
 
@@ -161,7 +155,7 @@ export function calcInstrPrice(
   { priceMode = '', priceType = '' }: { priceMode?: string; priceType?: string } = {},
 ): number {
   const mode = priceMode || PriceMode.FOLLOW_PRICE;
-  if (mode === PriceMode.LIMIT_PRICE) return numberOf(row['instrprice'] ?? row['price']);
+  if (mode === PriceMode.LIMIT_PRICE) return numberOf(row['price'] ?? row['instrprice']);
   const quote = cache.quote(textOf(row['market']), textOf(row['stkcode']));
   if (mode !== PriceMode.FOLLOW_PRICE || !quote) return 0;
   const isBuy = (businessProps[textOf(row['bsflag'])]?.opType ?? opTypeConst.Buy) === opTypeConst.Buy;

@@ -59,23 +59,30 @@ export const stockCancel: PopupLooks = {
       ...repaymentBlanks(textOf(row[F.FN_BSFLAG])),
     };
   },
-  dataForGroup(views) {
-    const [first = {}] = views;
-    const plain = Object.entries(first).filter(([, value]) => typeof value !== 'object');
-    const isFile = filterFileFunc(first);
-    const flags = new Set(views.map((view) => view[F.FN_BSFLAG_S]));
-    return {
-      ...Object.fromEntries(plain),
-      [F.FN_STKCODE]: first[isFile ? F.FN_LOCAL_GROUP_NO : F.FN_BASTKETID] ?? '',
-      [F.FN_STKNAME]: first[isFile ? F.FN_LOCAL_GROUP_NAME : F.FN_BASTKETNAME] || '组合指令',
-      [F.FN_BSFLAG_S]: flags.size > 1 ? Lang('MIX_MODE') : first[F.FN_BSFLAG_S],
-      [F.FN_CANCELQTY]: views.reduce((sum, view) => add(sum, numberOf(view[F.FN_CANCELQTY]) || 0), 0),
-      ...{ [F.FN_SECUID]: '', [F.FN_REMARK]: '' },
-    };
-  },
+  dataForGroup: (views) => basketValues(views, F.FN_CANCELQTY),
   cssClassForCell: (field, view) => (field === F.FN_CANCELQTY ? 'data' : cellClass(field, view)),
   cssClassForRow: (view) => (byPrograms.has(textOf(view[F.FN_INSTRSUBTYPE])) ? 'highlight' : ''),
 };
+
+/** What a basket shows: its own name, what its rows have in common, and the sums of some fields. */
+export function basketValues(views: readonly TradeRow[], ...summed: readonly string[]): TradeRow {
+  const [first = {}] = views;
+  const plain = Object.entries(first).filter(([, value]) => typeof value !== 'object');
+  const isFile = filterFileFunc(first);
+  const common = (field: string) => {
+    const all = new Set(views.map((view) => view[field]));
+    return { [field]: all.size > 1 ? Lang('MIX_MODE') : first[field] };
+  };
+  const sumOf = (field: string) => views.reduce((sum, view) => add(sum, numberOf(view[field]) || 0), 0);
+  return {
+    ...Object.fromEntries(plain),
+    [F.FN_STKCODE]: first[isFile ? F.FN_LOCAL_GROUP_NO : F.FN_BASTKETID] ?? '',
+    [F.FN_STKNAME]: first[isFile ? F.FN_LOCAL_GROUP_NAME : F.FN_BASTKETNAME] || '组合指令',
+    ...{ ...common(F.FN_BSFLAG_S), ...common(F.FN_INSTR_PRICE_TYPE_S), [F.FN_INSTRPRICE]: '' },
+    ...Object.fromEntries(summed.map((field) => [field, sumOf(field)])),
+    ...{ [F.FN_SECUID]: '', [F.FN_REMARK]: '' },
+  };
+}
 
 function directionText(row: TradeRow): string {
   const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
@@ -87,7 +94,7 @@ function directionText(row: TradeRow): string {
   return names[flag] ?? sideText(flag);
 }
 
-function shareholderCard(row: TradeRow, cache: RulesCache): string {
+export function shareholderCard(row: TradeRow, cache: RulesCache): string {
   const secuid = textOf(row[F.FN_SECUID]);
   const card = cache
     .getStkholder?.()

@@ -2,7 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import { Button, Checkbox, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Confirmation } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
@@ -18,13 +18,15 @@ export interface ConfirmContentProps {
   tips: string;
   /** What holds for all rows. */
   items: readonly { readonly label: string; readonly value: string }[];
+  /** What the user chooses for all rows. */
+  children?: ReactNode;
 }
 
 const MOST_ROWS = 14;
 
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
-  const { config, confirmation, tips, items } = props;
+  const { config, confirmation, tips, items, children } = props;
   const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
@@ -40,13 +42,16 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
           ))}
         </dl>
       )}
+      {children}
       <div className="rows" style={{ ['--rows' as string]: Math.min(lines.length, MOST_ROWS) }}>
         <ConfirmGrid config={config} confirmation={confirmation} />
       </div>
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
-        <span className="tips">{tips || warning || (!confirmation.isPlaced && remarkOn(config, rows))}</span>
+        <span className="tips">
+          {tips || warning || confirmation.termsTips || (!confirmation.isPlaced && remarkOn(config, rows))}
+        </span>
       </div>
     </div>
   );

@@ -191,8 +191,8 @@ const Total = observer(({ column, columns, confirmation }: TotalProps) => {
     );
   }
   if (column.title === F.FN_RISK_OPERATION) return <Verdicts lines={lines} />;
-  if (!column['isSum']) return null;
-  const field = column['edits'] === 'qty' ? 'qty' : 'money';
+  const field = column['isSum'];
+  if (typeof field !== 'string') return null;
   const total = chosen.reduce((all, { row }) => add(all, Number(row[field]) || 0), 0);
   return <b>{total.toLocaleString('en', { minimumFractionDigits: field === 'money' ? 2 : 0 })}</b>;
 });

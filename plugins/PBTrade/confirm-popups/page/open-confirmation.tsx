@@ -1,11 +1,12 @@
 import { LangUtil, opTypeConst, systemClock, type TradeRow } from '@ob/trade';
 import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
-import { autorun } from 'mobx';
+import { autorun, reaction } from 'mobx';
+import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import type { OrderRow } from '../../rules/common/order-form';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { Confirmation, type ConfirmationHost } from '../common/confirmation';
+import { Confirmation, type ConfirmationHost, type RowTerms } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
 import { keep } from '../common/send-order';
 import { ConfirmContent, type ConfirmContentProps, ConfirmFooter } from './confirm-content';
@@ -22,6 +23,12 @@ export interface ConfirmationRequest {
   readonly items?: ConfirmContentProps['items'];
   /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
   readonly tryRow?: ConfirmationHost['tryRow'];
+  /** What the user chooses for all rows. He does so beside the title, or above the rows where it takes more room. */
+  readonly terms?: RowTerms;
+  readonly header?: ReactNode;
+  readonly panel?: ReactNode;
+  /** What the button says. */
+  readonly label?: string;
   /** What is there already, and is taken back or passed on: how the button looks, and what it says. */
   readonly placed?: { readonly kind?: 'danger'; readonly label?: string };
   /** Asked once more before anything is done: false keeps the confirmation open. */
@@ -33,12 +40,13 @@ export interface ConfirmationRequest {
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
   const { config, title, rows, tips = '', items = [], tryRow, placed, allows, confirmed } = request;
+  const { terms, header, panel, label = Lang('Save') } = request;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);
     return Promise.resolve(undefined);
   }
   const confirmation = new Confirmation(rows, {
-    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, isPlaced: placed !== undefined },
+    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, isPlaced: placed !== undefined },
     remarkOf: (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow),
   });
   confirmation.startTrial();
@@ -46,15 +54,17 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
     const popup: OpenPopup = Popup.show({
       ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
       style: { width: WIDTH },
-      buttons: [{ label: placed?.label ?? Lang('Save'), kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
+      buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
-      content: <ConfirmContent {...{ config, confirmation, tips, items }} />,
+      content: <ConfirmContent {...{ config, confirmation, tips, items, children: panel }} />,
+      header,
       footer: <ConfirmFooter {...{ config, confirmation }} />,
       onBtnClick(press) {
         if (press === 1) return true;
         const { refusal, chosen, lines, remark } = confirmation;
         if (refusal) return false;
         const agreed = chosen.map(({ row }) => row);
+        terms?.agreed();
         const send = () => {
           const sent = confirmed(agreed, remark);
           const held = lines.filter((line) => !chosen.includes(line));
@@ -69,7 +79,16 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         resolve(undefined);
       },
     });
-    const stop = autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== ''));
+    const ends = [
+      autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== '')),
+      reaction(
+        () => terms?.choice,
+        () => confirmation.termsChanged(),
+      ),
+    ];
+    const stop = () => {
+      for (const end of ends) end();
+    };
     // another popup keeps it from opening
     if (popup.isClosed) {
       stop();

@@ -3,6 +3,7 @@ import { type ListAction, userPostsOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
@@ -18,8 +19,16 @@ export const cancelInstructions: ListAction = {
   run: (datas) => cancelWithConfirm(datas),
 };
 
+export const chaseInstructions: ListAction = {
+  ...{ id: 'additionalOrder', action: 'add-order', caption: '追单' },
+  log: ['[InstrStockQry.additionalOrder]', '[今日指令-追单]'],
+  key: () => keyOf('add_order'),
+  isShown: () => posts().isFirstPoint,
+  run: (datas) => chaseWithConfirm(datas),
+};
+
 /** For those who place instructions. */
-export const instructionActions: readonly ListAction[] = [cancelInstructions];
+export const instructionActions: readonly ListAction[] = [cancelInstructions, chaseInstructions];
 
 /** For those who carry instructions out. */
 export const orderActions: readonly ListAction[] = [

@@ -1,5 +1,6 @@
 import {
   BusinessType,
+  calcMinUtil,
   div,
   PBDicts as F,
   getStkid,
@@ -7,10 +8,12 @@ import {
   isBuyBackStkType,
   isHKMarket,
   isRecord,
+  isStockOptionStkType,
   numberOf,
   OriParamValue,
   PriceMode,
   price_amend_val,
+  sub,
   type TradeRow,
   textOf,
   toDataset,
@@ -18,6 +21,18 @@ import {
 import type { RulesCache } from './order-form';
 
 // Chasing: what an instruction has not matched is taken back and ordered anew at another price.
+
+/** How much of an instruction can be ordered anew: whole units, and no more than its limit where it has one. */
+export function chaseQuantity(cache: Pick<RulesCache, 'stock'>, instr: TradeRow): number {
+  const limit = numberOf(instr[F.FN_LIMITQTY]);
+  // no limit is told as -1, and by records that don't know the field as 0
+  const wanted = limit > 0 ? limit : numberOf(instr[F.FN_INSTRQTY]);
+  const security = cache.stock(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
+  const left = sub(wanted || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
+  if (!security) return 0;
+  if (isStockOptionStkType(security.stktype)) return Math.max(0, left);
+  return calcMinUtil(left, security.buyunit, security.minbuyqty);
+}
 
 export interface AddOrderRequest extends TradeRow {
   readonly datas?: readonly TradeRow[];

@@ -12,12 +12,12 @@ import {
   isInstrFinalState,
   numberOf,
   storedAlgoStatus,
-  sub,
   type TradeRow,
   textOf,
   type UserPosts,
 } from '@ob/trade';
 import { functionTypeOf } from '../../workflow/common/function-types';
+import { chaseQuantity } from './add-orders';
 import type { RulesCache } from './order-form';
 
 // Which of the selected instructions an action is for.
@@ -34,18 +34,14 @@ export const canCancel = (uid: unknown) => (instr: TradeRow) => filterCancelData
 
 /** Some of it was ordered and not matched, in whole units, and no program works on it. */
 export function canChase(cache: Pick<RulesCache, 'stock'>, uid: unknown) {
-  return (instr: TradeRow): boolean => {
-    const open = sub(numberOf(instr[F.FN_INSTRQTY]), numberOf(instr[F.FN_MATCHQTY]));
-    return (
-      textOf(instr[F.FN_DIRECTOPERID]) === textOf(uid) &&
-      inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
-      numberOf(instr[F.FN_ORDER_COUNTS]) > 0 &&
-      isAuctionTrade(instr) &&
-      !isAlgoInstr(instr) &&
-      !canStopChase(instr) &&
-      filterAddOrderTargetNum(cache, instr, open)
-    );
-  };
+  return (instr: TradeRow): boolean =>
+    textOf(instr[F.FN_DIRECTOPERID]) === textOf(uid) &&
+    inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
+    numberOf(instr[F.FN_ORDER_COUNTS]) > 0 &&
+    isAuctionTrade(instr) &&
+    !isAlgoInstr(instr) &&
+    !canStopChase(instr) &&
+    filterAddOrderTargetNum(cache, instr, chaseQuantity(cache, instr));
 }
 
 /** An automatic chase that goes on. */

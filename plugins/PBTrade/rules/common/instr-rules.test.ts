@@ -2,6 +2,7 @@ import { BusinessType, type LbmAnswer, PriceMode, PriceType, type TradeRow } fro
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { Callback } from '../../data/common/request-service';
+import { chaseQuantity } from './add-orders';
 import { queryFundAuthority } from './fund-overview';
 import { findHolding, findRelatedAccount, parseMarketCode } from './holdings';
 import { instrRequests } from './instr-requests';
@@ -72,6 +73,16 @@ describe('a chase', () => {
     ...{ offsettype: '1', offset: 5 },
   };
 
+  test.each([
+    [{ instrqty: 1000, matchqty: 350, limitqty: -1 }, '0', 600],
+    [{ instrqty: 1000, matchqty: 350, limitqty: 800 }, '0', 400],
+    [{ instrqty: 1000, matchqty: 350 }, '0', 600],
+    [{ instrqty: 1000, matchqty: 950 }, '0', 0],
+    [{ instrqty: 3, matchqty: 1 }, 'c', 2],
+  ])('of %o is for whole units', (given, stktype, quantity) => {
+    expect(chaseQuantity({ stock: () => securityOf({ stktype }) }, instr(1, given))).toBe(quantity);
+  });
+
   test('asks once an instruction, each kind of security with its own prices', async () => {
     const datas = [
       instr(1),
@@ -117,11 +128,11 @@ describe('a chase', () => {
     });
   });
 
-  test('of nothing asks nothing, and a refusal rejects', async () => {
+  test('of nothing asks nothing, and what is refused is told of its row', async () => {
     expect(await stock.additionalOrder({})).toEqual([]);
     expect(await stock.stopAddOrder({ datas: [instr(1)] })).toEqual([]);
     failing = true;
-    await expect(stock.additionalOrder({ datas: [instr(1)] })).rejects.toMatchObject({ errmsg: '不行' });
+    expect(await stock.additionalOrder({ datas: [instr(1)] })).toMatchObject([{ state: 'refused', reason: '不行' }]);
   });
 
   test('is ended once an instruction', async () => {

@@ -18,7 +18,7 @@ import type { TradeRequestService } from '../../data/common/request-service';
 import type { OrderAdapter } from '../../workflow/common/order-adapter';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
 import { algorithmChecks, algorithmFault } from './algorithm-checks';
-import { answerTo, byInstruction, type RowOutcome, sendEach, successOf } from './answers';
+import { answerTo, type RowOutcome, sendEach } from './answers';
 import { type InstrOrderRequest, instrRequests } from './instr-requests';
 import {
   type Availability,
@@ -186,15 +186,13 @@ export class OrderRulesBase {
   }
 
   /** Chases instructions. `priceRisk` belongs to those in stock options. */
-  async additionalOrder(request: AddOrderRequest, businessType?: string, priceRisk?: unknown): Promise<LbmAnswer[]> {
+  additionalOrder(request: AddOrderRequest, businessType?: string, priceRisk?: unknown): Promise<RowOutcome[]> {
     const { datas = [], ...params } = request;
     const { cache, requests } = this.host;
-    const sent = byInstruction(datas).map((rows) => {
+    return sendEach(datas, (rows, callback) => {
       const built = addOrderParams(cache, rows, params, { businessType, priceRisk });
-      const transferoperid = requests.nextOperatorOf(rows[0]);
-      return successOf((callback) => requests.additionalOrder({ ...built, transferoperid }, callback));
+      requests.additionalOrder({ ...built, transferoperid: requests.nextOperatorOf(rows[0]) }, callback);
     });
-    return Promise.all(sent);
   }
 
   /** Ends the automatic chase of instructions. */

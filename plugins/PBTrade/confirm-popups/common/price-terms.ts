@@ -1,0 +1,112 @@
+import {
+  type Disposable,
+  DisposableStore,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { type IObservableValue, observable, runInAction } from 'mobx';
+import type { Watched } from '../../data/common/quote-watch';
+import { realPriceType } from '../../rules/common/order-rows';
+import type { RowTerms } from './confirmation';
+import { calcInstrPrice, type PriceParamStore } from './price-params';
+
+// How the choice of a price reaches the rows, and keeps them in step with the market.
+
+/** The quotes of a confirmation's rows for as long as it is open. Who reads one hears of the next. */
+export class RowQuotes implements Disposable {
+  private readonly ticks = new Map<string, IObservableValue<number>>();
+  private readonly owned = new DisposableStore();
+
+  constructor(
+    private readonly cache: Pick<TradeCache, 'quote'>,
+    follow: (stock: Watched, onQuote: () => void, onFault: () => void) => Disposable,
+    rows: readonly TradeRow[],
+  ) {
+    for (const row of rows) {
+      const stock = { market: textOf(row['market']), stkcode: textOf(row['stkcode']) };
+      const key = `${stock.market}:${stock.stkcode}`;
+      if (this.ticks.has(key)) continue;
+      const tick = observable.box(0);
+      this.ticks.set(key, tick);
+      const heard = () => runInAction(() => tick.set(tick.get() + 1));
+      this.owned.add(follow(stock, heard, heard));
+    }
+  }
+
+  readonly quote: TradeCache['quote'] = (market, stkcode) => {
+    this.ticks.get(`${market}:${stkcode}`)?.get();
+    return this.cache.quote(market, stkcode);
+  };
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+}
+
+export interface ChosenPrice {
+  readonly priceMode: string;
+  readonly priceType?: string;
+  readonly priceTypeSH?: string;
+  readonly priceTypeSZ?: string;
+  readonly priceTypeNT?: string;
+}
+
+/** An order row at the price that is chosen for it. Without a quote it keeps its own. */
+export function pricedRow(quotes: Pick<TradeCache, 'quote'>, row: TradeRow, chosen: ChosenPrice): TradeRow {
+  const { priceMode, priceTypeSH: pricetypesh, priceTypeSZ: pricetypesz, priceTypeNT: pricetypeNT } = chosen;
+  const market = textOf(row['market']);
+  const own = numberOf(row['price']) || 0;
+  const price = priceMode === PriceMode.MARKET_PRICE ? worstPrice(quotes, row) : calcInstrPrice(quotes, row, chosen);
+  const pricetype = realPriceType({ ...chosen, market });
+  return { ...row, pricemode: priceMode, pricetype, pricetypesh, pricetypesz, pricetypeNT, price: price || own };
+}
+
+/** The market may go as far as the day's limit. */
+function worstPrice(quotes: Pick<TradeCache, 'quote'>, row: TradeRow): number {
+  const quote = quotes.quote(textOf(row['market']), textOf(row['stkcode']));
+  const isSale = row['opType'] === opTypeConst.Sale;
+  return numberOf(isSale ? quote?.maxdownvalue : quote?.maxrisevalue) || numberOf(quote?.lastprice) || 0;
+}
+
+/** Each row is priced as it was chosen for its kind. */
+export class PriceTerms implements RowTerms {
+  /** What each row followed last: at a limit price the user goes on from there. */
+  private readonly followed = new Map<unknown, unknown>();
+
+  constructor(
+    private readonly store: PriceParamStore,
+    private readonly quotes: Pick<TradeCache, 'quote'>,
+    private readonly save: (choices: TradeRow) => void,
+  ) {}
+
+  applied(row: TradeRow): TradeRow {
+    const { shMktPrice, szMktPrice, ntMktPrice } = this.store.choices;
+    const ofMarket = { priceTypeSH: shMktPrice, priceTypeSZ: szMktPrice, priceTypeNT: ntMktPrice };
+    const chosen = { ...this.store.paramsOf(row), ...ofMarket };
+    const isLimit = chosen.priceMode === PriceMode.LIMIT_PRICE;
+    const price = (isLimit && this.followed.get(row['kid'])) || row['price'];
+    const priced = pricedRow(this.quotes, { ...row, price }, chosen);
+    if (chosen.priceMode === PriceMode.FOLLOW_PRICE) this.followed.set(row['kid'], priced['price']);
+    return priced;
+  }
+
+  get refusal(): string {
+    return this.store.preventDoOrder ? this.store.tips : '';
+  }
+
+  get tips(): string {
+    return this.store.tips;
+  }
+
+  get choice(): string {
+    return JSON.stringify(this.store.choices);
+  }
+
+  agreed(): void {
+    this.save(this.store.choices);
+  }
+}

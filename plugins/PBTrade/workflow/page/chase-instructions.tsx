@@ -1,0 +1,59 @@
+import { PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
+import { Popup } from '@ob/ui';
+import { chaseRow } from '../../confirm-popups/common/additional-order';
+import { withColumns } from '../../confirm-popups/common/popup-config';
+import type { PopupKey } from '../../confirm-popups/common/popup-keys';
+import { PriceParamStore } from '../../confirm-popups/common/price-params';
+import { PriceTerms } from '../../confirm-popups/common/price-terms';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { PriceParams } from '../../confirm-popups/page/price-params';
+import { rowQuotes } from '../../confirm-popups/page/row-quotes';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { chaseRequest } from '../common/chase';
+import { checkNextPersons } from './divergence';
+import { followOutcomes, tellOutcomes } from './tell-outcomes';
+
+const { Lang } = LangUtil;
+
+/**
+ * What "追单" does with ticked instructions: their open rest is taken back and ordered anew at the price that is chosen.
+ * Gives those for which that was done.
+ */
+export async function chaseWithConfirm(
+  datas: readonly TradeRow[],
+  entry: PopupKey = 'stockAdditionOrder',
+): Promise<readonly TradeRow[] | undefined> {
+  const { filterData } = orderRulesRegistry.instr.common.calcAdditionalData({ datas });
+  if (!filterData.length) return tellNone();
+  const config = Config.pageConf[entry];
+  const { settingHandler } = config;
+  const rows = filterData.map((instr) => chaseRow(tradeCacheStore, instr));
+  const hasCards = rows.some((row) => row[F.FN_SECUID]);
+  const store = new PriceParamStore(tradeCacheStore, rows, settingHandler.getVal(entry)?.priceParam, entry);
+  const quotes = rowQuotes(rows);
+  const outcomes = await openConfirmation({
+    config: withColumns(config, (columns) => columns.filter(({ title }) => title !== F.FN_SECUID || hasCards)),
+    ...{ title: Lang('AdditionalOrderTitle'), label: Lang('AdditionalOrder'), rows },
+    terms: new PriceTerms(store, quotes, (choices) => settingHandler.save(entry, 'priceParam', choices)),
+    header: <PriceParams store={store} />,
+    allows: (chosen) => checkNextPersons(chosen, 'additional'),
+    confirmed(chosen) {
+      const sent = orderRulesRegistry.stock.additionalOrder(chaseRequest(chosen, store.sent));
+      followOutcomes('追单', chosen.length, sent);
+      return sent;
+    },
+  }).finally(() => quotes.dispose());
+  return tellOutcomes('追单', outcomes ?? []);
+}
+
+function tellNone(): undefined {
+  Popup.standardNotice({
+    className: 'OB-Popup popup-notice',
+    title: Lang('InstrStockMessageTitle'),
+    contentBody: Lang('InstrStockAdditionalOrderNull'),
+    buttons: [Lang('Save')],
+    onBtnClick: () => true,
+  });
+}
