@@ -9,24 +9,30 @@ export type ValueOf = (row: TradeRow) => unknown;
 /** How many rows there are, beside what a list adds up. */
 export const ROWS = 'rows';
 
+/** What the columns of a list show of a row, as values. */
+export function viewOf({ values, adjust, columns }: ListDescription): (row: TradeRow) => TradeRow {
+  const fields = new Set(columns.map(({ title }) => title));
+  const shown = Object.entries(values).filter(([field]) => fields.has(field));
+  return (row) => {
+    const view: TradeRow = { ...row };
+    for (const [field, of] of shown) view[field] = of(row);
+    return adjust ? Object.assign(view, adjust(view)) : view;
+  };
+}
+
 /** A description as a grid takes it. Rows are worked out when they are seen, not when they come. */
 export function gridConfigOf(list: ListDescription): SharedConfig {
-  const { values, adjust, widths, orders = {}, drawings = {}, cellClass, groupValues, sums } = list;
+  const { widths, orders = {}, drawings = {}, cellClass, groupValues, sums } = list;
+  const view = viewOf(list);
   const fields = new Set(list.columns.map(({ title }) => title));
-  const shown = Object.entries(values).filter(([field]) => fields.has(field));
   const drawn = Object.entries(drawings).filter(([field]) => fields.has(field));
-  const draw = (view: TradeRow) => {
-    for (const [field, drawingOf] of drawn) view[field] = drawingOf(view) ?? view[field];
-    return view;
+  const draw = (row: TradeRow) => {
+    for (const [field, drawingOf] of drawn) row[field] = drawingOf(row) ?? row[field];
+    return row;
   };
   return {
     sums: { [ROWS]: () => 1, ...sums },
-    dataForRow(row) {
-      const view: TradeRow = { ...row };
-      for (const [field, of] of shown) view[field] = of(row);
-      if (adjust) Object.assign(view, adjust(view));
-      return draw(view);
-    },
+    dataForRow: (row) => draw(view(row)),
     ...(groupValues && { dataForGroup: (group) => draw({ ...groupValues(group.childs, group.sums) }) }),
     ...(widths && { initColsStyles: () => widths }),
     ...(cellClass && { cssClassForCell: ({ label, row }) => cellClass(label, row) }),

@@ -5,6 +5,9 @@ import { createPortal } from 'react-dom';
 import { LangUtil } from '../../core/common/lang';
 import type { TradeRow } from '../../core/common/trade/row';
 import { useShortcuts } from '../../core/page/use-shortcuts';
+import type { ExportFileSpec } from '../../exports/common/export-file';
+import { ExportButton } from '../../exports/page/export-button';
+import { transformExportFileName } from '../../exports/page/export-method';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { openSetting } from '../../ui/page/grid/panel-grids';
@@ -13,7 +16,7 @@ import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
-import { gridConfigOf, ROWS } from '../common/list-look';
+import { gridConfigOf, ROWS, viewOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
 import { ListFilters } from './filter-controls';
 import { startOperation } from './start-operation';
@@ -77,6 +80,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onF
             {action.isCounted && grid && <small>({grid.sums.ticked[ROWS] ?? 0})</small>}
           </Button>
         ))}
+        {list.exportName && grid && <ExportButton files={() => [fileOf(list, grid)]} />}
         <button
           type="button"
           className="tm-icon-button"
@@ -119,6 +123,16 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onF
 function captionOf({ caption, key }: ListAction): string {
   const hotkey = key?.();
   return hotkey ? `${LangUtil.Lang(caption)} (${hotkey})` : LangUtil.Lang(caption);
+}
+
+/** What the filters let through, in the columns that the user sees. */
+function fileOf(list: ListDescription, grid: TreeGrid): ExportFileSpec {
+  return {
+    fileName: transformExportFileName({ fromPBTrade: true }) + list.exportName,
+    columns: grid.store.columns.shown,
+    getData: () => grid.item.passing,
+    viewOf: viewOf(list),
+  };
 }
 
 const grids = new WeakMap<object, GridClass>();

@@ -90,6 +90,14 @@ export * from '../../core/common/vocabulary/codes/instructions';
 export * from '../../core/common/vocabulary/codes/markets';
 export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
+export { formatExportData } from '../../exports/common/cells';
+export type {
+  ExportFileSpec,
+  ExportReport,
+  ExportResult,
+  ExportRows,
+  SheetCustomization,
+} from '../../exports/common/export-file';
 export { columnsOf, type PageColumn, pageColumns } from '../../lists/common/column-table';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/instr-columns';

@@ -24,6 +24,7 @@ export { Panel } from '../../core/page/panel';
 export { BASE_LAYER, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
+export { type ExportOptions, exportMethod, transformExportFileName } from '../../exports/page/export-method';
 export { isLight } from '../../host/common/colors';
 export { EventBus, globalEventBus } from '../../host/common/event-bus';
 export type { Params } from '../../host/common/history';

@@ -1,6 +1,8 @@
 // The package `@ob/ui`, as plugins import it: controls, forms and the live grid. What it exports is an interface: nothing may be
 // taken away.
 
+export { ExportButton, type ExportButtonProps } from '../../exports/page/export-button';
+export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';

@@ -25,6 +25,17 @@ export class GridItems {
     return this.textsOf(props.exportGroup ? index.passing : index.passing.filter((key) => index.leaves.has(key)));
   }
 
+  /** The stored rows that the filter lets through, rows of closed groups too. */
+  get passing(): GridRow[] {
+    const { leaves, passing } = this.grid.index;
+    const rows: GridRow[] = [];
+    for (const key of passing) {
+      const entry = leaves.get(key);
+      if (entry) rows.push(entry.data);
+    }
+    return rows;
+  }
+
   get group(): GroupData[] {
     return [...this.grid.index.groups.values()].map((group) => group.data as GroupData);
   }

@@ -1,0 +1,153 @@
+import { createWriteStream, mkdirSync, rmSync } from 'node:fs';
+import { rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { ZipFile } from 'yazl';
+import { processLog } from '../../core/common/process-log';
+import { temporaryName } from '../../core/node/files';
+import type { ExportOrder, SettledFile } from '../common/export-file';
+import { safeFileName, unlike } from '../common/names';
+import { encodeTable, tableText } from './text-table';
+import { type IncomingSheet, WorkbookFault, workbook } from './workbook';
+
+export interface IncomingFile {
+  name: string;
+  sheets: AsyncIterable<IncomingSheet>;
+  /** How many rows its sheets report, once they are read. */
+  totalData(): number;
+}
+
+/**
+ * Writes the files of an export. Each is written beside its place and gets its name when it is whole, so that nobody
+ * takes half a file for all of it.
+ */
+export class FileWriter {
+  private readonly parts = new Set<string>();
+  private readonly names = new Set<string>();
+
+  constructor(private readonly order: ExportOrder) {}
+
+  /** Tells of each file when it is written, or why it isn't. The others are written all the same. */
+  async write(files: AsyncIterable<IncomingFile>, tell: (file: SettledFile) => void): Promise<void> {
+    const { folder, fileType, zipName } = this.order;
+    const packed: { part: string; name: string }[] = [];
+    let total = 0;
+    let fault: string | undefined;
+    for await (const file of files) {
+      const name = `${unlike(safeFileName(file.name), this.names)}.${fileType}`;
+      const fullPath = join(folder, name);
+      const part = this.partOf(fullPath);
+      try {
+        mkdirSync(folder, { recursive: true });
+        await this.writePart(part, file);
+        if (zipName) packed.push({ part, name });
+        else await this.keep(part, fullPath);
+        total += file.totalData();
+        if (!zipName) tell({ fullPath, totalData: file.totalData() });
+      } catch (error) {
+        this.remove(part);
+        const errmsg = faultText(error);
+        processLog.error('[export]', fullPath, error);
+        fault ??= errmsg;
+        if (!zipName) tell({ fullPath, totalData: 0, errmsg });
+      }
+    }
+    if (zipName) tell(await this.writeZip(packed, total, fault));
+  }
+
+  /** Nobody wants the files any more. */
+  abandon(): void {
+    for (const part of this.parts) this.remove(part);
+  }
+
+  private async writePart(part: string, { sheets }: IncomingFile): Promise<void> {
+    const over = new AbortController();
+    const content = this.order.fileType === 'csv' ? Readable.from(textOf(sheets)) : workbook(sheets, over.signal);
+    try {
+      await pipeline(content, createWriteStream(part, { flush: true }));
+    } finally {
+      over.abort();
+    }
+  }
+
+  /** An archive that lacks a file would look whole. */
+  private async writeZip(
+    files: readonly { part: string; name: string }[],
+    totalData: number,
+    fault: string | undefined,
+  ): Promise<SettledFile> {
+    const fullPath = join(this.order.folder, `${safeFileName(this.order.zipName ?? '')}.zip`);
+    const part = this.partOf(fullPath);
+    try {
+      if (fault) return { fullPath, totalData: 0, errmsg: fault };
+      const zip = new ZipFile();
+      const output = zip.outputStream as Readable;
+      zip.on('error', (error) => output.destroy(error));
+      // workbooks are packed already
+      for (const { part: from, name } of files) zip.addFile(from, name, { compress: this.order.fileType === 'csv' });
+      zip.end();
+      await pipeline(output, createWriteStream(part, { flush: true }));
+      await this.keep(part, fullPath);
+      return { fullPath, totalData };
+    } catch (error) {
+      processLog.error('[export]', fullPath, error);
+      return { fullPath, totalData: 0, errmsg: faultText(error) };
+    } finally {
+      this.abandon();
+    }
+  }
+
+  private partOf(path: string): string {
+    const part = temporaryName(path);
+    this.parts.add(part);
+    return part;
+  }
+
+  private async keep(part: string, path: string): Promise<void> {
+    await rename(part, path);
+    this.parts.delete(part);
+  }
+
+  private remove(part: string): void {
+    this.parts.delete(part);
+    try {
+      rmSync(part, { force: true });
+    } catch (error) {
+      // its name says that it isn't whole
+      processLog.warn('[export] left behind:', part, error);
+    }
+  }
+}
+
+async function* textOf(sheets: AsyncIterable<IncomingSheet>): AsyncGenerator<Uint8Array> {
+  for await (const { rows } of sheets) {
+    for await (const part of rows) yield encodeTable(tableText(part));
+  }
+}
+
+function faultText(error: unknown): string {
+  if (error instanceof WorkbookFault) return error.message;
+  const { code, message } = Object(error) as { code?: string; message?: string };
+  switch (code) {
+    case 'ENOSPC':
+    case 'EDQUOT':
+      return '磁盘空间不足，请清理磁盘或选择其他目录';
+    case 'EBUSY':
+    case 'EPERM':
+    case 'EACCES':
+      return '文件正被其他程序打开，或没有写入该目录的权限';
+    case 'EROFS':
+      return '该目录只读，请选择其他目录';
+    case 'ENOENT':
+    case 'ENOTDIR':
+    case 'EEXIST':
+      return '导出目录不存在，且无法创建，请选择其他目录';
+    case 'EISDIR':
+      return '已有同名的文件夹';
+    case 'ENAMETOOLONG':
+      return '文件路径过长，请选择其他目录';
+    default:
+      return `文件写入失败：${message ?? String(error)}`;
+  }
+}
