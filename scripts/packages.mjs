@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { root } from './setup.mjs';
 
 const own = {
+  '@ob/charts': 'base/charts/page/charts-package.ts',
   '@ob/common': 'base/core/page/common-package.ts',
   '@ob/constants': 'base/core/common/constants-package.ts',
   '@ob/node': 'base/core/page/node-package.ts',

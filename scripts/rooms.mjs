@@ -12,7 +12,7 @@ import { root } from './setup.mjs';
 const mayImport = { common: ['common'], page: ['common', 'page'], node: ['common', 'node'] };
 /** Packages that need what only one room has. The others run anywhere; `@ob/node` has a form for pages too. */
 const packageRooms = {
-  page: /^(@ob\/renderer|@ob\/ui|react|react-dom|mobx-react-lite|@floating-ui\/react)(\/|$)/,
+  page: /^(@ob\/charts|@ob\/renderer|@ob\/ui|react|react-dom|mobx-react-lite|@floating-ui\/react)(\/|$)/,
   node: /^(@ob\/workers|ws|better-sqlite3|protobufjs|tar|yazl|yauzl|exceljs|iconv-lite|playwright-core|esbuild)(\/|$)/,
 };
 

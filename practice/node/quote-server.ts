@@ -168,8 +168,8 @@ class Pushes {
     if (!one) return undefined;
     const { market } = this.firm;
     const { priceBase } = one;
-    const row = (command: number, data: { time: string; volume: number } | undefined): Pushed | undefined =>
-      data && { command, record: { priceBase, data: [data] }, state: `${data.time}${data.volume}` };
+    const row = (command: number, data: object | undefined): Pushed | undefined =>
+      data && { command, record: { priceBase, data: [data] }, state: JSON.stringify(data) };
     switch (kind) {
       case 'rt': {
         const quote = market.quote(one, false);

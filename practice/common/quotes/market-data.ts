@@ -19,7 +19,7 @@ import { toTick } from '../securities';
 import { heldPrices } from './held-prices';
 import { industryOf, type Listed, type Listing } from './listing';
 import { dayAfter, dayBefore, dayOf, percent, raw, sum, timeText } from './raw-values';
-import { MINUTES, type Minute, noise, startOfDay, TradingDay } from './trading-day';
+import { endOf, MINUTES, type Minute, noise, startOfDay, TradingDay } from './trading-day';
 
 const DAY = 86_400_000;
 const LEVELS = 5;
@@ -99,7 +99,7 @@ export class MarketData {
     });
   }
 
-  /** Newest first. */
+  /** Newest first. A bar has the time at which it ends, also while it grows. */
   bars(one: Listed, type: number, from: number, count: number): Bar[] {
     const now = this.clock.now();
     const step = minuteSteps[type];
@@ -292,7 +292,8 @@ export class MarketData {
       const minutes = this.minutes(one, day, now);
       let pclose = this.closeBefore(one, day, now);
       return Array.from({ length: Math.ceil(minutes.length / step) }, (_, index) => {
-        const bar = { ...joined(minutes.slice(index * step, (index + 1) * step)), pclose };
+        const end = Math.min((index + 1) * step, MINUTES);
+        const bar = { ...joined(minutes.slice(index * step, end)), pclose, time: endOf(day, end) };
         pclose = bar.close;
         return bar;
       });
@@ -307,7 +308,8 @@ export class MarketData {
     for (const day of days) groups.set(period.name(day), [...(groups.get(period.name(day)) ?? []), day]);
     const bars = [...groups.values()].map((group) => {
       const totals = group.map((day) => joined(this.minutes(one, day, now)));
-      return { ...joined(totals), pclose: this.closeBefore(one, group[0] as number, now) };
+      const time = endOf(group.at(-1) as number, MINUTES);
+      return { ...joined(totals), time, pclose: this.closeBefore(one, group[0] as number, now) };
     });
     return bars.reverse().slice(0, count);
   }

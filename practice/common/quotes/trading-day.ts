@@ -4,7 +4,7 @@ import type { Priced, Prices } from '../prices';
 // trading day only: what happens before, at noon and afterwards belongs to the minute next to it.
 
 export interface Minute {
-  /** When it ends, or now. */
+  /** When it ends. */
   time: number;
   open: number;
   close: number;
@@ -27,6 +27,11 @@ export function startOfDay(time: number): number {
 /** Where the minute begins and ends on the chart. */
 function chartTime(day: number, index: number): number {
   return day + (index < HALF ? MORNING + index * MINUTE : AFTERNOON + (index - HALF) * MINUTE);
+}
+
+/** When so many minutes of a day are over. */
+export function endOf(day: number, minutes: number): number {
+  return chartTime(day, minutes - 1) + MINUTE;
 }
 
 /** From when on trade counts for a minute. */
@@ -84,7 +89,7 @@ export class TradingDay {
     while (this.done.length < MINUTES && begins(this.day, this.done.length + 1) <= until) {
       const index = this.done.length;
       const minute = this.minute(index, begins(this.day, index + 1));
-      this.done.push({ ...minute, time: chartTime(this.day, index) + MINUTE });
+      this.done.push(minute);
       this.sums.volume += minute.volume;
       this.sums.amount += minute.amount;
       this.sums.high = Math.max(this.sums.high, minute.high);
@@ -98,9 +103,14 @@ export class TradingDay {
     const close = prices.last(security, until);
     const volume = this.traded(index, this.seconds(index, until));
     const range = prices.range(security, from, until);
-    const end = Math.min(until, chartTime(this.day, index) + MINUTE);
-    const time = Math.max(end, chartTime(this.day, index));
-    return { time, open: prices.last(security, from), close, ...range, volume, amount: volume * close };
+    return {
+      time: endOf(this.day, index + 1),
+      open: prices.last(security, from),
+      close,
+      ...range,
+      volume,
+      amount: volume * close,
+    };
   }
 
   private seconds(index: number, until: number): number {

@@ -31,6 +31,7 @@ import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
 import { offerToLoadAgain } from './load-again';
 import { servePackages } from './page-packages';
+import { loadForActions } from './plugin-actions';
 import { LoadingPage } from './plugin-pages';
 import { createQuoteSub } from './quotes';
 import { type MainServices, ServicesProvider } from './services';
@@ -69,6 +70,7 @@ offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.c
 offerToLoadAgain(session);
 hearOfRestarts();
 servePackages();
+loadForActions(host);
 keepGridColumns(host.storage, user);
 // its pages come with the menus of the user
 host.router

@@ -1,0 +1,11 @@
+// The package `@ob/charts`, as plugins import it. What it exports is an interface: nothing may be taken away.
+
+export * from '../common/indicators';
+export type { HistoryRequest, OverlayStock } from '../common/kline-data';
+export { type Period, periods, type QuoteTick, type SeriesUpdate } from '../common/quote-watcher';
+export { type KlineBar, type TimeSeriesPoint, timePart } from '../common/records';
+export type { ChartEventMap, CrossPlace, Section } from './chart-events';
+export * from './controller';
+export { KlineChart } from './kline-chart';
+export { KlinePanel, type KlinePanelProps } from './kline-panel';
+export * from './quote-models';

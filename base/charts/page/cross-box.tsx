@@ -1,0 +1,26 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+
+/** A name, its text, and for those that rise or fall how. */
+export type Figure = readonly [name: string, text: string, change?: number];
+
+export const inPercent = (share: number) => `${(share * 100).toFixed(2)}%`;
+
+/** The bar or minute under the cross line, in figures. It stands on the side where the line isn't. */
+export function CrossBox({ x, rows }: { x: number; rows: readonly Figure[] }) {
+  const element = useRef<HTMLDivElement>(null);
+  const [isRight, setRight] = useState(false);
+  useLayoutEffect(() => {
+    const { left = 0, width = 0 } = element.current?.parentElement?.getBoundingClientRect() ?? {};
+    setRight(x - left < width / 2);
+  }, [x]);
+  return (
+    <div ref={element} className={`chart-cross-box${isRight ? ' is-right' : ''}`}>
+      {rows.map(([name, text, change]) => (
+        <span key={name}>
+          {name}
+          <b className={change ? (change > 0 ? 'is-up' : 'is-down') : undefined}>{text}</b>
+        </span>
+      ))}
+    </div>
+  );
+}

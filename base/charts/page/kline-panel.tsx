@@ -1,0 +1,88 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useShortcuts } from '../../core/page/use-shortcuts';
+import type { IndicatorConf } from '../common/indicators';
+import type { OverlayStock } from '../common/kline-data';
+import { barTime, inUnits, type KlineBar } from '../common/records';
+import type { ChartEventMap } from './chart-events';
+import { createKlineChart, destroyChart, type KlineHost, requestHistory, securityKnown } from './controller';
+import { CrossBox, type Figure, inPercent } from './cross-box';
+
+export interface KlinePanelProps {
+  market: string;
+  code: string;
+  name: string;
+  period: string;
+  /** What is switched on when the chart begins; later `actions` changes it. */
+  indexes?: readonly { label: string; type: number }[];
+  indexConf?: readonly IndicatorConf[];
+  overlays?: readonly OverlayStock[];
+  isSmall?: boolean;
+  /** Further functions of the chart's host: `indexSet`, `delOverlay`, `funcSection` … */
+  callbacks?: Partial<KlineHost>;
+  /** The chart is there. Its host has all that belongs to it. */
+  onReady?: (host: KlineHost) => void;
+}
+
+/** A K-line chart that keeps itself up to date, pages through its history and tells of the bar under the cross line. */
+export function KlinePanel(props: KlinePanelProps) {
+  const { market, code, name, period, isSmall = false } = props;
+  const element = useRef<HTMLDivElement>(null);
+  const host = useRef<KlineHost>(undefined);
+  const [cross, setCross] = useState<ChartEventMap['cross_move']>();
+
+  const create = useEffectEvent((own: KlineHost) => {
+    const { indexes = [], indexConf = [], overlays = [], onReady } = props;
+    const setup = { period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays };
+    createKlineChart(Object.assign(own, props.callbacks), element.current!, setup);
+    host.current = own;
+    onReady?.(own);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another security, period or size is another chart
+  useEffect(() => {
+    let isLeft = false;
+    const own: KlineHost = {
+      overlaymodel: {},
+      showCrossModal: setCross,
+      closeCrossModal: () => setCross(undefined),
+      reqData: (request) => requestHistory(own, request),
+    };
+    void securityKnown(market, code).then(() => isLeft || create(own));
+    return () => {
+      isLeft = true;
+      setCross(undefined);
+      destroyChart(own);
+    };
+  }, [market, code, name, period, isSmall]);
+
+  const chart = () => host.current?.chart;
+  useShortcuts({
+    left: () => chart()?.keyDownLeft(),
+    right: () => chart()?.keyDownRight(),
+    up: () => chart()?.zoomOut(),
+    down: () => chart()?.zoomIn(),
+  });
+  return (
+    <div className="chart-panel">
+      <div ref={element} className="chart-place" />
+      {cross && !isSmall && (
+        <CrossBox x={cross.x} rows={figuresOf(cross as unknown as KlineBar, period, chart()?.accuracy ?? 2)} />
+      )}
+    </div>
+  );
+}
+
+function figuresOf(bar: KlineBar, period: string, accuracy: number): Figure[] {
+  const { pclose, close, volume, amount } = bar;
+  const price = (text: string, value: number): Figure => [text, value.toFixed(accuracy), value - pclose];
+  const change = close - pclose;
+  return [
+    ['时间', barTime(bar.time, period)],
+    price('开盘', bar.open),
+    price('最高', bar.high),
+    price('最低', bar.low),
+    price('收盘', close),
+    ['涨跌', `${change.toFixed(accuracy)}　${inPercent(change / pclose)}`, change],
+    ['成交量', inUnits(volume)],
+    ['成交额', inUnits(amount)],
+  ];
+}
