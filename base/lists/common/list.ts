@@ -34,6 +34,8 @@ export interface ListAction {
   readonly action: string;
   /** The text or its key. */
   readonly caption: string;
+  /** What it does, where the caption doesn't tell. */
+  readonly tip?: string;
   /** The key that does the same, as the user has set it. */
   key?(): string;
   isShown?(): boolean;

@@ -75,7 +75,14 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onF
       <span className="list-tools">
         {tools}
         {actions.map((action) => (
-          <Button key={action.id} id={action.id} size="s" data-action={action.action} onClick={() => void run(action)}>
+          <Button
+            key={action.id}
+            id={action.id}
+            size="s"
+            title={action.tip}
+            data-action={action.action}
+            onClick={() => void run(action)}
+          >
             {captionOf(action)}
             {action.isCounted && grid && <small>({grid.sums.ticked[ROWS] ?? 0})</small>}
           </Button>

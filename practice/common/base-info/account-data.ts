@@ -4,6 +4,7 @@ import type { TradeRow } from '../../../base/core/common/trade/row';
 import {
   ETF_TYPE,
   ftHedgeFlag,
+  HK_STKTYPE,
   marketType,
   netpriceflag,
   stkType_const,
@@ -95,6 +96,33 @@ export function priceUnitRow({ market, code, tick }: Security, tradingtype: stri
   const units = { buyunit: 10, minbuyqty: 100, saleunit: 1, minsaleqty: 1 };
   return { market, stkcode: code, tradingtype, priceunit, ...units, netpriceflag: netpriceflag.netprice };
 }
+
+/** Hong Kong's prices move in larger steps the higher they are: up to each price by so much. */
+const hongKongSteps = [
+  ...[
+    [0.25, 0.001],
+    [0.5, 0.005],
+    [10, 0.01],
+    [20, 0.02],
+    [100, 0.05],
+    [200, 0.1],
+    [500, 0.2],
+    [1000, 0.5],
+  ],
+  ...[
+    [2000, 1],
+    [5000, 2],
+    [9995, 5],
+  ],
+] as const;
+
+export const priceStepRows = (): TradeRow[] =>
+  Object.values(HK_STKTYPE).flatMap((hk_stktype) =>
+    hongKongSteps.map(([endprice, priceunit], at) => ({
+      ...{ hk_stktype, startprice: String(hongKongSteps[at - 1]?.[0] ?? 0) },
+      ...{ endprice: String(endprice), priceunit: String(priceunit) },
+    })),
+  );
 
 /** For how many days a repo takes the money: its name tells. */
 export const repoDaysRow = ({ market, code, name }: Security): TradeRow => ({

@@ -35,7 +35,7 @@ import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
 import { CreditBook } from './credit';
 import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption } from './deals';
-import { MakeUps } from './make-ups';
+import { makeUpRefusal, noteMakeUp } from './make-ups';
 import { isBlacklisted } from './risk';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
 
@@ -66,7 +66,6 @@ export class Exchange implements Disposable {
   /** Instructions that algorithms carry out, by their keys. */
   private readonly works = new Map<string, Work>();
   private readonly timer: Disposable;
-  private readonly makeUps = new MakeUps();
   private lastInstr = 100_000;
   private lastOrder = 0;
   private lastMatch = 0;
@@ -383,7 +382,11 @@ export class Exchange implements Disposable {
       ...{ matchexcutestatus: MatchExcuteStatus.notComplete, orderexcutestatus: order_exec_status_const.notExec },
     };
     this.instrs.set(instr.kid, instr);
-    if (line.madeUp) this.makeUps.note(this.instrOf(line.madeUp.instrsno, line.madeUp.stkid)!);
+    if (line.madeUp) {
+      const before = this.instrOf(line.madeUp.instrsno, line.madeUp.stkid)!;
+      noteMakeUp(before);
+      this.changed('instr', projectid, before);
+    }
     this.reserve(instr, qty);
     noteActor(instr, user, 'doneList');
     if (step) this.await(instr, step);
@@ -428,7 +431,7 @@ export class Exchange implements Disposable {
     if (isOption && day < today) return refuse('合约已到期');
     if (isExercise(line.bsflag) && day !== today) return refuse('非行权日，不能行权');
     const { madeUp } = line;
-    const isDone = madeUp && this.makeUps.refusal(this.instrOf(madeUp.instrsno, madeUp.stkid), line);
+    const isDone = madeUp && makeUpRefusal(this.instrOf(madeUp.instrsno, madeUp.stkid), line);
     if (isDone) return refuse(isDone);
     const unfit = algorithmRefusal(line.more, this.host.clock.now());
     if (unfit) return refuse(unfit);

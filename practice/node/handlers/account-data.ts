@@ -16,6 +16,7 @@ import {
   futuresMarginRows,
   newIssueRows,
   partnerRows,
+  priceStepRows,
   priceUnitRow,
   quoteRow,
   repoDaysRow,
@@ -76,6 +77,8 @@ export const accountDataHandlers: Handlers = {
     const bonds = stkcode.split(',').map((code) => securities.get(market, code));
     return { sets: [bonds.flatMap((bond) => (bond && isBond(bond) ? [priceUnitRow(bond, tradingtype)] : []))] };
   },
+
+  [PB_LBM.QUERY_HK_PRICE_DIFFERENCES]: () => ({ sets: [priceStepRows()] }),
 
   [PB_LBM.QUERY_QUOTE]({ params }, { securities, prices, clock }) {
     const wanted = rowsToObjects(params.stkpack).map((row) => securities.get(textOf(row.market), textOf(row.stkcode)));

@@ -4,13 +4,13 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { SelectType } from '../../rules/common/algorithm-checks';
 import { type AlgoParam, kindOf } from '../common/algo-params';
-import type { AlgoField, AlgoSelectionStore } from '../common/algo-store';
+import type { AlgoField, AlgoSelectionStore, AlgoTypeStore } from '../common/algo-store';
 import { loadAlgorithms } from './algo-selections';
 import { ChaseField, type ChaseFieldProps } from './chase-field';
 import { openAlgoShowSettings } from './show-algo-settings';
 import './algorithm-field.css';
 
-const prices: readonly Option[] = [
+export const algoPrices: readonly Option[] = [
   { value: PriceMode.LIMIT_PRICE, label: '限价' },
   { value: PriceMode.ANY_PRICE, label: '任意价' },
 ];
@@ -51,7 +51,7 @@ export const AlgorithmField = observer(function AlgorithmField({ selection, ...c
           <Select
             aria-label="执行价格"
             className="prices"
-            options={prices}
+            options={algoPrices}
             value={store.priceMode}
             onChange={(mode) => selection.setPriceMode(mode)}
           />
@@ -69,22 +69,26 @@ export const AlgorithmField = observer(function AlgorithmField({ selection, ...c
         )}
       </FormRow>
       {chase && selectType === SelectType.AutoOrder && <ChaseField store={chase} {...chasing} />}
-      {isQXAlgo &&
-        linesOf(store.fields).map((fields) => (
-          <FormRow key={fields[0]!.name} group label={captionOf(fields)}>
-            {fields.map(({ name, label, param }) => (
-              <ParamBox
-                key={name}
-                {...{ label, param }}
-                value={store.valueOf(name)}
-                onChange={(value) => store.setStoreValue(name, value)}
-              />
-            ))}
-          </FormRow>
-        ))}
+      {isQXAlgo && <AlgorithmParams store={store} />}
     </div>
   );
 });
+
+/** What the chosen algorithm has to know. */
+export const AlgorithmParams = observer(({ store }: { store: AlgoTypeStore }) =>
+  linesOf(store.fields).map((fields) => (
+    <FormRow key={fields[0]!.name} group label={captionOf(fields)}>
+      {fields.map(({ name, label, param }) => (
+        <ParamBox
+          key={name}
+          {...{ label, param }}
+          value={store.valueOf(name)}
+          onChange={(value) => store.setStoreValue(name, value)}
+        />
+      ))}
+    </FormRow>
+  )),
+);
 
 /** What has one description stands in one line: when it begins and when it ends. */
 function linesOf(fields: readonly AlgoField[]): AlgoField[][] {

@@ -32,6 +32,8 @@ export interface RowTerms {
   readonly choice: string;
   /** Why a single row can't go out under them. */
   faultOf?(row: TradeRow): string;
+  /** What is done with a row that goes out other than it was typed. */
+  warningOf?(row: TradeRow): string;
   /** The user agreed: with this he begins the next time. */
   agreed(): void;
 }
@@ -184,7 +186,8 @@ export class Confirmation {
     if (this.isPlaced) return '';
     for (const { row, hasOwnPrice } of this.chosen) {
       const fault = hasOwnPrice ? priceFault(this.host.cache, row, this.host.tickOf?.(row)) : '';
-      if (fault) return fault;
+      const told = fault || this.host.terms?.warningOf?.(row);
+      if (told) return told;
     }
     return '';
   }
@@ -219,6 +222,12 @@ export class Confirmation {
   startTrial(lines: readonly ConfirmLine[] = this.lines): void {
     const { tryRow, clock } = this.host;
     if (!tryRow) return;
+    if (this.host.terms?.refusal) {
+      runInAction(() => {
+        for (const line of lines) line.verdict = undefined;
+      });
+      return;
+    }
     const started = lines.filter(({ fault }) => !fault).map((line) => ({ line, trial: ++line.trials }));
     const unfit = lines.filter(({ fault }) => fault);
     const tell = ({ line, trial }: (typeof started)[number], verdict: RiskVerdict) =>

@@ -1,6 +1,7 @@
 import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
+import { issueOrders } from './issue-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
 import type { SettingHandler } from './popup-settings';
 import { stockCancel } from './stock-cancel';
@@ -29,8 +30,8 @@ export interface ConfirmColumn {
   readonly brief?: boolean;
   /** It matters: what the user must not overlook. */
   readonly upimportantrefs?: boolean;
-  /** Can be typed over: the row's own field that it changes. */
-  readonly edits?: 'price' | 'qty';
+  /** Can be changed: the row's own field that it shows. A side is one of the row's `bsflagOptions`. */
+  readonly edits?: 'price' | 'qty' | 'bsflag';
   /** Added up below the rows: the row's own field that it shows. */
   readonly isSum?: 'qty' | 'money';
 }
@@ -78,6 +79,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ fundAdditionOrder: additionalOrder, multiFundStockAdditionOrder: additionalOrder },
   ...{ bondAdditionOrder: additionalOrder, instrImportAdditionOrder: additionalOrder },
   stockOptionAdditionOrder: additionalOrder,
+  ...{ instrIssueOrder: issueOrders, closePositions: issueOrders },
 };
 
 export interface ConfirmConfig {

@@ -20,6 +20,7 @@ const withoutSwitch = {
   ...{ marginTradeReStockAtp: '还券', marginTradeReStockHts: '还券', marginTradeReFundAtp: '还款' },
   ...{ marginTradeReFundHts: '还款', simpleCombineDoCancel: '简易交易组合撤单' },
   ...{ stockOptionCloseHold: '期权平仓', stockOptionLockHold: '期权锁仓', stockOptionUnLockHold: '期权解锁' },
+  closePositions: '空头仓平仓',
   stockOptionBatchExecute: '期权批量行权',
 } as const;
 

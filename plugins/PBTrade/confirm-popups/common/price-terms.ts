@@ -88,10 +88,14 @@ export class PriceTerms implements RowTerms {
     const ofMarket = { priceTypeSH: shMktPrice, priceTypeSZ: szMktPrice, priceTypeNT: ntMktPrice };
     const chosen = { ...this.store.paramsOf(row), ...ofMarket };
     const isLimit = chosen.priceMode === PriceMode.LIMIT_PRICE;
-    const price = (isLimit && this.followed.get(row['kid'])) || row['price'];
-    const priced = pricedRow(this.quotes, { ...row, price }, chosen);
+    const priced = pricedRow(this.quotes, isLimit ? this.begun(row) : row, chosen);
     if (chosen.priceMode === PriceMode.FOLLOW_PRICE) this.followed.set(row['kid'], priced['price']);
     return priced;
+  }
+
+  /** The row with the price from which a limit price is typed. */
+  begun(row: TradeRow): TradeRow {
+    return { ...row, price: this.followed.get(row['kid']) ?? row['price'] };
   }
 
   get refusal(): string {

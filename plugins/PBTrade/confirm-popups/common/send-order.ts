@@ -3,6 +3,7 @@ import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts'
 import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import type { AlgoSelection } from '../../rules/common/order-form';
 import { type ComplianceResult, withCompliance } from './compliance';
 import type { PopupConfig } from './popup-config';
 
@@ -24,6 +25,8 @@ export interface SendOrderHost {
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
   /** Asks the user, and calls `confirmed` at once when he says yes. Nothing comes back when he doesn't. */
   confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
+  /** What is chosen in the confirmation itself, instead of in a form before it. */
+  algorithm?(): AlgoSelection | undefined;
   /** Some of it went out. */
   sent(): void;
 }
@@ -54,7 +57,8 @@ export async function orderConfirm(
   const rows = withCompliance(wanted, riskData);
 
   const requestOf = (row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest => {
-    const [request] = tabRequests([row], { ...wishes, algorithm: algorithm?.selectStore, hasCompliance: true });
+    const { selectStore } = (host.algorithm ? host.algorithm() : algorithm) ?? {};
+    const [request] = tabRequests([row], { ...wishes, algorithm: selectStore, hasCompliance: true });
     return { ...request, params: { ...params, ...request!.params } };
   };
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {

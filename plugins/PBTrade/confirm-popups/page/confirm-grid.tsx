@@ -1,5 +1,14 @@
 import { add, captionOf, PBDicts as F, riskLevel, type TradeRow, textOf, tradingRiskOperation } from '@ob/trade';
-import { extendConfig, type GridColumn, GridData, type GridRow, GridSelected, NumberField, ToolTip } from '@ob/ui';
+import {
+  extendConfig,
+  type GridColumn,
+  GridData,
+  type GridRow,
+  GridSelected,
+  NumberField,
+  Select,
+  ToolTip,
+} from '@ob/ui';
 import { reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo } from 'react';
@@ -7,6 +16,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Confirmation, ConfirmLine } from '../common/confirmation';
 import type { ConfirmColumn, PopupConfig } from '../common/popup-config';
 import { trying } from '../common/risk-trial';
+import { sideText } from '../common/row-values';
 
 interface ConfirmGridProps {
   config: PopupConfig;
@@ -98,6 +108,12 @@ const Grid = extendConfig()({
     for (const column of config.columns) {
       const field = column.edits;
       if (!field || (field === 'price' && !line.hasOwnPrice)) continue;
+      if (field === 'bsflag') {
+        const options = sidesOf(row);
+        if (options.length > 1)
+          Object.assign(view, { [column.title]: <SideCell {...{ confirmation, line, options }} /> });
+        continue;
+      }
       const decimals = field === 'price' ? Number(row['digits'] ?? 2) : 0;
       const label = column.label;
       Object.assign(view, { [column.title]: <EditCell {...{ confirmation, line, field, decimals, label }} /> });
@@ -121,6 +137,31 @@ const Grid = extendConfig()({
   },
   isDisabledCheck: (row) => Boolean(row['isHeld']),
 });
+
+interface SideCellProps extends Pick<EditCellProps, 'confirmation' | 'line'> {
+  options: readonly { readonly value: string; readonly label: string }[];
+}
+
+const sidesOf = ({ bsflagOptions }: TradeRow): SideCellProps['options'] =>
+  Array.isArray(bsflagOptions) ? bsflagOptions.map((value: string) => ({ value, label: sideText(value) })) : [];
+
+const SideCell = observer(({ confirmation, line, options }: SideCellProps) => (
+  <span
+    className="edit side"
+    onClick={(event) => event.stopPropagation()}
+    onDoubleClick={(event) => event.stopPropagation()}
+  >
+    <Select
+      aria-label="买卖方向"
+      options={options}
+      value={textOf(line.row['bsflag'])}
+      onChange={(flag) => {
+        confirmation.edit(line, 'bsflag', flag);
+        confirmation.typedIn(line);
+      }}
+    />
+  </span>
+));
 
 interface EditCellProps {
   confirmation: Confirmation;

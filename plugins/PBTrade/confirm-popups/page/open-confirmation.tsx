@@ -1,8 +1,8 @@
-import { LangUtil, opTypeConst, systemClock, type TradeRow } from '@ob/trade';
+import { isHKMarket, LangUtil, opTypeConst, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import type { OrderRow } from '../../rules/common/order-form';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -25,10 +25,12 @@ export interface ConfirmationRequest {
   readonly tryRow?: ConfirmationHost['tryRow'];
   /** What the user chooses for all rows. He does so beside the title, or above the rows where it takes more room. */
   readonly terms?: RowTerms;
-  readonly header?: ReactNode;
+  readonly header?: (confirmation: Confirmation) => ReactNode;
   readonly panel?: ReactNode;
   /** What the button says. */
   readonly label?: string;
+  /** What the user has to know of a row that he changed. Orders of forms have their rules for it. */
+  readonly remarkOf?: ConfirmationHost['remarkOf'];
   /** What is there already, and is taken back or passed on: how the button looks, and what it says. */
   readonly placed?: { readonly kind?: 'danger'; readonly label?: string };
   /** Asked once more before anything is done: false keeps the confirmation open. */
@@ -40,6 +42,7 @@ export interface ConfirmationRequest {
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
   const { config, title, rows, tips = '', items = [], tryRow, placed, allows, confirmed } = request;
+  const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
   const { terms, header, panel, label = Lang('Save') } = request;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);
@@ -47,8 +50,10 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   }
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, isPlaced: placed !== undefined },
-    remarkOf: (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow),
+    remarkOf,
+    tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });
+  if (!placed && rows.some(({ market }) => isHKMarket(textOf(market)))) void hkPriceSteps.load();
   confirmation.startTrial();
   return new Promise((resolve) => {
     const popup: OpenPopup = Popup.show({
@@ -57,7 +62,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
       content: <ConfirmContent {...{ config, confirmation, tips, items, children: panel }} />,
-      header,
+      header: header?.(confirmation),
       footer: <ConfirmFooter {...{ config, confirmation }} />,
       onBtnClick(press) {
         if (press === 1) return true;

@@ -22,7 +22,8 @@ const compliance: ComplianceHost = {
 const INSTRUCTIONS = '1';
 const SHOWN_AFTER = 500;
 
-const orders: SendOrderHost = {
+/** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
+export const orderHost: SendOrderHost = {
   clock: systemClock,
   entry: Config.pageConf.stockDoOrder,
   checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
@@ -30,7 +31,7 @@ const orders: SendOrderHost = {
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({
-      ...{ config: orders.entry, title: LangUtil.Lang('下单确认'), rows, tips, items, confirmed },
+      ...{ config: orderHost.entry, title: LangUtil.Lang('下单确认'), rows, tips, items, confirmed },
       ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
     }),
   sent() {
@@ -40,4 +41,4 @@ const orders: SendOrderHost = {
 };
 
 /** What the button of an order form does. */
-export const sendOrder: SendOrder = (request, about) => orderConfirm(orders, request, about);
+export const sendOrder: SendOrder = (request, about) => orderConfirm(orderHost, request, about);

@@ -42,6 +42,7 @@ import { CalcFlow } from '../common/calc-flow';
 import { ContractTeller } from '../common/contract-teller';
 import { ExchangeRates } from '../common/exchange-rates';
 import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
+import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
@@ -82,6 +83,7 @@ export const quoteWatch = new QuoteWatch({
 
 export const exchangeRates = new ExchangeRates(() => CacheStore.queryDaysList(PB_LBM.QUERY_EXCHRATE));
 export const priceUnits = new PriceUnits(ask);
+export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 
 export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },

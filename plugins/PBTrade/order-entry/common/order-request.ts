@@ -59,6 +59,7 @@ function requestsOf(
   };
   return rows.map((row) => {
     const { inputNum, numType = numTypeConst.NUM_TYPE, stkType, opType, cashType, compact_id_str } = row;
+    const { chased_instr_list, schemeid } = row;
     const typed = OriParamValue.setVal('{}', TradePanel, {
       cash_type: cashType ?? cash_type,
       inputNum,
@@ -71,6 +72,9 @@ function requestsOf(
       cashType ? { ...row, cashgroup_prop: cashType } : row,
       etf ? OriParamValue.setVal(typed, ETFArbitrage, etf) : typed,
     );
-    return { datas: [compact_id_str ? { ...sent, compact_id_str } : sent], params: { ...common } };
+    const own = { ...(compact_id_str ? { compact_id_str } : {}), ...(schemeid ? { schemeid } : {}) };
+    // the instruction whose rest it orders
+    const made = chased_instr_list ? { chased_instr_list } : {};
+    return { datas: [{ ...sent, ...own }], params: { ...common, ...made } };
   });
 }

@@ -4,6 +4,7 @@ import { confirm, ShowMessageBox } from '@ob/ui';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
+import { makeUpWithConfirm } from '../../workflow/page/issue-orders';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
@@ -27,8 +28,16 @@ export const chaseInstructions: ListAction = {
   run: (datas) => chaseWithConfirm(datas),
 };
 
+export const makeUpInstructions: ListAction = {
+  ...{ id: 'issueOrders', action: 'issue-orders', caption: '补单' },
+  log: ['[InstrStockQry.issueOrders]', '[今日指令-补单]'],
+  tip: '将未全部成交的已结束的指令（剔除已补单的指令），以未完成数量进行补单指令下达。',
+  isShown: () => posts().isFirstPoint,
+  run: (datas) => makeUpWithConfirm(datas),
+};
+
 /** For those who place instructions. */
-export const instructionActions: readonly ListAction[] = [cancelInstructions, chaseInstructions];
+export const instructionActions: readonly ListAction[] = [cancelInstructions, chaseInstructions, makeUpInstructions];
 
 /** For those who carry instructions out. */
 export const orderActions: readonly ListAction[] = [

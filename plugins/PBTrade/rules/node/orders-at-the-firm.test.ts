@@ -1,5 +1,6 @@
 import {
   ApproveResult,
+  isCanIssueOrder,
   type LbmAnswer,
   ManualClock,
   type Notice,
@@ -11,8 +12,10 @@ import {
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { newIssueRows } from '../../../../practice/common/base-info/account-data';
+import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomeOf } from '../common/answers';
 import { instrRowOf } from '../common/instr-requests';
+import { makeUpRow } from '../common/make-up';
 import type { OrderInput } from '../common/order-form';
 import { startFirm, type TestFirm } from './firm.testing';
 
@@ -115,7 +118,7 @@ test('an answer that never came leaves the outcome unknown, and a late one tells
   expect([outcomeOf(await lost), (await lost).errmsg]).toEqual(['unknown', expect.stringContaining('可能已执行')]);
 });
 
-test('an order that waits is chased, and another one cancelled', async () => {
+test('an order that waits is chased, another one cancelled and made up', async () => {
   const window = await open();
   const { cache, rules, line } = window;
   const waiting = { priceMode: PriceMode.LIMIT_PRICE, price: 0 };
@@ -135,6 +138,15 @@ test('an order that waits is chased, and another one cancelled', async () => {
   expect(cancelled).toMatchObject({ instrstkstatus: '3', matchqty: 0 });
   const again = await rules.stock.cancelOrder({ datas: rowOf(cancelled) });
   expect(again).toMatchObject([{ state: 'refused', reason: '指令已撤销' }]);
+
+  // what it lacks is ordered once, whoever asks for it
+  const mayMakeUp = () => isCanIssueOrder(cache, cache.getInstr(cancelled.kid)!, 100001);
+  await vi.waitFor(() => expect(mayMakeUp()).toBe(true));
+  const [order] = tabRequests([{ ...makeUpRow(cache, rowOf(cancelled)[0]!), pricemode: PriceMode.LIMIT_PRICE }]);
+  const answers = [await rules.stock.instrOrderMulti(order!), await rules.stock.instrOrderMulti(order!)].flat();
+  expect(answers.map(({ errmsg }) => errmsg)).toEqual(['', '该指令已补单']);
+  expect(bookedBy(answers[0]!)).toMatchObject({ instrqty: 100, instrprice: cancelled.instrprice });
+  await vi.waitFor(() => expect(mayMakeUp()).toBe(false));
   line.close();
 });
 

@@ -37,7 +37,7 @@ export async function chaseWithConfirm(
     config: withColumns(config, (columns) => columns.filter(({ title }) => title !== F.FN_SECUID || hasCards)),
     ...{ title: Lang('AdditionalOrderTitle'), label: Lang('AdditionalOrder'), rows },
     terms: new PriceTerms(store, quotes, (choices) => settingHandler.save(entry, 'priceParam', choices)),
-    header: <PriceParams store={store} />,
+    header: () => <PriceParams store={store} />,
     allows: (chosen) => checkNextPersons(chosen, 'additional'),
     confirmed(chosen) {
       const sent = orderRulesRegistry.stock.additionalOrder(chaseRequest(chosen, store.sent));

@@ -1,0 +1,97 @@
+import {
+  bsFlagConst,
+  businessProps,
+  CashType,
+  CLOSE_POSITION_AMOUNTTYPE,
+  calcMinUtil,
+  PBDicts as F,
+  getStkid,
+  isBondStkType,
+  isBuyBackStkType,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { RulesCache } from './order-form';
+
+// What ended too early, or is owed, is ordered anew: instructions that are made up, and short positions that are closed.
+
+const f = bsFlagConst;
+
+/** The ways in which an account can trade a security, with what the instruction was. */
+export function sidesFor(stktype: string, isCredit: boolean, own: string): string[] {
+  const usual = isBuyBackStkType(stktype)
+    ? []
+    : isBondStkType(stktype)
+      ? [f.BONDB, f.BONDS]
+      : [f.ZQMR, f.ZQMC, ...(isCredit ? [f.RZMR, f.RQMC, f.MQHQ, f.MQHK] : [])];
+  return [...new Set([own, ...usual])];
+}
+
+type Cache = Pick<RulesCache, 'stock' | 'asset' | 'quote'>;
+
+/** What an instruction lacks, as an order row. A purchase comes in whole units. */
+export function makeUpRow(cache: Cache, instr: TradeRow): TradeRow {
+  // an odd lot that was left over is sold like others
+  const flag = textOf(instr[F.FN_BSFLAG]);
+  const bsflag = flag === f.SGMC ? f.ZQMC : flag;
+  const left = sub(numberOf(instr[F.FN_INSTRQTY]), numberOf(instr[F.FN_MATCHQTY]) || 0);
+  const row = orderRow(cache, instr, bsflag, left);
+  return {
+    ...row,
+    ...{ qty: wholeUnits(row), inputNum: wholeUnits(row) },
+    ...{ combid: instr[F.FN_COMBID], schemeid: instr[F.FN_SCHEMEID], schemename: instr[F.FN_SCHEMENAME] },
+    ...{ cashType: instr[F.FN_CASHGROUP_PROP], secuid: instr[F.FN_SECUID] },
+    chased_instr_list: [{ instrsno: instr[F.FN_INSTRSNO], stkid: getStkid(instr) }],
+  };
+}
+
+const owed: Readonly<Record<string, string>> = {
+  [CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount]: F.FN_EX_SHORT_EXPIRE_QTY,
+  [CLOSE_POSITION_AMOUNTTYPE.contractExpiredAmount]: F.FN_EX_CONTRACT_EXPIRE_QTY,
+};
+
+/** How much of a short position is closed. */
+export function closingQuantity(position: TradeRow, amountType: string): number {
+  return numberOf(position[owed[amountType] ?? F.FN_SHORT_AMOUNT]) || 0;
+}
+
+/** Buys what an account has borrowed and sold, to give it back. */
+export function closingRow(cache: Cache, position: TradeRow, amountType: string): TradeRow {
+  const isPrivate = amountType === CLOSE_POSITION_AMOUNTTYPE.specialGapsAmount;
+  const bsflag = isPrivate ? f.ZXMQHQ : f.MQHQ;
+  const row = orderRow(cache, position, bsflag, closingQuantity(position, amountType));
+  return { ...row, bsflagOptions: [f.MQHQ, f.ZXMQHQ], isClosing: true };
+}
+
+/** On which securities a return counts: everybody's, or those that the firm keeps for the account. */
+export function cashTypeOf(bsflag: unknown): string {
+  return bsflag === f.ZXMQHQ ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
+}
+
+function orderRow(cache: Cache, source: TradeRow, bsflag: string, qty: number): TradeRow {
+  const [market, stkcode] = [textOf(source[F.FN_MARKET]), textOf(source[F.FN_STKCODE])];
+  const security = cache.stock(market, stkcode);
+  const account = cache.asset(source[F.FN_PROJECTID]);
+  const quote = cache.quote(market, stkcode);
+  const stktype = security?.stktype ?? '';
+  const isCredit = account?.isCreditAsset() ?? false;
+  return {
+    ...{ kid: source[F.FN_KID], projectid: source[F.FN_PROJECTID], fundid: source[F.FN_FUNDID] },
+    ...{ market, stkcode, stkName: source[F.FN_STKNAME], stktype, stkType: stktype, bsflag },
+    ...{ opType: businessProps[bsflag]?.opType, bsflagOptions: sidesFor(stktype, isCredit, bsflag) },
+    // at the market's price an instruction has none
+    price: numberOf(source[F.FN_INSTRPRICE]) || numberOf(quote?.lastprice) || numberOf(quote?.closeprice) || 0,
+    ...{ qty, inputNum: qty, numType: numTypeConst.NUM_TYPE },
+    ...{ buyunit: security?.buyunit, minbuyqty: security?.minbuyqty },
+  };
+}
+
+/** The quantity that goes out. Purchases are cut to whole units, and sales are as they were typed. */
+export function wholeUnits({ opType, qty, buyunit, minbuyqty }: TradeRow): number {
+  const wanted = numberOf(qty) || 0;
+  return opType === opTypeConst.Sale ? wanted : calcMinUtil(wanted, numberOf(buyunit), numberOf(minbuyqty));
+}

@@ -1,0 +1,157 @@
+import { CacheStore, User, WorkflowStore } from '@ob/renderer';
+import {
+  CLOSE_POSITION_AMOUNTTYPE,
+  PBDicts as F,
+  isCanIssueOrder,
+  isGroupRow,
+  LangUtil,
+  processLog,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { ShowMessageBox } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
+import { algoSelection } from '../../algorithms/page/algo-selections';
+import { withColumns } from '../../confirm-popups/common/popup-config';
+import { PriceParamStore } from '../../confirm-popups/common/price-params';
+import { PriceTerms } from '../../confirm-popups/common/price-terms';
+import { orderConfirm } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { rowQuotes } from '../../confirm-popups/page/row-quotes';
+import { orderHost } from '../../confirm-popups/page/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { RowOutcome } from '../../rules/common/answers';
+import { closingRow, makeUpRow, wholeUnits } from '../../rules/common/make-up';
+import { algorithms } from '../../rules/page/order-rules';
+import { IssueTerms } from '../common/issue-terms';
+import { IssueHeader, IssueParams } from './issue-panel';
+import { followOutcomes, tellOutcomes } from './tell-outcomes';
+
+const { Lang } = LangUtil;
+
+/** What was sent and not refused. Records tell of it later, and until then nobody makes it up again. */
+const sent = new Set<unknown>();
+
+/** What "补单" does with ticked instructions: what cancelled ones lack is ordered once. Gives those that were made up. */
+export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
+  const { g_userid: uid } = User.PB_GPARAMS;
+  const instrs = datas.filter((row) => !isGroupRow(row) && isCanIssueOrder(tradeCacheStore, row, Number(uid)));
+  const open = instrs.filter((instr) => !sent.has(instr[F.FN_KID]));
+  if (!open.length) {
+    ShowMessageBox(Lang('Hint'), instrs.length ? '所选指令的补单已发送，请以最新指令为准' : '没有选中可补单的指令');
+    return undefined;
+  }
+  const outcomes = await issueOrders({
+    ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders' },
+    rows: open.map((instr) => makeUpRow(tradeCacheStore, instr)),
+    sending(rows) {
+      for (const { kid } of rows) sent.add(kid);
+    },
+  });
+  for (const { row, state } of outcomes) if (state === 'refused') sent.delete(row['kid']);
+  return tellOutcomes('补单', outcomes);
+}
+
+/** Buys what credit accounts have borrowed and sold, to give it back. Gives the positions for which that was ordered. */
+export async function closeShortPositions(positions: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
+  const amountType = CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount;
+  const rows = positions.filter((row) => !isGroupRow(row)).map((row) => closingRow(tradeCacheStore, row, amountType));
+  if (!rows.length) {
+    ShowMessageBox(Lang('Hint'), '没有选中空头持仓');
+    return undefined;
+  }
+  const outcomes = await issueOrders({
+    ...{ action: '平仓', title: '空头仓平仓', entry: 'closePositions', catalog: 'ClosePositions', rows, amountType },
+  });
+  return tellOutcomes('平仓', outcomes);
+}
+
+interface Issue {
+  readonly action: string;
+  readonly title: string;
+  readonly entry: 'instrIssueOrder' | 'closePositions';
+  /** Under which the choice of an algorithm is kept. */
+  readonly catalog: string;
+  readonly rows: readonly TradeRow[];
+  readonly amountType?: string;
+  sending?(rows: readonly TradeRow[]): void;
+}
+
+async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
+  const { action, title, entry, catalog, rows, amountType, sending } = issue;
+  const config = Config.pageConf[entry];
+  const { settingHandler } = config;
+  const stored = settingHandler.getVal(entry);
+  const quotes = rowQuotes(rows);
+  const prices = new PriceParamStore(tradeCacheStore, rows, stored?.priceParam);
+  const selection = algoSelection(catalog);
+  const terms = new IssueTerms(
+    {
+      ...{ quotes, selection, checks: algorithms, mayUse, nextProcessor: nextProcessors() },
+      prices: new PriceTerms(prices, quotes, (choices) => settingHandler.save(entry, 'priceParam', choices)),
+      save: (tradeType) => settingHandler.save(entry, 'instrOrderStore', { tradeType }),
+    },
+    (stored?.['instrOrderStore'] as TradeRow | undefined)?.['tradeType'],
+  );
+  if (amountType) terms.take(amountType);
+  const hidden = new Set<string>([
+    ...(amountType ? [] : [F.FN_CASH_TYPE]),
+    ...(rows.some(hasNextProcessor) ? [] : [F.FN_EX_NEXT_PROCESSOR]),
+  ]);
+  const host = {
+    ...orderHost,
+    entry: config,
+    algorithm: () => terms.algorithm,
+    confirm: ({ rows: asked, tryRow, confirmed }: Parameters<typeof orderHost.confirm>[0]) =>
+      openConfirmation({
+        config: withColumns(config, (columns) => columns.filter((column) => !hidden.has(column.title))),
+        ...{ title, label: action, rows: asked, terms },
+        header: (confirmation) => <IssueHeader {...{ terms, prices, confirmation }} />,
+        panel: <IssueParams {...{ terms, selection }} />,
+        ...(canTryRisk(asked.map(({ projectid }) => projectid)) && { tryRow: (row) => tryRow(inUnits(row)) }),
+        confirmed(chosen, remark) {
+          const orders = chosen.map(inUnits);
+          processLog.info('[issueOrders]', `[${terms.tradeType}]`, 'instrsno:', orders.map(madeUpNumber).join());
+          sending?.(orders);
+          const answers = confirmed(orders, remark);
+          followOutcomes(action, orders.length, answers);
+          return answers;
+        },
+      }),
+  };
+  try {
+    return await orderConfirm(host, { datas: rows });
+  } finally {
+    quotes.dispose();
+  }
+}
+
+const inUnits = (row: TradeRow): TradeRow => ({ ...row, qty: wholeUnits(row) });
+const madeUpNumber = ({ chased_instr_list: list }: TradeRow) =>
+  Array.isArray(list) ? textOf(list[0]?.['instrsno']) : '';
+
+function mayUse(projectid: unknown, algoType: string): boolean {
+  const account = CacheStore.getAllAssetAlgoright().find((one) => textOf(one.projectid) === textOf(projectid));
+  return account?.algoright.split(',').includes(algoType) ?? false;
+}
+
+const stepOf = ({ projectid, bsflag, market }: TradeRow) => ({
+  ...{ asset: tradeCacheStore.asset(projectid) as unknown as TradeRow, bsflag: textOf(bsflag), market: textOf(market) },
+});
+const hasNextProcessor = (row: TradeRow) => WorkflowStore.hasNextProcessor(stepOf(row));
+
+/** Who gets a row next, as soon as that is known. Whoever reads it hears then. */
+function nextProcessors(): (row: TradeRow) => string {
+  const known = observable.map<string, string>();
+  const asked = new Set<string>();
+  return (row) => {
+    const key = [row['projectid'], row['bsflag'], row['market']].map(textOf).join(':');
+    if (!asked.has(key)) {
+      asked.add(key);
+      void WorkflowStore.getNextProcessor(stepOf(row)).then((name) => runInAction(() => known.set(key, name)));
+    }
+    return known.get(key) ?? '';
+  };
+}
