@@ -12,3 +12,12 @@ export function focusNextField(form: ParentNode, current: Element | null = docum
   if (next instanceof HTMLSelectElement) next.showPicker();
   else if (next?.role === 'combobox' && next.ariaExpanded !== 'true') next.click();
 }
+
+/** Leaves what is typed there as it is, for who goes on with it. */
+export function focusToEnd(field: HTMLInputElement | HTMLTextAreaElement | null | undefined): void {
+  // what has the focus now may be about to take it back
+  setTimeout(() => {
+    field?.focus();
+    field?.setSelectionRange(field.value.length, field.value.length);
+  });
+}

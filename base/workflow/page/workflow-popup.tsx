@@ -50,7 +50,7 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   if (current) return current;
   const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
   const popup: OpenPopup = Popup.show({
-    className: 'workflow-popup',
+    className: isReminder ? 'workflow-popup reminder' : 'workflow-popup',
     modal: false,
     // who types an order isn't to be interrupted: a digit would be lost
     keepsFocus: isReminder,

@@ -98,6 +98,8 @@ export const accountDataHandlers: Handlers = {
     const error = baskets.setMembers(textOf(params.indexid), rowsToObjects(params.data), session.user.uid, securities);
     return error ? refuse(-1, error) : {};
   },
+  // nobody can place any yet
+  [PB_LBM.QUERY_CONDITION_ORDER_DATA]: () => ({ sets: [[]] }),
   [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),
   [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };

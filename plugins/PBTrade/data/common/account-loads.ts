@@ -72,6 +72,15 @@ export class AccountLoads {
     if (funcid === PB_LBM.QUERY_FUTURES_MARGIN) return this.loadMargins(account);
   }
 
+  /** Those that change are pushed. Those that are there come with no other records. */
+  async loadConditionOrders(): Promise<void> {
+    const { cache, ask } = this.host;
+    const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONDITION_ORDER_DATA);
+    if (errcode) return processLog.error('[queryConditionOrder]', errcode, errmsg);
+    if (data.length) cache.receive({ topic: 'strategy.info', data });
+    else cache.emit(storeEvent.CalcConditionOrderChange, data);
+  }
+
   async loadCollateral(account: Asset, isReset = false): Promise<void> {
     const { cache } = this.host;
     const rows = await this.ofExchanges(PB_LBM.QUERY_CLTRL_INFO, account, 'queryCltrlInfo err: ');

@@ -1,10 +1,20 @@
-import { ManualClock, PB_LBM, type StoreEvent, storeEvent, type TradeRow } from '@ob/trade';
+import {
+  FundAccountInfo,
+  ManualClock,
+  PB_LBM,
+  PB_MENU,
+  type StoreEvent,
+  SYS_PARAMS,
+  storeEvent,
+  type TradeRow,
+} from '@ob/trade';
 import { expect, it, vi } from 'vitest';
 import { AccountLoads } from './account-loads';
 import type { Told } from './ask';
 import { AssetPushCheck } from './asset-push-check';
 import { CacheReadyMonitor } from './cache-ready-monitor';
 import { ExchangeRates } from './exchange-rates';
+import { FundRights } from './fund-rights';
 import { PriceUnits } from './price-units';
 import { type BaseInfo, TradeCacheStore } from './trade-cache-store';
 
@@ -99,6 +109,7 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     if (market && market === failing) return told([], 7);
     if (funcid === PB_LBM.QUERY_FUTURES_MARGIN)
       return told([{ projectid, market: 'F', stkcode: 'IF2701', specu_buy: '0.12' }]);
+    if (funcid === PB_LBM.QUERY_CONDITION_ORDER_DATA) return told([{ strategy_sno: 7 }]);
     return told([{ projectid, pathtype: 'a', market, stkcode: '600000', rzmarginrate: '1.00', enable_qty: '5' }]);
   });
   const subscribeTopic = vi.fn(() => ({ dispose() {} }));
@@ -112,7 +123,39 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   expect(subscribeTopic).toHaveBeenCalledOnce();
   expect(new Set(ask.mock.calls.map(([, params]) => (params as TradeRow)['projectid']))).toEqual(new Set([1, 2]));
 
+  const changes: unknown[] = [];
+  cache.on(storeEvent.CalcConditionOrderChange, (rows) => changes.push(rows));
+  await loads.loadConditionOrders();
+  expect([changes.length, [...cache.getConditionOrder()].length]).toEqual([1, 1]);
+
   failing = '0';
   await loads.changed(PB_LBM.QUERY_CLTRL_INFO, 1);
   expect(credit.getCollateral('0', '600000')).toBeDefined();
 });
+
+it.each([
+  ['all may', {}, true],
+  ['one product may not', { funds: [fund(1, '95,97'), fund(2, '95')] }, false],
+  ['the firm has switched it off', { parameter: '0' }, false],
+  ['nobody is logged in', { isLoggedIn: false }, false],
+  ['the user has no menu for it', { menus: [] as number[] }, false],
+])('records are exported by themselves: %s', (_what, change, isAllowed) => {
+  const given = {
+    funds: [fund(1, '95,97')],
+    parameter: '1',
+    isLoggedIn: true,
+    menus: [PB_MENU.FILE_FILE_EXPORT] as number[],
+  };
+  const { funds, parameter, isLoggedIn, menus } = { ...given, ...change };
+  const rights = new FundRights({
+    ...{ funds: () => funds, sysParam: () => parameter, isLoggedIn: () => isLoggedIn },
+    hasMenu: (menuid) => menus.includes(menuid),
+  });
+  expect(rights.canAutoExport()).toBe(isAllowed);
+  expect(rights.checkSysAndFundAuth(SYS_PARAMS.DATA_AUTO_EXPORT_ENABLE, '1')).toBe(parameter === '1');
+  expect(rights.checkSysAndFundAuth(SYS_PARAMS.DATA_AUTO_EXPORT_ENABLE, 3)).toBe(false);
+});
+
+function fund(fundid: number, fundswitch: string) {
+  return new FundAccountInfo({ fundid, fundswitch });
+}

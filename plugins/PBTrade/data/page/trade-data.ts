@@ -41,6 +41,7 @@ import { CacheReadyMonitor } from '../common/cache-ready-monitor';
 import { CalcFlow } from '../common/calc-flow';
 import { ContractTeller } from '../common/contract-teller';
 import { ExchangeRates } from '../common/exchange-rates';
+import { FundRights } from '../common/fund-rights';
 import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
@@ -48,7 +49,7 @@ import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
 import { TradeCacheStore } from '../common/trade-cache-store';
 import { withMembers } from '../common/trade-queries';
-import type { PushedRows } from '../common/trade-records';
+import type { PushedRows, RecordsState } from '../common/trade-records';
 import { mustRestart } from './must-restart';
 
 // The trading window's records and what is worked out of them: one of each, for as long as the page lives.
@@ -82,6 +83,12 @@ export const quoteWatch = new QuoteWatch({
 });
 
 export const exchangeRates = new ExchangeRates(() => CacheStore.queryDaysList(PB_LBM.QUERY_EXCHRATE));
+export const fundRights = new FundRights({
+  funds: () => CacheStore.data.fund,
+  sysParam: (id) => CacheStore.sysParamValue(id),
+  hasMenu: (menuid) => User.hasMenu(menuid),
+  isLoggedIn: () => Boolean(host.loginInfo.getTradeLoginId()),
+});
 export const priceUnits = new PriceUnits(ask);
 export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 
@@ -193,7 +200,7 @@ export function startTradeData(): void {
   owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
   owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));
   owned.add(MsgManager.on(event.loginFinish, begin));
-  if (recordLoads) owned.add(recordLoads.onRecordsChange((state) => tradeCacheStore.setRecordsState(state)));
+  if (recordLoads) owned.add(recordLoads.onRecordsChange(followRecords));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
   owned.add(contracts.start());
   owned.add(clock.every(MEMORY_CHECK, logMemory));
@@ -206,6 +213,11 @@ export function startTradeData(): void {
   );
   owned.add(tradeCacheStore.on<TradeRow[]>(IPOStockInfoChange, (rows) => line.tellNames(IPOStockInfoChange, rows)));
   if (host.loginInfo.getTradeLoginId()) begin();
+}
+
+function followRecords(state: RecordsState): void {
+  tradeCacheStore.setRecordsState(state);
+  if (state === 'complete') void accountLoads.loadConditionOrders();
 }
 
 /** A user is logged in, and what the firm tells at the login is there. */

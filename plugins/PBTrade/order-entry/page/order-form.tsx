@@ -1,4 +1,4 @@
-import { useActions, WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
+import { focusToEnd, useActions, WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
 import { ActionTypes, AppConstants, PBDicts, processLog, storeEvent, type TradeRow } from '@ob/trade';
 import { BondStockField, type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -18,6 +18,8 @@ export interface OrderFormProps {
   children?: ReactNode;
 }
 
+const STOCK_FIELD = '[data-field=stock] input';
+
 /** The order form of every business: what is in it comes from the description in `order.business`. */
 export const OrderForm = observer(function OrderForm({ order, isShown = true, children }: OrderFormProps) {
   const { business, side, form } = order;
@@ -31,7 +33,7 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
     if (type === AppConstants.Events.SetPBTradeCheckAssetHold) order.recheck();
     if (!isShown || !root.current?.checkVisibility()) return;
     if (type === ActionTypes.INSTR_DO_ORDER) void form.submit();
-    if (type === ActionTypes.INSTR_STOCK_CODE_INPUT_FOCUS) form.focus('stock');
+    if (type === ActionTypes.INSTR_STOCK_CODE_INPUT_FOCUS) focusToEnd(root.current.querySelector(STOCK_FIELD));
   });
   useEffect(() => {
     const listening = tradeCacheStore.on<TradeRow>(storeEvent.HoldingsDblClick, (holding) => {
@@ -53,7 +55,7 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
   const { stockKey } = order;
   useEffect(() => {
     // the code is taken as soon as it is whole: the next key begins another one
-    const box = root.current?.querySelector<HTMLInputElement>('[data-field=stock] input');
+    const box = root.current?.querySelector<HTMLInputElement>(STOCK_FIELD);
     if (stockKey && box === document.activeElement) box?.select();
     if (stockKey) WorkflowStore.stockChanged();
   }, [stockKey]);

@@ -27,7 +27,11 @@ export interface TodayListHost extends OrderKindHost {
   uid(): unknown;
   source: ListSource;
   actions: readonly ListAction[];
+  /** The firm sends no single orders then. */
+  isSpeedMode?: boolean;
 }
+
+const ELSEWHERE = '极速模式不支持展示流水，请使用【流水导出】功能或【查询-交易流水】查看流水。';
 
 const columns = columnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],
@@ -99,7 +103,7 @@ export function todayOrders(host: TodayListHost): ListDescription<SearchFilterKe
     ],
     totals: boughtAndSold,
     actions: host.actions,
-    empty: '今天还没有委托',
+    empty: host.isSpeedMode ? ELSEWHERE : '今天还没有委托',
     exportName: '今日委托',
   };
 }

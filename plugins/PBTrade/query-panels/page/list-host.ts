@@ -1,6 +1,10 @@
-import { CacheStore, systemDict, User } from '@ob/renderer';
+import { CacheStore, isLightMode, systemDict, User } from '@ob/renderer';
 import {
+  type FilterCatalog,
+  fileModeType,
   type ListAction,
+  type ListDescription,
+  ListPage,
   ListPages,
   liveSource,
   type OrderKindHost,
@@ -17,6 +21,10 @@ import type { TodayListHost } from '../common/today-orders';
 
 /** Every list of the window, by its name. */
 export const listPages = new ListPages();
+
+/** As fast as the user wants the window to be. */
+export const newList = (list: ListDescription, catalog: FilterCatalog): ListPage =>
+  new ListPage(list, catalog, { isLightMode: isLightMode() });
 
 export const rowHost: OrderKindHost = {
   account: (projectid) => tradeCacheStore.asset(projectid),
@@ -46,5 +54,6 @@ export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: Sto
 }
 
 export function listHost(source: TodayListHost['source'], actions: readonly ListAction[]): TodayListHost {
-  return { ...rowHost, source, actions, uid: () => User.PB_USERINFO.uid };
+  const isSpeedMode = tradeCacheStore.getFileTradeMode() === fileModeType.speedMode;
+  return { ...rowHost, source, actions, isSpeedMode, uid: () => User.PB_USERINFO.uid };
 }

@@ -1,5 +1,5 @@
 import { MsgManager, User } from '@ob/renderer';
-import { Emitter, type ListDescription, ListPage, PBDicts, storeEvent } from '@ob/trade';
+import { Emitter, type ListDescription, type ListPage, PBDicts, storeEvent } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -9,7 +9,7 @@ import { todayInstructions } from '../common/today-instructions';
 import { todayOrders } from '../common/today-orders';
 import { createCatalog } from './filter-host';
 import { cancelInstructions, instructionActions, orderActions } from './list-actions';
-import { cacheSource, listHost, listPages } from './list-host';
+import { cacheSource, listHost, listPages, newList } from './list-host';
 import { failedStatus } from './status-cell';
 import { SyncButton } from './sync-button';
 
@@ -68,5 +68,5 @@ export function QueryTabs() {
 }
 
 function pageOf(id: string, user: unknown, describe: () => ListDescription<SearchFilterKey>): ListPage {
-  return listPages.get(id, user, () => new ListPage(describe(), createCatalog({ tabIndex: id })));
+  return listPages.get(id, user, () => newList(describe(), createCatalog({ tabIndex: id })));
 }

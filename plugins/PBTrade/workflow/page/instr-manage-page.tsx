@@ -1,11 +1,11 @@
 import { host, MsgManager, User } from '@ob/renderer';
-import { ApproveResult, type ListAction, ListPage, storeEvent, type TradeRow } from '@ob/trade';
+import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
 import { ListPanel, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../query-panels/page/filter-host';
-import { cacheSource, listHost, listPages } from '../../query-panels/page/list-host';
+import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
@@ -54,7 +54,7 @@ const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown:
   const [chosen, setChosen] = useState<TradeRow>();
   const name = `instr.manage.${hand}`;
   const describe = () => othersInstructions(listHost(instructions, actionsFor()), handOf, hand);
-  const page = listPages.get(name, user, () => new ListPage(describe(), createCatalog({ tabIndex: name })));
+  const page = listPages.get(name, user, () => newList(describe(), createCatalog({ tabIndex: name })));
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
   return (
