@@ -66,3 +66,19 @@ it('refuses with a reason, which no Enter key turns into an order', async () => 
   await main.getByRole('tab', { name: '已驳回' }).click();
   await row('600006').waitFor();
 });
+
+it('opens an instruction with its orders, and answers it there', async () => {
+  await main.getByRole('tab', { name: '待处理' }).click();
+  const instr = place('600007');
+  await row('600007').dblclick();
+  const opened = main.getByRole('dialog', { name: '指令委托明细' });
+  await opened.getByText('该指令还没有委托').waitFor();
+  await opened.getByRole('button', { name: '执行' }).click();
+  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+  await main.keyboard.press('Enter');
+  await opened.getByRole('row', { name: '300' }).waitFor();
+  await until('nothing more to answer', async () => !(await opened.getByRole('button', { name: '执行' }).count()));
+  expect(instr.orderqty).toBe(300);
+  await main.keyboard.press('Escape');
+  await until('the end', async () => !(await opened.count()));
+});

@@ -90,6 +90,8 @@ export interface ListDescription<Key extends string = string> {
   readonly actions?: readonly ListAction[];
   /** A double click on a row. */
   open?(row: TradeRow): void;
+  /** The same on a group, which folds it otherwise. */
+  openGroup?(members: readonly TradeRow[]): void;
   /** What an empty list says. */
   readonly empty?: string;
   /** What the file of an export is called. Without it the list isn't exported. */

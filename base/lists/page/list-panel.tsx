@@ -119,7 +119,12 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onF
           selectable
           sortable
           keySupport
-          onDblClick={(_view, raw) => list.open?.(raw)}
+          enableDbclickOnParent={Boolean(list.openGroup)}
+          onDblClick={(_view, raw) => {
+            const { children } = raw;
+            if (Array.isArray(children)) list.openGroup?.(children as TradeRow[]);
+            else list.open?.(raw);
+          }}
         />
       </Veil>
       {grid && <SummaryBar grid={grid} list={list} />}

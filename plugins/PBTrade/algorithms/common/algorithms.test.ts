@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type AlgoCatalog, algoCandidates, allowedAlgos } from './algo-choices';
 import { type AlgoParam, algoParamsOf, algoRows } from './algo-params';
+import { toldParams } from './told-params';
 
 const now = new Date(2026, 0, 5, 10).getTime();
 const sent = (params: AlgoParam[], values: Record<string, unknown>) => algoParamsOf('8002', params, values, now);
@@ -44,6 +45,32 @@ test.each<[string, AlgoParam[], Record<string, unknown>, Record<string, unknown>
 ])('sends %s', (_name, params, values, expected, hidden) => {
   const all = { strategy_id: '8002', ...expected, hidden: ['hidden', 'strategy_id', ...hidden] };
   expect(sent(params, values)).toEqual(all);
+});
+
+test('an instruction tells in words what its algorithm was told', () => {
+  const permission: AlgoParam[] = [
+    { name: ['begin', 'end'], label: ['开始', '结束'], component: 'a:duration' },
+    { name: 'g', component: 'group', children: [{ name: 'rate', label: '占比', unit: 0.01, tag: '%' }] },
+    { name: 'style', label: '风格', options: [{ val: '1', text: '激进' }] },
+    { name: 'note', label: '备注', isEmptyNotSend: true },
+  ];
+  const told = sent(permission, {
+    begin: ['09', '30', '00'],
+    end: ['10', '00', '00'],
+    g: { disable: true },
+    rate: '12.5',
+    style: '1',
+  });
+  const instr = { strategy_id: 8002, paramvaluestk: JSON.stringify({ StkAlgoParam: told }) };
+  expect(toldParams(instr, new Map([['8002', { permission }]]))).toEqual([
+    ...[
+      ['开始', '09:30:00'],
+      ['结束', '10:00:00'],
+      ['占比', '12.5%'],
+      ['风格', '激进'],
+    ],
+  ]);
+  expect(toldParams({ ...instr, strategy_id: 8001 }, new Map())).toEqual([]);
 });
 
 test('three parameters stand in a line', () => {

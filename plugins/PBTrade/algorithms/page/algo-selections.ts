@@ -1,5 +1,14 @@
 import { CacheStore, host, PB_MENU, systemDict, User } from '@ob/renderer';
-import { isRecord, processLog, QXAlgoType, SYS_PARAMS, type SysParam, systemClock, textOf } from '@ob/trade';
+import {
+  isRecord,
+  processLog,
+  QXAlgoType,
+  SYS_PARAMS,
+  type SysParam,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { compareStructural, observable, reaction, runInAction } from 'mobx';
 import { priceTypeSettings } from '../../query-panels/page/setting-stores';
 import type { AlgoChoice } from '../common/algo-choices';
@@ -7,6 +16,7 @@ import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
 import { type AlgoHost, AlgoSelectionStore, type AlgoTypeStore } from '../common/algo-store';
 import { AutoAddOrderParamStore } from '../common/chase-store';
 import { type AlgoShown, SHOWN, shownAlgos } from '../common/shown-algos';
+import { toldParams } from '../common/told-params';
 import { AlgoCustomSettings } from './algo-custom-settings';
 
 // What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
@@ -90,6 +100,12 @@ export function saveAlgoShowSettings(settings: readonly AlgoShown[]): void {
   algorithms.settings.set(SHOWN, settings);
   processLog.info('[algoAuthOptimize]保存的算法展示配置', settings);
   runInAction(() => shownChanges.set(shownChanges.get() + 1));
+}
+
+/** What the algorithm of an instruction was told. */
+export function algoParamsTold(instr: TradeRow) {
+  if (!configs.get()) readConfigs();
+  return toldParams(instr, configs.get());
 }
 
 /** Once more, when the login could not load them. */

@@ -8,6 +8,7 @@ import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayOrders } from '../common/today-orders';
 import { createCatalog } from './filter-host';
+import { withDetails } from './instr-popup';
 import { cancelInstructions, instructionActions, orderActions } from './list-actions';
 import { cacheSource, listHost, listPages, newList } from './list-host';
 import { failedStatus } from './status-cell';
@@ -20,10 +21,11 @@ const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
 const tabs = [
   {
     ...{ id: 'instrStockQry', label: '今日指令' },
-    describe: () => ({
-      ...todayInstructions(listHost(instructions, instructionActions)),
-      drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus },
-    }),
+    describe: () =>
+      withDetails({
+        ...todayInstructions(listHost(instructions, instructionActions)),
+        drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus },
+      }),
   },
   { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },
 ] as const;

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../query-panels/page/filter-host';
+import { withDetails } from '../../query-panels/page/instr-popup';
 import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
@@ -53,7 +54,7 @@ const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown:
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [chosen, setChosen] = useState<TradeRow>();
   const name = `instr.manage.${hand}`;
-  const describe = () => othersInstructions(listHost(instructions, actionsFor()), handOf, hand);
+  const describe = () => withDetails(othersInstructions(listHost(instructions, actionsFor()), handOf, hand));
   const page = listPages.get(name, user, () => newList(describe(), createCatalog({ tabIndex: name })));
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);

@@ -1,0 +1,153 @@
+import { host, User } from '@ob/renderer';
+import {
+  ApproveResult,
+  type ListDescription,
+  PBDicts,
+  storeEvent,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
+import { Button, formatWithDatatype, ListPanel, Popup } from '@ob/ui';
+import { useEffect, useMemo, useState } from 'react';
+import { algoParamsTold } from '../../algorithms/page/algo-selections';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { planCancel } from '../../workflow/common/cancel';
+import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
+import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { instrFacts } from '../common/instr-facts';
+import { todayOrders } from '../common/today-orders';
+import { createCatalog } from './filter-host';
+import { cancelInstructions, orderActions } from './list-actions';
+import { cacheSource, listHost, newList, rowHost } from './list-host';
+import './instr-popup.css';
+
+const { FN_CACELFLAG, FN_INSTRKID, FN_KID } = PBDicts;
+const { common } = orderRulesRegistry.instr;
+
+/** A list whose instructions and baskets open with a double click. */
+export function withDetails<Key extends string>(list: ListDescription<Key>): ListDescription<Key> {
+  const opening: ListDescription<Key> = {
+    ...list,
+    open: (row) => openInstruction(opening, [row]),
+    openGroup: (members) => openInstruction(opening, members),
+  };
+  return opening;
+}
+
+/** Some users want a double click to cancel, where they may. */
+function openInstruction(list: ListDescription, members: readonly TradeRow[]): void {
+  const cancels = host.prefs.getPref('instrConfig')['isCancelInstrWithDbclick'];
+  const button = list.actions?.find(({ id }) => id === cancelInstructions.id);
+  if (cancels && button && button.isShown?.() !== false) void button.run([...members]);
+  else showInstruction(list, members);
+}
+
+/** An instruction, or all of a basket: what it says, its orders, and what the user may do about it. */
+function showInstruction(list: ListDescription, members: readonly TradeRow[]): void {
+  const kids = members.map((row) => textOf(row[FN_KID]));
+  Popup.show({
+    ...{ title: '指令委托明细', className: 'instr-popup InstrStockQry-InstrParamDetail', style: { width: 980 } },
+    buttons: ['关闭'],
+    onBtnClick: () => true,
+    content: <InstrOrderDetail list={list} kids={kids} />,
+    footer: <Answers kids={kids} />,
+  });
+}
+
+function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonly string[] }) {
+  const members = useInstructions(kids);
+  const orders = useMemo(() => newList(ordersOf(kids), createCatalog({ tabIndex: 'instrOrderQryDetail' })), [kids]);
+  useEffect(() => () => orders.dispose(), [orders]);
+  const [first = {}] = members;
+  const facts = instrFacts(list, members, rowHost, formatWithDatatype);
+  const told = members.length === 1 ? algoParamsTold(first) : [];
+  return (
+    <>
+      <dl className="instr-facts">
+        {facts.map(({ field, label, value, look }) => (
+          <div key={field} data-field={field}>
+            <dt>{label}</dt>
+            <dd className={look} title={value}>
+              {value || '-'}
+            </dd>
+          </div>
+        ))}
+        {told.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <section aria-label="委托">
+        <ListPanel page={orders} />
+      </section>
+    </>
+  );
+}
+
+/** Only what would be done if it was pressed. */
+function Answers({ kids }: { kids: readonly string[] }) {
+  const members = useInstructions(kids);
+  const isWaiting = common.calcApproveData({ datas: members }).filterData.length > 0;
+  const { stopped, cancelled } = planCancel(common, members);
+  const mayCancel = userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
+  return (
+    <span className="answers">
+      {isWaiting && (
+        <>
+          <Button size="s" kind="main" onClick={() => void answerWithConfirm(members, ApproveResult.PASS)}>
+            {passCaption()}
+          </Button>
+          <Button size="s" onClick={() => void answerWithConfirm(members, ApproveResult.REJECT)}>
+            驳回
+          </Button>
+        </>
+      )}
+      {mayCancel && stopped.length + cancelled.length > 0 && (
+        <Button size="s" onClick={() => void cancelWithConfirm(members)}>
+          撤单
+        </Button>
+      )}
+    </span>
+  );
+}
+
+/** As the firm's pushes have them now. */
+function useInstructions(kids: readonly string[]): readonly TradeRow[] {
+  const read = () => kids.map((kid) => tradeCacheStore.getInstr(kid)).filter((row) => row !== undefined);
+  const [rows, setRows] = useState(read);
+  useEffect(() => {
+    const listening = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => {
+      if (kids.some((kid) => changed.has(kid))) setRows(read());
+    });
+    return () => listening.dispose();
+  });
+  return rows;
+}
+
+/** What all orders of one instruction say alike stands above them. */
+const ofInstruction = new Set<string>([
+  ...[PBDicts.FN_FUNDNAME_PROJECTNAME, PBDicts.FN_STKCODE, PBDicts.FN_STKNAME, PBDicts.FN_BSFLAG_S],
+  ...[PBDicts.FN_CUSTID_S, PBDicts.FN_EX_FUNDACCT, PBDicts.FN_INSTRSNO],
+]);
+
+function ordersOf(kids: readonly string[]): ListDescription {
+  const all = () =>
+    new Map(kids.flatMap((kid) => tradeCacheStore.ordersOf(kid)).map((order) => [textOf(order[FN_KID]), order]));
+  const isOwn = new Set(kids);
+  const isBasket = kids.length > 1;
+  const list = todayOrders(listHost(cacheSource(all, storeEvent.CalcOrderChange), orderActions));
+  return {
+    ...list,
+    name: `order.query.instrOrderQryDetail${isBasket ? '.basket' : ''}`,
+    columns: isBasket ? list.columns : list.columns.filter(({ title }) => !ofInstruction.has(title)),
+    // also those of others: who approves wants to see them
+    accepts: (row) => isOwn.has(textOf(row[FN_INSTRKID])) && textOf(row[FN_CACELFLAG]) !== 'T',
+    filters: [],
+    empty: '该指令还没有委托',
+    exportName: '指令委托明细',
+  };
+}
