@@ -8,6 +8,7 @@ import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { ExportFileSpec } from '../../exports/common/export-file';
 import { ExportButton } from '../../exports/page/export-button';
 import { transformExportFileName } from '../../exports/page/export-method';
+import type { GridSelected } from '../../ui/common/grid/selected';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { openSetting } from '../../ui/page/grid/panel-grids';
@@ -29,12 +30,14 @@ export interface ListPanelProps {
   toolbar?: Element | null;
   /** Between the filters and the buttons. */
   tools?: ReactNode;
+  /** Which rows are ticked, for who reads it where the list isn't. */
+  ticks?: GridSelected;
   /** Gets the row with the focus, however the user came to it. */
   onFocus?(row: TradeRow | undefined): void;
 }
 
 /** A list as its description says. While nobody sees it, it costs nothing. */
-export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onFocus }: ListPanelProps) {
+export const ListPanel = observer(function ListPanel({ page, toolbar, tools, ticks, onFocus }: ListPanelProps) {
   const { list, note } = page;
   const panel = useRef<HTMLDivElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
@@ -110,6 +113,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, onF
           headers={list.columns}
           data={page.rows}
           search={page.search}
+          {...(ticks && { map: { selected: ticks } })}
           sort={list.sort}
           flatten={!list.group}
           group={list.group}

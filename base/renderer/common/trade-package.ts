@@ -98,7 +98,7 @@ export type {
   ExportRows,
   SheetCustomization,
 } from '../../exports/common/export-file';
-export { columnsOf, type PageColumn, pageColumns } from '../../lists/common/column-table';
+export { columnsOf, columnTable, type PageColumn, pageColumns } from '../../lists/common/column-table';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/instr-columns';
 export * from '../../lists/common/instr-kinds';
@@ -119,3 +119,4 @@ export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';
+export { GridSelected } from '../../ui/common/grid/selected';

@@ -44,6 +44,16 @@ export function targetRows(securities: Securities, { projectid, pathtype }: Proj
     }));
 }
 
+/** Of shares that end in 30 the firm keeps some for each credit account alone. */
+export function reservedRows(securities: Securities, { projectid, fundid }: Project) {
+  return securities
+    .of((one) => isLent(one) && one.code.endsWith('30') && !one.isSuspended)
+    .map(({ market, code: stkcode, name: stkname }) => ({
+      ...{ kid: `${projectid}_${market}_${stkcode}`, fundid, projectid, market, stkcode, stkname },
+      ...{ marginrate: 0.5, enable_qty: 3000, slo_status: '0' },
+    }));
+}
+
 export function creditRateRow({ projectid }: Project): TradeRow {
   return { projectid, rzintrrate: '0.0650', rqintrrate: '0.0850', maintain_ratio: '1.30', warn_ratio: '1.50' };
 }

@@ -1,11 +1,17 @@
 import { add, mul, round, sub } from '../../../base/core/common/decimal';
-import type { TradeRow } from '../../../base/core/common/trade/row';
-import { accountBusiFlag, CashType, contractStatus, contractType } from '../../../base/core/common/vocabulary/codes';
+import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import {
+  accountBusiFlag,
+  asset_path_type,
+  CashType,
+  contractStatus,
+  contractType,
+} from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
-import { isCollateral, isFinanced, isLent, lendableOf } from '../base-info/account-data';
-import type { Security } from '../securities';
+import { isCollateral, isFinanced, isLent, lendableOf, reservedRows } from '../base-info/account-data';
+import type { Securities, Security } from '../securities';
 import type { Project } from '../seed-projects';
-import type { OrderRow } from './rows';
+import type { Change, OrderRow } from './rows';
 
 interface Contract extends TradeRow {
   kid: string;
@@ -29,37 +35,85 @@ const borrowing: readonly string[] = [f.RQMC, f.ZXRQMC];
 const returning: readonly string[] = [f.MQHQ, f.ZXMQHQ];
 const onCredit: readonly string[] = [f.RZMR, f.MQHK, ...borrowing, ...returning];
 
+/** What an order wants of an account. */
+interface Wish {
+  bsflag: string;
+  qty: number;
+  price: number;
+  /** Money that isn't spent, and can be a margin. */
+  available: number;
+  /** The contracts that it gives back, as the terminal names them. */
+  compact_id_str?: unknown;
+}
+
+/** What has to be there of the worth of borrowed securities. */
+const MARGIN = 0.5;
+
 /** What credit accounts owe: securities that they have sold short, and money for what they have bought. */
 export class CreditBook {
   readonly contracts = new Map<string, Contract>();
+  /** What the firm keeps to lend it to one account alone. */
+  readonly reserved: ReadonlyMap<string, TradeRow & { enable_qty: number; projectid: number }>;
+  private readonly projects: ReadonlyMap<number, Project>;
   private last = 0;
 
+  constructor(projects: readonly Project[], securities: Securities) {
+    const own = projects.filter(({ busiflag }) => busiflag === accountBusiFlag.credit);
+    this.projects = new Map(own.map((project) => [project.projectid, project]));
+    this.reserved = new Map(own.flatMap((project) => reservedRows(securities, project)).map((row) => [row.kid, row]));
+  }
+
   /** Why an account may not order a security in this way, or ''. */
-  refusal({ busiflag, projectid }: Project, security: Security, bsflag: string, qty: number): string {
+  refusal({ busiflag, projectid }: Project, security: Security, wish: Wish): string {
+    const { bsflag, qty, price, available } = wish;
     const isCredit = busiflag === accountBusiFlag.credit;
     if (!isCredit) return onCredit.includes(bsflag) ? '请选择信用交易账户' : '';
     if (bsflag === f.ZQMR && !isCollateral(security)) return '该证券不属于担保证券范围';
     if (bsflag === f.RZMR && !isFinanced(security)) return '该证券不属于融资标的证券范围';
     if (borrowing.includes(bsflag)) {
-      if (!isLent(security)) return '该证券不属于融券标的证券范围';
-      return qty > lendableOf(security) ? '可融券数量不足' : '';
+      const kept = bsflag === f.ZXRQMC ? this.reserved.get(keptKey(projectid, security)) : undefined;
+      if (bsflag === f.ZXRQMC && !kept) return '请输入有效专项证券代码';
+      if (!kept && !isLent(security)) return '该证券不属于融券标的证券范围';
+      if (qty > (kept?.enable_qty ?? lendableOf(security))) return '可融券数量不足';
+      return mul(qty, price, MARGIN) > available ? '可用保证金不足' : '';
     }
-    if (!returning.includes(bsflag)) return '';
-    const owed = this.open(projectid, contractType.securities, security);
-    const left = add(0, ...owed.map(({ unrepaid_contract_qty }) => unrepaid_contract_qty));
+    const isReturn = returning.includes(bsflag);
+    if (!isReturn && bsflag !== f.MQHK) return '';
+    const { market, code } = security;
+    const named = namedIn(wish.compact_id_str);
+    const due = this.due({ projectid, bsflag, market, stkcode: code, compact_id_str: wish.compact_id_str });
+    if (named && due.length < named.length) return '指定合约不存在或已了结';
+    if (!isReturn) return '';
+    const left = add(0, ...due.map(({ unrepaid_contract_qty }) => unrepaid_contract_qty));
     return qty > Math.ceil(left / security.unit) * security.unit ? '买券还券数量超过应还数量' : '';
   }
 
   /** What an order on credit has matched opens a contract, or pays for those that are there, the oldest first. */
-  matched(order: OrderRow, match: Match, orderdate: number): Contract[] {
+  matched(order: OrderRow, match: Match, orderdate: number): Omit<Change, 'projectid'>[] {
     const { bsflag, projectid } = order;
-    if (bsflag === f.RZMR || borrowing.includes(bsflag)) return [this.begin(order, match, orderdate)];
-    const code = { market: order.market, code: order.stkcode };
-    if (returning.includes(bsflag)) {
-      return this.settle(this.open(projectid, contractType.securities, code), 'unrepaid_contract_qty', match.qty);
+    const told = (contracts: Contract[]) => contracts.map((row) => ({ topic: 'credit.contract', row }) as const);
+    if (bsflag === f.RZMR || borrowing.includes(bsflag)) {
+      const opened = told([this.begin(order, match, orderdate)]);
+      const kept = this.reserved.get(keptKey(projectid, { market: order.market, code: order.stkcode }));
+      if (bsflag !== f.ZXRQMC || !kept) return opened;
+      kept.enable_qty = sub(kept.enable_qty, match.qty);
+      return [...opened, { topic: 'credit.cash.private', row: kept }];
     }
+    if (returning.includes(bsflag)) return told(this.settle(this.due(order), 'unrepaid_contract_qty', match.qty));
     if (bsflag !== f.MQHK) return [];
-    return this.settle(this.open(projectid, contractType.financing), 'total_unrepaid_contract_amt', match.amount);
+    return told(this.settle(this.due(order), 'total_unrepaid_contract_amt', match.amount));
+  }
+
+  /** The open contracts that an order gives back: those that it names, or else all of its kind. */
+  private due({ projectid, bsflag, market, stkcode, compact_id_str }: Returning): Contract[] {
+    const named = namedIn(compact_id_str);
+    const isOf = (one: Contract) => !named || named.includes(textOf(one.contract_sno));
+    if (bsflag === f.MQHK) return this.open(projectid, contractType.financing).filter(isOf);
+    const owed = this.open(projectid, contractType.securities, { market, code: stkcode });
+    // one counter knows no difference
+    const isMixed = this.projects.get(projectid)?.pathtype === asset_path_type.ATP;
+    const cash = bsflag === f.ZXMQHQ ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
+    return owed.filter((one) => isOf(one) && (isMixed || one.cash_type === cash));
   }
 
   private begin(order: OrderRow, { qty, price, amount, fee }: Match, orderdate: number): Contract {
@@ -71,7 +125,7 @@ export class CreditBook {
       contract_type: isLoan ? contractType.financing : contractType.securities,
       cash_type: bsflag === f.ZXRQMC ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH,
       ...{ contract_status: contractStatus.no, matchprice: price, matchqty: qty, matchamt: amount, fee },
-      ...{ marginrate: isLoan ? 1 : 0.5, premargin: round(mul(amount, isLoan ? 1 : 0.5), 2) },
+      ...{ marginrate: isLoan ? 1 : MARGIN, premargin: round(mul(amount, isLoan ? 1 : MARGIN), 2) },
       ...{ contract_interest: 0, unrepaid_contract_interest: 0, lastprice: price, stkasset: amount, floatprofit: 0 },
       unrepaid_contract_qty: isLoan ? 0 : qty,
       unrepaid_contract_amt: isLoan ? amount : 0,
@@ -81,7 +135,8 @@ export class CreditBook {
     return contract;
   }
 
-  private open(projectid: number, type: string, security?: { market: string; code: string }): Contract[] {
+  /** What an account owes of a kind. */
+  open(projectid: number, type: string, security?: { market: string; code: string }): Contract[] {
     return [...this.contracts.values()].filter(
       (one) =>
         one.projectid === projectid &&
@@ -108,4 +163,18 @@ export class CreditBook {
     }
     return changed;
   }
+}
+
+type Returning = Pick<OrderRow, 'projectid' | 'bsflag' | 'market' | 'stkcode'> & { compact_id_str?: unknown };
+
+export const keptKey = (projectid: number, { market, code }: { market: string; code: string }) =>
+  `${projectid}_${market}_${code}`;
+
+/** Their numbers, which one counter gets in a record. Nothing when none are named. */
+function namedIn(text: unknown): string[] | undefined {
+  if (!text) return undefined;
+  const all = textOf(text);
+  if (!all.startsWith('{')) return all.split(',');
+  const { Designated } = JSON.parse(all) as { Designated?: unknown[] };
+  return (Designated ?? []).filter(isRecord).map(({ OpeningSerialNum }) => textOf(OpeningSerialNum));
 }

@@ -54,14 +54,22 @@ export interface ExchangeHost {
 
 const STEP_MS = 500;
 /** An instruction is told before its orders, and these before their matches. */
-const topics: readonly Topic[] = ['instr', 'order', 'match', 'credit.contract', 'stkhold', 'asset'];
+const topics: readonly Topic[] = [
+  'instr',
+  'order',
+  'match',
+  'credit.contract',
+  'credit.cash.private',
+  'stkhold',
+  'asset',
+];
 
 export class Exchange implements Disposable {
   readonly accounts: ReadonlyMap<number, Account>;
   readonly instrs = new Map<string, InstrRow>();
   readonly orders = new Map<number, OrderRow>();
   readonly matches = new Map<string, TradeRow & { projectid: number }>();
-  readonly credit = new CreditBook();
+  readonly credit: CreditBook;
   private readonly waiting = new Set<OrderRow>();
   /** Instructions that algorithms carry out, by their keys. */
   private readonly works = new Map<string, Work>();
@@ -75,6 +83,7 @@ export class Exchange implements Disposable {
 
   constructor(private readonly host: ExchangeHost) {
     const { projects, securities, prices, clock } = host;
+    this.credit = new CreditBook(projects, securities);
     this.accounts = new Map(projects.map((project) => [project.projectid, new Account(project, securities, prices)]));
     for (const account of this.accounts.values()) {
       for (const { market, code, qty } of seedHoldings(account.project, securities)) {
@@ -237,6 +246,7 @@ export class Exchange implements Disposable {
     collect('order', this.orders.values());
     collect('match', this.matches.values());
     collect('credit.contract', this.credit.contracts.values());
+    collect('credit.cash.private', this.credit.reserved.values());
     return all;
   }
 
@@ -312,8 +322,8 @@ export class Exchange implements Disposable {
     const qty = Math.min(left, Math.max(1, units) * security.unit);
     const { amount, fee } = account.settle(deal, security, qty, price);
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
-    for (const contract of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
-      this.changed('credit.contract', order.projectid, contract);
+    for (const { topic, row } of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
+      this.changed(topic, order.projectid, row);
     }
 
     order.matchqty = add(order.matchqty, qty);
@@ -438,7 +448,9 @@ export class Exchange implements Disposable {
     const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
     const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
-    const barred = this.credit.refusal(account.project, security, line.bsflag, qty);
+    const { bsflag, more } = line;
+    const wish = { bsflag, qty, price, available: account.available, compact_id_str: more['compact_id_str'] };
+    const barred = this.credit.refusal(account.project, security, wish);
     if (barred) return refuse(barred);
     if (deal.kind === 'trade' && deal.opens && (qty < security.minimum || qty % security.unit)) {
       return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
@@ -473,7 +485,7 @@ export class Exchange implements Disposable {
     const order: OrderRow = {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
-      ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list'),
+      ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
       ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag'),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },

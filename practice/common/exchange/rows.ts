@@ -61,7 +61,7 @@ export interface HoldingRow extends TradeRow {
   orderfrozen_qty: number;
 }
 
-export type Topic = 'instr' | 'order' | 'match' | 'stkhold' | 'asset' | 'credit.contract';
+export type Topic = 'instr' | 'order' | 'match' | 'stkhold' | 'asset' | 'credit.contract' | 'credit.cash.private';
 
 /** A record as it was when it changed. */
 export interface Change {

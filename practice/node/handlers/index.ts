@@ -3,6 +3,7 @@ import { accountDataHandlers } from './account-data';
 import { baseInfoHandlers } from './base-info';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
+import { counterHandlers } from './counters';
 import { loginHandlers, openLoginHandlers } from './login';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
@@ -16,4 +17,5 @@ export const handlers: Handlers = {
   ...subscriptionHandlers,
   ...tradeHandlers,
   ...complianceHandlers,
+  ...counterHandlers,
 };

@@ -233,6 +233,7 @@ function linesOf(
           order_id: row.order_id,
           secuid: row.secuid,
         },
+        compact_id_str: textOf(row.compact_id_str),
       },
     };
     const { bsflag, market } = line;

@@ -4,6 +4,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
+import { withColumns } from '../common/popup-config';
 import { orderConfirm, type SendOrderHost } from '../common/send-order';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
@@ -31,7 +32,14 @@ export const orderHost: SendOrderHost = {
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({
-      ...{ config: orderHost.entry, title: LangUtil.Lang('下单确认'), rows, tips, items, confirmed },
+      ...{
+        config: rows[0]?.['compact_id_str'] ? withAllColumns : orderHost.entry,
+        title: LangUtil.Lang('下单确认'),
+        rows,
+        tips,
+        items,
+        confirmed,
+      },
       ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
     }),
   sent() {
@@ -39,6 +47,9 @@ export const orderHost: SendOrderHost = {
     systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction({ type, tab: INSTRUCTIONS }));
   },
 };
+
+/** Of contracts that are given back their number is told too. */
+const withAllColumns = withColumns(orderHost.entry, (columns) => columns.map(({ hide: _, ...column }) => column));
 
 /** What the button of an order form does. */
 export const sendOrder: SendOrder = (request, about) => orderConfirm(orderHost, request, about);

@@ -2,6 +2,7 @@ import {
   type BusinessType,
   bsFlagConst,
   Dict,
+  type Disposable,
   type FieldSpec,
   type Form,
   fundMode,
@@ -17,6 +18,7 @@ import {
   PriceMode,
   PriceType,
   type Security,
+  type StoreEvent,
 } from '@ob/trade';
 import type { OrderInput } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
@@ -72,6 +74,12 @@ export interface OrderBusiness {
   input?(order: OrderModel): OrderInput;
   /** Stands below the price while nothing is wrong with it, instead of the day's limits. */
   priceNote?(order: OrderModel): string;
+  /** Stands below the button while there is nothing else to be known of the order. */
+  hint?(order: OrderModel): string;
+  /** What changes its amounts besides money and holdings. */
+  readonly events?: readonly StoreEvent[];
+  /** Runs for as long as the form is seen. */
+  watch?(order: OrderModel): Disposable;
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
   /** What can be ordered here. */

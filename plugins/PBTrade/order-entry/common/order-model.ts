@@ -22,7 +22,7 @@ import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
-import { type OrderHost, PricedOrder } from './order-price';
+import { type CreditDesk, type OrderHost, PricedOrder } from './order-price';
 import { floatedPrice, namedPrice } from './order-quote';
 
 // The state behind an order form, the same for every business: what the user filled in, the quote of the security, what
@@ -109,6 +109,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** Yuan for a dollar of Hong Kong. */
   exchangeRates(market?: string): ExchangeRate {
     return this.host.cache.getHKExchangeRate(market);
+  }
+
+  get credit(): CreditDesk | undefined {
+    return this.host.credit;
   }
 
   get projectids(): readonly unknown[] {
@@ -289,7 +293,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
     for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange, storeEvent.AssetChange]) {
       watching.add(cache.on(event, recheck));
     }
+    for (const event of this.business.events ?? []) watching.add(cache.on(event, recheck));
     watching.add(this.watchQuotes());
+    if (this.business.watch) watching.add(this.business.watch(this));
     this.recheck();
     return watching;
   }

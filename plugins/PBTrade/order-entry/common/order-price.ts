@@ -17,12 +17,20 @@ import type { AlgoSelection, OrderInput, RulesCache } from '../../rules/common/o
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
+import type { CreditContractSelectStore } from './contract-selection';
 import type { AccountSelection, SendOrder } from './contracts';
+import type { CounterReturns } from './counter-returns';
 import type { ChosenSecurity, OrderBusiness, OrderSide, OrderValues } from './order-business';
 import type { OrderModel } from './order-model';
 import { dependsOnSide, followedPrice, lastPrice } from './order-quote';
 
 // The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
+
+export interface CreditDesk {
+  /** Those that an order of this kind can give back. */
+  contracts(opType: string): CreditContractSelectStore;
+  readonly returns: CounterReturns;
+}
 
 export interface OrderHost {
   readonly clock: Clock;
@@ -46,6 +54,8 @@ export interface OrderHost {
   readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
   vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
+  /** Contracts of credit accounts, and what their counters say. */
+  readonly credit?: CreditDesk | undefined;
   /** The user trades for these accounts himself, and may leave the price to the market's course. */
   mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
 }

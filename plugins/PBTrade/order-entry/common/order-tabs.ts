@@ -1,5 +1,6 @@
 import { type BusinessType, type Disposable, PB_MENU } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
+import { contracts } from './contract-orders';
 import { collateral, margin } from './credit-orders';
 import { hongKong } from './hong-kong-orders';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
@@ -20,7 +21,7 @@ const tabs: readonly OrderTab[] = [
   { type: 'instr_trade', menuid: PB_MENU.SINGLE_INST_A, forms: [aShares] },
   { type: 'instr_sti', menuid: PB_MENU.SINGLE_INST_KCB, forms: [starMarket, starFixedPrice] },
   { type: 'instr_margin', menuid: PB_MENU.SINGLE_INST_RARQ, forms: [margin] },
-  { type: 'instr_contract', menuid: PB_MENU.SINGLE_INST_LRHY, forms: [] },
+  { type: 'instr_contract', menuid: PB_MENU.SINGLE_INST_LRHY, forms: [contracts] },
   { type: 'instr_credit', menuid: PB_MENU.SINGLE_INST_LRDB, forms: [collateral] },
   { type: 'instr_hk', menuid: PB_MENU.SINGLE_INST_HK, forms: [hongKong] },
   { type: 'instr_place', menuid: PB_MENU.SINGLE_INST_GSXW, forms: [] },

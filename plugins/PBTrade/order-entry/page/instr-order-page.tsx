@@ -8,10 +8,15 @@ import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { sendOrder } from '../../confirm-popups/page/send-order';
 import { QueryTabs } from '../../query-panels/page/query-tabs';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
+import { areChosen } from '../common/contract-orders';
+import { hongKong } from '../common/hong-kong-orders';
 import { InstrOrderTabStore } from '../common/order-tabs';
 import { AccountsPanel } from './accounts/accounts-panel';
 import { TradeAccounts } from './accounts/trade-accounts';
 import { OrderBook } from './book/order-book';
+import { ContractPicker } from './contract-picker';
+import { creditDesk } from './credit-desk';
+import { HongKongPreview } from './hong-kong-preview';
 import { createOrderHost } from './order-host';
 import { OrderPanel } from './order-panel';
 import './instr-order-page.css';
@@ -23,7 +28,10 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
   const [tabs] = useState(
     () =>
       new InstrOrderTabStore(
-        ({ type }) => createOrderHost(accounts, sendOrder, type, algorithm),
+        ({ type }) => {
+          const credit = type === 'instr_contract' ? creditDesk(type) : undefined;
+          return createOrderHost(accounts, sendOrder, type, algorithm, credit);
+        },
         (menuid) => menuid in User.PB_USERMENU,
       ),
   );
@@ -42,6 +50,7 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
   }, [isShown, menu]);
   // a tab whose forms are to come orders nothing: no price may be clicked into a form that isn't seen
   const order = tabs.forms.length ? tabs.store : undefined;
+  const contracts = order && areChosen(order) ? order.credit?.contracts(order.form.values.opType) : undefined;
   return (
     <VGROUP id="instrPage" className="instr-order-page">
       <HGROUP id="instrPage:order" height={404}>
@@ -57,7 +66,11 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
             <OrderBook source={order} target={order} />
           </View>
         )}
-        <AccountsPanel accounts={accounts} order={order} />
+        <VGROUP>
+          <AccountsPanel accounts={accounts} order={order} />
+          {contracts && <ContractPicker store={contracts} height={contracts.showFlag ? undefined : 32} />}
+          {order?.business === hongKong && <HongKongPreview order={order} />}
+        </VGROUP>
       </HGROUP>
       <QueryTabs />
     </VGROUP>

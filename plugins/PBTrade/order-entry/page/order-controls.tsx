@@ -1,5 +1,5 @@
 import { Dict, formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
-import { type ControlProps, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
+import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { unitOf } from '../../rules/common/order-remarks';
@@ -103,8 +103,7 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
       </span>
     );
   }
-  const { priceNote } = order.business;
-  if (priceNote) return priceNote(order);
+  if (order.business.priceNote) return order.business.priceNote(order);
   const mode = order.algorithm?.selectStore?.priceMode ?? form.$('priceMode').value;
   const isAnyPrice = mode === PriceMode.ANY_PRICE;
   return (
@@ -155,9 +154,10 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
 export const OrderRemark = observer(function OrderRemark({ order }: { order: OrderModel }): ReactNode {
   const told = order.orderData.filter(({ remark }) => remark);
   const text = told[0] && `${told[0].remark}${told.length > 1 ? `（共${told.length}户有提示）` : ''}`;
+  const hint = text ? '' : order.business.hint?.(order);
   return (
-    <span className="remark" title={text}>
-      {text}
+    <span className={classes('remark', hint && 'hint')} title={text}>
+      {text || hint}
     </span>
   );
 });

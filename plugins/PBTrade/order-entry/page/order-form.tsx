@@ -1,11 +1,20 @@
 import { focusToEnd, useActions, WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
 import { ActionTypes, AppConstants, PBDicts, processLog, storeEvent, type TradeRow } from '@ob/trade';
-import { BondStockField, type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
+import {
+  BondStockField,
+  type ControlProps,
+  type FormControls,
+  type FormLine,
+  FormView,
+  Popup,
+  SubmitButton,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
+import { ContractWaySelector } from './contract-picker';
 import { OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
 import { QuickKeys } from './quick-keys';
 import './order-form.css';
@@ -103,6 +112,7 @@ function partsOf(order: OrderModel): { controls: FormControls; rows: readonly Fo
   return {
     controls: {
       stock: BondStockField,
+      contractWay: (props: ControlProps<string>) => <ContractWaySelector {...props} order={order} />,
       orderPrice: (props: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...props} order={order} />,
       orderQuantity: (props: Omit<ComponentProps<typeof QuantityBox>, 'order'>) => (
         <QuantityBox {...props} order={order} />

@@ -7,16 +7,19 @@ import {
   getRowValue,
   type LbmAnswer,
   numberOf,
+  PB_LBM,
   PriceMode,
   PriceType,
   processLog,
+  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { atpMarkets } from '../../data/common/atp-contracts';
 import { type CounterQuestion, counterFunction, counterParams } from '../../data/common/counters';
 import type { Callback } from '../../data/common/request-service';
 import { answerTo } from './answers';
-import type { RulesCache } from './order-form';
+import type { CountedReturn, RulesCache } from './order-form';
 
 // How much an account can order, as its counter reckons it. Forms ask with every key, and answers overtake each other:
 // only that to the latest question of a kind counts.
@@ -49,9 +52,12 @@ export class TransmissionQuery {
     const account = this.host.cache.asset(projectid);
     const funcid = account && counterFunction(account);
     if (!account || !funcid) return { errcode: -1, errmsg: '账户所在柜台不支持该查询' };
+    return this.send(kind, funcid, counterParams(account, question));
+  }
+
+  private async send(kind: string, funcid: number, params: TradeRow): Promise<LbmAnswer | undefined> {
     const stamp = (this.latest.get(kind) ?? 0) + 1;
     this.latest.set(kind, stamp);
-    const params = counterParams(account, question);
     const answer = await answerTo((callback) => this.host.commonRquest(funcid)(params, callback));
     return this.latest.get(kind) === stamp ? answer : undefined;
   }
@@ -67,6 +73,23 @@ export class TransmissionQuery {
     if (error) processLog.error('查柜台最大可委托数量失败', projectid, error.errmsg);
     const amount = Math.floor(numberOf(getRowValue(answer, 0, 0)[column]));
     return { amount: (!error && amount) || 0, fault: error ? error.errmsg || '查询失败' : '' };
+  }
+
+  /** What an account on the ATP counter has to give back. Nothing when it was asked again, or the counter doesn't say. */
+  async queryOwed(projectid: unknown, isBuy: boolean, security: Listed): Promise<CountedReturn | undefined> {
+    const account = this.host.cache.asset(projectid) as (Account & TradeRow) | undefined;
+    if (account?.pathtype !== asset_path_type.ATP) return undefined;
+    const { fundacct, pathtype } = account;
+    const about = isBuy ? { market_id: atpMarkets[security.market], security_id: security.stkcode } : {};
+    const funcid = isBuy ? PB_LBM.QUERY_ATP_CREDIT_SHARE_LIABILITY : PB_LBM.QUERY_ATP_CREDIT_FINANCIAL_LIABILITIES;
+    const answer = await this.send(`queryOwed:${projectid}`, funcid, { projectid, fundacct, pathtype, ...about });
+    const error = answer && errorOf(answer);
+    if (error) processLog.error('查柜台两融负债失败', projectid, error.errmsg);
+    if (!answer || error) return undefined;
+    const row = getRowValue(answer, 0, 0);
+    const of = (field: string) => numberOf(row[field]) || 0;
+    if (isBuy) return { owed: of('real_time_qty') };
+    return { debt: Math.max(0, sub(of('real_time_balance'), of('unpay_interest'), of('unpay_penalty'))) };
   }
 
   queryEnableOrderAmount(...order: QuantityOrder): Promise<Quantity | null> {
@@ -105,6 +128,11 @@ export class TransmissionQuery {
     processLog.info(`查${name}最大可委托数量成功`, '数量:', quantity);
     return { [field]: quantity };
   }
+}
+
+interface Listed {
+  readonly market: string;
+  readonly stkcode: string;
 }
 
 export interface MaxOrder {

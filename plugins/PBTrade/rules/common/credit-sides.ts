@@ -32,7 +32,7 @@ import {
   repayAmounts,
   repayContracts,
 } from './credit-calc';
-import type { OrderForm } from './order-form';
+import type { OrderForm, OrderInput } from './order-form';
 import { unitOf } from './order-remarks';
 import type { Sides } from './order-rows';
 import { type Side, sellable, selling } from './sides';
@@ -125,13 +125,21 @@ const shortSale: Side = {
 /** What gives back is told of all accounts at once, by `returnsOf`. */
 const givingBack: Side = {
   label: '应还',
-  quantity: (form, asset) => returnsOf(form, [asset]).value,
+  quantity: (form, asset) => Math.min(returnsOf(form, [asset]).value, countedOf(form, asset)?.most ?? Infinity),
   amount: (form, asset) => mul(returnsOf(form, [asset]).value, typedPrice(form)),
   ofMoney: (form, money) => calcSaleAvl(money, typedPrice(form)),
   whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
 };
 
+const countedOf = ({ input }: OrderForm, asset: Account) => input.counted?.get(textOf(asset.projectid));
+
+/** The chosen contracts of an account; nothing when none are to be chosen. */
+export function chosenOf({ specifyContractList: chosen }: OrderInput, projectid: unknown): TradeRow[] | undefined {
+  return chosen?.filter((contract) => textOf(contract[F.FN_PROJECTID]) === textOf(projectid));
+}
+
 export interface Returns {
+  /** Infinite while a counter has not told it. */
   value: number;
   contracts: TradeRow[];
   tips: string;
@@ -163,20 +171,27 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
   const isBuy = input.opType === ContractBuy;
   const price = returnPrice(form);
   const { shares: owedShares, money: owedMoney } = owedOf(form, isBuy);
-  const chosen = isBuy ? input.unrepaidContractQty : input.totalUnrepaidContractAmt;
+  const [field, together] = isBuy
+    ? [F.FN_UNREPAID_CONTRACT_QTY, input.unrepaidContractQty]
+    : [F.FN_TOTAL_UNREPAID_CONTRACT_AMT, input.totalUnrepaidContractAmt];
   const ceil = (quantity: number) => calcCeilUtil(quantity, security.buyunit);
   const quantityFor = (amount: number) => (price > 0 ? ceil(div(amount, price)) : 0);
   for (const asset of assets) {
     const projectid = textOf(asset.projectid);
     const shares = owedShares?.get(projectid)?.get(`${security.stkcode}:${security.market}`);
     const money = owedMoney?.get(projectid);
-    returns.contracts.push(...((shares ?? money)?.creditRepayContractArr ?? []));
+    const own = chosenOf(input, projectid);
+    const counted = countedOf(form, asset);
+    returns.contracts.push(...(own ?? (shares ?? money)?.creditRepayContractArr ?? []));
+    const chosen = own ? add(0, ...own.map((contract) => numberOf(contract[field]) || 0)) : together;
     if (isBlankValue(chosen)) {
-      returns.value = add(returns.value, isBuy ? ceil(shares?.qty ?? 0) : quantityFor(money?.amt ?? 0));
+      const value = counted ? (isBuy ? counted.owed : counted.debt) : ((isBuy ? shares?.qty : money?.amt) ?? 0);
+      if (value === undefined) return { ...returns, value: Infinity };
+      returns.value = add(returns.value, isBuy ? ceil(value) : quantityFor(value));
       continue;
     }
     const wanted = isBuy ? ceil(numberOf(chosen as number)) : quantityFor(numberOf(chosen as number));
-    const most = isBuy ? mostToReturn(form, asset, price) : sellable(form, asset);
+    const most = isBuy ? (counted?.most ?? mostToReturn(form, asset, price)) : sellable(form, asset);
     returns.value = add(returns.value, Math.min(wanted, most));
     if (most >= wanted) continue;
     const [limit, taken] = isBuy ? ['账户最大可买数量', '账户最大可买数量'] : ['账户持仓可用', '持仓可用数量'];

@@ -4,7 +4,7 @@ import { securityOf } from '../../../../base/core/common/trade/security.testing'
 import type { Ask } from '../../data/common/ask';
 import { CreditAccount, creditCache } from './credit.testing';
 import { getAllRepayContract, getCreditBuyNoReturnAmt, getRelateProjectByProjectID } from './credit-calc';
-import type { OrderInput } from './order-form';
+import type { CountedReturn, OrderInput } from './order-form';
 import { TestAccount, testRules } from './rules.testing';
 import { getPrivateContractInfo } from './special-gaps';
 
@@ -113,6 +113,34 @@ describe('what a credit account can order', () => {
     ],
   ])('%s', (_what, over, quantity, placeholder, tips = '') => {
     expect(avail(over)).toEqual([quantity, placeholder, tips]);
+  });
+
+  test('each account gives back those of the chosen contracts that are its own', () => {
+    const atp = new CreditAccount({ projectid: 4, pathtype: 'a' }, money, lists);
+    const chosen = [
+      contract({ contract_sno: '7', unrepaid_contract_qty: 110 }),
+      contract({ contract_sno: '8', unrepaid_contract_qty: 90 }),
+      contract({ projectid: 4, contract_sno: '9', unrepaid_contract_qty: 30 }),
+    ];
+    const funds = [credit, second, atp].map((asset) => ({ asset }));
+    const { crdt: rules } = testRules({ ...world, accounts: [...world.accounts, atp] }).rules;
+    const input = order({ funds, opType: 'ContractBuy', specifyContractList: chosen });
+    expect(rules.calcNumMoneyAvail(input).placeholder).toBe('应还300');
+    expect(rules.calcOrderData(input).map((row) => [row.qty, row['compact_id_str'], row.remark])).toEqual([
+      [100, '7,8', ''],
+      [0, undefined, '该账户没有选中的合约'],
+      [100, '{"Designated":[{"OpeningSerialNum":"9"}]}', ''],
+    ]);
+  });
+
+  test('where a counter keeps the contracts, what it says counts, and nothing is told before', () => {
+    const told = (counted: CountedReturn, over: OrderInput = {}) =>
+      avail({ opType: 'ContractBuy', counted: new Map([['1', counted]]), ...over });
+    expect([told({}), told({ owed: 510 }), told({ debt: 2100 }, { opType: 'ContractSale' })]).toEqual([
+      [-1, '', ''],
+      [600, '应还600', ''],
+      [300, '应还300', ''],
+    ]);
   });
 
   test('returns of a STAR share are reckoned at the limit, purchases at the typed price', () => {

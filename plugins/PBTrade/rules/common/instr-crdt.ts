@@ -1,6 +1,9 @@
 import {
+  type Account,
+  asset_path_type,
   bsFlagConst,
   CashType,
+  PBDicts as F,
   isBlankValue,
   numberOf,
   numTypeConst,
@@ -9,7 +12,7 @@ import {
   textOf,
   uderlying,
 } from '@ob/trade';
-import { creditSides, isBond, minimumOf, returnsOf } from './credit-sides';
+import { chosenOf, creditSides, isBond, minimumOf, returnsOf } from './credit-sides';
 import { InstrRules } from './instr-rules';
 import {
   type Availability,
@@ -167,12 +170,17 @@ export class CreditRules extends InstrRules {
       form,
       funds.map(({ asset }) => asset),
     );
+    if (value === Infinity) return { ...nothing, numAvail: -1, repayContractInfo: contracts };
     return { numAvail: value, placeholder: `${label}${value}`, checkTips: tips, repayContractInfo: contracts };
   }
 
   override calcOrderData(input: OrderInput, isFixedPriceMode?: boolean): OrderRow[] {
     const rows = super.calcOrderData(input, isFixedPriceMode);
-    for (const row of rows) row['cashType'] = input.cashType ?? CashType.NORMAL_CASH;
+    for (const row of rows) {
+      row['cashType'] = input.cashType ?? CashType.NORMAL_CASH;
+      const chosen = chosenOf(input, row.projectid);
+      if (chosen && input.specifyContractList?.length) nameContracts(row, chosen, this.host.cache.asset(row.projectid));
+    }
     return rows;
   }
 
@@ -219,6 +227,19 @@ export class CreditRules extends InstrRules {
       ...{ bCtrlInfo: kind === 'collateral', bCreditPrivateStk: kind === 'private', bTargetStk: kind === 'target' },
     };
   }
+}
+
+/** An account without any of the chosen contracts has nothing to give back. */
+function nameContracts(row: OrderRow, contracts: readonly TradeRow[], asset: Account | undefined): void {
+  if (!contracts.length) {
+    Object.assign(row, { qty: 0, money: 0, remark: '该账户没有选中的合约' });
+    return;
+  }
+  const numbers = contracts.map((contract) => textOf(contract[F.FN_CONTRACT_SNO]));
+  const isNamed = asset?.pathtype === asset_path_type.ATP;
+  const Designated = numbers.map((OpeningSerialNum) => ({ OpeningSerialNum }));
+  row['compact_id_str'] = isNamed ? JSON.stringify({ Designated }) : numbers.join();
+  row[F.FN_INSTR_CONTRACT_NUM] = contracts.length;
 }
 
 function isRatio(numType: string): boolean {

@@ -45,6 +45,19 @@ export interface OrderInput {
   /** What is left of the contracts that were chosen for a return, or for a repayment. */
   readonly unrepaidContractQty?: Numeric;
   readonly totalUnrepaidContractAmt?: Numeric;
+  /** These contracts themselves. Each account gives back its own. */
+  readonly specifyContractList?: readonly TradeRow[] | undefined;
+  /** What the counters say of accounts whose contracts they keep to themselves, by project. */
+  readonly counted?: ReadonlyMap<string, CountedReturn>;
+}
+
+/** What isn't there was not told yet. */
+export interface CountedReturn {
+  /** Securities that are to be given back, and money that is. */
+  readonly owed?: number | undefined;
+  readonly debt?: number | undefined;
+  /** The most that the account can order. */
+  readonly most?: number | undefined;
 }
 
 /** An account that is ticked for the form. */

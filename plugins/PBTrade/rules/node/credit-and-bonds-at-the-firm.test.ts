@@ -17,7 +17,7 @@ import { startFirm, type TestFirm } from './firm.testing';
 
 // The rules and the firm say the same: what one of them lets pass the other one takes.
 
-const [FIRST, CREDIT] = [1001, 1003];
+const [FIRST, CREDIT, SECOND_CREDIT] = [1001, 1003, 1010];
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let window: Awaited<ReturnType<TestFirm['open']>>;
@@ -38,6 +38,13 @@ afterAll(async () => {
   window.line.close();
   await firm.stop();
 });
+
+/** Lets the market go on until something holds. */
+const pass = (until: () => void) =>
+  vi.waitFor(() => {
+    clock.advance(500);
+    until();
+  }, 5000);
 
 async function order(over: OrderInput) {
   const { cache, rules } = window;
@@ -60,6 +67,8 @@ test.each<[string, OrderInput, string]>([
   ['no target', { opType: 'MarginBuy', bsflag: f.RZMR, stkcode: '600005' }, '该证券不属于融资标的证券范围'],
   ['short', { opType: 'MarginSale', bsflag: f.RQMC }, ''],
   ['not lent', { opType: 'MarginSale', bsflag: f.RQMC, stkcode: '600050' }, '该证券不属于融券标的证券范围'],
+  ['of what is kept for it', { opType: 'MarginSale', bsflag: f.ZXRQMC, cashType: '2', stkcode: '600130' }, ''],
+  ['of what is not', { opType: 'MarginSale', bsflag: f.ZXRQMC, cashType: '2' }, '请输入有效专项证券代码'],
 ])('an order on credit, %s: the rules and the firm agree', async (_what, over, reason) => {
   const { told, answer } = await order(over);
   expect([told, outcomeOf(answer), answer.errmsg || '']).toEqual([reason, reason ? 'refused' : 'done', reason]);
@@ -75,11 +84,6 @@ test('what was borrowed becomes a contract, is told as owed, and is gone once it
       ...{ market: '1', stkcode: '600030', opType: opTypeConst.ContractBuy, numType: numTypeConst.NUM_TYPE },
       ...{ price: high.price, funds: [{ asset: cache.asset(CREDIT)! }] },
     });
-  const pass = async (until: () => void) =>
-    vi.waitFor(() => {
-      clock.advance(500);
-      until();
-    }, 5000);
   await pass(() => expect(owed().numAvail).toBe(300));
 
   const tooMuch = await order({
@@ -93,6 +97,27 @@ test('what was borrowed becomes a contract, is told as owed, and is gone once it
   await order({ opType: opTypeConst.ContractBuy, bsflag: f.MQHQ, stkcode: '600030', num: 300, ...high });
   await pass(() => expect([...cache.getCreditContract().values()].map((one) => one['contract_status'])).toContain('4'));
   expect(owed().numAvail).toBe(0);
+});
+
+test('a return ends the contract that it names, and no contract ends twice', async () => {
+  const { cache } = window;
+  const close = Number(firm.securities.get('1:600040')!['closeprice']);
+  const low = { price: Math.ceil(close * 91) / 100 };
+  const high = { price: Math.floor(close * 109) / 100 };
+  const funds = [{ asset: cache.asset(SECOND_CREDIT)! }];
+  const own = () => [...cache.getCreditContract().values()].filter(({ stkcode }) => stkcode === '600040');
+  const open = () => own().filter((one) => one['contract_status'] !== '4');
+  for (const count of [1, 2]) {
+    await order({ opType: 'MarginSale', bsflag: f.RQMC, stkcode: '600040', num: 100, funds, ...low });
+    await pass(() => expect(own()).toHaveLength(count));
+  }
+  const [, last] = own();
+  const wish = { opType: 'ContractBuy', bsflag: f.MQHQ, stkcode: '600040', funds, ...high };
+  const named = { ...wish, specifyContractList: [{ ...last! }] };
+  expect((await order({ ...named, num: 200 })).answer.errmsg).toBe('买券还券数量超过应还数量');
+  expect((await order(named)).answer.errmsg || '').toBe('');
+  await pass(() => expect(open().map((one) => one['contract_sno'])).toEqual([own()[0]!['contract_sno']]));
+  expect((await order(named)).answer.errmsg).toBe('指定合约不存在或已了结');
 });
 
 test('a basket becomes one instruction, with the quantities of its preview', async () => {

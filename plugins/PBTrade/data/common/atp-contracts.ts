@@ -1,0 +1,85 @@
+import {
+  ATPContractType,
+  add,
+  asset_path_type,
+  CashType,
+  contractStatus,
+  contractType,
+  marketType,
+  mul,
+  numberOf,
+  PB_LBM,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { Ask } from './ask';
+
+// Contracts of credit accounts on the ATP counter. Nobody pushes them: the counter is asked, and says them in words of its
+// own.
+
+const BUSINESS = 400658;
+const PAGE = 100;
+const MOST_PAGES = 100;
+const { sh, sz } = marketType;
+const markets: Readonly<Record<string, string>> = { 101: sh, 102: sz };
+export const atpMarkets: Readonly<Record<string, string>> = { [sh]: '101', [sz]: '102' };
+
+export interface ATPAccount {
+  readonly projectid?: unknown;
+  readonly fundid?: unknown;
+  readonly fundacct?: unknown;
+}
+
+/** All that the account has borrowed of securities, or of money. It throws when the counter doesn't say. */
+export async function queryATPContracts(ask: Ask, account: ATPAccount, isSecurities: boolean): Promise<TradeRow[]> {
+  const { financing, securities } = ATPContractType;
+  const question = {
+    ...{ pathtype: asset_path_type.ATP, market: '', businessid: BUSINESS, fundacct: account.fundacct, stkcode: '' },
+    ...{ cash_margin_set: isSecurities ? securities : financing, request_num: PAGE, query_times: 1 },
+  };
+  const rows: TradeRow[] = [];
+  for (let [page, position] = [0, 0]; page < MOST_PAGES; page++) {
+    const { errcode, errmsg, data } = await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, {
+      ...question,
+      position_str: position,
+    });
+    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    rows.push(...data.map((row) => contractOf(row, account)));
+    const last = numberOf(data.at(-1)?.['last_index']);
+    if (data.length < PAGE || !(last >= position)) return rows;
+    position = last + 1;
+  }
+  return rows;
+}
+
+/** As contracts are known that others push. */
+export function contractOf(row: TradeRow, { projectid, fundid }: ATPAccount): TradeRow {
+  const of = (field: string) => numberOf(row[field]) || 0;
+  const kind = textOf(row['credit_identification']);
+  const isSecurities = kind === ATPContractType.securities;
+  const left = sub(of('opening_qty'), of('repayment_qty'));
+  const [debt, interest] = [of('total_liability_amt'), of('total_interest_liability')];
+  const isOpen = isSecurities ? left > 0 : debt > 0;
+  const isTouched = isSecurities ? of('repayment_qty') > 0 : debt < of('opening_amt');
+  const names = ['contract_serial_num', 'fund_account_id', 'credit_identification', 'opening_serial_num'];
+  return {
+    ...{ kid: names.map((name) => textOf(row[name])).join('_'), projectid, fundid },
+    ...{ orderdate: row['opening_date'], contract_sno: row['opening_serial_num'], end_date: row['expiration_date'] },
+    ...{ market: markets[textOf(row['market_id'])] ?? '', stkcode: row['security_id'], lastprice: of('last_price') },
+    contract_type: isSecurities
+      ? contractType.securities
+      : kind === ATPContractType.financing
+        ? contractType.financing
+        : contractType.other,
+    contract_status: isOpen ? (isTouched ? contractStatus.parts : contractStatus.no) : contractStatus.end,
+    // the counter lends securities to one account at a time
+    cash_type: isSecurities ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH,
+    ...{ matchprice: of('opening_price'), matchqty: of('opening_qty') },
+    ...{ matchamt: mul(of('opening_price'), of('opening_qty')), fee: sub(of('opening_amt'), of('trading_amt')) },
+    ...{ premargin: of('margin_required'), marginrate: of('deposit_ration') },
+    ...{ contract_interest: add(interest, of('repayment_interest')), unrepaid_contract_interest: interest },
+    unrepaid_contract_qty: isSecurities ? left : 0,
+    total_unrepaid_contract_amt: isSecurities ? 0 : debt,
+  };
+}

@@ -1,0 +1,38 @@
+import { opTypeConst, systemClock, textOf } from '@ob/trade';
+import { queryATPContracts } from '../../data/common/atp-contracts';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { createCatalog } from '../../query-panels/page/filter-host';
+import { rowHost } from '../../query-panels/page/list-host';
+import { counterQueries } from '../../rules/page/order-rules';
+import { CreditContractSelectStore } from '../common/contract-selection';
+import { CounterReturns } from '../common/counter-returns';
+import type { CreditDesk } from '../common/order-price';
+
+const stores = new Map<string, CreditContractSelectStore>();
+
+/** The contracts of one business and kind of order: one store for as long as the window lives. */
+export function getStore(businessType: string, opType: string): CreditContractSelectStore {
+  const key = `${businessType}_${opType}`;
+  const known =
+    stores.get(key) ??
+    new CreditContractSelectStore(businessType, opType, {
+      ...{ clock: systemClock, cache: tradeCacheStore, rows: rowHost },
+      catalog: (name) => createCatalog({ tabIndex: name }),
+      async query(account, isSecurities) {
+        const rows = await queryATPContracts(ask, account, isSecurities);
+        return rows.map((row) => ({
+          ...row,
+          stkname: tradeCacheStore.stock(textOf(row['market']), textOf(row['stkcode']))?.name,
+        }));
+      },
+    });
+  stores.set(key, known);
+  return known;
+}
+
+export function creditDesk(businessType: string): CreditDesk {
+  return {
+    contracts: (opType) => getStore(businessType, opType || opTypeConst.ContractBuy),
+    returns: new CounterReturns(counterQueries, systemClock),
+  };
+}

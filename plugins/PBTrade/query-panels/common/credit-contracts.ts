@@ -1,0 +1,98 @@
+import {
+  accountOrders,
+  accountValues,
+  add,
+  columnTable,
+  contractStatus,
+  contractType,
+  Dict,
+  PBDicts as F,
+  LangUtil,
+  mul,
+  numberOf,
+  type RowHost,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+
+// Contracts of credit accounts: what was bought with a loan, or sold after it was borrowed. Every list that shows them
+// takes its columns and their values from here.
+
+const { Lang } = LangUtil;
+const sortable = true;
+
+export const contractColumns = columnTable([
+  { title: F.FN_FUNDNAME, label: '产品名称', group: true, brief: true, isAllExpand: 1, width: 104 },
+  { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), width: 76 },
+  { title: F.FN_ORDERDATE, label: '合约开仓日期', dataType: 'date', width: 112 },
+  { title: F.FN_CONTRACT_SNO, label: '合约编号', width: 68 },
+  { title: F.FN_CONTRACT_TYPE, label: '合约类型', width: 76 },
+  { title: F.FN_STKCODE, label: '证券代码', sortable, width: 68 },
+  { title: F.FN_STKNAME, label: '证券名称', sortable, width: 80 },
+  { title: F.FN_MATCHPRICE, label: '合约价格', dataType: 'price', sortable, width: 72, upimportantrefs: true },
+  { title: F.FN_MATCHQTY, label: '合约数量', dataType: 'number', sortable, width: 72 },
+  { title: F.FN_MATCHAMT, label: '合约金额', dataType: 'money', sortable },
+  { title: F.FN_FLOATPROFIT, label: Lang(F.FN_FLOATPROFIT), dataType: 'money', sortable },
+  { title: F.FN_CONTRACT_STATUS, label: '合约状态', width: 80 },
+  { title: F.FN_FEE, label: '合约开仓费用', dataType: 'money' },
+  { title: F.FN_PREMARGIN, label: Lang(F.FN_PREMARGIN), dataType: 'money', sortable },
+  { title: F.FN_MARGINRATE, label: '保证金比例' },
+  { title: F.FN_CONTRACT_INTEREST, label: '合约总利息', dataType: 'money', sortable },
+  { title: F.FN_UNREPAID_CONTRACT_AMT, label: '未归还总金额', dataType: 'money', sortable, width: 96 },
+  { title: F.FN_UNREPAID_CONTRACT_QTY, label: '未归还数量', dataType: 'number', sortable, width: 84 },
+  { title: F.FN_UNREPAID_CONTRACT_INTEREST, label: '未归还总利息', dataType: 'money', sortable },
+  { title: F.FN_TOTAL_UNREPAID_CONTRACT_AMT, label: '合约负债', dataType: 'money' },
+  { title: F.FN_END_DATE, label: '归还截止日期', dataType: 'date', sortable, width: 100 },
+  { title: F.FN_CASH_TYPE, label: '合约头寸', width: 76 },
+  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96 },
+  { title: F.FN_CUSTID, label: '客户编号', width: 96 },
+]);
+
+const caption = (names: object, field: string) => (row: TradeRow) =>
+  (names as Readonly<Record<string, string>>)[textOf(row[field])] ?? '';
+const total = (row: TradeRow) => row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT];
+
+export function contractValues(host: RowHost) {
+  const account = (row: TradeRow) => host.account(row[F.FN_PROJECTID]);
+  return {
+    ...accountValues(host),
+    [F.FN_FUNDNAME]: (row: TradeRow) => textOf(account(row)?.fundname),
+    [F.FN_PROJECTNAME]: (row: TradeRow) => textOf(account(row)?.projectname),
+    [F.FN_CONTRACT_TYPE]: caption(Dict.compact_type_name, F.FN_CONTRACT_TYPE),
+    [F.FN_CONTRACT_STATUS]: caption(Dict.contractStatusCn, F.FN_CONTRACT_STATUS),
+    [F.FN_CASH_TYPE]: caption(Dict.cashType, F.FN_CASH_TYPE),
+    [F.FN_MARGINRATE]: (row: TradeRow) => `${mul(numberOf(row[F.FN_MARGINRATE]) || 0, 100).toFixed(2)}%`,
+    [F.FN_UNREPAID_CONTRACT_AMT]: total,
+    [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: liabilityOf,
+  };
+}
+
+export const contractOrders = (host: RowHost) => accountOrders(host);
+
+/** Borrowed securities are owed at what they cost now. */
+export function liabilityOf(row: TradeRow): number {
+  const of = (field: string) => numberOf(row[field]) || 0;
+  if (textOf(row[F.FN_CONTRACT_TYPE]) !== contractType.securities) return of(F.FN_TOTAL_UNREPAID_CONTRACT_AMT);
+  return add(mul(of(F.FN_UNREPAID_CONTRACT_QTY), of(F.FN_LASTPRICE)), of(F.FN_UNREPAID_CONTRACT_INTEREST));
+}
+
+const statusColours = new Map<string, string>([
+  ...[contractStatus.end, contractStatus.userOwnEnd].map((code) => [code, 'green'] as const),
+  ...[contractStatus.no, contractStatus.overdue, contractStatus.invalid].map((code) => [code, 'red'] as const),
+  ...[contractStatus.notForm, contractStatus.parts].map((code) => [code, 'yellow1'] as const),
+]);
+const statusOf = new Map(Object.entries(Dict.contractStatusCn).map(([code, name]) => [name, code]));
+
+/** The row has the values that its cells show. */
+export function contractCellClass(field: string, row: TradeRow): string {
+  if (field === F.FN_STKNAME) return 'yellow1 text-left';
+  if (field === F.FN_MATCHQTY || field === F.FN_MATCHPRICE) return 'yellow1 data';
+  if (field === F.FN_CONTRACT_STATUS) {
+    return `${statusColours.get(statusOf.get(textOf(row[field])) ?? '') ?? ''} text-left`.trim();
+  }
+  if (field === F.FN_FLOATPROFIT) {
+    const profit = numberOf(row[field]) || 0;
+    return `${profit > 0 ? 'red' : profit < 0 ? 'green' : 'white'} data`;
+  }
+  return contractColumns.find(({ title }) => title === field)?.dataType ? 'white data' : 'white text-left';
+}

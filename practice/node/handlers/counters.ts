@@ -1,0 +1,143 @@
+import { mul } from '../../../base/core/common/decimal';
+import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { ATPContractType, asset_path_type, contractType, marketType } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { lendableOf } from '../../common/base-info/account-data';
+import { keptKey } from '../../common/exchange/credit';
+import { dealOf } from '../../common/exchange/deals';
+import type { Security } from '../../common/securities';
+import { projectIds } from '../../common/seed-projects';
+import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
+import type { Firm } from '../firm';
+import type { Session } from '../logins';
+
+// Questions to the counters that keep the accounts. They answer from the same books as everything else, in columns and
+// codes of their own.
+
+type UserCall = Call & { session: Session };
+
+const { XQHQ, ZXXQHQ, RQMC, ZXRQMC } = bsFlagConst;
+const stockReturns: readonly string[] = [XQHQ, ZXXQHQ];
+const markets: Readonly<Record<string, string>> = { [marketType.sh]: '101', [marketType.sz]: '102' };
+
+/** Of businesses that answer how much can be ordered, the columns that say it. */
+const quantities: Readonly<Record<number, readonly string[]>> = {
+  335001: ['enable_buy_amount'],
+  335512: ['enable_amount'],
+  400610: ['theoretical_order_qty', 'max_order_qty'],
+  611004: ['max_order_qty'],
+};
+/** And those that tell the account's money. */
+const balances: Readonly<Record<number, readonly string[]>> = {
+  332254: ['enable_balance', 'frozen_balance', 'market_value', 'asset_balance'],
+  400611: ['available_t1', 'frozen_t1', 'market_value', 'total_asset'],
+};
+
+const counter = ofAccount((params, projectid, firm) => {
+  const businessid = numberOf(params['businessid']);
+  const account = firm.exchange.accounts.get(projectid)!;
+  const columns = balances[businessid];
+  if (columns) {
+    const { t1insassetavl, ext_frozen_balance, stkasset, netasset } = account.assetRow();
+    const values = [t1insassetavl, ext_frozen_balance, stkasset, netasset];
+    return { sets: [[Object.fromEntries(columns.map((name, at) => [name, textOf(values[at])]))]] };
+  }
+  const named = quantities[businessid];
+  if (!named) return refuse(-1, `柜台未提供功能${businessid}`);
+  const asked = { ...pairs(params['gw_param_list']), ...pairs(params['obl_param_list']) };
+  const security = firm.securities.get(textOf(asked['market']), textOf(asked['stkcode'] ?? asked['stock_code']));
+  if (!security) return refuse(-1, '证券代码不存在');
+  const price = numberOf(asked['price'] ?? asked['orderprice']) || firm.prices.quote(security).last;
+  const most = mostOf(firm, projectid, security, textOf(asked['bsflag']) || XQHQ, price);
+  return { sets: [[Object.fromEntries(named.map((name) => [name, String(most)]))]] };
+});
+
+export const counterHandlers: Handlers = {
+  [PB_LBM.QUERY_AMOUNT_FROM_UF20]: counter,
+  [PB_LBM.QUERY_AMOUNT_FROM_UFT]: counter,
+  [PB_LBM.QUERY_AMOUNT_FROM_UF20JG]: counter,
+  [PB_LBM.QUERY_AMOUNT_FROM_ATP]: counter,
+  [PB_LBM.QUERY_AMOUNT_FROM_CREDIT_ATP]: counter,
+  [PB_LBM.QUERY_AMOUNT_FROM_HTS]: counter,
+
+  [PB_LBM.QUERY_ATP_CREDIT_SHARE_LIABILITY]: ofAccount((params, projectid, { exchange }) => {
+    const { market_id, security_id } = texts(params, 'market_id', 'security_id');
+    const owed = exchange.credit.open(projectid, contractType.securities).filter(({ market, stkcode }) => {
+      return (!market_id || markets[market] === market_id) && (!security_id || stkcode === security_id);
+    });
+    const real_time_qty = owed.reduce((sum, { unrepaid_contract_qty }) => sum + unrepaid_contract_qty, 0);
+    return { sets: [[{ market_id, security_id, real_time_qty: String(real_time_qty) }]] };
+  }),
+
+  [PB_LBM.QUERY_ATP_CREDIT_FINANCIAL_LIABILITIES]: ofAccount((_params, projectid, { exchange }) => {
+    const loans = exchange.credit.open(projectid, contractType.financing);
+    const debt = loans.reduce((sum, { total_unrepaid_contract_amt }) => sum + total_unrepaid_contract_amt, 0);
+    return { sets: [[{ real_time_balance: debt.toFixed(2), unpay_interest: '0', unpay_penalty: '0' }]] };
+  }),
+
+  /** Contracts of both kinds, or of one, from a position on. */
+  [PB_LBM.ATP_TRADE_MARGIN_CONTRACT]({ params, session }, { exchange, projects, prices, securities }) {
+    const { fundacct, cash_margin_set, stkcode } = texts(params, 'fundacct', 'cash_margin_set', 'stkcode');
+    const own = new Set(projectIds(session.user.projects));
+    const project = projects.find(({ projectid }) => fundacct === `88${projectid}0001` && own.has(projectid));
+    if (project?.pathtype !== asset_path_type.ATP) return refuse(-1, '资金账户不存在');
+    const kinds = new Set(cash_margin_set.split(','));
+    const rows = [...exchange.credit.contracts.values()]
+      .filter((contract) => contract.projectid === project.projectid && (!stkcode || contract.stkcode === stkcode))
+      .map((contract) => {
+        const security = securities.get(contract.market, contract.stkcode)!;
+        return atpContract(contract, fundacct, prices.quote(security).last);
+      })
+      .filter(({ credit_identification }) => kinds.has(credit_identification));
+    const from = numberOf(params['position_str']) || 0;
+    const page = rows.slice(from, from + (numberOf(params['request_num']) || rows.length));
+    return { sets: [page.map((row, at) => ({ ...row, last_index: from + at }))] };
+  },
+};
+
+function atpContract(contract: TradeRow, fund_account_id: string, last_price: number) {
+  const isLoan = contract['contract_type'] === contractType.financing;
+  const of = (field: string) => numberOf(contract[field]) || 0;
+  return {
+    ...{ contract_serial_num: contract['contract_sno'], opening_serial_num: contract['contract_sno'], fund_account_id },
+    credit_identification: isLoan ? ATPContractType.financing : ATPContractType.securities,
+    ...{ opening_date: contract['orderdate'], expiration_date: '', security_id: contract['stkcode'], last_price },
+    ...{ market_id: markets[textOf(contract['market'])], opening_price: of('matchprice'), opening_qty: of('matchqty') },
+    ...{ opening_amt: of('matchamt') + of('fee'), trading_amt: of('matchamt') },
+    repayment_qty: isLoan ? 0 : of('matchqty') - of('unrepaid_contract_qty'),
+    ...{ repayment_interest: 0, deposit_ration: of('marginrate'), margin_required: of('premargin') },
+    ...{ total_liability_amt: of('total_unrepaid_contract_amt'), total_interest_liability: 0 },
+    close_out_flag: contract['contract_status'],
+  };
+}
+
+/** How much of a security an account can order in this way. */
+function mostOf({ exchange }: Firm, projectid: number, security: Security, bsflag: string, price: number): number {
+  const account = exchange.accounts.get(projectid)!;
+  if (stockReturns.includes(bsflag)) {
+    const owed = exchange.credit.open(projectid, contractType.securities, security);
+    const left = owed.reduce((sum, { unrepaid_contract_qty }) => sum + unrepaid_contract_qty, 0);
+    return Math.min(left, account.sellable(security, 'B'));
+  }
+  if (bsflag === RQMC) return lendableOf(security);
+  if (bsflag === ZXRQMC) return exchange.credit.reserved.get(keptKey(projectid, security))?.enable_qty ?? 0;
+  const deal = dealOf(bsflag);
+  if (!deal) return 0;
+  if (!deal.opens) return account.sellable(security, deal.direction);
+  const unit = account.costOf(deal, security, security.unit, price);
+  return unit > 0 ? mul(Math.floor(account.available / unit), security.unit) : 0;
+}
+
+function pairs(list: unknown): TradeRow {
+  const rows = Array.isArray(list) ? list.filter(isRecord) : [];
+  return Object.fromEntries(rows.map(({ paramname, paramvalue }) => [textOf(paramname), paramvalue]));
+}
+
+function ofAccount(answer: (params: TradeRow, projectid: number, firm: Firm) => Reply) {
+  return ({ params, session }: UserCall, firm: Firm): Reply => {
+    const projectid = numberOf(params['projectid']);
+    const isOwn = projectIds(session.user.projects).includes(projectid);
+    return isOwn ? answer(params, projectid, firm) : refuse(-1, '没有该资产单元的权限');
+  };
+}
