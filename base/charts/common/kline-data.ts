@@ -149,7 +149,7 @@ export class KlineData implements Disposable {
 
   private askAll(count: number, isForKeys = false): void {
     this.ask(this.main, count, isForKeys);
-    for (const overlay of this.overlays) this.ask(overlay, OVERLAY_PAGE);
+    for (const overlay of this.overlays) if (!this.asked.has(overlay)) this.ask(overlay, OVERLAY_PAGE);
   }
 
   private ask(series: Series, count: number, isForKeys = false): void {

@@ -1,13 +1,22 @@
 import type { Disposable } from '../../core/common/lifecycle';
 import { CodeList } from '../../renderer/page/market';
 import type { IndicatorConf } from '../common/indicators';
-import { isIndexCode, isShare, klinePadding, pricePrecision } from '../common/instruments';
+import {
+  intradayPadding,
+  isIndexCode,
+  isIndexLike,
+  isShare,
+  klinePadding,
+  pricePrecision,
+} from '../common/instruments';
+import type { TimeStyle } from '../common/intraday-data';
 import type { HistoryRequest, OverlayStock } from '../common/kline-data';
 import type { QuoteWatcher, SeriesUpdate } from '../common/quote-watcher';
-import { barsOf } from '../common/records';
+import { barsOf, pointsOf } from '../common/records';
 import type { ChartEventMap, ChartEvents } from './chart-events';
+import { IntradayChart } from './intraday-chart';
 import { KlineChart } from './kline-chart';
-import { StockKline } from './quote-models';
+import { StockKline, TimeSeriesModel } from './quote-models';
 import type { KlineStyle } from './strokes';
 
 // Whoever shows a chart gets it here: built, fed with quotes, and with its events led to the functions that the host has.
@@ -45,10 +54,11 @@ export type ChartHost<Chart> = {
   overlaymodel_more?: Record<string, Model>;
   onData?(update: SeriesUpdate): void;
 } & {
-  [Name in keyof typeof callbacks as (typeof callbacks)[Name]]?: (value: ChartEventMap[Name]) => void;
+  -readonly [Name in keyof typeof callbacks as (typeof callbacks)[Name]]?: (value: ChartEventMap[Name]) => void;
 };
 
 export type KlineHost = ChartHost<KlineChart>;
+export type IntradayHost = ChartHost<IntradayChart>;
 
 export interface KlineSetup {
   /** "day", "5min" … */
@@ -116,6 +126,57 @@ export function overlayStock(
   });
   if (more) model.set(market, code, direction, MORE);
   else model.set(market, code, direction);
+  host.overlaymodel[overlayKey(stock)]?.destroy();
+  host.overlaymodel[overlayKey(stock)] = model;
+}
+
+export interface ChartSetup {
+  /** "multi": five days; "little": the small one; anything else: one day. */
+  type?: string;
+  market: string;
+  code: string;
+  name: string;
+  isSmall?: boolean;
+  timestyle?: TimeStyle;
+  overlayStock?: readonly OverlayStock[];
+}
+
+/** The intraday chart. */
+export function setupChart(host: IntradayHost, ct: HTMLElement, setup: ChartSetup): IntradayChart {
+  const { type, market, code, overlayStock: stocks = [], ...options } = setup;
+  const known = CodeList.get(market, code);
+  const isMulti = type === 'multi';
+  const chart = new IntradayChart({
+    ...{ ...options, ct, market, code, padding: intradayPadding(known, market, code), overlayStock: stocks },
+    ...{ is_multi: isMulti, is_ggt: market === 'ggt' || market === 'szgt' },
+  });
+  wire(host, chart);
+  const model = new TimeSeriesModel(isMulti);
+  model.onUpdate((update) => {
+    const points = pointsOf(update.items);
+    const [first] = points;
+    if (first) {
+      chart.setAccuracy(update.pricebase);
+      chart.refresh(points, first.pclose, isIndexLike(known, market, code));
+    }
+    host.onData?.(update);
+  });
+  model.set(market, code);
+  Object.assign(host, { chart, model });
+  for (const stock of stocks) overlayStock_chart(host, stock);
+  return chart;
+}
+
+/** Feeds a security that an intraday chart lays over its own. */
+export function overlayStock_chart(host: IntradayHost, stock: Pick<OverlayStock, 'market' | 'code'>): void {
+  const { market, code } = stock;
+  const model = new TimeSeriesModel();
+  model.onUpdate(({ items }) => {
+    const points = pointsOf(items);
+    const [first] = points;
+    if (first) host.chart?.refreshOverlayStock(market, code, points, first.pclose);
+  });
+  model.set(market, code);
   host.overlaymodel[overlayKey(stock)]?.destroy();
   host.overlaymodel[overlayKey(stock)] = model;
 }

@@ -15,6 +15,7 @@ import { ChartEvents } from './chart-events';
 import { overlayInk } from './ink';
 import { drawAbove, drawPicture, type KlineView } from './kline-picture';
 import { Pane } from './pane';
+import { listenToPointer, type Place } from './pointer';
 import type { KlineStyle } from './strokes';
 import { type Ink, Surface, TitleLine, type TitlePart } from './surface';
 
@@ -45,11 +46,6 @@ const LEVELS = 5;
 const MOST_PANES = 4;
 const TITLE = 21;
 
-interface Place {
-  x: number;
-  y: number;
-}
-
 /**
  * Bars of one security, its indicators, and others laid over it. It draws what it is given: who shows it feeds it
  * (`createKlineChart` does), and answers its events.
@@ -70,7 +66,6 @@ export class KlineChart extends ChartEvents {
   private crossIndex = -1;
   /** By the keys: it stays with its bar. */
   private isPinned = false;
-  private pressed: (Place & { button: number }) | undefined;
   private section: Area | undefined;
 
   constructor(readonly cfg: KlineOptions) {
@@ -333,9 +328,7 @@ export class KlineChart extends ChartEvents {
   }
 
   private tellCross(bar: KlineBar): void {
-    const { left, top } = this.surface.root.getBoundingClientRect();
-    const { x, y } = this.cross!;
-    this.emit('cross_move', { ...bar, closeprice: bar.pclose, x: x + left, y: y + top });
+    this.emit('cross_move', { ...bar, closeprice: bar.pclose, ...this.surface.toWindow(this.cross!) });
   }
 
   private hideCross(): void {
@@ -348,44 +341,28 @@ export class KlineChart extends ChartEvents {
   }
 
   private listen(): void {
-    const { root } = this.surface;
-    const placeOf = ({ offsetX: x, offsetY: y }: MouseEvent) => ({ x, y });
-    root.addEventListener('pointerdown', (event) => {
-      this.pressed = { ...placeOf(event), button: event.button };
-      this.section = undefined;
-      this.surface.draw('above');
-    });
-    root.addEventListener('pointermove', (event) => {
-      const at = placeOf(event);
-      const { pressed } = this;
-      if (pressed?.button && (Math.abs(at.x - pressed.x) > 3 || this.section)) {
-        this.section = { x1: pressed.x, y1: pressed.y, x2: at.x, y2: at.y };
-      } else if (this.cross) this.follow(at);
-      else return;
-      this.surface.draw('above');
-    });
-    root.addEventListener('pointerup', (event) => {
-      const { pressed } = this;
-      this.pressed = undefined;
-      if (!pressed) return;
-      if (this.section) return this.endSection(pressed.button);
-      const at = placeOf(event);
-      if (pressed.button === 2) this.emit('contextmenu', event);
-      if (pressed.button || at.x !== pressed.x || at.y !== pressed.y) return;
-      if (this.cross) this.hideCross();
-      else if (this.data.bars.length) {
-        this.emit('cross_open');
-        this.follow(at);
+    listenToPointer(this.surface, {
+      click: (at) => {
+        if (this.section) {
+          this.section = undefined;
+          this.surface.draw('above');
+        } else if (this.cross) this.hideCross();
+        else if (this.data.bars.length) {
+          this.emit('cross_open');
+          this.follow(at);
+        }
+      },
+      move: (at) => {
+        if (this.cross) this.follow(at);
+      },
+      leave: () => this.hideCross(),
+      menu: (event) => this.emit('contextmenu', event),
+      drag: (from, to) => {
+        this.section = { x1: from.x, y1: from.y, x2: to.x, y2: to.y };
         this.surface.draw('above');
-      }
+      },
+      drop: (button) => this.endSection(button),
     });
-    root.addEventListener('pointerleave', () => {
-      const { pressed } = this;
-      this.pressed = undefined;
-      if (pressed && this.section) this.endSection(pressed.button);
-      this.hideCross();
-    });
-    root.addEventListener('contextmenu', (event) => event.preventDefault());
   }
 
   private follow(at: Place): void {
@@ -394,6 +371,7 @@ export class KlineChart extends ChartEvents {
     const before = this.crossIndex;
     this.refreshCross();
     if (before !== this.crossIndex) this.showTitles(this.surface.ink);
+    this.surface.draw('above');
   }
 
   /** Two different bars make a section. */

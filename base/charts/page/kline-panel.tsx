@@ -1,18 +1,17 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { IndicatorConf } from '../common/indicators';
 import type { OverlayStock } from '../common/kline-data';
 import { barTime, inUnits, type KlineBar } from '../common/records';
-import type { ChartEventMap } from './chart-events';
-import { createKlineChart, destroyChart, type KlineHost, requestHistory, securityKnown } from './controller';
+import { createKlineChart, type KlineHost, requestHistory } from './controller';
 import { CrossBox, type Figure, inPercent } from './cross-box';
+import { useChart } from './use-chart';
 
 export interface KlinePanelProps {
   market: string;
   code: string;
   name: string;
   period: string;
-  /** What is switched on when the chart begins; later `actions` changes it. */
+  /** What is switched on when the chart begins; later its own functions change it. */
   indexes?: readonly { label: string; type: number }[];
   indexConf?: readonly IndicatorConf[];
   overlays?: readonly OverlayStock[];
@@ -26,34 +25,16 @@ export interface KlinePanelProps {
 /** A K-line chart that keeps itself up to date, pages through its history and tells of the bar under the cross line. */
 export function KlinePanel(props: KlinePanelProps) {
   const { market, code, name, period, isSmall = false } = props;
-  const element = useRef<HTMLDivElement>(null);
-  const host = useRef<KlineHost>(undefined);
-  const [cross, setCross] = useState<ChartEventMap['cross_move']>();
-
-  const create = useEffectEvent((own: KlineHost) => {
-    const { indexes = [], indexConf = [], overlays = [], onReady } = props;
-    const setup = { period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays };
-    createKlineChart(Object.assign(own, props.callbacks), element.current!, setup);
-    host.current = own;
-    onReady?.(own);
+  const { element, host, cross } = useChart<KlineHost>({
+    ...{ market, code, kind: `${period} ${isSmall}` },
+    create(own, ct) {
+      const { indexes = [], indexConf = [], overlays = [], callbacks, onReady } = props;
+      own.reqData = (request) => requestHistory(own, request);
+      const setup = { period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays };
+      createKlineChart(Object.assign(own, callbacks), ct, setup);
+      onReady?.(own);
+    },
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another security, period or size is another chart
-  useEffect(() => {
-    let isLeft = false;
-    const own: KlineHost = {
-      overlaymodel: {},
-      showCrossModal: setCross,
-      closeCrossModal: () => setCross(undefined),
-      reqData: (request) => requestHistory(own, request),
-    };
-    void securityKnown(market, code).then(() => isLeft || create(own));
-    return () => {
-      isLeft = true;
-      setCross(undefined);
-      destroyChart(own);
-    };
-  }, [market, code, name, period, isSmall]);
-
   const chart = () => host.current?.chart;
   useShortcuts({
     left: () => chart()?.keyDownLeft(),

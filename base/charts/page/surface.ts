@@ -1,4 +1,6 @@
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
+import { zoomOf } from '../../core/page/root';
+import type { Place } from './pointer';
 import './charts.css';
 
 /** Colours by their meaning: `ink('up')` is `--tm-up` of the skin that the page wears. */
@@ -62,7 +64,7 @@ export class Surface implements Disposable {
 
   /** Of the container, or another one that it is about to get. */
   measure(width = this.container.clientWidth, height = this.container.clientHeight): void {
-    const ratio = devicePixelRatio;
+    const ratio = devicePixelRatio * zoomOf(this.root);
     if (width === this.width && height === this.height && ratio === this.ratio) return;
     Object.assign(this, { width, height, ratio });
     if (!width || !height) return;
@@ -75,6 +77,19 @@ export class Surface implements Disposable {
     // an empty canvas must not be seen
     this.due.add('picture').add('above');
     this.drawNow();
+  }
+
+  /** The window's pixels are those of the user's screen, the surface has its own. */
+  fromWindow({ x, y }: Place): Place {
+    const { left, top } = this.root.getBoundingClientRect();
+    const zoom = zoomOf(this.root);
+    return { x: (x - left) / zoom, y: (y - top) / zoom };
+  }
+
+  toWindow({ x, y }: Place): Place {
+    const { left, top } = this.root.getBoundingClientRect();
+    const zoom = zoomOf(this.root);
+    return { x: x * zoom + left, y: y * zoom + top };
   }
 
   changeSkin(): void {

@@ -30,6 +30,8 @@ const LEADERS = 3;
 const FLOW_DAYS = 20;
 const FLOW_SPANS = [3, 5, 10, 20];
 
+type Prices4 = [open: number, close: number, high: number, low: number];
+
 /** A day's or a minute's trade, with what was paid last before. */
 type Traded = Minute & { pclose: number };
 
@@ -268,7 +270,11 @@ export class MarketData {
     const key = `${one.exchange}:${one.security.code}:${day}`;
     const known = this.past.get(key);
     if (known) return known;
-    const minutes = new TradingDay(this.prices, one.security, day).minutes(dayAfter(day));
+    const then = (price: number) => this.wandered(one, day, price, now);
+    const minutes = new TradingDay(this.prices, one.security, day).minutes(dayAfter(day)).map((minute) => {
+      const [open, close, high, low] = [minute.open, minute.close, minute.high, minute.low].map(then) as Prices4;
+      return { ...minute, open, close, high, low, amount: minute.volume * close };
+    });
     const last = minutes.at(-1) as Minute;
     const close = this.closeOf(one, day, now);
     Object.assign(last, { close, high: Math.max(last.high, close), low: Math.min(last.low, close) });
@@ -277,13 +283,34 @@ export class MarketData {
     return minutes;
   }
 
+  /** At any moment of the past. */
+  priceAt(one: Listed, time: number, now: number): number {
+    const [day, price] = [startOfDay(time), this.prices.last(one.security, time)];
+    return day === startOfDay(now) ? price : this.wandered(one, day, price, now);
+  }
+
   closeBefore(one: Listed, day: number, now: number): number {
     return this.closeOf(one, dayBefore(day), now);
   }
 
   /** Of a day that is over. The firm's records have that of the last one. */
-  private closeOf({ security }: Listed, day: number, now: number): number {
-    return day === dayBefore(startOfDay(now)) ? security.close : this.prices.last(security, dayAfter(day));
+  private closeOf(one: Listed, day: number, now: number): number {
+    const { security } = one;
+    if (day === dayBefore(startOfDay(now))) return security.close;
+    return this.wandered(one, day, this.prices.last(security, dayAfter(day)), now);
+  }
+
+  /** Today's prices swing around the last close. Those of the past did so less, around one that has wandered. */
+  private wandered({ security }: Listed, day: number, price: number, now: number): number {
+    const { close, code, tick } = security;
+    const phase = 6 * noise(code);
+    const level = (time: number) => {
+      const days = time / DAY;
+      const swings = 0.14 * Math.sin(days / 23 + phase) + 0.06 * Math.sin(days / 7.3 + 2 * phase);
+      return swings + 0.02 * noise(`${code}${Math.round(days)}`);
+    };
+    const factor = Math.exp(level(day) - level(dayBefore(startOfDay(now))));
+    return toTick(factor * (close + 0.3 * (price - close)), tick);
   }
 
   private minuteBars(one: Listed, step: number, count: number, now: number): Traded[] {

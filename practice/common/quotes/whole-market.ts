@@ -114,7 +114,7 @@ export class WholeMarket {
     for (const one of this.shares) {
       const { security } = one;
       const before = this.market.closeBefore(one, day, this.clock.now());
-      const [price, step] = [this.prices.last(security, time), before * security.limit];
+      const [price, step] = [this.market.priceAt(one, time, this.clock.now()), before * security.limit];
       if (price > before) count.rise++;
       if (price < before) count.fall++;
       if (step && price >= toTick(before + step, security.tick)) count.up++;

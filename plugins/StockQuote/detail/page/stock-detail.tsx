@@ -1,10 +1,12 @@
-import { IndicatorType, indicatorConf, type KlineHost, KlinePanel, type Period } from '@ob/charts';
+import { IndicatorType, IntradayPanel, indicatorConf, type KlineHost, KlinePanel, type Period } from '@ob/charts';
 import { removeExtraLayer, useShortcuts } from '@ob/renderer';
 import { Button } from '@ob/ui';
 import { useRef, useState } from 'react';
 import './stock-detail.css';
 
-const periodNames: Readonly<Record<Period, string>> = {
+const charts: Readonly<Record<'time' | 'multi' | Period, string>> = {
+  time: '分时',
+  multi: '五日',
   '1min': '1分',
   '5min': '5分',
   '15min': '15分',
@@ -31,7 +33,7 @@ export interface StockDetailProps {
 
 /** One security: its chart with all periods and indicators. */
 export function StockDetail({ layer, ...stock }: StockDetailProps) {
-  const [period, setPeriod] = useState<Period>('day');
+  const [kind, setKind] = useState<keyof typeof charts>('time');
   const [indexes, setIndexes] = useState<readonly { label: string; type: number }[]>(begun);
   const host = useRef<KlineHost>(undefined);
 
@@ -44,6 +46,7 @@ export function StockDetail({ layer, ...stock }: StockDetailProps) {
     else chart.setOutsideIndex(label);
     setIndexes(chart.indexes);
   };
+  const isIntraday = kind === 'time' || kind === 'multi';
   return (
     <div className="stock-detail">
       <header>
@@ -51,26 +54,31 @@ export function StockDetail({ layer, ...stock }: StockDetailProps) {
         <b>{stock.name}</b>
         <span>{stock.code}</span>
         <div className="stock-detail-choices">
-          {Object.entries(periodNames).map(([one, caption]) => (
+          {Object.entries(charts).map(([one, caption]) => (
             <button
               key={one}
               type="button"
               className="stock-detail-choice"
-              aria-pressed={one === period}
-              onClick={() => setPeriod(one as Period)}
+              aria-pressed={one === kind}
+              onClick={() => setKind(one as keyof typeof charts)}
             >
               {caption}
             </button>
           ))}
         </div>
       </header>
-      <KlinePanel
-        {...{ ...stock, period, indexes }}
-        onReady={(ready) => {
-          host.current = ready;
-        }}
-      />
-      <footer>
+      {isIntraday ? (
+        <IntradayPanel {...stock} type={kind} />
+      ) : (
+        <KlinePanel
+          {...{ ...stock, indexes }}
+          period={kind}
+          onReady={(ready) => {
+            host.current = ready;
+          }}
+        />
+      )}
+      <footer hidden={isIntraday}>
         {[IndicatorType.main, IndicatorType.sub].map((type) => (
           <div key={type} className="stock-detail-choices">
             <span>{type === IndicatorType.main ? '主图' : '副图'}</span>

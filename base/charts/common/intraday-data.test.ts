@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import { IntradayData, type IntradaySetup } from './intraday-data';
+import type { TimeSeriesPoint } from './records';
+
+const point = (time: string, price: number): TimeSeriesPoint => ({
+  time: `${time}00000`,
+  ...{ price, pclose: 10, avg: price, volume: 100, amount: 1000, change: price - 10, rise: (price - 10) * 10 },
+});
+const day = (date: string, ...times: string[]) => times.map((time, index) => point(`${date}${time}`, 10 + index / 100));
+
+function chart(setup: IntradaySetup = {}, height = 500) {
+  const data = new IntradayData(setup);
+  data.resize({ width: 340, height, padding: [25, 50, 30, 50] });
+  return data;
+}
+
+it.each<[setup: IntradaySetup, count: number, slots: readonly number[]]>([
+  [{}, 240, [0, 0, 119, 119, 120, 239, 239]],
+  [{ isGgt: true }, 330, [0, 0, 119, 149, 150, 269, 329]],
+  [{ timestyle: 3 }, 120, [0, 119, 119]],
+])('%j has %d minutes a day', (setup, count, slots) => {
+  const data = chart(setup);
+  const points = day('20240109', '0930', '0931', '1130', '1200', '1301', '1500', '1600');
+  data.refresh(points, 10, false);
+  expect([data.slotCount, data.data.map((_, index) => data.slotOf(index))]).toEqual([count, slots]);
+});
+
+it('puts five days beside each other, and drops the first when a sixth begins', () => {
+  const data = chart({ isMulti: true });
+  const dates = ['02', '03', '04', '05', '08'].map((date) => `202401${date}`);
+  data.refresh(
+    dates.flatMap((date) => day(date, '0931', '1500')),
+    10,
+    false,
+  );
+  expect([data.slotOf(0), data.slotOf(9)]).toEqual([0, 1199]);
+  data.refresh(day('20240109', '0931'), 11, false);
+  expect([data.data.length, data.data[0]!.time.slice(0, 8), data.slotOf(8), data.pclose]).toEqual([
+    9,
+    '20240103',
+    960,
+    10,
+  ]);
+});
+
+it('begins anew with the next day, and replaces or adds single minutes of this one', () => {
+  const data = chart();
+  const prices = () => data.data.map(({ price }) => price);
+  data.refresh(day('20240108', '0931', '0932'), 9, false);
+  for (const [time, price] of [
+    ['202401080932', 9.5],
+    ['202401080933', 9.6],
+    ['202401080931', 1],
+  ] as const)
+    data.refresh([point(time, price)], 9, false);
+  expect(prices()).toEqual([10, 9.5, 9.6]);
+  data.refresh([point('202401090931', 9.7)], 9.6, false);
+  expect([prices(), data.pclose]).toEqual([[9.7], 9.6]);
+});
+
+it('has a scale around the last close before anything was traded, then as far as prices go', () => {
+  const data = chart();
+  data.setPclose(10, 11, 9);
+  data.setPclose(12, 13, 11);
+  const ends = () => [data.priceScale.low, data.priceScale.high].map((price) => Number(price.toFixed(4)));
+  expect([data.rows, ends(), data.limits]).toEqual([11, [9.95, 10.05], [11, 9]]);
+  data.refresh([point('202401090931', 10.12)], 10, false);
+  expect(ends()).toEqual([9.85, 10.15]);
+  data.setReach(10.31, 10.1, 0);
+  expect(ends()).toEqual([9.65, 10.35]);
+  data.addOverlay({ market: 'sh', code: '000001', name: '' });
+  data.refreshOverlay('sh', '000001', [{ ...point('202401090931', 3150), pclose: 3000 }], 3000);
+  expect(ends()).toEqual([9.5, 10.5]);
+  const toLimits = chart({ timestyle: 2 });
+  toLimits.setPclose(10, 11, 9);
+  expect([toLimits.priceScale.low, toLimits.priceScale.high]).toEqual([9, 11]);
+});
+
+it('leads the keys from end to end, and off the line to the last point or the second', () => {
+  const data = chart();
+  data.refresh(day('20240109', '0931', '0932', '0933'), 10, false);
+  const left = [undefined, 2, 0, -1].map((from) => data.indexAfter(-1, from));
+  const right = [undefined, 2, 0].map((from) => data.indexAfter(1, from));
+  expect([left, right]).toEqual([
+    [2, 1, 2, 1],
+    [1, 0, 1],
+  ]);
+});

@@ -1,0 +1,73 @@
+import { useEffect } from 'react';
+import { useShortcuts } from '../../core/page/use-shortcuts';
+import { StockRealtime } from '../../renderer/page/market';
+import type { TimeStyle } from '../common/intraday-data';
+import type { OverlayStock } from '../common/kline-data';
+import { inUnits, type TimeSeriesPoint, timePart } from '../common/records';
+import { type IntradayHost, setupChart } from './controller';
+import { CrossBox, type Figure } from './cross-box';
+import { useChart } from './use-chart';
+
+export interface IntradayPanelProps {
+  market: string;
+  code: string;
+  name: string;
+  /** "multi": five days; "little": the small one. */
+  type?: string;
+  isSmall?: boolean;
+  timestyle?: TimeStyle;
+  overlays?: readonly OverlayStock[];
+  /** Further functions of the chart's host: `delOverlay`, `onData` … */
+  callbacks?: Partial<IntradayHost>;
+  /** The chart is there. Its host has all that belongs to it. */
+  onReady?: (host: IntradayHost) => void;
+}
+
+/** An intraday chart that keeps itself up to date, with the day's limits and reach from the live quote. */
+export function IntradayPanel(props: IntradayPanelProps) {
+  const { market, code, name, type = '', isSmall = false, timestyle = 1 } = props;
+  const isLittle = isSmall || type === 'little';
+  const { element, host, cross } = useChart<IntradayHost>({
+    ...{ market, code, kind: `${type} ${isSmall} ${timestyle}` },
+    create(own, ct) {
+      const { overlays = [], callbacks, onReady } = props;
+      const setup = { type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays };
+      setupChart(Object.assign(own, callbacks), ct, setup);
+      onReady?.(own);
+    },
+  });
+  const chart = () => host.current?.chart;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chart is whichever is there
+  useEffect(() => {
+    const live = new StockRealtime();
+    live.onUpdate((quote) => {
+      if (Array.isArray(quote)) return;
+      const { closeprice, maxrisevalue, maxdownvalue, high, low, openprice } = quote;
+      chart()?.setpclose(closeprice.value, maxrisevalue ?? 0, maxdownvalue ?? 0);
+      if (type !== 'multi') chart()?.setHighLowPrice(high.value, low.value, openprice.value);
+    });
+    live.set(market, code);
+    return () => live.dispose();
+  }, [market, code, type]);
+  useShortcuts({ left: () => chart()?.crossMoveLeft(), right: () => chart()?.crossMoveRight() });
+  return (
+    <div className="chart-panel">
+      <div ref={element} className="chart-place" />
+      {cross && !isLittle && (
+        <CrossBox x={cross.x} rows={figuresOf(cross as unknown as TimeSeriesPoint, chart()?.model.accuracy ?? 2)} />
+      )}
+    </div>
+  );
+}
+
+function figuresOf(point: TimeSeriesPoint, accuracy: number): Figure[] {
+  const { time, price, avg, change, rise, volume, amount, pclose } = point;
+  return [
+    ['时间', `${timePart(time, 'MM/dd')} ${timePart(time, 'HH:mm')}`],
+    ['价格', price.toFixed(accuracy), price - pclose],
+    ['均价', avg.toFixed(accuracy), avg - pclose],
+    ['涨跌', `${change.toFixed(accuracy)}　${rise.toFixed(2)}%`, change],
+    ['成交量', inUnits(volume)],
+    ['成交额', inUnits(amount)],
+  ];
+}
