@@ -5,7 +5,7 @@ import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
 import { until } from './terminal';
 
-// What a user cancels is cancelled at the exchange, and of what isn't he knows it.
+// What a user cancels, chases and makes up is done at the exchange, once, and of what isn't he knows it.
 
 const USER = 100001;
 const running = logInFirst(USER);
@@ -68,4 +68,54 @@ it('all of an account are cancelled in one step by keys, and each answer is acco
   expect(booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno)).toEqual([
     other,
   ]);
+});
+
+it('a held Enter chases once; what a cancelled one lacks is made up once, in whole units and under the last choice', async () => {
+  const [chased, refused] = [place('600020'), place('600021')];
+  const orders = (instrsno: number) =>
+    [...practice.exchange.orders.values()].filter((order) => order.instrsno === instrsno).length;
+  const tick = (number: number) =>
+    list()
+      .locator('[role=row]', { hasText: String(number) })
+      .locator('.check_box');
+  for (const number of [chased, refused]) await tick(number).click();
+  await main.keyboard.press('F6');
+  const chase = main.getByRole('dialog', { name: '追单确认' });
+  await chase.getByText('已选 2 / 2').waitFor({ state: 'attached' });
+  await chase.getByText('市价', { exact: true }).click();
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ADDITIONAL_ORDER, text: '柜台繁忙' });
+  for (let repeat = 0; repeat < 10; repeat++) await main.keyboard.down('Enter');
+  await main.keyboard.up('Enter');
+  await main.getByText('追单：成功 1 条；被拒 1 条（柜台繁忙）').waitFor();
+  const sent = [chased, refused].map(orders).sort();
+  expect(sent).toEqual([1, 2]);
+
+  const left = orders(chased) === 1 ? chased : refused;
+  practice.exchange.cancelInstr(left, `${left === chased ? '600020' : '600021'}SS`);
+  await until('the cancelled one', async () =>
+    (
+      await list()
+        .locator('[role=row]', { hasText: String(left) })
+        .innerText()
+    ).includes('已撤销'),
+  );
+  const before = practice.exchange.instrs.size;
+  await main.getByRole('button', { name: '补单' }).click();
+  const makeUp = main.getByRole('dialog', { name: '补单确认' });
+  await makeUp.getByText('通过 1').waitFor({ state: 'attached' });
+  await makeUp.getByText('限价', { exact: true }).click();
+  await makeUp.getByLabel('交易数量').fill('350');
+  await makeUp.getByText('系统将按最小单位向下取整').waitFor();
+  // nothing goes out before the change was tried
+  await makeUp.getByLabel('交易数量').press('Tab');
+  await until('the second trial', () => makeUp.getByRole('button', { name: /^补单/ }).isEnabled());
+  for (let repeat = 0; repeat < 10; repeat++) await main.keyboard.down('Enter');
+  await main.keyboard.up('Enter');
+  await main.getByText('补单：成功 1 条').waitFor();
+  const made = [...practice.exchange.instrs.values()].slice(before);
+  expect(made).toMatchObject([{ instrqty: 300, pricemode: '2', projectid: 1001 }]);
+  await list().getByText(`${left} 已补`).waitFor();
+  await tick(left).click();
+  await main.getByRole('button', { name: '补单' }).click();
+  await main.getByText('没有选中可补单的指令').waitFor();
 });
