@@ -1,9 +1,10 @@
-import { Dict, marketType, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import { marketType, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import { type ChaseOptions, createAutoOrderHandicap } from '../../order-entry/common/chase-options';
 import type { PriceSettings } from '../../query-panels/common/setting-stores';
 import { SelectType } from '../../rules/common/algorithm-checks';
 import { marketPriceType } from '../../rules/common/order-rows';
+import { chaseItems } from './chase-items';
 
 // How an instruction is chased automatically: what is left of it is ordered anew so many times, each time at a price that
 // is chosen here. The first order goes out as the form says.
@@ -120,18 +121,7 @@ export class AutoAddOrderParamStore {
 
   /** The same in words, for whoever has to agree. */
   get items(): readonly { readonly label: string; readonly value: string }[] {
-    return [
-      { label: '追单次数', value: `${this.num}次` },
-      { label: '追单间隔', value: `${this.interval}秒` },
-      { label: '追单盘口', value: this.priceText },
-    ];
-  }
-
-  private get priceText(): string {
-    const types: Readonly<Record<string, string>> = Dict.price_type;
-    if (this.priceMode !== PriceMode.MARKET_PRICE) return `跟盘价 ${types[this.priceType] ?? ''}`;
-    const of = (type: string) => types[type] ?? '-';
-    return `市价 深圳:${of(this.priceTypeSZ)} 上海:${of(this.priceTypeSH)} 北交所:${of(this.priceTypeNT)}`;
+    return chaseItems(this);
   }
 }
 

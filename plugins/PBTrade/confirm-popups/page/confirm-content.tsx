@@ -7,8 +7,10 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Confirmation } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
 import { firstRemark, starTip } from '../common/tips';
+import type { TopInfo } from '../common/top-info';
 import { ConfirmGrid } from './confirm-grid';
 import { RequestStatusTip } from './request-status-tip';
+import { TopInfoTable } from './top-info';
 import './confirm-content.css';
 
 export interface ConfirmContentProps {
@@ -17,7 +19,7 @@ export interface ConfirmContentProps {
   /** What the form's rules said, and what else the user should read before he agrees. */
   tips: string;
   /** What holds for all rows. */
-  items: readonly { readonly label: string; readonly value: string }[];
+  topInfo: TopInfo;
   /** What the user chooses for all rows. */
   children?: ReactNode;
 }
@@ -26,22 +28,13 @@ const MOST_ROWS = 14;
 
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
-  const { config, confirmation, tips, items, children } = props;
+  const { config, confirmation, tips, topInfo, children } = props;
   const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
   return (
     <div className="confirm-content">
-      {items.length > 0 && (
-        <dl className="items">
-          {items.map(({ label, value }) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-        </dl>
-      )}
+      <TopInfoTable dataSource={topInfo} />
       {children}
       <div className="rows" style={{ ['--rows' as string]: Math.min(lines.length, MOST_ROWS) }}>
         <ConfirmGrid config={config} confirmation={confirmation} />

@@ -20,7 +20,7 @@ export interface ConfirmationRequest {
   readonly rows: readonly TradeRow[];
   readonly tips?: string;
   /** What holds for all rows, above them. */
-  readonly items?: ConfirmContentProps['items'];
+  readonly topInfo?: ConfirmContentProps['topInfo'];
   /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
   readonly tryRow?: ConfirmationHost['tryRow'];
   /** What the user chooses for all rows. He does so beside the title, or above the rows where it takes more room. */
@@ -41,7 +41,7 @@ export interface ConfirmationRequest {
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, rows, tips = '', items = [], tryRow, placed, allows, confirmed } = request;
+  const { config, title, rows, tips = '', topInfo = [], tryRow, placed, allows, confirmed } = request;
   const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
   const { terms, header, panel, label = Lang('Save') } = request;
   if (!config.dataForRow) {
@@ -61,7 +61,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       style: { width: WIDTH },
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
-      content: <ConfirmContent {...{ config, confirmation, tips, items, children: panel }} />,
+      content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children: panel }} />,
       header: header?.(confirmation),
       footer: <ConfirmFooter {...{ config, confirmation }} />,
       onBtnClick(press) {

@@ -37,7 +37,7 @@ export const orderHost: SendOrderHost = {
         title: LangUtil.Lang('下单确认'),
         rows,
         tips,
-        items,
+        topInfo: items.length ? [items] : [],
         confirmed,
       },
       ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),

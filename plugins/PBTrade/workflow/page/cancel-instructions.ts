@@ -4,6 +4,7 @@ import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../common/cancel';
@@ -31,6 +32,7 @@ export async function cancelWithConfirm(
           ...question,
           config: withColumns(config, (columns) => columns.filter(({ title }) => isNeeded(title, question.rows))),
           title: Lang('撤单确认'),
+          topInfo: topInfoOf(question.rows),
           placed: { kind: 'danger' },
         }),
     },

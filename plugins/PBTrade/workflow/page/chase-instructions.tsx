@@ -9,6 +9,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
+import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { chaseRequest } from '../common/chase';
@@ -35,7 +36,7 @@ export async function chaseWithConfirm(
   const quotes = rowQuotes(rows);
   const outcomes = await openConfirmation({
     config: withColumns(config, (columns) => columns.filter(({ title }) => title !== F.FN_SECUID || hasCards)),
-    ...{ title: Lang('AdditionalOrderTitle'), label: Lang('AdditionalOrder'), rows },
+    ...{ title: Lang('AdditionalOrderTitle'), label: Lang('AdditionalOrder'), rows, topInfo: topInfoOf(rows) },
     terms: new PriceTerms(store, quotes, (choices) => settingHandler.save(entry, 'priceParam', choices)),
     header: () => <PriceParams store={store} />,
     allows: (chosen) => checkNextPersons(chosen, 'additional'),
