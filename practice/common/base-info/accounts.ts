@@ -48,6 +48,7 @@ export function shareholderRows(projects: readonly Project[]): TradeRow[] {
       (projectid % 12 === 6 ? [0, 1] : [0]).map((card) => ({
         ...{ projectid, fundid, market, secuid: `${market === marketType.sh ? 'B88' : '089'}${projectid}00${card}` },
         accounttype: card ? shareHolderCardType.fund : shareHolderCardType.stock,
+        seat: `${market === marketType.sh ? '2' : '0'}${String(fundid % 100_000).padStart(5, '0')}`,
         mainflag: card ? StkHolderMainFlag.other : StkHolderMainFlag.main,
       })),
     ),

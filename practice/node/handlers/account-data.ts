@@ -100,6 +100,8 @@ export const accountDataHandlers: Handlers = {
   },
   // nobody can place any yet
   [PB_LBM.QUERY_CONDITION_ORDER_DATA]: () => ({ sets: [[]] }),
+  // everybody has signed what there is to sign
+  [PB_LBM.AGREEMENT_RE_SIGN_LIST]: () => ({ sets: [[]] }),
   [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),
   [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };

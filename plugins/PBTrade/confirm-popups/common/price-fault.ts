@@ -2,7 +2,10 @@ import { Deci, numberOf, type TradeCache, type TradeRow, textOf } from '@ob/trad
 
 const ASK = '如继续下单, 会导致交易废单, 请核实。';
 
-/** What the exchange would refuse a limit price for. The user may know better. */
+/**
+ * What the exchange would refuse a limit price for. The user may know better. The day's limits hold all day: those of a
+ * quote that has stopped still tell, and that no newer one comes is told beside it.
+ */
 export function priceFault(cache: Pick<TradeCache, 'stock' | 'quote'>, row: TradeRow, step = 0): string {
   const [market, stkcode, price] = [textOf(row['market']), textOf(row['stkcode']), numberOf(row['price'])];
   const { maxrisevalue, maxdownvalue } = cache.quote(market, stkcode) ?? {};

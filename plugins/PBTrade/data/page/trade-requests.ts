@@ -1,4 +1,4 @@
-import { api, MsgManager, User, WorkflowStore } from '@ob/renderer';
+import { api, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
 import { ALL_BSFLAG, ALL_MARKET, storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { AlgoManager } from '../common/algo-manager';
 import { type RequestHost, TradeRequestService } from '../common/request-service';
@@ -20,6 +20,19 @@ const requestHost: RequestHost = {
 export const tradeRequestService = new TradeRequestService(requestHost);
 /** The same for instructions that algorithms carry out. */
 export const algoManager = new AlgoManager(requestHost);
+
+/** There is a question for each customer: the login's own come first. */
+const AGREEMENTS_AFTER = 15_000;
+
+function loadAgreements(): void {
+  const user = User.PB_USERINFO.uid;
+  systemClock.after(AGREEMENTS_AFTER, () => {
+    if (user !== User.PB_USERINFO.uid || !host.loginInfo.getTradeLoginId()) return;
+    void tradeRequestService.queryAgreementResignList((rows) => tradeCacheStore.setAgreementResignList(rows));
+  });
+}
+MsgManager.on(MsgManager.event.loginFinish, loadAgreements);
+if (host.loginInfo.getTradeLoginId()) loadAgreements();
 
 tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
   for (const row of rows) tradeRequestService.trace.mark(TraceStage.pushed, row);

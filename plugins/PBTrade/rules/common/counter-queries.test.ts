@@ -97,3 +97,21 @@ test.each<[string, number, number, string[], object[], string]>([
   asked[2]!.answer({ errcode: -1, errmsg: '不行' });
   expect(await refused).toEqual({ amount: 0, fault: '不行' });
 });
+
+test('money is told in the same words whatever the counter calls it, and only for the latest question', async () => {
+  const { queries, asked } = counter();
+  const row = { available_t1: '12.5', frozen_t1: '3', enable_balance: '7', market_value: '100', asset_balance: '112' };
+  const questions = [
+    queries.getSZEnableAndForzenAmount(1),
+    queries.getSZEnableAndForzenAmount(1),
+    queries.getSHMarketAndTotalAmount(4),
+    queries.getCreditEnableAmount(4),
+  ];
+  for (const { answer } of asked) answer({ errcode: 0, isHasConvert: true, results: [[row]] });
+  expect(await Promise.all(questions)).toEqual([
+    null,
+    { enable: 12.5, frozen: 3 },
+    { market: 100, total: 112 },
+    { enable: 7 },
+  ]);
+});

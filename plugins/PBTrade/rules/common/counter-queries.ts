@@ -6,6 +6,7 @@ import {
   errorOf,
   getRowValue,
   type LbmAnswer,
+  marketType,
   numberOf,
   PB_LBM,
   PriceMode,
@@ -33,6 +34,28 @@ const MAX_QUANTITY = 335001;
 const MAX_QUANTITY_ATP = 400610;
 const MAX_QUANTITY_HTS = 611004;
 const field = 'theoretical_order_qty';
+
+export interface Balances {
+  readonly enable: number;
+  readonly frozen: number;
+  /** What is held, and all together. */
+  readonly market: number;
+  readonly total: number;
+}
+
+const spendable = ['enable', 'frozen'] as const;
+const worth = ['market', 'total'] as const;
+/** ATP has words of its own. */
+const balances = {
+  businessid: 332254,
+  columns: { enable: 'enable_balance', frozen: 'frozen_balance', market: 'market_value', total: 'asset_balance' },
+  counters: { asset_prop: '0', money_type: '0' } as TradeRow,
+};
+const balancesAtATP: typeof balances = {
+  businessid: 400611,
+  columns: { enable: 'available_t1', frozen: 'frozen_t1', market: 'market_value', total: 'total_asset' },
+  counters: { currency: 'CNY' },
+};
 
 export class TransmissionQuery {
   private readonly latest = new Map<string, number>();
@@ -100,6 +123,31 @@ export class TransmissionQuery {
   async queryCreditEnableOrderAmount(...order: QuantityOrder): Promise<Quantity | null> {
     const found = await this.quantity('queryCreditEnableOrderAmount', 'ATP两融', order);
     return found && { [field]: new Deci(textOf(found[field]) || 0).toString() };
+  }
+
+  // An account's money as its counter has it: at an exchange, or on credit. Nothing when it was asked again or isn't told.
+
+  getSZEnableAndForzenAmount = this.balanceQuery('getSZEnableAndForzenAmount', spendable, marketType.sz);
+  getSHEnableAndForzenAmount = this.balanceQuery('getSHEnableAndForzenAmount', spendable, marketType.sh);
+  getSZMarketAndTotalAmount = this.balanceQuery('getSZMarketAndTotalAmount', worth, marketType.sz);
+  getSHMarketAndTotalAmount = this.balanceQuery('getSHMarketAndTotalAmount', worth, marketType.sh);
+  getCreditEnableAmount = this.balanceQuery('getCreditEnableAmount', ['enable']);
+  getCreditFrozenAmount = this.balanceQuery('getCreditFrozenAmount', ['frozen']);
+
+  private balanceQuery<K extends keyof Balances>(kind: string, wanted: readonly K[], market = '') {
+    return async (projectid: unknown): Promise<Pick<Balances, K> | null> => {
+      const isATP = this.host.cache.asset(projectid)?.pathtype === asset_path_type.ATP;
+      const { businessid, columns, counters } = isATP ? balancesAtATP : balances;
+      const about = market ? { market } : {};
+      const fields = isATP ? [] : wanted.map((name) => columns[name]);
+      const answer = await this.ask(`${kind}:${projectid}`, projectid, { businessid, about, counters, fields });
+      const error = answer && errorOf(answer);
+      if (error) processLog.error(`[${kind}] 查柜台资金失败`, projectid, error.errmsg);
+      if (!answer || error) return null;
+      const row = getRowValue(answer, 0, 0);
+      const told = wanted.map((name) => [name, numberOf(row[columns[name]]) || 0]);
+      return Object.fromEntries(told) as Pick<Balances, K>;
+    };
   }
 
   private async quantity(kind: string, name: string, order: QuantityOrder): Promise<Quantity | null> {

@@ -122,11 +122,16 @@ test('on financing it is the margin that has to be there', () => {
   });
 });
 
-test('a rebalancing buys what is missing, sells what is too much, and what the basket lacks', () => {
+test('a rebalancing buys what is missing, sells what is too much, and what the scheme has beside the basket', () => {
   const standard = { projectid: 1, market: '1', stkcode: '888880', schemeid: 0, t0stkavl: 900 };
   const securities = [...world.securities, securityOf({ stkcode: '888880', stktype: '1' })];
-  const rules = testRules({ ...world, securities, holdings: [...world.holdings, standard] }).rules.minstr;
-  const datas = [row('600000', { qty: 1500 }), row('600001', { qty: 100 })];
+  const own = [...world.holdings, standard];
+  const holdings = [
+    ...own.map((one) => ({ ...one, schemeid: one['schemeid'] ? 0 : 9 })),
+    { ...own[0]!, stkcode: '600003' },
+  ];
+  const rules = testRules({ ...world, securities, holdings }).rules.minstr;
+  const datas = [row('600000', { qty: 1500, schemeid: 9 }), row('600001', { qty: 100, schemeid: 9 })];
   const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
   const result = rules.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } });
   expect(result.datas.map(({ stkcode, bsflag, instrqty, instramt }) => [stkcode, bsflag, instrqty, instramt])).toEqual([
@@ -135,6 +140,10 @@ test('a rebalancing buys what is missing, sells what is too much, and what the b
     ['600002', ZQMC, 300, 1500],
   ]);
   expect(result.index).toMatchObject({ tab: [{ stkcode: '600002', FN_EX_TRANSFER_ADD_INSTR: true }] });
+  // what belongs to no scheme may be there for anything
+  const loose = testRules({ ...world, securities, holdings: own }).rules.minstr;
+  const alone = loose.calcOrderData({ key: 'tab', datas: [row('600000')], vals: { asset: account, minstrInput } });
+  expect(alone.index).toEqual({});
 });
 
 test('rows say what else is wrong with them', () => {

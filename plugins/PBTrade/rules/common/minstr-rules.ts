@@ -28,6 +28,7 @@ import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
+import { OLD_QUOTE } from './stock-checks';
 
 export interface BasketOrder {
   /** Of the tab that the rows belong to. */
@@ -57,6 +58,9 @@ interface BasketRequest {
 }
 
 const { Buy, Sale, Transfer, MarginBuy, MarginTransfer } = opTypeConst;
+
+const NO_SCHEME = '0';
+const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) || NO_SCHEME;
 
 /** Baskets: many securities of an account in one instruction. */
 export class BasketRules {
@@ -92,13 +96,14 @@ export class BasketRules {
   }
 
   /**
-   * The rows say what is to be held: each becomes the purchase or sale that leads there. What the account holds beside it
-   * in the same scheme is sold.
+   * The rows say what is to be held: each becomes the purchase or sale that leads there. A scheme holds its basket and
+   * nothing else, so what it has beside the basket is sold. Without a scheme nobody can tell what the account's other
+   * holdings are for, and they stay: a sale that is missing is made up by hand, one too many is not.
    */
   private rebalance(rows: readonly TradeRow[], projectid: unknown): TradeRow[] {
     const { quantities } = this;
     const wanted = new Set(rows.map(getStkid));
-    const schemes = new Set(rows.map((row) => textOf(row[F.FN_SCHEMEID]) || '0'));
+    const schemes = new Set(rows.map(schemeOf).filter((scheme) => scheme !== NO_SCHEME));
     for (const row of rows) {
       const held = quantities.heldIn(row) ?? {};
       const missing = sub(amountOf(row, F.FN_INSTRQTY), amountOf(held, F.FN_STKHOLDQTY));
@@ -112,7 +117,7 @@ export class BasketRules {
     const added: TradeRow[] = [];
     for (const held of this.host.cache.holdingsIn(projectid)) {
       const available = amountOf(held, F.FN_T0STKAVL);
-      const isOther = !wanted.has(getStkid(held)) && schemes.has(textOf(held[F.FN_SCHEMEID]) || '0');
+      const isOther = !wanted.has(getStkid(held)) && schemes.has(schemeOf(held));
       if (isOther && available > 0 && this.isSold(held)) added.push(this.saleOf(held, available));
     }
     return added;
@@ -155,7 +160,8 @@ export class BasketRules {
     return (
       orderQtyRemark(cache, order as OrderRow, paramStore?.isQXAlgo) ||
       (isPrivate && !cache.getCreditPrivate(projectid, market, stkcode) ? '请输入有效专项头寸代码' : '') ||
-      this.orders.accountCatalogRemark(projectid, BusinessCatalog.minstr)
+      this.orders.accountCatalogRemark(projectid, BusinessCatalog.minstr) ||
+      (cache.quote(market, stkcode)?.isOld ? OLD_QUOTE : '')
     );
   }
 

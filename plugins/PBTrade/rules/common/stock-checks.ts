@@ -82,10 +82,12 @@ function boardOf(security: Security): string {
   return security.isCDR() ? 'CDR' : '';
 }
 
+export const OLD_QUOTE = '行情中断，价格未按最新行情校验';
+
 /** While no quotes come, a price was held against an old one. The order may go: the user is told. */
 export function oldQuote({ cache, input }: OrderForm): Validator {
   const isError = Boolean(input.stkcode && cache.quote(input.market ?? '', input.stkcode)?.isOld);
-  return { isError, errorField: 'price', errorMsg: '行情中断，价格未按最新行情校验', shouldDoOrder: true };
+  return { isError, errorField: 'price', errorMsg: OLD_QUOTE, shouldDoOrder: true };
 }
 
 /** A purchase of so many shares comes in whole units, and reaches the smallest quantity. */
