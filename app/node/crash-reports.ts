@@ -55,9 +55,7 @@ export class CrashReports {
   }
 
   private get environment(): string {
-    const { env, clock } = this.host;
-    if (env['GET_TRADE_URL'] || env['NOVRA_PRACTICE']) return 'test';
-    return [0, 6].includes(new Date(clock.now()).getDay()) ? 'prod-weekend' : 'prod';
+    return environmentOf(this.host.env, this.host.clock);
   }
 
   private send(what: object): void {
@@ -80,6 +78,12 @@ export class CrashReports {
 }
 
 /** Pages tell of their errors here. */
+/** What reports are counted under: a weekend is for trials. */
+export function environmentOf(env: CrashReportsHost['env'], clock: Pick<Clock, 'now'>): string {
+  if (env['GET_TRADE_URL'] || env['NOVRA_PRACTICE']) return 'test';
+  return [0, 6].includes(new Date(clock.now()).getDay()) ? 'prod-weekend' : 'prod';
+}
+
 export function hearOfCrashes(
   ipc: Pick<Ipc, 'on'>,
   reports: Pick<CrashReports, 'captureException' | 'captureMessage'>,

@@ -26,6 +26,7 @@ import { startPracticeFirm } from './practice-firm';
 import { SuppliedPlugins } from './supplied-plugins';
 import { Terminal } from './terminal';
 import { carryTraces } from './traces';
+import { UsageReports } from './usage-reports';
 import { createUtilityProcess } from './utility-process';
 import { followZoom } from './window-zoom';
 
@@ -96,6 +97,8 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     captureMessage: (message, tag) => reports.captureMessage(message, tag),
   });
   hearOfCrashes(shell.ipc, reports, crashStats);
+  const usage = new UsageReports({ env, clock, http: HttpClient.getInstance() });
+  shell.ipc.on(IPC_EVENTS.usage.track, (_event, told) => usage.track(told));
   const packages = new PluginPackages({ userData: paths.userData, http: HttpClient.getInstance() });
   // only the trading window has it from the firm what a package must be: a plugin's own page may not say so
   shell.ipc.handle(IPC_EVENTS.plugins.prepare, ({ senderId }, info) =>

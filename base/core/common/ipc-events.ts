@@ -60,6 +60,8 @@ export const IPC_EVENTS = {
    * machine's own settings put in the place of a menu's plugin.
    */
   plugins: { prepare: 'plugins.prepare', supplied: 'plugins.supplied' },
+  /** How the terminal is used, for the firm's statistics. */
+  usage: { track: 'usage.track' },
   edPlugins: {
     onAppQuit: 'edPlugins.onAppQuit',
   },

@@ -23,6 +23,7 @@ export { focusToEnd } from '../../core/page/form-focus';
 export { getLogger } from '../../core/page/logger';
 export { Panel } from '../../core/page/panel';
 export { BASE_LAYER, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
+export { sensorsStat } from '../../core/page/usage-stats';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
 export { type ExportOptions, exportMethod, transformExportFileName } from '../../exports/page/export-method';

@@ -12,6 +12,7 @@ import { SessionRecord } from '../../backend/common/session-record';
 import { offerBackend } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
 import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
+import { sensorsStat } from '../../core/page/usage-stats';
 import { mergeBaseCacheInfo } from '../../host/common/base-cache-info';
 import type { PluginManifest } from '../../host/common/manifest';
 import { XCServerManager } from '../../host/common/server-switch';
@@ -83,6 +84,8 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
     queryQuote: (securities) => api.queryQuote(securities),
     transfer: (request) => host.views.transfer(request),
     begin() {
+      sensorsStat.setUserId(user.PB_USERINFO.uid);
+      sensorsStat.init(sensorsStat.getLocationHash());
       const levels = cache.sysParamValue(SYS_PARAMS.QUOTE_EXCHANGE_CONFIG);
       openViewQuoteSub(viewApi, levels, mayUseLevel2(user), clock, quotes);
     },

@@ -16,6 +16,7 @@ import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
+import { sensorsStat } from '../../../core/page/usage-stats';
 import type { PluginManifest } from '../../../host/common/manifest';
 import { PluginEntries, type PluginEntry } from '../../../host/common/plugin-entries';
 import { keepGridColumns } from '../../../host/page/grid-columns';
@@ -79,6 +80,11 @@ host.router
     { moduleId: 'HOME', pluginId: 'ExternalMenu', menuid: PB_MENU.HOMEPAGE },
   ])
   .setReady('ExternalMenu');
+
+messages.on(messages.event.loginFinish, () => {
+  sensorsStat.setUserId(user.PB_USERINFO.uid);
+  if (!sensorsStat.hasInit) sensorsStat.init(sensorsStat.getLocationHash());
+});
 
 host.storage.setItem(null, 'pageLoad', '{}');
 const own = windowRequests(ipc);

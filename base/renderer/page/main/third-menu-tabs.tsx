@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { api, User } from '../../../backend/page/backend';
+import { sensorsStat } from '../../../core/page/usage-stats';
 import { TabStrip } from '../../../ui/page/kit/tab-strip';
 
 export interface ThirdMenuTabsProps {
@@ -21,5 +22,10 @@ export function ThirdMenuTabs({ list, selectedIndex = 0, onSelect, className }: 
     api.setCurrentMenuID(menuid);
     return () => api.setCurrentMenuID(0);
   }, [menuid]);
-  return <TabStrip className={className} label="子菜单" tabs={allowed} value={selectedIndex} onChange={onSelect} />;
+  function select(value: number): void {
+    onSelect(value);
+    const chosen = allowed.find(({ id }) => id === value);
+    if (chosen) sensorsStat.trackMenuClick(chosen.menuid);
+  }
+  return <TabStrip className={className} label="子菜单" tabs={allowed} value={selectedIndex} onChange={select} />;
 }

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
+import { sensorsStat } from '../../../core/page/usage-stats';
 import { useActions } from '../../../core/page/use-actions';
 import type { SysMenuEntry } from '../../../host/common/sys-menu';
 import { toast } from '../../../ui/page/kit/toast';
@@ -46,7 +47,9 @@ export function usePluginBar() {
     setPending(moduleId);
     const result = await router.navigate({ moduleId, menuid: entry?.menuId, pathname: id.slice(moduleId.length + 1) });
     setPending((now) => (now === moduleId ? undefined : now));
-    if (result) toast({ type: 'error', content: result });
+    if (result) return void toast({ type: 'error', content: result });
+    sensorsStat.trackPV();
+    if (entry?.menuId) sensorsStat.trackMenuClick(entry.menuId);
   }
 
   async function click(id: string): Promise<void> {

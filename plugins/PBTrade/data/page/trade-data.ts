@@ -11,6 +11,7 @@ import {
   QuoteSub,
   recordLoads,
   StockRealtime,
+  sensorsStat,
   User,
 } from '@ob/renderer';
 import {
@@ -24,6 +25,7 @@ import {
   PublicCreditCash,
   processLog,
   raceTimeout,
+  SensorsCustomEvent,
   SYS_PARAMS,
   storeEvent,
   systemClock,
@@ -128,7 +130,14 @@ const loginStream = new LoginStream({
   onPart: (part) => MsgManager.emit(MsgManager.event.loadLoginData, part),
   onFinished(seconds) {
     const isFirst = MsgManager.todayFirstLogin ? '1' : '0';
-    processLog.info('[LOGINSTREAMTAKETIME]', seconds, User.PB_GPARAMS.g_apptype, isFirst);
+    const Ombrel_apptype = User.PB_GPARAMS.g_apptype;
+    const more = {
+      Ombrel_apptype,
+      Ombrel_todayFirstLogin: isFirst,
+      Ombrel_preloadT0: CacheStore.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG) === '1' ? '1' : '0',
+    };
+    processLog.info('[LOGINSTREAMTAKETIME]', seconds, more);
+    sensorsStat.customEvent(SensorsCustomEvent.LOGINSTREAMTAKETIME, { Ombrel_time: seconds, ...more });
     calcFlow.runInstrCalcInterval();
     if (env['GET_DISABLE_CHECK_ASSET'] !== '1') assetCheck.start();
   },
@@ -188,7 +197,10 @@ function logMemory(): void {
   const { memory } = performance as unknown as { memory?: { usedJSHeapSize: number } };
   const heapUsed = Math.round((memory?.usedJSHeapSize ?? 0) / 1048576);
   const figures = { heapUsed, fileTradeMode: tradeCacheStore.getFileTradeMode(), ...tradeCacheStore.statistics };
-  if (heapUsed >= MUCH_MEMORY) processLog.warn('[Benchmark][reportResourceDetail]', figures);
+  if (heapUsed < MUCH_MEMORY) return;
+  processLog.warn('[Benchmark][reportResourceDetail]', figures);
+  const told = Object.entries(figures).map(([name, value]) => [`Ombrel_${name}`, value]);
+  sensorsStat.customEvent(SensorsCustomEvent.RESOURCE_MONITOR, Object.fromEntries(told));
 }
 
 /** Begins to take pushes. Once, when the plugin is loaded. */
