@@ -1,7 +1,10 @@
 import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
+import { futuresCancel, futuresClose, futuresOrder, hedgeOrder } from './futures-orders';
 import { issueOrders } from './issue-orders';
+import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
+import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
 import type { SettingHandler } from './popup-settings';
 import { stockCancel } from './stock-cancel';
@@ -80,6 +83,19 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ bondAdditionOrder: additionalOrder, instrImportAdditionOrder: additionalOrder },
   stockOptionAdditionOrder: additionalOrder,
   ...{ instrIssueOrder: issueOrders, closePositions: issueOrders },
+  ...{ stockDoMinstrOrder: stockOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
+  ...{ fundDoOrder: typedOrder, bondDoOrder: typedOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
+  ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardOrder, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
+  ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },
+  ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },
+  ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, hedgeOrder },
+  ...{ stockCancelFutures: futuresCancel, hedgeFuturesCancelInstr: futuresCancel },
+  ...{ bondCancel: stockCancel, conditionOrderCancel: stockCancel, hedgeStockCancelInstr: stockCancel },
+  ...{ stockOptionCancelOrder: stockCancel, intentionCancelOrder: stockCancel, fileTradeCancelInstr: instrList },
+  ...{ stockMinstrCancelInstr: basketCancel, stockStopAddition: basketCancel, stockMinstrStopAddition: basketCancel },
+  ...{ fundCancel, multiFundCancel: fundCancel, otcfundCancelOrder: fundCancel },
+  ...{ instr_approv: instrList, instr_reject: instrList, ipoCancelInstr: instrList, etfCancelInstr: instrList },
+  ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },
 };
 
 export interface ConfirmConfig {
