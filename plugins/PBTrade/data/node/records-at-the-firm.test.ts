@@ -118,7 +118,10 @@ const fields: Record<string, string[]> = {
   match: ['matchsno', 'matchqty', 'matchprice', 'clearamt'],
   stkhold: held,
   asset: money,
+  'credit.cash.private': ['enable_qty', 'marginrate'],
 };
+/** Where the cache keeps those that it calls otherwise. */
+const kinds: Readonly<Record<string, string>> = { 'credit.cash.private': 'privateStk' };
 
 /** What differs between the cache and the books, by kind of record: nothing when all is right. */
 function differences(cache: TradeCacheStore, own: readonly number[]): Record<string, unknown> {
@@ -128,7 +131,7 @@ function differences(cache: TradeCacheStore, own: readonly number[]): Record<str
   const mine = (topic: string, row: TradeRow) =>
     topic === 'asset'
       ? cache.getFundProjectComb(row['projectid'])
-      : cache.records(topic as 'instr').get(String(row['kid']));
+      : cache.records((kinds[topic] ?? topic) as 'instr').get(String(row['kid']));
   for (const { topic, row } of books) {
     counts[topic] = (counts[topic] ?? 0) + 1;
     const known = mine(topic, row);
