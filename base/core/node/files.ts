@@ -1,9 +1,11 @@
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 /** A virus scanner may hold a file for a moment on Windows. */
 const patience = { maxRetries: 3, retryDelay: 100 };
+
+export const readText = (path: string) => readFile(path, 'utf8');
 
 /** Makes the folder with all above it. True when something is there afterwards, false when a file is in the way. */
 export function mkdirp(path: string): boolean {

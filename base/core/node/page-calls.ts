@@ -5,6 +5,7 @@ import {
   getNetworkInfoByExec,
   getNetworkInfoByOS,
   mkdirp,
+  readText,
   rmrfAsync,
   tgzip,
   untgzip,
@@ -24,6 +25,7 @@ const helpers = {
   md5OfBytes: (base64: string) => md5(Buffer.from(base64, 'base64')),
   writeFile: (path: string, content: string, isBase64?: boolean) =>
     writeWholeFile(path, isBase64 ? Buffer.from(content, 'base64') : content),
+  readText,
   getMd5ByPlainObject,
   tgzip,
   untgzip,

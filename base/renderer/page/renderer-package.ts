@@ -69,4 +69,5 @@ export {
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { SysSettingsModal } from './settings-window';
+export { userLogs } from './user-logs';
 export { openViewPage, type ViewPage } from './view-page';

@@ -60,7 +60,8 @@ export class LogThread {
   private receive(message: unknown): void {
     if (!this.file) return;
     if (isReady(message)) return this.answers.postMessage(READY);
-    if (!Array.isArray(message)) return;
+    // lines for files of their own
+    if (!Array.isArray(message)) return this.command(message);
     for (const entry of message) {
       const { type, time, msg } = record(entry);
       const text = Array.isArray(msg)

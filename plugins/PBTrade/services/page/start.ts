@@ -1,10 +1,18 @@
-import { host, MsgManager } from '@ob/renderer';
+import { env } from '@ob/common';
+import { readText } from '@ob/node';
+import { host, MsgManager, User, userLogs } from '@ob/renderer';
+import { textOf } from '@ob/trade';
+import { installTradeLogs } from '../../data/common/trade-loggers';
 import { startAutoChase } from './auto-chase';
 import { followInstructions } from './instr-index';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';
 
 /** What goes on while a user is logged in, whatever is shown. */
 export function startServices(): void {
+  installTradeLogs({
+    ...{ post: userLogs.post, userDir: userLogs.folder, runNumber: env['APP_START_SN'] ?? '', readText },
+    ...{ userId: () => textOf(User.PB_USERINFO.uid), now: () => new Date() },
+  });
   followInstructions();
   startAutoChase();
   guardWayOut();
