@@ -64,6 +64,8 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const quoteSites: QuoteSite[] = [];
   /** Numbers of the compliance checks whose orders were sent. */
   const complianceTraces: string[] = [];
+  /** What users have signed. */
+  const agreements: { agree_id: string; signer: string; reserve: string }[] = [];
   return {
     clock,
     logins,
@@ -87,6 +89,6 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
       return kept;
     },
     quoteSites,
-    complianceTraces,
+    ...{ complianceTraces, agreements },
   };
 }

@@ -57,6 +57,7 @@ const parameters: Readonly<Record<number, string>> = {
   [P.ZCZ]: '1',
   [P.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE]: '0',
   [P.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION]: '3000',
+  [P.TRADE_POPUP_MONITOR_STOCK_CONFIG]: JSON.stringify({ 2001: [{ exchange_type: '1', key_monitor_stock_type: '1' }] }),
 };
 
 export const parameterRows: readonly TradeRow[] = Object.entries(parameters).map(([paramid, paramvalue]) => ({

@@ -1,14 +1,39 @@
 import { textOf } from '../../../base/core/common/trade/row';
-import { riskDetailStatus } from '../../../base/core/common/vocabulary/codes';
+import { agree_stat, oper_type, riskDetailStatus } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import type { Handlers } from '../calls';
+import { type Handlers, refuse } from '../calls';
 
 // The compliance service of a client, whose board secretary may not trade in his own company's shares at any time.
 
 const LARGE = 10_000;
+const VERSION = '3';
 let checks = 0;
 
+const TEXT = '<h3>风险揭示书</h3><p>您将买入##证券##。该证券价格波动较大，请您充分了解其风险后再进行交易。</p>';
+
 export const complianceHandlers: Handlers = {
+  /** Agreements: their text, and who has signed them. */
+  [PB_LBM.CMBL_AGREEMENTSIGNREQUEST]({ params }, { agreements }) {
+    const rows = (Array.isArray(params.agreesign_req_list) ? params.agreesign_req_list : []).map(Object);
+    for (const row of rows) {
+      const [id, version] = [textOf(row.agree_id), textOf(row.agree_version)];
+      if (!id) return refuse(-1, '没有协议编号');
+      if (Number(row.oper_type) !== oper_type.sign) continue;
+      if (version !== VERSION) return refuse(-1, '协议版本已更新，请重新阅读');
+      agreements.push({ agree_id: id, signer: textOf(row.sign_main_id), reserve: textOf(row.reserve) });
+    }
+    const stateOf = (id: string) =>
+      agreements.some(({ agree_id }) => agree_id === id) ? agree_stat.sign : agree_stat.nosign;
+    return {
+      sets: [
+        rows.map(({ agree_id }) => ({
+          ...{ agree_id, agree_title: '风险揭示书', agree_content: TEXT, agree_version: VERSION },
+          agree_stat: stateOf(textOf(agree_id)),
+        })),
+      ],
+    };
+  },
+
   /** Many shares at once are banned; any other order is told of. */
   [PB_LBM.PELLMAR_RISK_CONTROL_INTERFACE]({ params }) {
     const { projectid, stkcode, accumulatedQty } = Object(params.body);

@@ -8,6 +8,8 @@ export interface AccountData {
   readonly combs: RecordTable;
   /** Names of schemes by number, below the key of their portfolio. */
   readonly schemeInfo: ReadonlyMap<string, ReadonlyMap<string, string>>;
+  /** The algorithms that the user may use in an account. */
+  algorithmsOf(projectid: unknown): readonly string[];
 }
 
 /** An asset unit as the trading screens know it: with its money, its schemes and what it may borrow on. */
@@ -33,6 +35,10 @@ export class Asset extends AccountRecord {
   get minDetail(): TradeRow | undefined {
     const { detail } = this;
     return detail && Object.fromEntries(minimum.map((field) => [field, detail[field]]));
+  }
+
+  checkAlgoAuth(algoId: unknown): boolean {
+    return this.cache.algorithmsOf(this.projectid).includes(textOf(algoId));
   }
 
   get schemeNum(): number {

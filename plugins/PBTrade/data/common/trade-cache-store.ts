@@ -40,6 +40,7 @@ export interface BaseInfo {
   getStockInfo(market: string, stkcode: string): Stock | undefined;
   futures(market: string, stkcode: string): FuturesQuote | undefined;
   bond(market: string, stkcode: string): Bond | undefined;
+  getAllAssetAlgoright?(): readonly { projectid: unknown; algoright: string }[];
   isContinuousAuction(market: string): boolean;
   isOn(parameter: (typeof SYS_PARAMS)['ZCZ']): boolean;
   sysParamValue?(parameter: (typeof SYS_PARAMS)['HK_QUOTE_TIMEOUT' | 'GG_QQ_MA']): string;
@@ -93,6 +94,11 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
 
   asset(projectid: unknown): Asset | undefined {
     return this.accountList().byId.get(textOf(projectid));
+  }
+
+  algorithmsOf(projectid: unknown): readonly string[] {
+    const rights = this.baseInfo.getAllAssetAlgoright?.() ?? [];
+    return rights.find((right) => textOf(right.projectid) === textOf(projectid))?.algoright.split(',') ?? [];
   }
 
   /** The base information makes its list anew when an account changes. What was loaded for an account is kept. */

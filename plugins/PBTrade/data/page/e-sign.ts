@@ -1,0 +1,39 @@
+import { api, host, User } from '@ob/renderer';
+import { oper_type, PB_LBM, sign_main_type, type TradeRow, textOf } from '@ob/trade';
+import { toldOf } from '../common/ask';
+
+export interface SignAnswer {
+  errcode: number;
+  errmsg: string;
+  /** The agreements, in the first list. */
+  results: TradeRow[][];
+}
+
+/** Agreements: asks how they stand, for their text, or signs them. One answer a request; it never rejects. */
+export async function requestSign(requests: TradeRow | readonly TradeRow[]): Promise<SignAnswer[]> {
+  const list = Array.isArray(requests) ? (requests as readonly TradeRow[]) : [requests as TradeRow];
+  return Promise.all(
+    list.map(async (request) => {
+      const isQuery = request['oper_type'] !== oper_type.sign;
+      const result = await api.callLBMAsync(
+        PB_LBM.CMBL_AGREEMENTSIGNREQUEST,
+        { agreesign_req_list: [request] },
+        { isQuery },
+      );
+      const { errcode, errmsg, data } = toldOf(result);
+      return { errcode, errmsg, results: [data] };
+    }),
+  );
+}
+
+/** The same for the user himself, unless somebody else is named. */
+export const eSignClient = {
+  queryStatus: (params: TradeRow) => requestSign(signed(params, oper_type.queryStatus)),
+  queryText: (params: TradeRow) => requestSign(signed(params, oper_type.queryText)),
+  sign: (params: TradeRow) => requestSign(signed(params, oper_type.sign)),
+};
+
+function signed(params: TradeRow, operation: oper_type): TradeRow {
+  const signer = textOf(host.loginInfo.getTradeLoginId() ?? User.PB_GPARAMS.g_userid);
+  return { sign_main_id: signer, sign_main_type: sign_main_type.userid, ...params, oper_type: operation };
+}
