@@ -151,7 +151,8 @@ export class Securities {
   constructor(now: number, seed = 1) {
     const random = randomOf(seed);
     this.all = [...series.flatMap((one) => listed(one, random)), ...futuresOf(now), ...optionsOf(now), ...newIssues];
-    for (const security of this.all) this.byKey.set(`${security.market}:${security.code}`, security);
+    for (const security of [...this.all, ...standardBonds])
+      this.byKey.set(`${security.market}:${security.code}`, security);
   }
 
   get(market: string, code: string): Security | undefined {
@@ -214,6 +215,16 @@ export const newIssues: readonly Security[] = [
   },
   { market: sz, code: '301991', name: '云泽科技', spell: 'YZKJ', close: 26.3, issue: { most: 9500, listed: '301991' } },
 ].map((issue) => ({ ...common, stktype: kind.gp, ...issue, limit: 0, unit: 500, minimum: 500 }));
+
+/** What bonds in pledge count as. Accounts have them; nobody trades or quotes them, and they are always worth 100. */
+export const standardBonds: readonly Security[] = [
+  { market: sh, code: '888880' },
+  { market: sz, code: '131990' },
+].map((one) => ({
+  ...common,
+  ...one,
+  ...{ name: '标准券', spell: 'BZQ', stktype: '1', tick: 0.001, close: 100, limit: Number.EPSILON, isSuspended: true },
+}));
 
 /** The next four contracts of each kind. */
 function futuresOf(now: number): Security[] {

@@ -1,6 +1,6 @@
 import { accountBusiFlag, asset_path_type, flowType_const, marketType } from '../../base/core/common/vocabulary/codes';
 import { companyName } from './names';
-import type { Securities } from './securities';
+import { type Securities, standardBonds } from './securities';
 
 // The firm's 300 asset units ("projects"), each an account of one of its products. Twelve kinds take turns, so that a
 // user with twelve projects has one of each.
@@ -77,13 +77,30 @@ export function projectIds(count: number): number[] {
   return Array.from({ length: count }, (_, index) => FIRST_PROJECT + index);
 }
 
+/** Names of a project's schemes by number. Accounts for shares have one or two. */
+export function seedSchemes({ projectid, busiflag }: Project): [schemeid: number, name: string][] {
+  if (busiflag !== stock) return [];
+  const schemes: [number, string][] = [
+    [projectid * 10 + 1, '红利精选'],
+    [projectid * 10 + 2, '成长轮动'],
+  ];
+  return schemes.slice(0, projectid % 2 ? 2 : 1);
+}
+
+export interface SeedHolding {
+  code: string;
+  market: string;
+  qty: number;
+  /** Of the whole holding so much belongs to the scheme, which wants to have `targetqty`. */
+  schemeid?: number;
+  targetqty?: number;
+}
+
 /** What a project holds when the day begins. */
-export function seedHoldings(
-  { projectid, busiflag }: Project,
-  securities: Securities,
-): { code: string; market: string; qty: number }[] {
+export function seedHoldings(project: Project, securities: Securities): SeedHolding[] {
+  const { projectid, busiflag } = project;
   const { sh, sz, CFFX } = marketType;
-  const at = (market: string, first: number, qty: number) => ({
+  const at = (market: string, first: number, qty: number): SeedHolding => ({
     market,
     code: String(first + ((projectid * 7) % 400)).padStart(6, '0'),
     qty,
@@ -93,11 +110,13 @@ export function seedHoldings(
     return contract ? [{ market: CFFX, code: contract.code, qty: 5 }] : [];
   }
   if (busiflag === derivative || busiflag === otcfund) return [];
-  return [
-    at(sh, 600000, 20_000),
-    at(sh, 603000, 5_000),
-    at(sz, 2001, 12_300),
-    at(sz, 300001, 8_000),
-    at(sh, 510010, 300_000),
-  ];
+  const shares = [at(sh, 600000, 20_000), at(sh, 603000, 5_000), at(sz, 2001, 12_300), at(sz, 300001, 8_000)];
+  // one has what it wants, one too little, one too much
+  const schemes = seedSchemes(project).flatMap(([schemeid], index) => [
+    { ...shares[index]!, qty: 2_000, schemeid, targetqty: 2_000 },
+    { ...shares[index + 1]!, qty: 1_000, schemeid, targetqty: 2_500 },
+    { ...shares[index + 2]!, qty: 3_000, schemeid, targetqty: 1_000 },
+  ]);
+  const bonds = busiflag === stock ? [at(sh, 175001, 500), { ...standardBonds[projectid % 2]!, qty: 1_000 }] : [];
+  return [...shares, at(sh, 510010, 300_000), ...bonds, ...schemes];
 }

@@ -14,9 +14,12 @@ import type { Project } from '../seed-projects';
 
 const algorithms = Object.values(QXAlgoType).join();
 
+/** As the counter knows it. */
+export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
+
 export function assetRow(project: Project): TradeRow {
   const { projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype } = project;
-  const account = `88${projectid}0001`;
+  const account = fundAccountOf(project);
   // options belong to who has the first account for shares of the same product
   const client = busiflag === accountBusiFlag.derivative ? projectid - 4 : projectid;
   return {

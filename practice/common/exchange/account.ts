@@ -3,7 +3,7 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getCombKeyID, getCombStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
-import { stkType_const } from '../../../base/core/common/vocabulary/codes';
+import { SchemeStatus, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import type { Prices } from '../prices';
 import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
@@ -18,6 +18,8 @@ const REPO_FACE = 100;
 /** The money and the holdings of a project. What is frozen is still there, but can't be spent twice. */
 export class Account {
   readonly holdings = new Map<string, HoldingRow>();
+  /** Names by number. */
+  readonly schemes = new Map<number, string>();
   private cash: number;
   private fee = 0;
   private profit = 0;
@@ -32,28 +34,37 @@ export class Account {
     this.cash = project.cash;
   }
 
-  /** Of the day's start. */
-  hold(security: Security, qty: number): void {
-    const holding = this.holding(security, 'B');
-    const opening = { baseqty: qty, basecost: money(mul(qty, security.close)) };
+  /** Of the day's start. What a scheme has is a part of the whole. */
+  hold(security: Security, qty: number, { schemeid = 0, targetqty = 0 } = {}): void {
+    const opening = { baseqty: qty, basecost: money(mul(qty, security.close)), targetqty };
+    const holding = this.holding(security, 'B', schemeid);
     Object.assign(holding, { stkholdqty: qty, sellable: qty, costprice: security.close, ...opening });
   }
 
-  /** How much of a security may be sold, or of a short holding bought back. */
-  sellable(security: Security, direction: string): number {
-    const holding = this.holdings.get(this.keysOf(security, direction).kid);
-    return holding ? availableOf(holding) : 0;
+  /** How much of a security may be sold, or of a short holding bought back: of a scheme what it has itself. */
+  sellable(security: Security, direction: string, schemeid = 0): number {
+    const holding = this.holdings.get(this.keysOf(security, direction, schemeid).kid);
+    const available = holding ? availableOf(holding) : 0;
+    return schemeid ? Math.min(available, this.sellable(security, direction)) : available;
   }
 
-  holding(security: Security, direction: string): HoldingRow {
-    const { kid, ...keys } = this.keysOf(security, direction);
-    const { stktype } = security;
+  /** What changes with a deal: the account's whole holding, and the part of it that belongs to a scheme. */
+  holdingsOf(security: Security, direction: string, schemeid: number): HoldingRow[] {
+    const whole = this.holding(security, direction);
+    return schemeid ? [whole, this.holding(security, direction, schemeid)] : [whole];
+  }
+
+  holding(security: Security, direction: string, schemeid = 0): HoldingRow {
+    const { kid, ...keys } = this.keysOf(security, direction, schemeid);
+    const { stktype, name: stkname } = security;
     const known = this.holdings.get(kid);
     if (known) return known;
+    const schemename = this.schemes.get(schemeid) ?? '';
     const holding: HoldingRow = {
       ...keys,
       kid,
-      ...{ hedgeflag: '0', schemeid: 0, schemename: '', schemestatus: '0', investtype: '0', stktype },
+      ...{ hedgeflag: '0', schemename, schemestatus: SchemeStatus.Normal, targetqty: 0, investtype: '0' },
+      ...{ stktype, stkname },
       ...{ convertunit: security.multiplier, marginrate: security.margin },
       ...{ stkholdqty: 0, sellable: 0, costprice: 0, baseqty: 0, basecost: 0, lastprofit: 0 },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
@@ -62,10 +73,21 @@ export class Account {
     return holding;
   }
 
-  private keysOf({ market, code: stkcode }: Security, direction: string) {
+  private keysOf({ market, code: stkcode }: Security, direction: string, schemeid: number) {
     const { projectid, fundid } = this.project;
-    const keys = { fundid, projectid, combid: 0, market, stkcode, stkid: buildStkid(market, stkcode), direction };
-    return { ...keys, kid: getCombStkKeyID({ ...keys, hedgeflag: '0', schemeid: 0 }) };
+    const stkid = buildStkid(market, stkcode);
+    const keys = { fundid, projectid, combid: 0, schemeid, market, stkcode, stkid, direction };
+    return { ...keys, kid: getCombStkKeyID({ ...keys, hedgeflag: '0' }) };
+  }
+
+  /** Gives a scheme another name, or ends it: what it held is the account's own from then on. */
+  manageScheme(schemeid: number, name: string, isEnded: boolean): HoldingRow[] {
+    const own = [...this.holdings.values()].filter((holding) => holding.schemeid === schemeid);
+    if (isEnded) this.schemes.delete(schemeid);
+    else this.schemes.set(schemeid, name);
+    const change = isEnded ? { schemestatus: SchemeStatus.Delete } : { schemename: name };
+    for (const holding of own) Object.assign(holding, change);
+    return own;
   }
 
   get available(): number {
@@ -86,7 +108,7 @@ export class Account {
   }
 
   /** Settles a match. Gives what it was worth, and the fee. */
-  settle(deal: Deal, security: Security, qty: number, price: number): { amount: number; fee: number } {
+  settle(deal: Deal, security: Security, qty: number, price: number, schemeid = 0): { amount: number; fee: number } {
     const amount = worth(deal, security, qty, price);
     const duty = !deal.opens && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
     const fee = money(mul(amount, add(FEE, duty)));
@@ -100,11 +122,6 @@ export class Account {
     // who writes an option gets its price, and leaves a margin until it is bought back
     const margin = isWritten(deal, security) ? marginOf(security, qty) : undefined;
     if (deal.opens) {
-      const all = add(holding.stkholdqty, qty);
-      const cost = add(mul(holding.costprice, holding.stkholdqty), mul(price, qty));
-      holding.costprice = round(div(cost, all), 4);
-      holding.stkholdqty = all;
-      if (security.sameDay) holding.sellable = add(holding.sellable, qty);
       const paid = margin === undefined ? mul(amount, security.margin) : sub(margin, amount);
       this.cash = money(sub(this.cash, mul(add(paid, fee), rate)));
     } else {
@@ -112,15 +129,12 @@ export class Account {
       const profit = money(mul(gain, security.multiplier));
       const paid = mul(holding.costprice, qty, security.multiplier, security.margin);
       const back = margin === undefined ? add(paid, profit) : sub(margin, amount);
-      holding.stkholdqty = sub(holding.stkholdqty, qty);
-      holding.sellable = sub(holding.sellable, qty);
-      holding.lastprofit = money(add(holding.lastprofit, profit));
       this.profit = money(add(this.profit, profit));
       this.cash = money(add(this.cash, mul(sub(back, fee), rate)));
     }
-    const [count, total] = deal.side === 'buy' ? (['buyqty', 'buybal'] as const) : (['saleqty', 'salebal'] as const);
-    holding[count] = add(holding[count], qty);
-    holding[total] = money(add(holding[total], amount));
+    for (const changed of this.holdingsOf(security, deal.direction, schemeid)) {
+      bookInto(changed, deal, security, { qty, price, amount });
+    }
     return { amount, fee };
   }
 
@@ -149,7 +163,8 @@ export class Account {
 
   private marketValue(): number {
     let value = 0;
-    for (const { market, stkcode, stkholdqty, direction } of this.holdings.values()) {
+    for (const { market, stkcode, stkholdqty, direction, schemeid } of this.holdings.values()) {
+      if (schemeid) continue;
       const security = this.securities.get(market, stkcode)!;
       const worth = this.prices.quote(security).last * stkholdqty * security.multiplier * yuanRate(security, false);
       value += isWritten({ direction }, security) ? marginOf(security, stkholdqty) - worth : worth;
@@ -177,6 +192,29 @@ export class Account {
       ...(busiflag === '5' && { credit_enable_margin: forInstructions }),
     };
   }
+}
+
+function bookInto(
+  holding: HoldingRow,
+  deal: Deal,
+  security: Security,
+  { qty, price, amount }: { qty: number; price: number; amount: number },
+): void {
+  if (deal.opens) {
+    const all = add(holding.stkholdqty, qty);
+    const cost = add(mul(holding.costprice, holding.stkholdqty), mul(price, qty));
+    holding.costprice = round(div(cost, all), 4);
+    holding.stkholdqty = all;
+    if (security.sameDay) holding.sellable = add(holding.sellable, qty);
+  } else {
+    const gain = mul(isLong(deal.direction) ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
+    holding.stkholdqty = sub(holding.stkholdqty, qty);
+    holding.sellable = sub(holding.sellable, qty);
+    holding.lastprofit = money(add(holding.lastprofit, money(mul(gain, security.multiplier))));
+  }
+  const [count, total] = deal.side === 'buy' ? (['buyqty', 'buybal'] as const) : (['saleqty', 'salebal'] as const);
+  holding[count] = add(holding[count], qty);
+  holding[total] = money(add(holding[total], amount));
 }
 
 function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty }: HoldingRow): number {

@@ -6,6 +6,7 @@ import {
   CashType,
   contractStatus,
   contractType,
+  marketType,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
 import { isCollateral, isFinanced, isLent, lendableOf, reservedRows } from '../base-info/account-data';
@@ -22,6 +23,13 @@ interface Contract extends TradeRow {
   contract_status: string;
   unrepaid_contract_qty: number;
   total_unrepaid_contract_amt: number;
+}
+
+/** A security that the firm keeps for one account alone, which has borrowed it: so much has to be back today. */
+export interface Gap {
+  market: string;
+  stkcode: string;
+  due: number;
 }
 
 interface Match {
@@ -61,6 +69,35 @@ export class CreditBook {
     const own = projects.filter(({ busiflag }) => busiflag === accountBusiFlag.credit);
     this.projects = new Map(own.map((project) => [project.projectid, project]));
     this.reserved = new Map(own.flatMap((project) => reservedRows(securities, project)).map((row) => [row.kid, row]));
+  }
+
+  /** Shares that a credit account sold short on another day: some of everybody's, and some kept for it alone. */
+  seed({ projectid, fundid, busiflag }: Project, securities: Securities, today: number): void {
+    if (busiflag !== accountBusiFlag.credit) return;
+    const first = 603_010 + 10 * (projectid % 3);
+    const shorts = [
+      { bsflag: f.RQMC, stkcode: String(first), qty: 1000, end_date: today + 100 },
+      { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 600, end_date: today },
+      { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 400, end_date: today + 100 },
+    ];
+    for (const { bsflag, stkcode, qty, end_date } of shorts) {
+      const { close: price, name: stkname } = securities.get(marketType.sh, stkcode)!;
+      const order = { projectid, fundid, market: marketType.sh, stkcode, stkname, bsflag } as unknown as OrderRow;
+      const amount = round(mul(price, qty), 2);
+      Object.assign(this.begin(order, { qty, price, amount, fee: 0 }, today - 1), { end_date });
+    }
+  }
+
+  gapsOf(projectid: number, today: number): Gap[] {
+    const gaps = new Map<string, Gap>();
+    for (const contract of this.contracts.values()) {
+      const { market, stkcode, unrepaid_contract_qty: left } = contract;
+      if (contract.projectid !== projectid || contract.cash_type !== CashType.PRIVATE_CASH || !left) continue;
+      const gap = gaps.get(stkcode) ?? { market, stkcode, due: 0 };
+      if (Number(contract.end_date) <= today) gap.due = add(gap.due, left);
+      gaps.set(stkcode, gap);
+    }
+    return [...gaps.values()];
   }
 
   /** Why an account may not order a security in this way, or ''. */

@@ -110,6 +110,40 @@ test('what is on sale can not be sold twice, and comes back when the instruction
   expect(getInstrStatus(rowsOf('instr')[0]!)).toBe(status.canceled);
 });
 
+test('a scheme has its part of a holding: both change with its deals, and its target only with what it wants', () => {
+  const [SCHEME, code] = [NORMAL * 10 + 1, '600207'];
+  const parts = () =>
+    rowsOf('stkhold')
+      .filter(({ stkcode }) => stkcode === code)
+      .map(({ schemeid, stkholdqty, t0stkavl, targetqty }) => ({ schemeid, stkholdqty, t0stkavl, targetqty }));
+  const [whole, own] = parts();
+  expect([whole, own]).toEqual([
+    { schemeid: 0, stkholdqty: 20_000, t0stkavl: 20_000, targetqty: 0 },
+    { schemeid: SCHEME, stkholdqty: 2000, t0stkavl: 2000, targetqty: 2000 },
+  ]);
+  const sale = { stkcode: code, bsflag: '0S', schemeid: SCHEME };
+  expect(place({ ...sale, qty: 2100 }).errmsg).toBe('可用数量不足');
+  expect(place({ ...sale, schemeid: 5, qty: 100 }).errmsg).toBe('组合不存在');
+  place({ ...sale, qty: 500 });
+  expect(exchange.manageScheme(NORMAL, SCHEME, '', true).errmsg).toContain('进行中的指令');
+  clock.advance(2000);
+  place({ ...sale, qty: 100, isToTarget: true });
+  clock.advance(2000);
+  expect(parts()).toEqual([
+    { ...whole, stkholdqty: 19_400, t0stkavl: 19_400 },
+    { ...own, stkholdqty: 1400, t0stkavl: 1400, targetqty: 1500 },
+  ]);
+  expect(asset()['stkasset']).toBeCloseTo(
+    rowsOf('stkhold').reduce((sum, row) => sum + (row['schemeid'] ? 0 : Number(row['stkmktvalue'])), 0),
+    1,
+  );
+  exchange.manageScheme(NORMAL, SCHEME, '新名', false);
+  exchange.manageScheme(NORMAL, SCHEME, '新名', true);
+  expect(rowsOf('stkhold').filter((row) => row['schemeid'] === SCHEME)).toMatchObject(
+    Array(3).fill({ schemename: '新名', schemestatus: '9' }),
+  );
+});
+
 test('where a trader carries instructions out, they wait for him', () => {
   const { instrsno } = place({ projectid: DEALT });
   const instr = () => exchange.findInstr(instrsno!, '1', '600000')!;

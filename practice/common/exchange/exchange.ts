@@ -30,10 +30,10 @@ import { algorithmRefusal, isAlgorithmic, slicesOf, type Work } from '../algorit
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
-import { type Project, seedHoldings } from '../seed-projects';
+import { type Project, seedHoldings, seedSchemes } from '../seed-projects';
 import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
-import { CreditBook } from './credit';
+import { CreditBook, type Gap } from './credit';
 import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption } from './deals';
 import { makeUpRefusal, noteMakeUp } from './make-ups';
 import { isBlacklisted } from './risk';
@@ -86,9 +86,11 @@ export class Exchange implements Disposable {
     this.credit = new CreditBook(projects, securities);
     this.accounts = new Map(projects.map((project) => [project.projectid, new Account(project, securities, prices)]));
     for (const account of this.accounts.values()) {
-      for (const { market, code, qty } of seedHoldings(account.project, securities)) {
-        account.hold(securities.get(market, code)!, qty);
+      for (const [schemeid, name] of seedSchemes(account.project)) account.schemes.set(schemeid, name);
+      for (const { market, code, qty, ...scheme } of seedHoldings(account.project, securities)) {
+        account.hold(securities.get(market, code)!, qty, scheme);
       }
+      this.credit.seed(account.project, securities, this.moment().date);
     }
     this.timer = clock.every(STEP_MS, () => this.match());
   }
@@ -227,6 +229,11 @@ export class Exchange implements Disposable {
     return { ordersno, errmsg: '' };
   }
 
+  /** What an account owes of securities that are kept for it alone. */
+  gapsOf(projectid: number): Gap[] {
+    return this.credit.gapsOf(projectid, this.moment().date);
+  }
+
   /** Every record of some projects as it is now. */
   records(projectids: ReadonlySet<number>): Change[] {
     const all: Change[] = [];
@@ -320,7 +327,7 @@ export class Exchange implements Disposable {
     const left = sub(order.orderqty, order.matchqty);
     const units = Math.floor((left / security.unit) * (0.4 + this.host.random()));
     const qty = Math.min(left, Math.max(1, units) * security.unit);
-    const { amount, fee } = account.settle(deal, security, qty, price);
+    const { amount, fee } = account.settle(deal, security, qty, price, order.schemeid);
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
     for (const { topic, row } of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
       this.changed(topic, order.projectid, row);
@@ -370,7 +377,7 @@ export class Exchange implements Disposable {
     const now = this.moment();
     const holding = account.holding(security, deal.direction);
     const { fundid, projectid, stkid, direction } = holding;
-    const { bsflag, market, next = 0 } = line;
+    const { bsflag, market, next = 0, schemeid = 0, isToTarget } = line;
     const way = wayOf({ ...common, projectid, bsflag, market, directoperid: user.uid });
     const { flowtype, sno: flowsno, nodes } = this.host.workflows.find(way);
     const step = this.host.workflows.next(way, 0, next);
@@ -379,7 +386,7 @@ export class Exchange implements Disposable {
       ...common,
       ...line.more,
       kid: getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }),
-      ...{ instrsno, instrsnomodi: 0, fundid, projectid, combid: 0, schemeid: 0, direction, hedgeflag: '0' },
+      ...{ instrsno, instrsnomodi: 0, fundid, projectid, combid: 0, schemeid, direction, hedgeflag: '0' },
       ...{ bsflag: line.bsflag, market: security.market, stkcode: security.code, stkid, stkname: security.name },
       ...{ pricemode: line.pricemode, instrprice: price, instrqty: qty, instramt: money(price, qty, security) },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
@@ -396,6 +403,10 @@ export class Exchange implements Disposable {
       const before = this.instrOf(line.madeUp.instrsno, line.madeUp.stkid)!;
       noteMakeUp(before);
       this.changed('instr', projectid, before);
+    }
+    if (schemeid && !isToTarget) {
+      const own = account.holding(security, direction, schemeid);
+      own.targetqty = Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
     this.reserve(instr, qty);
     noteActor(instr, user, 'doneList');
@@ -457,7 +468,9 @@ export class Exchange implements Disposable {
     }
     if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
     const isHeld = deal.opens || (deal.kind !== 'trade' && !isExercise(line.bsflag) && !isRedemption(line.bsflag));
-    if (!isHeld && account.sellable(security, deal.direction) < qty) return refuse('可用数量不足');
+    const { schemeid = 0 } = line;
+    if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
+    if (!isHeld && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
   }
 
@@ -547,8 +560,9 @@ export class Exchange implements Disposable {
     account.freeze('reserved', sub(cost, instr.instrfrozen_bal));
     instr.instrfrozen_bal = cost;
     if (deal.opens || deal.kind !== 'trade') return;
-    const holding = account.holding(security, deal.direction);
-    holding.instrfrozen_qty = add(holding.instrfrozen_qty, sub(qty, instr.instrfrozen_qty));
+    for (const holding of account.holdingsOf(security, deal.direction, instr.schemeid)) {
+      holding.instrfrozen_qty = add(holding.instrfrozen_qty, sub(qty, instr.instrfrozen_qty));
+    }
     instr.instrfrozen_qty = qty;
   }
 
@@ -560,8 +574,27 @@ export class Exchange implements Disposable {
     account.freeze('ordered', sub(cost, order.orderfrozen_bal));
     order.orderfrozen_bal = cost;
     if (deal.opens || deal.kind !== 'trade') return;
-    const holding = account.holding(security, deal.direction);
-    holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
+    for (const holding of account.holdingsOf(security, deal.direction, order.schemeid)) {
+      holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
+    }
+  }
+
+  /** Gives a scheme of an account another name, or ends it. */
+  manageScheme(projectid: number, schemeid: number, name: string, isEnded: boolean): Outcome {
+    const account = this.accounts.get(projectid);
+    if (!account?.schemes.has(schemeid)) return { errmsg: '组合不存在' };
+    const isUnderWay = (instr: InstrRow) =>
+      instr.projectid === projectid &&
+      instr.schemeid === schemeid &&
+      instr.instrstkstatus === instrStatus.valid &&
+      instr.confirmstatus !== confirmed.CommonApproveRefuse &&
+      instr.matchqty !== instr.instrqty;
+    if (isEnded && [...this.instrs.values()].some(isUnderWay)) return { errmsg: '组合存在进行中的指令，不能删除' };
+    for (const holding of account.manageScheme(schemeid, name, isEnded)) {
+      this.changed('stkhold', projectid, account.holdingRow(holding));
+    }
+    this.publish();
+    return { errmsg: '' };
   }
 
   findInstr(instrsno: number, market: string, stkcode: string): InstrRow | undefined {
@@ -583,7 +616,9 @@ export class Exchange implements Disposable {
   /** Of the money and the holding only the end of the event is told. */
   private changedAccount(of: InstrRow | OrderRow): void {
     const account = this.account(of);
-    this.touched.set(account, (this.touched.get(account) ?? new Set()).add(of.stkholdkid as string));
+    const touched = this.touched.get(account) ?? new Set();
+    for (const { kid } of account.holdingsOf(this.security(of), String(of.direction), of.schemeid)) touched.add(kid);
+    this.touched.set(account, touched);
   }
 
   private changed(topic: Topic, projectid: number, row: TradeRow): void {

@@ -11,6 +11,7 @@ export interface InstrRow extends TradeRow {
   stkcode: string;
   stkid: string;
   bsflag: string;
+  schemeid: number;
   instrprice: number;
   instrqty: number;
   instrstkstatus: string;
@@ -31,6 +32,7 @@ export interface OrderRow extends TradeRow {
   market: string;
   stkcode: string;
   bsflag: string;
+  schemeid: number;
   orderprice: number;
   orderqty: number;
   matchqty: number;
@@ -48,6 +50,10 @@ export interface HoldingRow extends TradeRow {
   market: string;
   stkcode: string;
   direction: string;
+  /** 0: all that the account has of it. Others: what of that belongs to a scheme. */
+  schemeid: number;
+  /** What a scheme wants to have. */
+  targetqty: number;
   stkholdqty: number;
   /** What of it could be sold if nothing were frozen. Not pushed: `t0stkavl` tells what is left. */
   sellable: number;
@@ -81,6 +87,10 @@ export interface InstrLine {
   qty: number;
   /** Instead of a quantity. */
   amount: number;
+  /** The scheme that it trades for. */
+  schemeid?: number;
+  /** Brings the scheme to its target, and leaves that as it is. */
+  isToTarget?: boolean;
   /** Who shall handle it next; 0 leaves that to the firm. */
   next?: number;
   /** The instruction that ended too early, and whose rest this one orders. */

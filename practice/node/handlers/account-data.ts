@@ -25,6 +25,7 @@ import {
   targetRows,
 } from '../../common/base-info/account-data';
 import { isBond } from '../../common/base-info/securities';
+import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -83,6 +84,19 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_QUOTE]({ params }, { securities, prices, clock }) {
     const wanted = rowsToObjects(params.stkpack).map((row) => securities.get(textOf(row.market), textOf(row.stkcode)));
     return { sets: [wanted.flatMap((security) => (security ? [quoteRow(security, prices, clock.now())] : []))] };
+  },
+
+  /** Of everything that the named accounts hold. */
+  [PB_LBM.QUERY_HOLDQRY_QUOTE]({ params, session }, { exchange, securities, prices, clock }) {
+    const own = new Set(projectIds(session.user.projects));
+    const held = new Set<Security>();
+    for (const { projectid } of rowsToObjects(params.projectidpack)) {
+      if (!own.has(numberOf(projectid))) return refuse(-1, '没有该资产单元的权限');
+      for (const { market, stkcode } of exchange.accounts.get(numberOf(projectid))!.holdings.values()) {
+        held.add(securities.get(market, stkcode)!);
+      }
+    }
+    return { sets: [[...held].map((security) => quoteRow(security, prices, clock.now()))] };
   },
 
   [PB_LBM.CACHE_INDEX_INFO]: ({ session }, { baskets }) => ({ sets: [baskets.of(session.user.uid)] }),

@@ -1,9 +1,11 @@
 import { mul } from '../../../base/core/common/decimal';
+import { countersMarkets } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ATPContractType, asset_path_type, contractType, marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { lendableOf } from '../../common/base-info/account-data';
+import { fundAccountOf } from '../../common/base-info/accounts';
 import { keptKey } from '../../common/exchange/credit';
 import { dealOf } from '../../common/exchange/deals';
 import type { Security } from '../../common/securities';
@@ -34,8 +36,11 @@ const balances: Readonly<Record<number, readonly string[]>> = {
   400611: ['available_t1', 'frozen_t1', 'market_value', 'total_asset'],
 };
 
+const SPECIAL_GAPS = 525594;
+
 const counter = ofAccount((params, projectid, firm) => {
   const businessid = numberOf(params['businessid']);
+  if (businessid === SPECIAL_GAPS) return specialGaps(params, projectid, firm);
   const account = firm.exchange.accounts.get(projectid)!;
   const columns = balances[businessid];
   if (columns) {
@@ -76,6 +81,13 @@ export const counterHandlers: Handlers = {
     return { sets: [[{ real_time_balance: debt.toFixed(2), unpay_interest: '0', unpay_penalty: '0' }]] };
   }),
 
+  [PB_LBM.DATAQUERY_CONTRACT_SPECIALFLOW_ATP]({ params, session }, firm) {
+    const own = new Set(projectIds(session.user.projects));
+    const fundacct = textOf(params['fundacct']);
+    const project = firm.projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
+    return project ? specialGaps(params, project.projectid, firm) : refuse(-1, '资金账户不存在');
+  },
+
   /** Contracts of both kinds, or of one, from a position on. */
   [PB_LBM.ATP_TRADE_MARGIN_CONTRACT]({ params, session }, { exchange, projects, prices, securities }) {
     const { fundacct, cash_margin_set, stkcode } = texts(params, 'fundacct', 'cash_margin_set', 'stkcode');
@@ -110,6 +122,16 @@ function atpContract(contract: TradeRow, fund_account_id: string, last_price: nu
     ...{ total_liability_amt: of('total_unrepaid_contract_amt'), total_interest_liability: 0 },
     close_out_flag: contract['contract_status'],
   };
+}
+
+/** What has to be back today of securities that are kept for one account alone. `position_str` says where to go on. */
+function specialGaps(params: TradeRow, projectid: number, { exchange }: Firm): Reply {
+  const rows = exchange.gapsOf(projectid).map(({ market, stkcode, due }, index) => ({
+    ...{ stock_code: stkcode, exchange_type: countersMarkets.get(market) },
+    ...{ due_amount: due, short_amount: due, slo_enable_quota: 0, position_str: String(index + 1) },
+  }));
+  const from = numberOf(params['position_str']) || 0;
+  return { sets: [rows.slice(from, from + (numberOf(params['request_num']) || rows.length))] };
 }
 
 /** How much of a security an account can order in this way. */

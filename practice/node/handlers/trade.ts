@@ -4,8 +4,10 @@ import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/secur
 import {
   instr_sub_type_const,
   marketType,
+  numTypeConst,
   PB_GSDT_InstrType,
   PriceMode,
+  SchemeManageAction,
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
@@ -113,6 +115,18 @@ export const tradeHandlers: Handlers = {
     return outcome(rows);
   },
 
+  [PB_LBM.SCHEME_MANAGER_FUNC]({ params, session }, { exchange }) {
+    const scheme = isRecord(params.mts_schemeinfo) ? params.mts_schemeinfo : {};
+    const [projectid, schemeid] = [numberOf(scheme.projectid), numberOf(scheme.schemeid)];
+    if (!trades(session, projectid)) return refuse(-1, NO_RIGHT);
+    const isEnded = numberOf(params.action) === SchemeManageAction.MTL_SCHEME_DEL;
+    const name = textOf(scheme.schemename);
+    if (!isEnded && !name) return refuse(-1, '组合名称不能为空');
+    if (!isDay(scheme.modifydate)) return refuse(-1, '修改日期不正确');
+    const { errmsg } = exchange.manageScheme(projectid, schemeid, name, isEnded);
+    return errmsg ? refuse(-1, errmsg) : {};
+  },
+
   [PB_LBM.BATCH_CANCEL_ORDER]({ params, session }, { exchange }) {
     return withdrawOrders(rowsToObjects(params.withdrawbp), session, exchange);
   },
@@ -197,6 +211,12 @@ function placeInstructions({ params, session }: UserCall, { exchange, workflows 
   return outcome(rows);
 }
 
+/** yyyyMMdd */
+function isDay(value: unknown): boolean {
+  const [, month, day] = /^20\d\d(\d\d)(\d\d)$/.exec(textOf(value)) ?? [];
+  return Number(month) >= 1 && Number(month) <= 12 && Number(day) >= 1 && Number(day) <= 31;
+}
+
 /** One line each; the call fails when none of them went well. */
 function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
   if (!rows.length) return refuse(-1, '没有指令或委托');
@@ -221,6 +241,8 @@ function linesOf(
       qty: numberOf(row.instrqty) || numberOf(row.targetqty),
       next: numberOf(params.transferoperid),
       madeUp: madeUp[index],
+      schemeid: numberOf(params.schemeid) || numberOf(row.schemeid) || 0,
+      isToTarget: letter(params.targettype) === numTypeConst.ADJUST_TO_TARGETQTY,
       more: {
         pricetype: letter(row.realpricetype),
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),

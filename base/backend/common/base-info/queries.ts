@@ -3,9 +3,9 @@ import { formatDataset } from '../../../core/common/dataset';
 import { formatDate } from '../../../core/common/date';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
-import { isWithinAuctionTimes } from '../../../core/common/trade/markets';
+import { isWithinAuctionTimes, marketsOfCounters } from '../../../core/common/trade/markets';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
-import { marketType, marketTypeForHS, QXAlgoType } from '../../../core/common/vocabulary/codes';
+import { QXAlgoType } from '../../../core/common/vocabulary/codes';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import type { LbmResult } from '../calls';
@@ -301,10 +301,6 @@ export class BaseQueries extends SecurityLoads {
 }
 
 type Records = Omit<LbmResult, 'data'> & { data: TradeRow[] };
-
-const marketsOfCounters = new Map(
-  Object.entries(marketTypeForHS).map(([name, type]) => [type as string, marketType[name as keyof typeof marketType]]),
-);
 
 /** Only a query without conditions tells of all there are. */
 function isAll(params: TradeRow, { errcode }: LbmResult): boolean {

@@ -1,5 +1,5 @@
 import { formatDate } from '../date';
-import { marketsFt } from '../vocabulary/codes';
+import { marketsFt, marketType, marketTypeForHS } from '../vocabulary/codes';
 import { Constants } from '../vocabulary/constants';
 import { numberOf, type TradeRow } from './row';
 
@@ -8,6 +8,14 @@ import { numberOf, type TradeRow } from './row';
 const futuresMarkets = new Set<string>(marketsFt);
 const suffixes = Constants.marketCode;
 const markets = new Map(Object.entries(suffixes).map(([market, suffix]) => [suffix, market]));
+
+/** What counters call the markets, and the other way round. */
+export const countersMarkets: ReadonlyMap<string, string> = new Map(
+  Object.entries(marketType).map(([name, market]) => [market, marketTypeForHS[name as keyof typeof marketType]]),
+);
+export const marketsOfCounters: ReadonlyMap<string, string> = new Map(
+  [...countersMarkets].map(([market, type]) => [type, market]),
+);
 
 export function isFtMarket(market: string): boolean {
   return futuresMarkets.has(market);

@@ -4,6 +4,7 @@ import {
   bsFlagConst,
   CashType,
   concurrency,
+  countersMarkets,
   DisposableStore,
   errorOf,
   PBDicts as F,
@@ -12,7 +13,6 @@ import {
   getRowValue,
   type LbmAnswer,
   marketType,
-  marketTypeForHS,
   numberOf,
   PB_LBM,
   PriceMode,
@@ -36,9 +36,6 @@ const ENABLE_AMOUNT = 335512;
 const channel = { default: '0', cash: '1', goods: '2' } as const;
 const { CW: _funds, LJS: _metals, GFEX: _new, ...quoted } = marketType;
 const quotedMarkets = new Set<string>(Object.values(quoted));
-const countersMarkets = new Map<string, string>(
-  Object.entries(marketType).map(([name, market]) => [market, marketTypeForHS[name as keyof typeof marketType]]),
-);
 
 export class TradeQueries extends Requests {
   private readonly etfDetails = new Map<string, TradeRow[]>();

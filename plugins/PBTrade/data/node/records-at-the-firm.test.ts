@@ -133,6 +133,7 @@ function differences(cache: TradeCacheStore, own: readonly number[]): Record<str
       ? cache.getFundProjectComb(row['projectid'])
       : cache.records((kinds[topic] ?? topic) as 'instr').get(String(row['kid']));
   for (const { topic, row } of books) {
+    if (!(topic in fields)) continue;
     counts[topic] = (counts[topic] ?? 0) + 1;
     const known = mine(topic, row);
     const wrong = fields[topic]!.filter((field) => String(known?.[field]) !== String(row[field]));
