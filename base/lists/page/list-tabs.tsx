@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { Panel } from '../../core/page/panel';
 import { RadioGroup } from '../../ui/page/kit/checks';
 import './lists.css';
@@ -12,6 +13,8 @@ export interface ListTab {
 
 export interface ListTabsProps {
   label: string;
+  /** Where the tabs stand with their tools: above the rows unless given, nowhere when null. */
+  toolbar?: Element | null;
   tabs: readonly ListTab[];
   /** Opened by others too. */
   value: string;
@@ -19,22 +22,25 @@ export interface ListTabsProps {
 }
 
 /** Lists behind tabs, with the tools of the one that is seen beside them. What was opened lives on behind the others. */
-export function ListTabs({ label, tabs, value, onChange }: ListTabsProps) {
+export function ListTabs({ label, toolbar: place, tabs, value, onChange }: ListTabsProps) {
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [opened, setOpened] = useState<readonly string[]>([]);
   if (!opened.includes(value)) setOpened([...opened, value]);
+  const bar = (
+    <>
+      <RadioGroup
+        joined
+        label={label}
+        options={tabs.map((tab) => ({ value: tab.id, label: tab.label }))}
+        value={value}
+        onChange={onChange}
+      />
+      <div ref={setToolbar} className="list-toolbar" />
+    </>
+  );
   return (
     <section className="list-tabs" aria-label={label}>
-      <header className="list-bar">
-        <RadioGroup
-          joined
-          label={label}
-          options={tabs.map((tab) => ({ value: tab.id, label: tab.label }))}
-          value={value}
-          onChange={onChange}
-        />
-        <div ref={setToolbar} className="list-toolbar" />
-      </header>
+      {place === undefined ? <header className="list-bar">{bar}</header> : place && createPortal(bar, place)}
       {tabs
         .filter(({ id }) => opened.includes(id))
         .map(({ id, content }) => (

@@ -100,6 +100,7 @@ export type {
 } from '../../exports/common/export-file';
 export { columnsOf, columnTable, type PageColumn, pageColumns } from '../../lists/common/column-table';
 export * from '../../lists/common/filter-catalog';
+export * from '../../lists/common/hold-columns';
 export * from '../../lists/common/instr-columns';
 export * from '../../lists/common/instr-kinds';
 export * from '../../lists/common/instr-rows';
@@ -110,6 +111,7 @@ export * from '../../lists/common/list-orders';
 export * from '../../lists/common/list-page';
 export * from '../../lists/common/live-rows';
 export * from '../../lists/common/match-columns';
+export * from '../../lists/common/match-rows';
 export * from '../../lists/common/order-columns';
 export * from '../../lists/common/order-kinds';
 export * from '../../lists/common/order-rows';

@@ -113,6 +113,8 @@ export const PreferenceSetting = {
     hedge: true,
     intention: true,
   },
+  /** A double click on a holding fills its sale into the order form. */
+  holdConfig: { isAutoBroughtInSale: true },
   TradeTypeConf: names('instr', 'minstr', 'futures', 'fileorder', 'hedgestock', 'hedgefuture'),
   PBPopupPreActiveLayerId: 'PBPopupPreActiveLayerId',
   pbtradepopupConfig,

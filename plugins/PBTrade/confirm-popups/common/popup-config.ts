@@ -2,6 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
 import { futuresCancel, futuresClose, futuresOrder, hedgeOrder } from './futures-orders';
+import { holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
 import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
@@ -96,6 +97,10 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ fundCancel, multiFundCancel: fundCancel, otcfundCancelOrder: fundCancel },
   ...{ instr_approv: instrList, instr_reject: instrList, ipoCancelInstr: instrList, etfCancelInstr: instrList },
   ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },
+  ...{ stockHoldSale: holdingOrder, stockHoldToTarget: holdingOrder },
+  ...{ stockMinstrHoldSale: holdingOrder, stockMinstrHoldToTarget: holdingOrder },
+  ...{ bondHoldSale: holdingOrder, bondHoldToTarget: holdingOrder, fundHoldToTarget: holdingOrder },
+  ...{ instrImportHoldSale: holdingOrder, instrImportHoldToTarget: holdingOrder },
 };
 
 export interface ConfirmConfig {

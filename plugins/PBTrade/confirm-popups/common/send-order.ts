@@ -63,18 +63,10 @@ export async function orderConfirm(
   };
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {
     // the requests first: each of them is on its way before anything else is done
-    const sending = chosen.map(async (row): Promise<RowOutcome> => {
-      try {
-        const answers = await raceTimeout(host.send(requestOf(row, { remark })), ANSWER_LIMIT, undefined, host.clock);
-        return outcomeOfRow(row, answers?.[0]);
-      } catch (error) {
-        processLog.error('[orderConfirm] it is unknown whether this row went out', row, error);
-        return outcomeOfRow(row, undefined);
-      }
-    });
+    const sending = sendRows(host, chosen, (row) => requestOf(row, { remark }));
     host.trace(chosen);
     host.sent();
-    return Promise.all(sending);
+    return sending;
   };
 
   const { popupKey, settingHandler } = host.entry;
@@ -84,6 +76,24 @@ export async function orderConfirm(
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const outcomes = await host.confirm({ rows, tips, items: algorithm?.selectStore?.items ?? [], tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
+}
+
+/** One request a row, all at once. Each gets its outcome, whatever becomes of the others. */
+export function sendRows(
+  host: Pick<SendOrderHost, 'clock' | 'send'>,
+  rows: readonly TradeRow[],
+  requestOf: (row: TradeRow) => InstrOrderRequest,
+): Promise<RowOutcome[]> {
+  const sending = rows.map(async (row): Promise<RowOutcome> => {
+    try {
+      const answers = await raceTimeout(host.send(requestOf(row)), ANSWER_LIMIT, undefined, host.clock);
+      return outcomeOfRow(row, answers?.[0]);
+    } catch (error) {
+      processLog.error('[sendRows] it is unknown whether this row went out', row, error);
+      return outcomeOfRow(row, undefined);
+    }
+  });
+  return Promise.all(sending);
 }
 
 export function keep(rows: readonly TradeRow[], reason: string): RowOutcome[] {

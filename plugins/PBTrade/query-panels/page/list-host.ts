@@ -6,16 +6,23 @@ import {
   type ListDescription,
   ListPage,
   ListPages,
+  type LiveRecords,
   liveSource,
   type OrderKindHost,
+  PBDicts,
   type StoreEvent,
   SYS_PARAMS,
   storeEvent,
   type TradeRow,
+  textOf,
 } from '@ob/trade';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../common/filters';
+import { takesPart } from '../common/own-records';
+import type { TodayMatchesHost } from '../common/today-matches';
 import type { TodayListHost } from '../common/today-orders';
+import { createCatalog } from './filter-host';
 
 // What the lists of the trading window stand on.
 
@@ -34,13 +41,17 @@ export const rowHost: OrderKindHost = {
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };
 
-/** Records of the trade cache, as the calculation flow tells of them. */
 export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent) {
+  return liveSource(cacheRecords(all, event));
+}
+
+/** Records of the trade cache, as the calculation flow tells of them. */
+export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent): LiveRecords {
   let before = tradeCacheStore.recordsState;
-  return liveSource({
+  return {
     all: () => all().values(),
     onChange: (listener) =>
-      tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(event, (changed) => listener(changed.values())),
+      tradeCacheStore.on<Pick<readonly TradeRow[], 'values'>>(event, (changed) => listener(changed.values())),
     note: recordsNote,
     onNote: (listener) =>
       tradeCacheStore.on(storeEvent.LoadingProgress, () => {
@@ -50,10 +61,31 @@ export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: Sto
         before = now;
         listener(!isSame);
       }),
-  });
+  };
 }
 
 export function listHost(source: TodayListHost['source'], actions: readonly ListAction[]): TodayListHost {
   const isSpeedMode = tradeCacheStore.getFileTradeMode() === fileModeType.speedMode;
   return { ...rowHost, source, actions, isSpeedMode, uid: () => User.PB_USERINFO.uid };
+}
+
+export function matchesHost(source: TodayListHost['source']): TodayMatchesHost {
+  const uid = User.PB_USERINFO.uid;
+  const takes = takesPart(uid);
+  const isOwnBy = (row: TradeRow, field: string) => textOf(row[field]) === textOf(uid);
+  return {
+    ...{ ...rowHost, source, order: (kid) => tradeCacheStore.getOrder(kid) },
+    trader: (projectid) => tradeCacheStore.asset(projectid)?.getTraderInfo() ?? {},
+    isOwn(match) {
+      if (isOwnBy(match, PBDicts.FN_DIRECTOPERID) || isOwnBy(match, PBDicts.FN_ORDEROPERID)) return true;
+      const order = tradeCacheStore.getOrder(match[PBDicts.FN_ORDERKID]);
+      const instr = tradeCacheStore.getInstr(match[PBDicts.FN_INSTRKID]);
+      return [order, instr].some((record) => record && takes(record));
+    },
+  };
+}
+
+/** A list of the window with what its user has chosen there. Another user's are new ones. */
+export function pageOf(id: string, user: unknown, describe: () => ListDescription<SearchFilterKey>): ListPage {
+  return listPages.get(id, user, () => newList(describe(), createCatalog({ tabIndex: id })));
 }

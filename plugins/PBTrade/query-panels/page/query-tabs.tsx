@@ -1,22 +1,23 @@
 import { MsgManager, User } from '@ob/renderer';
-import { Emitter, type ListDescription, type ListPage, PBDicts, storeEvent } from '@ob/trade';
+import { Emitter, PBDicts, storeEvent } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { SearchFilterKey } from '../common/filters';
 import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
+import { todayMatches } from '../common/today-matches';
 import { todayOrders } from '../common/today-orders';
-import { createCatalog } from './filter-host';
+import { HoldingTabs } from './holding-tabs';
 import { withDetails } from './instr-popup';
 import { cancelInstructions, instructionActions, orderActions } from './list-actions';
-import { cacheSource, listHost, listPages, newList } from './list-host';
+import { cacheSource, listHost, matchesHost, pageOf } from './list-host';
 import { failedStatus } from './status-cell';
 import { SyncButton } from './sync-button';
 
-const { CalcInstrChange, CalcOrderChange } = storeEvent;
+const { CalcInstrChange, CalcOrderChange, MatchChange } = storeEvent;
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
 const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
+const matches = cacheSource(() => tradeCacheStore.getMatch(), MatchChange);
 
 const tabs = [
   {
@@ -28,9 +29,11 @@ const tabs = [
       }),
   },
   { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },
+  { ...{ id: 'InstrMatchQry', label: '成交' }, describe: () => todayMatches(matchesHost(matches)) },
 ] as const;
+const HOLDINGS = 'InstrHoldQry';
 
-export type QueryTab = (typeof tabs)[number]['id'];
+export type QueryTab = (typeof tabs)[number]['id'] | typeof HOLDINGS;
 const asked = new Emitter<QueryTab>();
 
 /** Shows what became of an order that was just sent, say. */
@@ -59,16 +62,18 @@ export function QueryTabs() {
       label="今日记录"
       value={tab}
       onChange={setTab}
-      tabs={tabs.map(({ id, label, describe }) => ({
-        ...{ id, label },
-        content: (toolbar) => (
-          <ListPanel key={String(user)} page={pageOf(id, user, describe)} toolbar={toolbar} tools={<SyncButton />} />
-        ),
-      }))}
+      tabs={[
+        ...tabs.map(({ id, label, describe }) => ({
+          ...{ id, label },
+          content: (toolbar: Element | null) => (
+            <ListPanel key={String(user)} page={pageOf(id, user, describe)} toolbar={toolbar} tools={<SyncButton />} />
+          ),
+        })),
+        {
+          ...{ id: HOLDINGS, label: '持仓' },
+          content: (toolbar) => <HoldingTabs key={String(user)} toolbar={toolbar} user={user} />,
+        },
+      ]}
     />
   );
-}
-
-function pageOf(id: string, user: unknown, describe: () => ListDescription<SearchFilterKey>): ListPage {
-  return listPages.get(id, user, () => newList(describe(), createCatalog({ tabIndex: id })));
 }

@@ -23,82 +23,100 @@ import type { RulesCache } from './order-form';
 
 // Holdings as lists show them: what they cost, what they are worth, and what they have earned.
 
-type HoldCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond' | 'getHKExchangeRate'>;
+export type HoldCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond' | 'getHKExchangeRate'>;
 
 /** Standard bonds of pledged repos have no market: each is worth its face value. */
 export const standardBonds: ReadonlySet<string> = new Set(['888880', '131990']);
 const FACE = 100;
 const NO_CHANGE = '0.00%';
 
+/** What a holding is worth now. */
+export interface HoldingWorth {
+  readonly last: number;
+  readonly costPrice: number;
+  readonly cost: number;
+  readonly value: number;
+  readonly profit: number;
+  /** Of the profit to the value, and of the value to the account's net asset, in percent. */
+  readonly profitRate: number;
+  readonly ratio: number;
+  /** Of the price since yesterday, as a text. */
+  readonly change: string;
+  /** Of funds over the counter, in percent of their cost: income that was paid, and all of it. */
+  readonly paidIncome: number;
+  readonly allIncome: number;
+}
+
+/** The fields of a record under which screens find it. */
+const fields: Readonly<Record<keyof HoldingWorth, string>> = {
+  ...{ last: F.FN_LASTPRICE, costPrice: F.FN_COSTPRICE, cost: F.FN_COST_S, value: F.FN_STKMKTVALUE },
+  ...{ profit: F.FN_FLOATPROFIT, profitRate: F.FN_PROFITRATE, ratio: F.FN_EX_HOLDQRY_RATIO_S },
+  ...{ change: F.FN_RISEDOWNRATE, paidIncome: F.FN_HOLD_INCOME_BALANCE, allIncome: F.FN_ACCINCOME },
+};
+
 /** Completed copies. Fields that a row lists under `useOrginalDataKey` stay as they came. */
 export function dealHoldData(cache: HoldCache, rows: readonly TradeRow[]): TradeRow[] {
   return rows.map((row) => {
-    const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
-    const asset = cache.asset(row[F.FN_PROJECTID]);
-    const quote = cache.quote(market, stkcode) as TradeRow | undefined;
-    const value: TradeRow = { ...row, ...worthOf(cache, row, { market, stkcode, quote }) };
-    const [worth, netasset] = [value[F.FN_STKMKTVALUE], asset?.detail?.[F.FN_NETASSET]].map(amountOf) as [
-      number,
-      number,
-    ];
-    const account = (asset ?? {}) as TradeRow;
-    value[F.FN_CUSTID] = account[F.FN_CUSTID];
+    const worth = holdingWorth(cache, row);
+    const account = (cache.asset(row[F.FN_PROJECTID]) ?? {}) as TradeRow;
+    const value: TradeRow = { ...row, [F.FN_CUSTID]: account[F.FN_CUSTID] };
     value[F.FN_EX_FUNDACCT] = account[F.FN_EX_FUNDACCT];
-    value[F.FN_RISEDOWNRATE] = quote?.['roc'] || NO_CHANGE;
-    value[F.FN_EX_HOLDQRY_RATIO_S] = percentOf(worth, netasset);
-    for (const name of namesIn(row[F.FN_USE_ORGINALDATA_KEY])) value[name] = row[name];
-    const marketValue = amountOf(value[F.FN_STKMKTVALUE]);
-    if (marketValue > 0) value[F.FN_PROFITRATE] = percentOf(amountOf(value[F.FN_FLOATPROFIT]), marketValue);
+    for (const [name, field] of Object.entries(fields)) value[field] = worth[name as keyof HoldingWorth];
     return value;
   });
+}
+
+/** Asked for some ten thousand holdings at a time: it copies nothing. */
+export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
+  const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+  const quote = cache.quote(market, stkcode) as TradeRow | undefined;
+  const kept = row[F.FN_USE_ORGINALDATA_KEY] ? namesIn(row[F.FN_USE_ORGINALDATA_KEY]) : undefined;
+  const own = (field: string, value: number) => (kept?.includes(field) ? amountOf(row[field]) : value);
+
+  const qty = amountOf(row[F.FN_STKHOLDQTY]);
+  let [last, costPrice] = [amountOf(row[F.FN_LASTPRICE]), amountOf(row[F.FN_COSTPRICE])];
+  let [cost, value, paidIncome, allIncome] = [0, 0, 0, 0];
+  if (market === marketType.CW) {
+    // told with their value and income
+    cost = amountOf(row[F.FN_COST]);
+    value = amountOf(row[F.FN_MKTVALUE]);
+    const income = amountOf(row[F.FN_EXT_INCOME_BALANCE]);
+    paidIncome = percentOf(income, cost);
+    allIncome = percentOf(add(income, amountOf(row['ext_unpaid_income'])), cost);
+  } else if (standardBonds.has(stkcode)) {
+    last = costPrice = FACE;
+    cost = value = mul(qty, FACE);
+  } else {
+    const security = cache.stock(market, stkcode);
+    last = lastPriceOf(security, quote);
+    const units = mul(qty, amountOf(row[F.FN_CONVERTUNIT]) || 1);
+    const rate = isHKMarket(market) ? cache.getHKExchangeRate(market).mid : 1;
+    const stktype = textOf(row[F.FN_STKTYPE]) || (security?.stktype ?? '');
+    const paid = row[F.FN_COST] === undefined ? mul(costPrice, units) : amountOf(row[F.FN_COST]);
+    cost = mul(paid, rate);
+    value = mul(valuationPriceOf(cache, stktype, last, { market, stkcode, quote }), units, rate);
+  }
+  const isShort = textOf(row[F.FN_DIRECTION]) === 'S';
+  const profit = own(F.FN_FLOATPROFIT, isShort ? sub(cost, value) : sub(value, cost));
+  const worth = own(F.FN_STKMKTVALUE, value);
+  return {
+    last: own(F.FN_LASTPRICE, last),
+    costPrice,
+    cost: own(F.FN_COST_S, cost),
+    value: worth,
+    profit,
+    profitRate: worth > 0 ? percentOf(profit, worth) : 0,
+    ratio: percentOf(value, amountOf(cache.asset(row[F.FN_PROJECTID])?.detail?.[F.FN_NETASSET])),
+    change: textOf(quote?.['roc']) || NO_CHANGE,
+    paidIncome,
+    allIncome,
+  };
 }
 
 interface Held {
   market: string;
   stkcode: string;
   quote: TradeRow | undefined;
-}
-
-function worthOf(cache: HoldCache, row: TradeRow, held: Held): TradeRow {
-  const { market, stkcode, quote } = held;
-  const qty = amountOf(row[F.FN_STKHOLDQTY]);
-  if (market === marketType.CW) return fundValueOf(row);
-  if (standardBonds.has(stkcode)) {
-    const cost = mul(qty, FACE);
-    const prices = { [F.FN_LASTPRICE]: FACE, [F.FN_COSTPRICE]: FACE, [F.FN_COST]: cost };
-    return { ...prices, [F.FN_COST_S]: cost, [F.FN_STKMKTVALUE]: cost, [F.FN_FLOATPROFIT]: 0 };
-  }
-  const security = cache.stock(market, stkcode);
-  const last = lastPriceOf(security, quote);
-  const rate = isHKMarket(market) ? cache.getHKExchangeRate(market).mid : 1;
-  const price = valuationPriceOf(cache, textOf(row[F.FN_STKTYPE]) || (security?.stktype ?? ''), last, held);
-  const paid = row[F.FN_COST] ?? mul(amountOf(row[F.FN_COSTPRICE]), qty, unitOf(row));
-  const cost = mul(amountOf(paid), rate);
-  const worth = mul(price, qty, unitOf(row), rate);
-  const isShort = textOf(row[F.FN_DIRECTION]) === 'S';
-  return {
-    [F.FN_LASTPRICE]: last,
-    [F.FN_COST_S]: cost,
-    [F.FN_STKMKTVALUE]: worth,
-    [F.FN_FLOATPROFIT]: isShort ? sub(cost, worth) : sub(worth, cost),
-  };
-}
-
-/** Funds over the counter are told with their value and income. */
-function fundValueOf(row: TradeRow): TradeRow {
-  const [cost, worth, income, unpaid] = [
-    row[F.FN_COST],
-    row[F.FN_MKTVALUE],
-    row[F.FN_EXT_INCOME_BALANCE],
-    row['ext_unpaid_income'],
-  ].map(amountOf) as [number, number, number, number];
-  return {
-    [F.FN_COST_S]: cost,
-    [F.FN_STKMKTVALUE]: worth,
-    [F.FN_FLOATPROFIT]: sub(worth, cost),
-    [F.FN_HOLD_INCOME_BALANCE]: percentOf(income, cost),
-    [F.FN_ACCINCOME]: percentOf(add(income, unpaid), cost),
-  };
 }
 
 /** What is paid for at a fixed price has no other. */
@@ -118,16 +136,13 @@ function valuationPriceOf(cache: HoldCache, stktype: string, last: number, { mar
   return amountOf(bond?.[isClean ? F.FN_BOND_ANAL_NETPRICE_CNBD : F.FN_BOND_ANAL_FULLPRICE_CNBD]) || last;
 }
 
-/** Futures and options stand for several units each. */
-const unitOf = (row: TradeRow) => amountOf(row[F.FN_CONVERTUNIT]) || 1;
-
 function amountOf(value: unknown): number {
   const amount = numberOf(value);
   return Number.isFinite(amount) ? amount : 0;
 }
 
 function percentOf(part: Numeric, whole: number): number {
-  return whole ? mul(div(part, whole), 100) : 0;
+  return whole ? div(mul(part, 100), whole) : 0;
 }
 
 function namesIn(list: unknown): string[] {

@@ -1,4 +1,4 @@
-import { type Account, asset_path_type, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { type Account, asset_path_type, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
 import type { Ask } from '../../data/common/ask';
 import { counterFunction, counterParams } from '../../data/common/counters';
 
@@ -33,7 +33,8 @@ export async function getPrivateContractInfo(
     const { fundacct, pathtype } = asset;
     const params = { businessid: BUSINESS, fundacct, pathtype, query_times: MOST_ROWS, request_num: PAGE };
     const { errcode, errmsg, data } = await ask(PB_LBM.DATAQUERY_CONTRACT_SPECIALFLOW_ATP, params);
-    return errcode === 0 ? { rows: data, error: '' } : { rows: [], error: errmsg || String(errcode) };
+    if (errcode === 0) return { rows: data, error: '' };
+    processLog.warn('[空头仓][ATP专项缺口数量查询失败]', fundacct, errmsg);
   }
   const funcid = counterFunction(asset);
   if (!funcid) return gaps;

@@ -1,0 +1,42 @@
+import {
+  isStockOptionStkType,
+  numberOf,
+  PBDicts,
+  type RowTest,
+  type Security,
+  StockTradeType,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+
+const DELETED = '9';
+
+export interface HoldingTestHost {
+  stock(market: string, stkcode: string): Pick<Security, 'stktype' | 'trdid'> | undefined;
+  /** What the page shows. */
+  readonly filter?: RowTest | undefined;
+  /** What its owner shows of that. Without both nothing is shown. */
+  readonly filterFunc?: RowTest | undefined;
+  /** One account alone. */
+  readonly projectid?: unknown;
+}
+
+/** The account's whole holdings, or those of its schemes. */
+export function holdingTest(host: HoldingTestHost, isCombine: boolean): RowTest {
+  const tests = [host.filter, host.filterFunc].filter((test) => test !== undefined);
+  return (row) => {
+    const isOfScheme = Boolean(numberOf(row[PBDicts.FN_SCHEMEID]));
+    if (isOfScheme !== isCombine || (isCombine && textOf(row[PBDicts.FN_SCHEMESTATUS]) === DELETED)) return false;
+    if (!tests.length || !tests.every((passes) => passes(row))) return false;
+    if (host.projectid !== undefined && textOf(row[PBDicts.FN_PROJECTID]) !== textOf(host.projectid)) return false;
+    const security = host.stock(textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE]));
+    if (isStockOptionStkType(textOf(row[PBDicts.FN_STKTYPE]) || (security?.stktype ?? ''))) return false;
+    // what was allotted has to be paid for, whatever there is of it yet
+    if (security?.trdid === StockTradeType.JK) return true;
+    return quantities.some((field) => has(row, field)) || (isCombine && has(row, PBDicts.FN_TARGETQTY));
+  };
+}
+
+/** Of the day's start, and what came and went since. */
+const quantities = [PBDicts.FN_BASEQTY, PBDicts.FN_BUYQTY, PBDicts.FN_SALEQTY];
+const has = (row: TradeRow, field: string) => Boolean(numberOf(row[field]));

@@ -1,0 +1,267 @@
+import {
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  Emitter,
+  formatDate,
+  isBondStkType,
+  isFtMarket,
+  type ListSource,
+  type LiveRecords,
+  liveSource,
+  PBDicts,
+  processLog,
+  type TradeRow,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
+import { type HoldCache, type HoldingWorth, holdingWorth } from '../../../rules/common/hold-data';
+
+interface Listed {
+  readonly market: string;
+  readonly stkcode: string;
+}
+
+export interface HoldingValuesHost {
+  readonly clock: Clock;
+  readonly cache: HoldCache;
+  readonly records: Pick<LiveRecords, 'all' | 'onChange'>;
+  /** Prices that others watch anyway. */
+  onQuote(listener: (quote: TradeRow) => void): Disposable;
+  /** The live prices of some securities, once. Those without one are left out; nothing when none can be had now. */
+  look(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined>;
+  /** The firm's own prices of all that some accounts hold. */
+  query(projects: readonly unknown[]): Promise<readonly TradeRow[]>;
+  /** What bonds are valued at, and what one contract of futures stands for. */
+  loadBonds(bonds: readonly Listed[]): Promise<unknown>;
+  loadFutures(): Promise<unknown>;
+}
+
+/** From the end of one look at the prices to the next. */
+const EVERY = 3000;
+/** Rows that are told of at once, and the rest between them: the window draws meanwhile. */
+const SLICE = 2000;
+const REST = 16;
+
+/**
+ * What all holdings are worth, while somebody looks at them. Prices are looked at for all securities together, and of a
+ * row only its worth is kept: the record itself stands in the lists. An answer counts for what it says when it comes, so
+ * of several the last one holds.
+ */
+export class HoldingValues {
+  private readonly worths = new WeakMap<TradeRow, HoldingWorth>();
+  private readonly prices = new Map<string, TradeRow>();
+  /** The records of each security. */
+  private readonly held = new Map<string, Set<TradeRow>>();
+  private readonly due = new Set<TradeRow>();
+  private readonly changes = new Emitter<readonly TradeRow[]>();
+  private readonly notes = new Emitter<void>();
+  private readonly cache: HoldCache;
+  private readonly watching = new DisposableStore();
+  private viewers = 0;
+  private telling: Disposable | undefined;
+  private lastLook = '';
+  /** When prices came last, while none come. */
+  private lostAt = '';
+  /** Rows whose worth has changed. */
+  readonly onChange = this.changes.event;
+  readonly onNote = this.notes.event;
+
+  constructor(private readonly host: HoldingValuesHost) {
+    const { cache } = host;
+    this.cache = {
+      asset: (projectid) => cache.asset(projectid),
+      stock: (market, stkcode) => cache.stock(market, stkcode),
+      bond: (market, stkcode) => cache.bond(market, stkcode),
+      getHKExchangeRate: (market) => cache.getHKExchangeRate(market),
+      quote: (market, stkcode) => (this.prices.get(`${market}:${stkcode}`) ?? cache.quote(market, stkcode)) as never,
+    };
+    host.records.onChange((changed) => this.takeRecords(changed));
+  }
+
+  of(row: TradeRow): HoldingWorth {
+    const known = this.worths.get(row);
+    if (known) return known;
+    const worth = holdingWorth(this.cache, row);
+    this.worths.set(row, worth);
+    return worth;
+  }
+
+  /** Users are told while the prices are old. */
+  get note(): string {
+    return this.lostAt && `行情中断，市值按 ${this.lostAt} 的价格计算`;
+  }
+
+  /** For as long as a list of them is seen. */
+  watch(): Disposable {
+    if (!this.viewers++) this.begin();
+    return toDisposable(() => {
+      if (!--this.viewers) this.end();
+    });
+  }
+
+  /** Asks the firm for its prices of everything that is held. */
+  async refresh(): Promise<void> {
+    const rows = [...this.host.records.all()];
+    const projects = [...new Set(rows.map((row) => row[PBDicts.FN_PROJECTID]))];
+    if (!projects.length) return;
+    const bonds = rows.filter((row) => isBondStkType(textOf(row[PBDicts.FN_STKTYPE]), textOf(row[PBDicts.FN_STKCODE])));
+    const hasFutures = rows.some((row) => isFtMarket(textOf(row[PBDicts.FN_MARKET])));
+    const told = async (what: string, loading: Promise<unknown>) => {
+      await loading.catch((error) => processLog.error('[HoldingValues]', what, error));
+    };
+    await Promise.all([
+      told(
+        'prices',
+        this.host.query(projects).then((quotes) => this.takePrices(quotes)),
+      ),
+      bonds.length &&
+        told(
+          'bonds',
+          this.host.loadBonds(bonds.map(listedOf)).then(() => this.revalue(bonds)),
+        ),
+      hasFutures && told('futures', this.host.loadFutures()),
+    ]);
+  }
+
+  private begin(): void {
+    this.held.clear();
+    for (const row of this.host.records.all()) this.index(row);
+    this.watching.add(this.host.onQuote((quote) => !quote['isOld'] && this.takePrices([quote])));
+    let isOver = false;
+    this.watching.add(
+      toDisposable(() => {
+        isOver = true;
+      }),
+    );
+    const look = async () => {
+      const quotes = await this.look(this.securities());
+      if (isOver) return;
+      this.setLost(!quotes);
+      next = this.host.clock.after(EVERY, () => void look());
+    };
+    let next: Disposable | undefined;
+    this.watching.add(toDisposable(() => next?.dispose()));
+    void look();
+  }
+
+  private async look(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
+    const quotes = await this.host.look(securities).catch((error) => void processLog.warn('[HoldingValues]', error));
+    if (quotes) this.takePrices(quotes);
+    return quotes;
+  }
+
+  private setLost(isLost: boolean): void {
+    const now = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
+    if (!isLost) this.lastLook = now;
+    if (isLost === Boolean(this.lostAt)) return;
+    this.lostAt = isLost ? this.lastLook || now : '';
+    this.notes.fire();
+  }
+
+  private end(): void {
+    this.watching.clear();
+    this.telling?.dispose();
+    this.telling = undefined;
+  }
+
+  private index(row: TradeRow): boolean {
+    const key = keyOf(row);
+    const known = this.held.get(key);
+    if (known) known.add(row);
+    else this.held.set(key, new Set([row]));
+    return !known;
+  }
+
+  private securities(): Listed[] {
+    return [...this.held.values()].flatMap(([row]) => (row ? [listedOf(row)] : []));
+  }
+
+  private takeRecords(changed: Iterable<TradeRow>): void {
+    const rows = [...changed];
+    const isNew = (row: TradeRow) => this.index(row);
+    for (const row of rows) this.worths.delete(row);
+    const bought = this.viewers ? rows.filter(isNew) : [];
+    if (bought.length) void this.look(bought.map(listedOf));
+    this.changes.fire(rows);
+  }
+
+  private takePrices(quotes: readonly TradeRow[]): void {
+    for (const quote of quotes) {
+      const key = keyOf(quote);
+      const rows = this.held.get(key);
+      if (!rows) continue;
+      const before = this.prices.get(key);
+      this.prices.set(key, { ...before, ...quote });
+      if (before?.['lastprice'] === quote['lastprice'] && before?.['roc'] === quote['roc']) continue;
+      for (const row of rows) this.due.add(row);
+    }
+    this.tellLater();
+  }
+
+  private revalue(rows: readonly TradeRow[]): void {
+    for (const row of rows) this.due.add(row);
+    this.tellLater();
+  }
+
+  private tellLater(): void {
+    if (this.telling || !this.due.size || !this.viewers) return;
+    this.telling = this.host.clock.after(REST, () => {
+      this.telling = undefined;
+      const rows: TradeRow[] = [];
+      for (const row of this.due) {
+        if (rows.length === SLICE) break;
+        rows.push(row);
+        this.due.delete(row);
+        this.worths.delete(row);
+      }
+      this.changes.fire(rows);
+      this.tellLater();
+    });
+  }
+}
+
+function listedOf(row: TradeRow): Listed {
+  return { market: textOf(row[PBDicts.FN_MARKET]), stkcode: textOf(row[PBDicts.FN_STKCODE]) };
+}
+
+function keyOf(row: TradeRow): string {
+  return `${textOf(row[PBDicts.FN_MARKET])}:${textOf(row[PBDicts.FN_STKCODE])}`;
+}
+
+/** For lists that follow what their rows are worth. */
+export function valuedSource(values: HoldingValues, records: Omit<LiveRecords, 'onChange'>): ListSource {
+  const rows = liveSource({
+    all: () => records.all(),
+    onChange: values.onChange,
+    note: () => records.note?.() || values.note,
+    onNote(listener) {
+      const own = new DisposableStore();
+      own.add(values.onNote(() => listener(false)));
+      if (records.onNote) own.add(records.onNote(listener));
+      return own;
+    },
+  });
+  return {
+    open(target) {
+      const own = rows.open(target);
+      let watching: Disposable | undefined = values.watch();
+      const leave = () => {
+        watching?.dispose();
+        watching = undefined;
+      };
+      return {
+        see(isSeen) {
+          if (isSeen) watching ??= values.watch();
+          else leave();
+          own.see?.(isSeen);
+        },
+        reload: () => own.reload?.(),
+        dispose() {
+          leave();
+          own.dispose();
+        },
+      };
+    },
+  };
+}

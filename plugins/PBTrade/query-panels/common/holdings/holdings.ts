@@ -1,0 +1,239 @@
+import {
+  accountOrders,
+  accountValues,
+  codeOrder,
+  columnsOf,
+  Dict,
+  PBDicts as F,
+  formatPercent,
+  getStkName,
+  holdCellClass,
+  holdColumns,
+  isFtMarket,
+  type ListAction,
+  type ListDescription,
+  type ListSource,
+  marketType,
+  nameOrder,
+  type RowHost,
+  round,
+  type Security,
+  schemeOrder,
+  shortColumns,
+  stock_info_stopFlag,
+  type TradeRow,
+  targetOrder,
+  textOf,
+} from '@ob/trade';
+import { type HoldingWorth, standardBonds } from '../../../rules/common/hold-data';
+import type { SearchFilterKey } from '../filters';
+import { hidden } from '../today-orders';
+import { holdingTest } from './holding-test';
+
+export interface HoldingsHost extends RowHost {
+  stock(market: string, stkcode: string): Security | undefined;
+  worth(row: TradeRow): HoldingWorth;
+  netAsset(projectid: unknown): number;
+  source: ListSource;
+  actions: readonly ListAction[];
+  open(row: TradeRow): void;
+}
+
+/** Futures and funds over the counter have lists of their own. */
+const isOfStocks = (row: TradeRow) =>
+  !isFtMarket(textOf(row[F.FN_MARKET])) && textOf(row[F.FN_MARKET]) !== marketType.CW;
+
+const quantities = [
+  { title: F.FN_STKHOLDQTY, width: 92 },
+  { title: F.FN_T0STKAVL, width: 92 },
+];
+const prices = [
+  { title: F.FN_COSTPRICE_S, width: 84 },
+  { title: F.FN_LASTPRICE, width: 84 },
+  { title: F.FN_RISEDOWNRATE, width: 76 },
+];
+const amounts = [
+  F.FN_STKMKTVALUE_S,
+  F.FN_EX_FLOATPROFIT_S,
+  ...[
+    { title: F.FN_PROFITRATE, width: 84 },
+    { title: F.FN_EX_HOLDQRY_RATIO_S, width: 84 },
+  ],
+];
+const security = [
+  { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 190 },
+  { title: F.FN_STKCODE, width: 76 },
+  { title: F.FN_STKNAME, width: 96 },
+];
+const more = [F.FN_COST_S, F.FN_STOP_S, F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden);
+
+const byAccount = { sortKey: F.FN_PROJECTID, leafSortKey: F.FN_STKCODE, asc: false };
+
+export function holdingValues(host: HoldingsHost) {
+  const { worth } = host;
+  const securityOf = (row: TradeRow) => host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+  return {
+    ...accountValues(host),
+    [F.FN_STKNAME]: (row: TradeRow) => (standardBonds.has(textOf(row[F.FN_STKCODE])) ? '标准券' : getStkName(row)),
+    [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
+    [F.FN_COSTPRICE_S]: (row: TradeRow) => worth(row).costPrice,
+    [F.FN_LASTPRICE]: (row: TradeRow) => worth(row).last,
+    [F.FN_RISEDOWNRATE]: (row: TradeRow) => worth(row).change,
+    [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
+    [F.FN_STKMKTVALUE_S]: (row: TradeRow) => worth(row).value,
+    [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
+    [F.FN_PROFITRATE]: (row: TradeRow) => percent(worth(row).profitRate),
+    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(worth(row).ratio),
+    [F.FN_STOP_S]: (row: TradeRow) =>
+      (securityOf(row) as TradeRow | undefined)?.['stopflag'] === stock_info_stopFlag.stop ? '停牌' : '正常',
+    [F.FN_EX_TRADE_MARKET]: (row: TradeRow) =>
+      (Dict.MarketCn as Readonly<Record<string, string>>)[textOf(row[F.FN_MARKET])] ?? '',
+  };
+}
+
+const percent = (value: number) => formatPercent(value / 100, 2);
+
+function orders(host: HoldingsHost) {
+  const { worth } = host;
+  return {
+    ...accountOrders(host),
+    [F.FN_PROJECTID]: (row: TradeRow) => Number(row[F.FN_PROJECTID]) || 0,
+    [F.FN_STKCODE]: codeOrder(F.FN_STKCODE),
+    [F.FN_MARKET]: codeOrder(F.FN_MARKET),
+    [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
+    [F.FN_SCHEMENAME]: nameOrder(F.FN_SCHEMENAME),
+    [F.FN_SCHEMEID]: schemeOrder,
+    [F.FN_TARGETQTY]: targetOrder,
+    [F.FN_COSTPRICE]: (row: TradeRow) => worth(row).costPrice,
+    [F.FN_LASTPRICE]: (row: TradeRow) => worth(row).last,
+    [F.FN_RISEDOWNRATE]: (row: TradeRow) => Number.parseFloat(worth(row).change) || 0,
+    [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
+    [F.FN_STKMKTVALUE_S]: (row: TradeRow) => worth(row).value,
+    [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
+    [F.FN_PROFITRATE]: (row: TradeRow) => worth(row).profitRate,
+    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => worth(row).ratio,
+  };
+}
+
+function holdings(host: HoldingsHost, isCombine: boolean) {
+  const { worth } = host;
+  const names = accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!;
+  return {
+    source: host.source,
+    accepts: holdingTest({ stock: (market, code) => host.stock(market, code), filter: isOfStocks }, isCombine),
+    values: holdingValues(host),
+    orders: orders(host),
+    cellClass: holdCellClass,
+    sums: {
+      cost: (row) => worth(row).cost,
+      value: (row) => worth(row).value,
+      profit: (row) => worth(row).profit,
+    },
+    groupValues([first = {}], { cost = 0, value = 0, profit = 0 }) {
+      const netAsset = host.netAsset(first[F.FN_PROJECTID]);
+      const keys = [F.FN_FUNDID, F.FN_PROJECTID, ...(isCombine ? [F.FN_SCHEMEID, F.FN_SCHEMENAME] : [])];
+      return {
+        ...Object.fromEntries(keys.map((key) => [key, first[key]])),
+        [F.FN_EX_LEVEL]: 0,
+        ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost, [F.FN_STKMKTVALUE_S]: value },
+        [F.FN_EX_FLOATPROFIT_S]: profit,
+        [F.FN_EX_HOLDQRY_RATIO_S]: percent(netAsset ? (value / netAsset) * 100 : 0),
+      };
+    },
+    totals: [
+      { label: '成本', sum: 'cost', decimals: 2 },
+      { label: '市值', sum: 'value', decimals: 2 },
+      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
+    ],
+    actions: host.actions,
+    open: (row) => host.open(row),
+  } satisfies Partial<ListDescription<SearchFilterKey>>;
+}
+
+/** What credit accounts have sold without having it. */
+export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
+  const { worth } = host;
+  const names = accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!;
+  const shown = {
+    [F.FN_EX_SHORT_STKMKTVALUE]: (row: TradeRow) => round(worth(row).value, 2),
+    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(worth(row).ratio),
+  };
+  return {
+    name: 'hold.query.InstrHoldQry_short',
+    source: host.source,
+    accepts: (row) => !row['isEnded'],
+    columns: columnsOf(
+      [shortColumns],
+      [
+        ...security,
+        ...[F.FN_EX_SHORT_HOLD_QTY, F.FN_EX_STK_HOLD_QTY, F.FN_EX_SHORT_EXPIRE_QTY, F.FN_EX_CONTRACT_EXPIRE_QTY],
+        ...[F.FN_SHORT_AMOUNT, ...prices.slice(1), F.FN_EX_SHORT_STKMKTVALUE],
+        { title: F.FN_EX_SHOTR_HOLDQRY_RATIO_S, width: 84 },
+        ...[F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
+      ],
+    ),
+    values: { ...holdingValues(host), ...shown },
+    orders: {
+      ...orders(host),
+      [F.FN_EX_SHORT_STKMKTVALUE]: (row) => worth(row).value,
+      [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row) => worth(row).ratio,
+    },
+    cellClass: holdCellClass,
+    filters: ['stFunds', 'stock'],
+    sort: byAccount,
+    group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
+    sums: { value: (row) => worth(row).value },
+    groupValues: ([first = {}], { value = 0 }) => ({
+      ...{ [F.FN_EX_LEVEL]: 0, [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
+      [F.FN_EX_SHORT_STKMKTVALUE]: round(value, 2),
+    }),
+    totals: [{ label: '空头市值', sum: 'value', decimals: 2 }],
+    actions: host.actions,
+    empty: '没有空头持仓',
+    exportName: '持仓空头仓',
+  };
+}
+
+/** All that each account has. */
+export function allHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
+  return {
+    ...holdings(host, false),
+    name: 'hold.query.InstrHoldQry_all',
+    columns: columnsOf([holdColumns], [...security, ...quantities, ...prices, ...amounts, ...more]),
+    filters: ['stFunds', 'stkType', 'stock'],
+    sort: byAccount,
+    group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
+    empty: '没有持仓',
+    exportName: '持仓总仓',
+  };
+}
+
+/**
+ * What of it belongs to schemes. Each scheme is a group, also where an account has several: a group is what is renamed and
+ * deleted.
+ */
+export function schemeHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
+  return {
+    ...holdings(host, true),
+    name: 'hold.query.InstrHoldQry_combine',
+    columns: columnsOf(
+      [holdColumns],
+      [
+        security[0]!,
+        { title: F.FN_SCHEMENAME, width: 96 },
+        ...security.slice(1),
+        ...quantities,
+        { title: F.FN_TARGETQTY, width: 92 },
+        ...prices,
+        ...amounts.slice(0, -1),
+        ...[F.FN_EX_HOLDQRY_RATIO_S, F.FN_SCHEMEID].map(hidden),
+        ...more,
+      ],
+    ),
+    filters: ['stFunds', 'stkType', 'stock', 'schemeInputName'],
+    sort: { sortKey: F.FN_SCHEMEID, leafSortKey: F.FN_STKCODE, asc: false },
+    group: (row) => ({ group: true, id: `${row[F.FN_PROJECTID]}_${row[F.FN_SCHEMEID]}` }),
+    empty: '没有组合持仓',
+    exportName: '持仓组合仓',
+  };
+}

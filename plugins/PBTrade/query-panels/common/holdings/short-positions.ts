@@ -1,0 +1,133 @@
+import {
+  type Account,
+  add,
+  CashType,
+  contractType,
+  Emitter,
+  PBDicts as F,
+  type LiveRecords,
+  marketsOfCounters,
+  numberOf,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SpecialGaps } from '../../../rules/common/special-gaps';
+
+export interface ShortPositionsHost {
+  /** Those that trade on credit. */
+  accounts(): readonly (Account & TradeRow)[];
+  contracts: Pick<LiveRecords, 'all' | 'onChange'>;
+  /** All that an account holds of a security. */
+  holding(projectid: unknown, market: string, stkcode: string): TradeRow | undefined;
+  stockName(market: string, stkcode: string): string;
+  /** What an account has to give back of securities that the firm keeps for it alone. */
+  queryGaps(account: Account & TradeRow): Promise<SpecialGaps>;
+  /** yyyyMMdd */
+  today(): number;
+}
+
+/**
+ * What credit accounts have borrowed and sold, one row an account and security. Contracts come as records; what falls due
+ * of securities that are kept for one account alone, only its counter knows.
+ */
+export class ShortPositions implements LiveRecords {
+  private readonly rows = new Map<string, TradeRow>();
+  private readonly gaps = new Map<string, readonly TradeRow[]>();
+  private readonly failed = new Set<string>();
+  private readonly changes = new Emitter<Iterable<TradeRow>>();
+  private readonly notes = new Emitter<boolean>();
+  readonly onChange = this.changes.event;
+  readonly onNote = this.notes.event;
+
+  constructor(private readonly host: ShortPositionsHost) {
+    host.contracts.onChange(() => this.update());
+  }
+
+  all(): Iterable<TradeRow> {
+    return this.rows.values();
+  }
+
+  note(): string {
+    const names = [...this.failed];
+    if (!names.length) return '';
+    return `${names[0]}${names.length > 1 ? `等${names.length}个账户` : ''}的专项缺口未能查询，到期数量可能不完整`;
+  }
+
+  /** Asks the counters. An account whose counter fails keeps what was known of it. */
+  async refresh(): Promise<void> {
+    this.update();
+    const asked = this.host.accounts().map(async (account) => {
+      const { rows, error } = await this.host.queryGaps(account);
+      const name = `${textOf(account['fundname'])}/${textOf(account['projectname'])}`;
+      if (error) this.failed.add(name);
+      else {
+        this.failed.delete(name);
+        this.gaps.set(textOf(account.projectid), rows);
+      }
+    });
+    await Promise.all(asked);
+    this.update();
+    this.notes.fire(false);
+  }
+
+  private update(): void {
+    const positions = new Map<string, TradeRow>();
+    const today = this.host.today();
+    const at = (projectid: unknown, market: string, stkcode: string) => {
+      const kid = `${projectid}_${market}_${stkcode}`;
+      const known = positions.get(kid) ?? this.newRow(kid, projectid, market, stkcode);
+      positions.set(kid, known);
+      return known;
+    };
+    const count = (row: TradeRow, field: string, qty: unknown) => {
+      row[field] = add(row[field] as number, numberOf(qty) || 0);
+    };
+    for (const contract of this.host.contracts.all()) {
+      const left = numberOf(contract[F.FN_UNREPAID_CONTRACT_QTY]) || 0;
+      if (textOf(contract[F.FN_CONTRACT_TYPE]) !== contractType.securities || !left) continue;
+      const row = at(contract[F.FN_PROJECTID], textOf(contract[F.FN_MARKET]), textOf(contract[F.FN_STKCODE]));
+      count(row, F.FN_EX_SHORT_HOLD_QTY, left);
+      // of the others the gaps tell
+      const isOfAll = textOf(contract[F.FN_CASH_TYPE]) !== CashType.PRIVATE_CASH;
+      const end = numberOf(contract[F.FN_END_DATE]);
+      if (isOfAll && end && end <= today) count(row, F.FN_EX_CONTRACT_EXPIRE_QTY, left);
+    }
+    for (const [projectid, gaps] of this.gaps) {
+      for (const gap of gaps) {
+        const market = marketsOfCounters.get(textOf(gap['exchange_type'])) ?? '';
+        const short = numberOf(gap['short_amount']) || 0;
+        if (short > 0) count(at(projectid, market, textOf(gap['stock_code'])), F.FN_SHORT_AMOUNT, short);
+      }
+    }
+    const changed: TradeRow[] = [];
+    for (const [kid, row] of positions) {
+      row[F.FN_EX_SHORT_EXPIRE_QTY] = add(row[F.FN_EX_CONTRACT_EXPIRE_QTY] as number, row[F.FN_SHORT_AMOUNT] as number);
+      row[F.FN_STKHOLDQTY] = row[F.FN_EX_SHORT_HOLD_QTY];
+      const known = this.rows.get(kid);
+      if (known && compared.every((field) => known[field] === row[field])) continue;
+      const kept = known ? Object.assign(known, row) : row;
+      this.rows.set(kid, kept);
+      changed.push(kept);
+    }
+    for (const [kid, row] of this.rows) {
+      if (positions.has(kid)) continue;
+      this.rows.delete(kid);
+      changed.push(Object.assign(row, { isEnded: true }));
+    }
+    if (changed.length) this.changes.fire(changed);
+  }
+
+  private newRow(kid: string, projectid: unknown, market: string, stkcode: string): TradeRow {
+    const held = this.host.holding(projectid, market, stkcode);
+    return {
+      ...{ kid, [F.FN_PROJECTID]: Number(projectid), [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode },
+      ...{ [F.FN_STKNAME]: this.host.stockName(market, stkcode), [F.FN_DIRECTION]: 'S', isShortHold: '1' },
+      ...{ [F.FN_EX_SHORT_HOLD_QTY]: 0, [F.FN_EX_CONTRACT_EXPIRE_QTY]: 0, [F.FN_SHORT_AMOUNT]: 0, isEnded: false },
+      [F.FN_EX_STK_HOLD_QTY]: numberOf(held?.[F.FN_STKHOLDQTY]) || 0,
+    };
+  }
+}
+
+const compared = [
+  ...[F.FN_EX_SHORT_HOLD_QTY, F.FN_EX_CONTRACT_EXPIRE_QTY, F.FN_SHORT_AMOUNT, F.FN_EX_STK_HOLD_QTY, 'isEnded'],
+];

@@ -1,0 +1,236 @@
+import { api, CacheStore, host, sendMsgToNotice, User } from '@ob/renderer';
+import {
+  calcExportBasketData,
+  exportBasket,
+  PBDicts as F,
+  filterNoFinalStatusScheme,
+  formatDate,
+  HoldingOperationType,
+  isGroupRow,
+  isHKMarket,
+  LangUtil,
+  type LbmAnswer,
+  type ListAction,
+  processLog,
+  SchemeManageAction,
+  SchemeStatus,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
+import { PriceParamStore } from '../../confirm-popups/common/price-params';
+import { PriceTerms } from '../../confirm-popups/common/price-terms';
+import { keep, sendRows } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { PriceParams } from '../../confirm-popups/page/price-params';
+import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { rowQuotes } from '../../confirm-popups/page/row-quotes';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { standardBonds } from '../../rules/common/hold-data';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { closeShortPositions } from '../../workflow/page/issue-orders';
+import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import {
+  type HoldingDeal,
+  type HoldingOrderRow,
+  holdingOrderRequest,
+  holdingOrderRows,
+  orderedQty,
+  quantityRemark,
+} from '../common/holdings/holding-orders';
+import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
+
+// What can be done with ticked holdings.
+
+const { Lang } = LangUtil;
+const { CLEAN, MAKE_TARGET } = HoldingOperationType;
+const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
+const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+const mayTrade = () => posts().isFirstPoint || posts().isOA;
+const cache = tradeCacheStore;
+
+/** The records behind the rows at their last price, without rows that stand for a group. */
+function recordsOf(datas: readonly TradeRow[]): TradeRow[] {
+  return datas.flatMap((row) => {
+    const record = isGroupRow(row) ? undefined : cache.getStkhold().get(textOf(row[F.FN_KID]));
+    return record ? [{ ...record, [F.FN_LASTPRICE]: row[F.FN_LASTPRICE] }] : [];
+  });
+}
+
+const deals = {
+  [CLEAN]: {
+    ...{ entry: Config.pageConf.stockHoldSale, caption: '减仓', title: '减仓确认' },
+    none: ['减仓', '未选中任何持仓明细'],
+  },
+  [MAKE_TARGET]: {
+    ...{ entry: Config.pageConf.stockHoldToTarget, caption: Lang('FtCatchUpStkhold'), title: Lang('FtCatchUpStkhold') },
+    none: [
+      Lang('Hint'),
+      '未选中可补仓持仓。不可补仓持仓篮子为公仓、持仓证券明细【持仓数量】=【目标数量】、补仓数量为零股或者持仓篮子下有正在进行中的指令。',
+    ],
+  },
+} as const;
+
+const sending = {
+  clock: systemClock,
+  send: (request: Parameters<typeof orderRulesRegistry.stock.instrOrderMulti>[0]) =>
+    orderRulesRegistry.stock.instrOrderMulti(request),
+};
+
+/** Asks, tries against the risk rules, sends one order a row and tells what became of each. */
+async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Promise<readonly TradeRow[]> {
+  const { entry: config, caption, title, none } = deals[deal];
+  const rows = holdingOrderRows(cache, recordsOf(datas), deal);
+  if (!rows.length) {
+    notice(none[0], none[1]);
+    return [];
+  }
+  const requestOf = (row: TradeRow, wishes?: { remark?: string; isTrial?: boolean }) =>
+    holdingOrderRequest(cache, row as HoldingOrderRow, deal, wishes);
+  const tryRow = async (row: TradeRow): Promise<LbmAnswer | undefined> => {
+    const request = requestOf(row, { isTrial: true });
+    return request && (await sending.send(request))[0];
+  };
+  const { popupKey, settingHandler } = config;
+  const store = new PriceParamStore(cache, rows, settingHandler.getVal(popupKey)?.priceParam, popupKey);
+  const quotes = rowQuotes(rows);
+  const outcomes = await openConfirmation({
+    ...{ config, title, label: caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
+    terms: new PriceTerms(store, quotes, (choices) => settingHandler.save(popupKey, 'priceParam', choices)),
+    header: () => <PriceParams store={store} />,
+    ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
+    async confirmed(agreed, remark) {
+      const sent = agreed.filter((row) => orderedQty(cache, row) > 0 && requestOf(row));
+      const held = agreed.filter((row) => !sent.includes(row));
+      const outcomes = sendRows(sending, sent, (row) => requestOf(row, { remark })!);
+      followOutcomes(caption, sent.length, outcomes);
+      return [...(await outcomes), ...keep(held, '数量不足一个交易单位')];
+    },
+  }).finally(() => quotes.dispose());
+  if (!outcomes) return [];
+  return tellOutcomes(caption, outcomes).map((row) => (row as HoldingOrderRow).holding);
+}
+
+const reduce: ListAction = {
+  ...{ id: 'cleanStkHold', action: 'clean-stk-hold', caption: '减仓', isShown: mayTrade },
+  log: ['[InstrHoldQry.showSaleStkhold]', '[持仓-清仓]'],
+  key: () => keyOf('clean_stk_hold'),
+  run: (datas) => orderHoldings(datas, CLEAN),
+};
+
+const makeUp: ListAction = {
+  ...{ id: 'makeUpToTargetqty', action: 'make-up-to-target', caption: 'FtCatchUpStkhold', isShown: mayTrade },
+  log: ['[InstrHoldQry.makeUpToTargetqty]', '[持仓-补单]'],
+  key: () => keyOf('make_up_to_targetqty'),
+  run: (datas) => orderHoldings(datas, MAKE_TARGET),
+};
+
+const toBasket: ListAction = {
+  ...{ id: 'addIndexInfo', action: 'export-to-basket', caption: 'Export' },
+  log: ['[InstrHoldQry.addIndexInfo]', '[持仓-导成篮子]'],
+  key: () => keyOf('export_to_basket_template'),
+  async run(datas) {
+    const valued = datas.map((row) => ({
+      ...row,
+      [F.FN_STKMKTVALUE]: row[F.FN_STKMKTVALUE_S] ?? row[F.FN_EX_SHORT_STKMKTVALUE],
+    }));
+    const rows = calcExportBasketData(valued).filter(
+      (row) => !isHKMarket(textOf(row[F.FN_MARKET])) && !standardBonds.has(textOf(row[F.FN_STKCODE])),
+    );
+    if (!rows.length) {
+      notice(Lang('Export'), '未选中任何持仓明细');
+      return [];
+    }
+    const wish = await askForBasket(rows.length);
+    if (!wish) return [];
+    const outcome = await exportBasket(
+      { ...wish, datas: rows },
+      {
+        call: (funcid, params) => api.callLBMAsync(funcid, params) as never,
+        sendMsgToNotice: (request, answer) => sendMsgToNotice(request as never, answer as never),
+        stock: (market, stkcode) => CacheStore.getStockAsync(market, stkcode),
+      },
+    ).then(
+      () => true,
+      (error) => void processLog.warn('[exportBasket]', error),
+    );
+    return outcome ? datas : [];
+  },
+};
+
+// Schemes
+
+/** One record of each scheme whose group is ticked. Says so when there is none. */
+function schemesIn(datas: readonly TradeRow[], title: string, isSeveral: boolean): TradeRow[] {
+  const groups = datas.filter(isGroupRow);
+  const fault = !groups.length ? '请选择一条母单进行' : groups.length > 1 && !isSeveral ? '一次只能选择一条母单' : '';
+  if (fault) notice(title, fault);
+  return fault ? [] : groups;
+}
+
+function manageScheme(action: SchemeManageAction, scheme: TradeRow): Promise<unknown> {
+  const schemeInfo = { ...scheme, [F.FN_SCHEME_MODIFY_DATE]: Number(formatDate('yyyyMMdd', new Date())) };
+  // the notice centre tells what became of it
+  const failed = (error: unknown) => processLog.warn('[managerSchemeInfo]', error);
+  return orderRulesRegistry.futures.managerSchemeInfo({ action, schemeInfo }).catch(failed);
+}
+
+const rename: ListAction = {
+  ...{ id: 'renameGroup', action: 'rename-scheme', caption: '重命名', isShown: mayTrade },
+  log: ['[HoldQueryPanel.renameGroup]', '[持仓-重命名组合]'],
+  async run(datas) {
+    const [scheme] = schemesIn(datas, '重命名组合', false);
+    const name = scheme && (await askSchemeName(scheme));
+    if (!name) return [];
+    const change = { [F.FN_SCHEMENAME]: name.trim(), [F.FN_SCHEME_ORIGIN_NAME]: scheme[F.FN_SCHEMENAME] };
+    await manageScheme(SchemeManageAction.MTL_SCHEME_MOD, {
+      ...{ [F.FN_PROJECTID]: scheme[F.FN_PROJECTID], [F.FN_SCHEMEID]: Number(scheme[F.FN_SCHEMEID]) },
+      ...change,
+    });
+    return [];
+  },
+};
+
+const remove: ListAction = {
+  ...{ id: 'removeGroup', action: 'remove-scheme', caption: '删除组合', isShown: mayTrade },
+  log: ['[HoldQueryPanel.removeGroup]', '[持仓-删除组合]'],
+  async run(datas) {
+    const named = schemesIn(datas, '删除组合', true).map((scheme) => {
+      const account = cache.asset(scheme[F.FN_PROJECTID]) as TradeRow | undefined;
+      return {
+        ...{ [F.FN_PROJECTID]: scheme[F.FN_PROJECTID], [F.FN_SCHEMEID]: scheme[F.FN_SCHEMEID] },
+        ...{ [F.FN_SCHEMENAME]: scheme[F.FN_SCHEMENAME], [F.FN_FUNDNAME]: account?.[F.FN_FUNDNAME] },
+        [F.FN_PROJECTNAME]: account?.[F.FN_PROJECTNAME],
+      };
+    });
+    const schemes = filterNoFinalStatusScheme(named, cache.getInstr().values());
+    if (!schemes.length || !(await askToRemove(schemes))) return [];
+    const ended = { [F.FN_SCHEME_STATUS]: SchemeStatus.Delete };
+    await Promise.all(
+      schemes.map((scheme) => manageScheme(SchemeManageAction.MTL_SCHEME_DEL, { ...scheme, ...ended })),
+    );
+    return [];
+  },
+};
+
+const close: ListAction = {
+  ...{ id: 'closePositions', action: 'close-positions', caption: '平仓', isShown: mayTrade },
+  log: ['[InstrHoldQry.closePositions]', '[持仓-空头仓平仓]'],
+  run: (datas) => closeShortPositions(datas),
+};
+
+export const holdingActions: readonly ListAction[] = [toBasket, reduce];
+export const schemeActions: readonly ListAction[] = [toBasket, reduce, makeUp, rename, remove];
+export const shortActions: readonly ListAction[] = [toBasket, close];
+
+/** A double click: the order form gets the sale of what can be sold. */
+export function takeIntoForm(row: TradeRow): void {
+  if (isGroupRow(row) || !host.prefs.getPref('holdConfig')['isAutoBroughtInSale']) return;
+  const { [F.FN_PROJECTID]: projectid, [F.FN_STKCODE]: stkcode, [F.FN_MARKET]: market } = row;
+  const about = `projectid:${projectid} stkcode:${stkcode} market:${market}`;
+  processLog.info('[持仓双击]', '[事件派发]', '[持仓到交易下单组件]', about);
+  cache.emit(storeEvent.HoldingsDblClick, row);
+}

@@ -1,0 +1,134 @@
+import { api, CacheStore, StockRealtime, User } from '@ob/renderer';
+import {
+  fixMarket,
+  formatDate,
+  type ListAction,
+  type ListDescription,
+  type ListSource,
+  marketType,
+  numberOf,
+  PBDicts,
+  processLog,
+  type QuoteRecord,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+  transMarket,
+} from '@ob/trade';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { getPrivateContractInfo } from '../../rules/common/special-gaps';
+import type { SearchFilterKey } from '../common/filters';
+import { HoldingValues, type HoldingValuesHost, valuedSource } from '../common/holdings/holding-values';
+import { allHoldings, type HoldingsHost, schemeHoldings, shortHoldings } from '../common/holdings/holdings';
+import { ShortPositions } from '../common/holdings/short-positions';
+import { holdingActions, schemeActions, shortActions, takeIntoForm } from './holding-actions';
+import { cacheRecords, rowHost } from './list-host';
+
+// Holdings with what they are worth now, as the lists of this window show them.
+
+const { CalcStkholdChange, CalcCreditContractChange, StockChange } = storeEvent;
+const quoted = new Set<string>([marketType.sh, marketType.sz, marketType.ggt, marketType.szgt, marketType.NT]);
+/** Securities of one request, and how long its answer may take. */
+const BATCH = 500;
+const PATIENCE = 8000;
+
+type Listed = Parameters<HoldingValuesHost['look']>[0][number];
+
+const sources: Omit<HoldingValuesHost, 'records'> = {
+  ...{ clock: systemClock, cache: tradeCacheStore },
+  onQuote: (listener) => tradeCacheStore.on<TradeRow>(StockChange, listener),
+  async look(securities) {
+    const wanted = securities.filter(({ market }) => quoted.has(market));
+    const batches = Array.from({ length: Math.ceil(wanted.length / BATCH) }, (_, at) =>
+      lookAt(wanted.slice(at * BATCH, (at + 1) * BATCH)),
+    );
+    const answers = await Promise.all(batches);
+    return answers.some((answer) => !answer) ? undefined : answers.flatMap((answer) => answer ?? []);
+  },
+  query: (projects) => api.queryHoldQryQuote(projects as readonly number[]),
+  loadBonds: (bonds) => CacheStore.querySimpleBondInfoBatch(bonds),
+  loadFutures: () => CacheStore.queryFuturesInfoAll(false, 5000),
+};
+
+/** One look at the live prices of a list. Nothing when no answer comes. */
+function lookAt(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
+  const ids = securities.map(({ market, stkcode }) => ({ market: fixMarket(market), code: stkcode }));
+  const byId = new Map(ids.map(({ market, code }, at) => [`${transMarket(market)}:${code}`, securities[at]!]));
+  const watch = new StockRealtime('RTBatch', ids);
+  return new Promise((resolve) => {
+    const end = (quotes?: readonly TradeRow[]) => {
+      patience.dispose();
+      watch.dispose();
+      resolve(quotes);
+    };
+    const patience = systemClock.after(PATIENCE, () => end());
+    watch.onFailure(() => end());
+    watch.onUpdate((quotes) => end([quotes].flat().flatMap((quote) => pricesOf(byId, quote))));
+    watch.set(ids[0]!.market, ids[0]!.code);
+  });
+}
+
+function pricesOf(byId: ReadonlyMap<string, Listed>, quote: QuoteRecord): TradeRow[] {
+  const security = byId.get(`${quote.exchange}:${quote.code}`);
+  if (!security) return [];
+  // what is not traded today is worth what it was
+  const lastprice = quote.now.value || quote.closeprice.value;
+  return [{ ...security, lastprice, roc: quote.risepercent.display }];
+}
+
+const holdings = cacheRecords(() => tradeCacheStore.getStkhold(), CalcStkholdChange);
+const values = new HoldingValues({ ...sources, records: holdings });
+
+const shorts = new ShortPositions({
+  accounts: () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable()),
+  contracts: cacheRecords(() => tradeCacheStore.getCreditContract(), CalcCreditContractChange),
+  holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
+  stockName: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
+  queryGaps: (asset) => getPrivateContractInfo(ask, { asset }),
+  today: () => Number(formatDate('yyyyMMdd', new Date(systemClock.now()))),
+});
+const shortValues = new HoldingValues({ ...sources, records: shorts });
+
+function holdingsHost(of: HoldingValues, source: ListSource, actions: readonly ListAction[]): HoldingsHost {
+  return {
+    ...{ ...rowHost, source, actions, open: takeIntoForm },
+    stock: (market, stkcode) => tradeCacheStore.stock(market, stkcode),
+    worth: (row) => of.of(row),
+    netAsset: (projectid) => numberOf(tradeCacheStore.asset(projectid)?.detail?.[PBDicts.FN_NETASSET]) || 0,
+  };
+}
+
+export interface HoldingList {
+  readonly id: string;
+  readonly label: string;
+  describe(): ListDescription<SearchFilterKey>;
+  /** The firm's own prices and what only counters know, once more. */
+  refresh(): Promise<void>;
+}
+
+const refreshed = (what: string, work: Promise<void>) =>
+  work.catch((error) => processLog.error('[HoldingLists]', what, error));
+
+export const holdingLists: readonly HoldingList[] = [
+  {
+    ...{ id: 'InstrHoldQry', label: '总仓', refresh: () => refreshed('holdings', values.refresh()) },
+    describe: () => allHoldings(holdingsHost(values, valuedSource(values, holdings), holdingActions)),
+  },
+  {
+    ...{ id: 'InstrHoldQryCombine', label: '组合仓', refresh: () => refreshed('schemes', values.refresh()) },
+    describe: () => schemeHoldings(holdingsHost(values, valuedSource(values, holdings), schemeActions)),
+  },
+  {
+    ...{ id: 'InstrHoldQryShort', label: '空头仓' },
+    describe: () => shortHoldings(holdingsHost(shortValues, valuedSource(shortValues, shorts), shortActions)),
+    refresh: () =>
+      refreshed(
+        'shorts',
+        Promise.all([shorts.refresh(), shortValues.refresh()]).then(() => {}),
+      ),
+  },
+];
+
+/** The user's id: another user's lists are new ones. */
+export const userOf = () => User.PB_USERINFO.uid;

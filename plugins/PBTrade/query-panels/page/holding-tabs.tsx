@@ -1,0 +1,43 @@
+import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
+import { ListPanel, ListTabs } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import { type HoldingList, holdingLists } from './holding-lists';
+import { pageOf } from './list-host';
+import { SyncButton } from './sync-button';
+
+/** Holdings as a whole, by scheme, and what was sold short. */
+export function HoldingTabs({ toolbar, user }: { toolbar: Element | null; user: unknown }) {
+  const [tab, setTab] = useState(holdingLists[0]!.id);
+  return (
+    <ListTabs
+      {...{ label: '持仓', toolbar, value: tab, onChange: setTab }}
+      tabs={holdingLists.map((list) => ({
+        ...{ id: list.id, label: list.label },
+        content: (bar) => <HoldingPanel {...{ list, user }} toolbar={bar} />,
+      }))}
+    />
+  );
+}
+
+interface HoldingPanelProps {
+  list: HoldingList;
+  user: unknown;
+  toolbar: Element | null;
+}
+
+function HoldingPanel({ list, user, toolbar }: HoldingPanelProps) {
+  useEffect(() => void list.refresh(), [list]);
+  return (
+    <ListPanel
+      page={pageOf(list.id, user, () => list.describe())}
+      toolbar={toolbar}
+      tools={
+        <SyncButton
+          datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD}
+          refreshSource="HoldQry"
+          onRefresh={() => void list.refresh()}
+        />
+      }
+    />
+  );
+}
