@@ -17,9 +17,9 @@ const { Lang } = LangUtil;
 export const holdingOrder: PopupLooks = {
   ...{ hasPriceParam: true, hasRemind: false, hasRemark: true, flatten: true },
   columns: [
-    { title: F.FN_FUNDNAME, label: '产品名称', sortable: true, sortMapping: F.FN_PROJECTID, width: 104 },
-    { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, sortMapping: F.FN_PROJECTID, width: 88 },
-    { title: F.FN_SCHEMENAME, label: Lang('组合'), width: 80 },
+    { title: F.FN_FUNDNAME, label: '产品名称', sortable: true, sortMapping: F.FN_PROJECTID, width: 96 },
+    { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, sortMapping: F.FN_PROJECTID, width: 80 },
+    { title: F.FN_SCHEMENAME, label: Lang('组合'), width: 72 },
     { title: F.FN_STKCODE, label: Lang('代码'), sortable: true, width: 64 },
     { title: F.FN_STKNAME, label: Lang('名称'), sortable: true, width: 80 },
     { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 76 },
@@ -30,9 +30,9 @@ export const holdingOrder: PopupLooks = {
       dataType: 'price',
       upimportantrefs: true,
       edits: 'price',
-      width: 92,
+      width: 84,
     },
-    { title: F.FN_T0STKAVL, label: '持仓可用', dataType: 'number', sortable: true, width: 84 },
+    { title: F.FN_T0STKAVL, label: '持仓可用', dataType: 'number', sortable: true, width: 76 },
     {
       title: F.FN_INSTRQTY,
       label: Lang('数量'),
@@ -41,8 +41,8 @@ export const holdingOrder: PopupLooks = {
       upimportantrefs: true,
       ...{ edits: 'qty', isSum: 'qty' },
     },
-    { title: F.FN_INSTRAMT, label: Lang('金额'), dataType: 'money', upimportantrefs: true, isSum: 'money', width: 110 },
-    { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 120 },
+    { title: F.FN_INSTRAMT, label: Lang('金额'), dataType: 'money', upimportantrefs: true, isSum: 'money', width: 104 },
+    { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 96 },
   ],
   dataForRow(row, index, cache) {
     const { fundname, projectname } = accountNames(cache, row['projectid']);

@@ -1,6 +1,5 @@
 import {
   bsFlagConst,
-  businessProps,
   calcMinUtil,
   PBDicts as F,
   filterSaleStkHold,
@@ -87,12 +86,11 @@ export function orderedQty(cache: RulesCache, row: TradeRow): number {
   return calcStkholdQty(available, qty, textOf(row['bsflag']), security?.buyunit, security?.minbuyqty);
 }
 
+/** In few words: it stands in a narrow column. */
 export function quantityRemark(cache: RulesCache, row: TradeRow): string {
   const ordered = orderedQty(cache, row);
   if (ordered === numberOf(row['qty'])) return '';
-  if (!ordered) return '数量不足一个交易单位，不会下达';
-  const isSale = businessProps[textOf(row['bsflag'])]?.opType === opTypeConst.Sale;
-  return `${isSale && numberOf(row['qty']) > numberOf(row['t0stkavl']) ? '超出持仓可用' : '含零股'}，将按 ${ordered} 下达`;
+  return ordered ? `按 ${ordered} 下达` : '不足一个单位';
 }
 
 /** The request for a confirmed row. Nothing when its quantity comes to none. */
