@@ -219,7 +219,7 @@ const remove: ListAction = {
 const close: ListAction = {
   ...{ id: 'closePositions', action: 'close-positions', caption: '平仓', isShown: mayTrade },
   log: ['[InstrHoldQry.closePositions]', '[持仓-空头仓平仓]'],
-  run: (datas) => closeShortPositions(datas),
+  run: (datas) => closeShortPositions(datas.map((row) => ({ ...row, [F.FN_INSTRPRICE]: row[F.FN_LASTPRICE] }))),
 };
 
 export const holdingActions: readonly ListAction[] = [toBasket, reduce];
