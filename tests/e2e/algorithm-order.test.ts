@@ -80,3 +80,28 @@ it('an order that is chased automatically tells the firm how', async () => {
   expect(chased().map(({ instrsubtype }) => instrsubtype)).toEqual(['2', '2']);
   expect(JSON.parse(String(chased()[0]!['algoparam']))).toMatchObject({ num: 8, left: 8, params: { pricemode: '3' } });
 });
+
+it('who closes the terminal is asked once, and what is still chased ends with it', async () => {
+  await type('600036', '900');
+  const price = main.getByLabel('委托价格');
+  await price.fill((Number(await price.inputValue()) * 0.93).toFixed(2));
+  await main.getByLabel('算法', { exact: true }).focus();
+  await main.keyboard.type('自动追单');
+  await press('Enter', 'Enter');
+  const confirmation = main.getByRole('dialog', { name: '下单确认' });
+  await until('the trial', () => confirmation.getByRole('button', { name: '确定' }).isEnabled());
+  await press('Enter');
+  const chased = () => placed().filter(({ instrqty }) => instrqty === 900);
+  await until('both chases', () => chased().filter(({ algostatus }) => algostatus === '2').length === 2);
+  const leave = () =>
+    main.evaluate(`import('@ob/renderer').then(({ host }) => {
+      void host.wayOut.leave({ closeSystem: true }, () => OB.ipc.send('sys.closeSystem', '{"closeSystem":true}'));
+    })`);
+  await Promise.all([leave(), leave()]);
+  const question = main.getByRole('dialog', { name: '系统退出' });
+  await question.getByText('自动追单').waitFor();
+  expect(await question.count()).toBe(1);
+  await press('Enter');
+  await until('the end of the terminal', () => main.isClosed());
+  expect(chased().map(({ algostatus }) => algostatus)).toEqual(['3', '3']);
+});
