@@ -1,5 +1,7 @@
 import { formatDate } from '../../base/core/common/date';
+import { isHKMarket } from '../../base/core/common/trade/security-kinds';
 import { stkType_const as kind, marketType, StockBlock } from '../../base/core/common/vocabulary/codes';
+import { hongKongStep } from './hong-kong';
 import { companyName, fundName, issuerName, type Name } from './names';
 import { type Random, randomOf } from './random';
 
@@ -170,7 +172,7 @@ const common = {
 };
 
 function listed(one: Series, random: Random): Security[] {
-  const { market, stktype, from, price, count, block, tick, unit, minimum, limit, sameDay } = { ...common, ...one };
+  const { market, stktype, from, price, count, block, unit, minimum, limit, sameDay } = { ...common, ...one };
   // funds and bonds stay close to their price, shares spread widely
   const spread = stktype === kind.gp ? 2.5 : 0.06;
   const first = Number(from);
@@ -178,7 +180,9 @@ function listed(one: Series, random: Random): Security[] {
   for (let index = 0; index < count; index++) {
     const { name, spell } = one.name(index);
     const code = String(first + index).padStart(from.length, '0');
-    const close = toTick(price * Math.exp(spread * (random() - 0.5)), tick);
+    const value = price * Math.exp(spread * (random() - 0.5));
+    const tick = isHKMarket(market) ? hongKongStep(value) : (one.tick ?? common.tick);
+    const close = toTick(value, tick);
     const isSuspended = code.endsWith('77');
     const isNew = stktype === kind.gp && code.endsWith('55');
     // one literal: 30,000 copies would take longer than all the rest

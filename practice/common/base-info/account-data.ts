@@ -10,6 +10,7 @@ import {
   stkType_const,
   uderlying,
 } from '../../../base/core/common/vocabulary/codes';
+import { hongKongSteps } from '../hong-kong';
 import type { Prices } from '../prices';
 import { newIssues, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
@@ -106,25 +107,6 @@ export function priceUnitRow({ market, code, tick }: Security, tradingtype: stri
   const units = { buyunit: 10, minbuyqty: 100, saleunit: 1, minsaleqty: 1 };
   return { market, stkcode: code, tradingtype, priceunit, ...units, netpriceflag: netpriceflag.netprice };
 }
-
-/** Hong Kong's prices move in larger steps the higher they are: up to each price by so much. */
-const hongKongSteps = [
-  ...[
-    [0.25, 0.001],
-    [0.5, 0.005],
-    [10, 0.01],
-    [20, 0.02],
-    [100, 0.05],
-    [200, 0.1],
-    [500, 0.2],
-    [1000, 0.5],
-  ],
-  ...[
-    [2000, 1],
-    [5000, 2],
-    [9995, 5],
-  ],
-] as const;
 
 export const priceStepRows = (): TradeRow[] =>
   Object.values(HK_STKTYPE).flatMap((hk_stktype) =>

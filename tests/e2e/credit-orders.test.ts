@@ -1,0 +1,87 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeAll, expect, it } from 'vitest';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
+
+// Orders on credit and for Hong Kong, typed as a trader does, and held against the books of the exchange.
+
+const running = logInFirst(100001, { quotesEvery: 200 });
+let practice: Practice;
+let main: Page;
+beforeAll(async () => {
+  ({ practice, main } = running);
+  await main.getByLabel('证券代码').waitFor();
+});
+
+const dialog = () => main.getByRole('dialog', { name: '下单确认' });
+const submit = () => main.locator('.order-form button[type=submit]');
+const placed = () => [...practice.exchange.instrs.values()];
+const contracts = () => [...practice.exchange.credit.contracts.values()];
+
+async function tick(account: string): Promise<void> {
+  await main.getByLabel('搜索账户').fill(account);
+  await until('the account', async () => (await main.locator('.accounts-panel .GridRow').count()) === 1);
+  await main.locator('.accounts-panel .GridRow .check_box').click();
+}
+
+/** From the code to the last Enter of the confirmation. The price is so far from the market's that it is matched at once. */
+async function order(stkcode: string, quantity: string, better: number): Promise<void> {
+  const before = placed().length;
+  await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
+  await main.getByLabel('证券代码').focus();
+  await main.keyboard.press('ControlOrMeta+A');
+  await main.keyboard.type(stkcode);
+  const price = main.getByLabel('委托价格');
+  const enter = (what: string, field: Locator) =>
+    until(what, async () => {
+      if (await field.evaluate((input) => input === document.activeElement)) return true;
+      await main.keyboard.press('Enter');
+      return false;
+    });
+  await enter('the price', price);
+  await until('a quote', async () => Number(await price.inputValue()) > 0);
+  await main.keyboard.type((Number(await price.inputValue()) * better).toFixed(2));
+  await enter('the quantity', main.locator('[data-field=num] input'));
+  await main.keyboard.type(quantity);
+  await main.keyboard.press('Enter');
+  await dialog().waitFor();
+  await until('the trial', () => dialog().getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await until('the instruction', () => placed().length > before);
+}
+
+it('sells short, and gives back the contract that was picked', async () => {
+  await tick('8810100001');
+  await main.getByRole('tab', { name: '融资融券' }).click();
+  await main.getByText('融券卖出', { exact: true }).first().click();
+  await order('600030', '100', 0.95);
+  await order('600030', '200', 0.95);
+  const open = () => contracts().filter((one) => one.contract_status !== '4');
+  await until('the contracts', () => open().reduce((sum, one) => sum + one.unrepaid_contract_qty, 0) === 300);
+
+  await main.getByRole('tab', { name: '融券还券' }).click();
+  await main.getByText('指定', { exact: true }).click();
+  const picker = main.getByRole('region', { name: '融券指定合约信息' });
+  await picker.locator('.tm-select').first().click();
+  await main.getByRole('option', { name: '普通融券合约' }).click();
+  const last = open().at(-1)!;
+  await main.getByLabel('证券代码').fill('600030');
+  const row = picker.locator('.GridRow', { hasText: '瑶光银行' }).last();
+  await row.locator('.check_box').click();
+  await main.getByText('已选 1 条', { exact: true }).waitFor();
+  await order('600030', String(last.unrepaid_contract_qty), 1.05);
+  expect(placed().at(-1)).toMatchObject({ bsflag: '5B', compact_id_str: last['contract_sno'] });
+  await until('the end of the contract', () => last.contract_status === '4');
+  await main.getByText('已选 0 条', { exact: true }).waitFor();
+});
+
+it('buys shares of Hong Kong, and tells what they cost in yuan', async () => {
+  // what is no collateral is nothing for the credit account
+  await main.locator('.accounts-panel .GridRow .check_box').click();
+  await tick('8810010001');
+  await main.getByRole('tab', { name: '港股通' }).click();
+  await order('00003', '500', 1.05);
+  expect(placed().at(-1)).toMatchObject({ market: '8', stkcode: '00003', bsflag: '0B', instrqty: 500 });
+  await main.getByRole('region', { name: '指令预览' }).getByText('0.9280').waitFor();
+});
