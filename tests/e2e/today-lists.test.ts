@@ -1,10 +1,20 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { read, utils } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, onTestFinished } from 'vitest';
+import type { BridgeGlobals } from '../../app/page/bridge';
+import { systemClock } from '../../base/core/common/clock';
+import { bustle } from '../../practice/common/exchange/bustle';
+import { randomOf } from '../../practice/common/random';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
 import { until } from './terminal';
 
 // Today's instructions and orders, as their user sees, filters and cancels them.
+
+declare const client: BridgeGlobals['client'];
 
 const USER = 100001;
 const running = logInFirst(USER);
@@ -62,4 +72,53 @@ it('cancels by its key what is ticked, and tells by the firm’s push that it is
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
   await until('the orders', async () => (await codes()).length === 3);
   expect(await summary()).toMatch(/总共【3】.*已成【2】.*未成【0】.*已撤【1】/s);
+});
+
+it('exports all orders as the local tables have them, while trading goes on', async () => {
+  const { exchange } = running.practice;
+  const folder = mkdtempSync(join(tmpdir(), 'exported-'));
+  const busy = bustle(exchange, { clock: systemClock, random: randomOf(1), projects: [1002], perSecond: 50 });
+  onTestFinished(() => {
+    busy.dispose();
+    rmSync(folder, { recursive: true });
+  });
+  const line = { market: '1', bsflag: '0B', qty: 100, amount: 0, more: {}, pricemode: '1', price: 0 };
+  const lines = Array.from({ length: 2000 }, (_, at) => ({
+    ...line,
+    projectid: 1001,
+    stkcode: `6000${20 + (at % 50)}`,
+  }));
+  exchange.place(lines, { uid: USER, name: '周明远' });
+  const shown = async () => Number(/总共【([\d,]+)】/.exec(await summary())?.[1]?.replace(',', ''));
+  await until('the orders', async () => (await shown()) > 1500);
+  const before = await shown();
+
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host }) => host.prefs.savePref('QueryPanelExportConfig', 'filePath', '${folder}'))`,
+  );
+  await main.locator('.list-tabs').getByRole('button', { name: '导出' }).click();
+  await main.keyboard.press('Enter');
+  await main.getByRole('dialog').getByText('文件导出成功').waitFor();
+  await main.keyboard.press('Escape');
+
+  const [name = '', ...others] = readdirSync(folder);
+  expect(others).toEqual([]);
+  expect(name).toMatch(/^A股今日委托_\d{8}_\d{6}\.xlsx$/);
+  const sheet = read(readFileSync(join(folder, name))).Sheets['sheet1']!;
+  const exported = utils.sheet_to_json<Record<string, unknown>>(sheet);
+  expect(exported.length).toBeGreaterThanOrEqual(before);
+  const { data } = await main.evaluate(() => client.db.tradeRecord.loadAllDataWithPages.query({ kind: 'order' }));
+  const stored = new Map(data.map((row) => [String(row['ordersno']), row]));
+  const placed = exported.map((row) => [row['委托序号'], row['代码'], row['委托数量'], Number(row['委托价格'])]);
+  expect(placed).toEqual(
+    exported.map((row) => {
+      const order = stored.get(String(row['委托序号']));
+      return [
+        String(order?.['ordersno']),
+        order?.['stkcode'],
+        Number(order?.['orderqty']),
+        Number(order?.['orderprice']),
+      ];
+    }),
+  );
 });

@@ -61,6 +61,8 @@ export interface ExportReport extends Partial<ExportResult> {
   isIdle: boolean;
   /** Rows that were handed over for writing. */
   written?: number;
+  /** From 0 to 1, where it is known how many rows there are. */
+  part?: number;
 }
 
 export type ExportType = 'xlsx' | 'csv';

@@ -1,4 +1,3 @@
-import { type Packed, pack } from '../../../shell/common/packed';
 import { User } from '../../backend/page/backend';
 import { processLog } from '../../core/common/process-log';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
@@ -47,7 +46,9 @@ export function exportFolder(): string {
 }
 
 /** Milliseconds that the page works on an export before others get their turn. */
-const SLICE = 6;
+const SLICE = 10;
+/** Milliseconds between two reports of how far it is. */
+const REPORT = 200;
 /** Pieces that are on their way to the disk. */
 const AHEAD = 2;
 
@@ -85,7 +86,10 @@ export async function exportMethod(
       callback({ ...resultOf(), isIdle: false });
     });
     const hasMilliseconds = host.prefs.getPref('timeExport')['value'] === 'millisecond';
-    const feed = new Feed(line, hasMilliseconds, (written) => callback({ isIdle: false, written }));
+    const total = specs.reduce((sum, { rows }) => sum + (Array.isArray(rows) ? rows.length : Number.NaN), 0);
+    const feed = new Feed(line, hasMilliseconds, (written) =>
+      callback({ isIdle: false, written, ...(total && { part: written / total }) }),
+    );
     for (const book of books) await feed.book(book);
     await line.end();
     const result = resultOf();
@@ -120,6 +124,7 @@ function booksOf(specs: readonly LoadedSpec[]): LoadedSpec[][] {
 /** Turns sheets into cells. */
 class Feed {
   private written = 0;
+  private toldAt = 0;
 
   constructor(
     private readonly line: WriterLine,
@@ -164,7 +169,10 @@ class Feed {
     let end = performance.now() + SLICE;
     const flush = async () => {
       await this.line.rows(part);
+      await othersFirst();
       this.written += part.length;
+      if (performance.now() < this.toldAt + REPORT) return;
+      this.toldAt = performance.now();
       this.tell(this.written);
     };
     for (const row of rows) {
@@ -178,6 +186,12 @@ class Feed {
     if (part.length) await flush();
     return total;
   }
+}
+
+/** Resolves when the page has nothing else to do, and nothing to draw. */
+function othersFirst(): Promise<void> {
+  const { scheduler } = window as unknown as { scheduler: { postTask(run: () => void, how: object): Promise<void> } };
+  return scheduler.postTask(() => {}, { priority: 'background' });
 }
 
 async function allOf(rows: ExportRows): Promise<TradeRow[]> {
@@ -233,13 +247,13 @@ class WriterLine {
     });
   }
 
-  send(message: ToWriter | Packed): void {
+  send(message: ToWriter): void {
     this.worker.port.postMessage(message);
   }
 
   /** Resolves when there is room for more. */
   async rows(rows: readonly (readonly Cell[])[]): Promise<void> {
-    this.send(pack({ k: 'rows', rows } satisfies ToWriter));
+    this.send({ k: 'rows', rows });
     this.underway++;
     await this.until(() => this.underway < AHEAD);
   }

@@ -67,8 +67,8 @@ function ExportForm({ files, zipName, fileNameJoinTime, onSuccess, onError, ref 
   const [fileType, setFileType] = useState<ExportType>('xlsx');
   const [isPacked, setPacked] = useState(false);
   const [fault, setFault] = useState('');
-  const [written, setWritten] = useState<number>();
-  const isRunning = written !== undefined;
+  const [progress, setProgress] = useState<{ written?: number; part?: number }>();
+  const isRunning = progress !== undefined;
   const nameOfAll = () => zipName || files[0]?.groupName || files[0]?.fileName || files[0]?.getFileName?.() || '导出';
 
   useImperativeHandle(ref, () => ({
@@ -78,12 +78,12 @@ function ExportForm({ files, zipName, fileNameJoinTime, onSuccess, onError, ref 
         return false;
       }
       setFault('');
-      setWritten(0);
+      setProgress({});
       const options = { filePath: folder, fileType, fileNameJoinTime, files, signal };
       const result = await exportMethod({ ...options, ...(isPacked && { zipName: nameOfAll() }) }, (report) => {
-        if (report.written !== undefined) setWritten(report.written);
+        if (report.written) setProgress(report);
       });
-      setWritten(undefined);
+      setProgress(undefined);
       if (signal.aborted) return true;
       const { errmsg, settledFiles = [], totalFile = 0, totalData = 0 } = result;
       if (errmsg) {
@@ -111,8 +111,8 @@ function ExportForm({ files, zipName, fileNameJoinTime, onSuccess, onError, ref 
       </FormRow>
       {isRunning && (
         <div className="export-progress" role="status">
-          <Progress label="导出进度" />
-          已导出 {formatQty(written)} 条
+          <Progress label="导出进度" value={progress.part} />
+          已导出 {formatQty(progress.written ?? 0)} 条
         </div>
       )}
     </div>
