@@ -8,9 +8,13 @@ import {
   getStkid,
   isBondStkType,
   isBuyBackStkType,
+  mul,
   numberOf,
   numTypeConst,
   opTypeConst,
+  PriceMode,
+  PriceType,
+  round,
   sub,
   type TradeRow,
   textOf,
@@ -79,12 +83,13 @@ function orderRow(cache: Cache, source: TradeRow, bsflag: string, qty: number): 
   const quote = cache.quote(market, stkcode);
   const stktype = security?.stktype ?? '';
   const isCredit = account?.isCreditAsset() ?? false;
+  // at the market's price an instruction has none
+  const price = numberOf(source[F.FN_INSTRPRICE]) || numberOf(quote?.lastprice) || numberOf(quote?.closeprice) || 0;
   return {
     ...{ kid: source[F.FN_KID], projectid: source[F.FN_PROJECTID], fundid: source[F.FN_FUNDID] },
     ...{ market, stkcode, stkName: source[F.FN_STKNAME], stktype, stkType: stktype, bsflag },
     ...{ opType: businessProps[bsflag]?.opType, bsflagOptions: sidesFor(stktype, isCredit, bsflag) },
-    // at the market's price an instruction has none
-    price: numberOf(source[F.FN_INSTRPRICE]) || numberOf(quote?.lastprice) || numberOf(quote?.closeprice) || 0,
+    ...{ pricemode: PriceMode.LIMIT_PRICE, pricetype: PriceType.SUBPIRCETYPE, price, money: round(mul(price, qty), 2) },
     ...{ qty, inputNum: qty, numType: numTypeConst.NUM_TYPE },
     ...{ buyunit: security?.buyunit, minbuyqty: security?.minbuyqty },
   };
