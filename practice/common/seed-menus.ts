@@ -107,7 +107,14 @@ const menus: Tree = [
       [M.ETF_ARBITRAGE, 'ETF套利'],
       [M.GRID_TRADING, '网格交易'],
       [M.MUTI_INSTR, '多账户指令'],
-      [M.ACCOUNT_MANAGEMENT, '账户管理', [[M.ACCOUNT_ACTIVE, '账户激活']]],
+      [
+        M.ACCOUNT_MANAGEMENT,
+        '账户管理',
+        [
+          [M.ACCOUNT_ACTIVE, '账户激活'],
+          [M.FUND_TRANSFER, '资金划转'],
+        ],
+      ],
     ],
   ],
   [

@@ -78,7 +78,7 @@ test.each([
   [44053, {}, 650, { projectid: 1001, market: '1' }],
   [980100, {}, 817, { projectid: 1001, userid: 100001 }],
   [923054, {}, 60, { stock_code: '508000', exchange_type: '1' }],
-  [60417, {}, 30, { projectid: 1010, stkcode: '600000' }],
+  [60417, {}, 3, { projectid: 1010, stkcode: '600000' }],
   [95021, {}, 4, { subeventtype: '1101' }],
 ] as const)('function %i with %o', async (funcid, params, count, first) => {
   const found = await rows(funcid, params);

@@ -50,7 +50,7 @@ it('shows what the user has to do with, and filters it', async () => {
   expect(await codes()).toEqual(['600000', '600003', '600005']);
   expect(await summary()).toContain('共 3 条');
 
-  const refresh = main.locator('.refresh-btn');
+  const refresh = main.locator('.list-tools:visible .refresh-btn');
   await refresh.click();
   expect(await refresh.isDisabled()).toBe(true);
 

@@ -27,10 +27,10 @@ export function monitoredRows(securities: Securities): TradeRow[] {
   return watched.map((security, index) => risky(security, index % 2 ? '2' : '1'));
 }
 
-/** Their board secretary is a client of each tenth project. */
+/** Their board secretary is a client of a few projects. */
 export function secretaryRows(projects: readonly Project[]): TradeRow[] {
   return projects
-    .filter(({ projectid }) => projectid % 10 === 0)
+    .filter(({ projectid }) => projectid % 130 === 100)
     .map(({ projectid }) => ({ projectid, stkcode: '600000', market: marketType.sh }));
 }
 

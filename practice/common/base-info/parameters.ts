@@ -2,6 +2,7 @@ import { formatDate } from '../../../base/core/common/date';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
 import { QXAlgoType } from '../../../base/core/common/vocabulary/codes';
+import { AlgoStrategyType } from '../../../base/core/common/vocabulary/enums';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
 
 // The firm's settings, dictionaries and calendar.
@@ -74,12 +75,20 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   exchange_type: Dict.exchange_type,
   flowtype: Dict.flowTypeCn,
   instropertype: Dict.current_instr_oper_type,
+  // by the first letters of their names
+  algo_service_providers: Object.fromEntries(
+    Object.entries(QXAlgoType).map(([name, type]) => [type, providerOf(name)]),
+  ),
   QXAlgo_type: Object.fromEntries(Object.entries(QXAlgoType).map(([name, type]) => [type, name.replaceAll('_', ' ')])),
 };
 
 export const dictionaryRows: readonly TradeRow[] = Object.entries(dictionaries).flatMap(([dictitem, captions]) =>
   Object.entries(captions).map(([subitem, caption]) => ({ dictitem, subitem, subitemname: textIn(caption) })),
 );
+
+export function providerOf(algorithm: string): string {
+  return algorithm.split('_')[0]!;
+}
 
 /** Some captions come with a colour. */
 function textIn(caption: unknown): string {
@@ -99,8 +108,9 @@ export function calendarRows(now: number): TradeRow[] {
 
 const shown = new Set<string>([QXAlgoType.QX_VWAP, QXAlgoType.QX_TWAP, QXAlgoType.KF_VWAP, QXAlgoType.KF_TWAP]);
 
-export const algorithmRows: readonly TradeRow[] = Object.values(QXAlgoType).map((strategy_id, index) => ({
-  ...{ strategy_id, show_flag: shown.has(strategy_id) ? '1' : '0', right_open_flag: '1', strategy_type: '1' },
+export const algorithmRows: readonly TradeRow[] = Object.entries(QXAlgoType).map(([name, strategy_id], index) => ({
+  ...{ strategy_id, show_flag: shown.has(strategy_id) ? '1' : '0', right_open_flag: '1' },
+  strategy_type: providerOf(name) === 'JN' ? AlgoStrategyType.active : AlgoStrategyType.passive,
   ...{ charge_flag: '0', show_order: index + 1 },
 }));
 

@@ -24,6 +24,7 @@ import {
   structuredFundRows,
   targetRows,
 } from '../../common/base-info/account-data';
+import { assetRow } from '../../common/base-info/accounts';
 import { isBond } from '../../common/base-info/securities';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
@@ -42,6 +43,16 @@ export const accountDataHandlers: Handlers = {
     if (!project || !projectIds(session.user.projects).includes(projectid)) return refuse(-1, '没有该资产单元');
     project.isActive = true;
     return { sets: [[{ projectid, fundacctstatus: asset_fundacctstatus.yes }]] };
+  },
+
+  /** Accounts that are no professionals' were opened with an older text. */
+  [PB_LBM.AGREEMENT_RE_SIGN_LIST]({ params, session }, { projects }) {
+    const own = new Set(projectIds(session.user.projects));
+    const accounts = projects.filter(({ projectid }) => own.has(projectid)).map(assetRow);
+    const rows = accounts.filter(
+      ({ custid, projectname }) => custid === textOf(params.custid) && projectname === '普通投资者',
+    );
+    return { sets: [rows.map(({ fundacct }) => ({ fundAccount: fundacct, serviceCode: 'JN', varietyKind: '1' }))] };
   },
 
   // what counters know of an account is in the books already
@@ -114,8 +125,6 @@ export const accountDataHandlers: Handlers = {
   },
   // nobody can place any yet
   [PB_LBM.QUERY_CONDITION_ORDER_DATA]: () => ({ sets: [[]] }),
-  // everybody has signed what there is to sign
-  [PB_LBM.AGREEMENT_RE_SIGN_LIST]: () => ({ sets: [[]] }),
   [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),
   [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };

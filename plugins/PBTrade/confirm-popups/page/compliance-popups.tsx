@@ -1,12 +1,15 @@
+import { CacheStore, host } from '@ob/renderer';
 import {
   businessProps,
   captionOf,
   Dict,
   PBDicts as F,
+  formatDate,
   formatMoneyDefault,
   PriceMode,
   riskDetailStatus,
   riskDetailStatusCn,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -122,9 +125,22 @@ const RiskGrid = extendConfig()({
   },
 });
 
-/** Says once that some of the user's accounts are under compliance control. */
-export function ComplianceInfoPopup(controlled: readonly TradeRow[]): void {
-  if (!controlled.some(({ projectid }) => tradeCacheStore.asset(projectid))) return;
+const SHOWN = 'complianceInfoDay';
+
+/** Once a day, when a user first ticks an account that is under compliance control. */
+export function tellOfCompliance(projectids: readonly unknown[]): void {
+  const today = formatDate('yyyyMMdd', new Date(systemClock.now()));
+  const ticked = new Set(projectids.map(textOf));
+  const isControlled = CacheStore.data.pellmarRiskList.some(({ projectid }) => ticked.has(textOf(projectid)));
+  if (!isControlled || host.privateStorage.getItem(SHOWN) === today) return;
+  host.privateStorage.setItem(SHOWN, today);
+  ComplianceInfoPopup();
+}
+
+/** Says that some of the user's accounts are under compliance control. */
+export function ComplianceInfoPopup(): void {
+  const { pellmarRiskList } = CacheStore.data;
+  if (!pellmarRiskList.some(({ projectid }) => tradeCacheStore.asset(projectid))) return;
   Popup.show({
     ...{ title: '提示', className: 'PellmarRiskWhiteTipsPopup', defaultClass: 'OB-Popup', modal: true },
     ...{ buttons: ['确定'], onBtnClick: () => true },

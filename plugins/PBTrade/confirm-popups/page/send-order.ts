@@ -5,7 +5,8 @@ import type { SendOrder } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
 import { withColumns } from '../common/popup-config';
-import { orderConfirm, type SendOrderHost } from '../common/send-order';
+import { keep, orderConfirm, type SendOrderHost } from '../common/send-order';
+import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
 import { openConfirmation } from './open-confirmation';
@@ -52,4 +53,7 @@ export const orderHost: SendOrderHost = {
 const withAllColumns = withColumns(orderHost.entry, (columns) => columns.map(({ hide: _, ...column }) => column));
 
 /** What the button of an order form does. */
-export const sendOrder: SendOrder = (request, about) => orderConfirm(orderHost, request, about);
+export const sendOrder: SendOrder = async (request, about) =>
+  (await askToSignAgain(request.datas ?? [], about))
+    ? keep(request.datas ?? [], '账户需重签协议')
+    : orderConfirm(orderHost, request, about);

@@ -1,5 +1,5 @@
-import { MsgManager, User } from '@ob/renderer';
-import { Emitter, PBDicts, storeEvent } from '@ob/trade';
+import { MsgManager, User, useActions } from '@ob/renderer';
+import { ActionTypes, Emitter, PBDicts, storeEvent, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -43,6 +43,13 @@ export const openQueryTab = (tab: QueryTab) => asked.fire(tab);
 export function QueryTabs() {
   const [tab, setTab] = useState<string>(tabs[0].id);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useActions((action) => {
+    if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION) return;
+    // by its place, from 1 on, or by its name
+    const wanted = textOf(action['tab']);
+    const next = tabs[Number(wanted) - 1] ?? tabs.find(({ id }) => id === wanted);
+    if (next) setTab(next.id);
+  });
   useEffect(() => {
     const listening = asked.event(setTab);
     return () => listening.dispose();

@@ -1,10 +1,8 @@
 import {
-  AgreementID,
   bsFlagConst,
   businessProps,
   CashType,
   calcMoneyDepositRate,
-  type DictRow,
   errorOf,
   PBDicts as F,
   formatDataset,
@@ -34,6 +32,7 @@ import {
 } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
+import { mustSignAgain } from './agreements';
 import { algoTypeOf, CheckReitsSupportAutoOrder, SelectType } from './algorithm-checks';
 import { dirtyPrice } from './bond-prices';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
@@ -120,17 +119,9 @@ export class ImportRules extends OrderRulesBase {
   private isUnsigned({ projectid, market = '', stkcode = '' }: ImportRow, selection: AlgoSelection): boolean {
     const { cache } = this.host;
     const algoType = algoTypeOf(selection);
-    const asset = cache.asset(projectid) as TradeRow | undefined;
+    const asset = cache.asset(projectid);
     if (!asset || !algoType || isGpStkType(cache.stock(market, stkcode)?.stktype ?? '')) return false;
-    const providers: readonly DictRow[] = this.host.algorithmProviders?.() ?? [];
-    return cache
-      .getAgreementResignList()
-      .some(
-        ({ agree_id_type, fund_account, sub_type }) =>
-          textOf(agree_id_type) === AgreementID.ZZYJXY &&
-          textOf(fund_account) === textOf(asset['exfundacct']) &&
-          providers.some(({ subitem, subitemname }) => subitemname === textOf(sub_type) && subitem === algoType),
-      );
+    return mustSignAgain({ cache, providers: () => this.host.algorithmProviders?.() ?? [] }, asset, algoType);
   }
 
   getAutoOrderStrategies({ inputData: row, paramStore = {} }: ImportInput): Validator[] {

@@ -1,9 +1,11 @@
+import { host, PB_MENU, User } from '@ob/renderer';
 import { formatMoneyDefault, formatQty, fundMode, numberOf, PBDicts, processLog, storeEvent, textOf } from '@ob/trade';
-import { Checkbox, classes, Icon, openSetting, TextField, type TreeGrid } from '@ob/ui';
+import { Button, Checkbox, classes, Icon, openSetting, RefreshBtn, TextField, type TreeGrid } from '@ob/ui';
 import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { useRecordsNote } from '../../../data/page/records-note';
+import { syncAccounts } from '../../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../../data/page/trade-data';
 import { unitOf } from '../../../rules/common/order-remarks';
 import type { OrderModel } from '../../common/order-model';
@@ -78,6 +80,12 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
           onKeyDown={press}
           suffix={<Icon name="search" size={12} />}
         />
+        {User.hasMenu(PB_MENU.FUND_TRANSFER) && (
+          <Button size="s" onClick={() => void host.router.navigateTo(PB_MENU.FUND_TRANSFER)}>
+            划转
+          </Button>
+        )}
+        <RefreshBtn countNum={30} onClick={() => syncAccounts({ tradeType: accounts.catalog })} />
         <button type="button" className="tm-icon-button" title="栏目设置" onClick={() => openSetting(panel)}>
           <Icon name="columns" />
         </button>

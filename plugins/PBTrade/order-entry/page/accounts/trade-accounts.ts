@@ -16,6 +16,7 @@ import {
 } from '@ob/trade';
 import { confirm, GridData, type GridRow, type GridSearch, GridSelected } from '@ob/ui';
 import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { tellOfCompliance } from '../../../confirm-popups/page/compliance-popups';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { Asset } from '../../../data/common/account';
 import { tradeCacheStore } from '../../../data/page/trade-data';
@@ -55,7 +56,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
 
   /** Pages of the same `catalog` remember the same ticks. */
   constructor(
-    catalog: string,
+    readonly catalog: string,
     private readonly isForProfessionals: () => boolean = () => false,
   ) {
     makeObservable<this, 'publish' | 'ids' | 'pushes'>(this, {
@@ -103,10 +104,12 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.untick([...frozen, ...inactive, ...laymen].map(keyOf));
     if (laymen.length) await showNotice(laymenNotice(laymen, isAll));
     if (inactive.length) await FundActivePopup.showWithGuide({ fundArr: inactive.map(keyOf) });
-    if (!frozen.length) return;
-    if (await confirm({ message: frozenQuestion(frozen.length, isAll) })) this.tick(frozen.map(keyOf));
-    else if (isAll) this.ticks.clear();
-    this.save();
+    if (frozen.length) {
+      if (await confirm({ message: frozenQuestion(frozen.length, isAll) })) this.tick(frozen.map(keyOf));
+      else if (isAll) this.ticks.clear();
+      this.save();
+    }
+    tellOfCompliance(this.accounts.map(({ asset }) => asset.projectid));
   }
 
   /** Ticks this account alone. False when it isn't there, or can't trade: then none is ticked. */

@@ -1,0 +1,35 @@
+import { CacheStore, host, PB_MENU, systemDict, User } from '@ob/renderer';
+import { type TradeRow, textOf } from '@ob/trade';
+import { Popup } from '@ob/ui';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { OrderAbout } from '../../order-entry/common/contracts';
+import { unsignedAccounts } from '../../rules/common/agreements';
+
+const agreements = { cache: tradeCacheStore, providers: () => systemDict.algo_service_providers.raws };
+const strategyTypeOf = (algoType: string) =>
+  CacheStore.data.algoOpenPrivilege.find(({ openAlgoId }) => textOf(openAlgoId) === algoType)?.strategyType;
+
+/** Leads to the agreement that accounts have to sign before an algorithm may trade for them. True when one has to. */
+export async function askToSignAgain(
+  rows: readonly TradeRow[],
+  { algorithm, businessType }: Pick<OrderAbout, 'algorithm' | 'businessType'>,
+): Promise<boolean> {
+  const accounts = unsignedAccounts(agreements, { rows, algorithm, businessType, strategyTypeOf });
+  if (!accounts.length) return false;
+  const { type, idx } = await Popup.showAsync({
+    ...{ title: '协议重签提示', className: 'popup-confirm', defaultClass: 'OB-Popup', modal: true },
+    style: { width: 460 },
+    content: (
+      <>
+        <p>因涉及股票以外品种交易，您的账户 {accounts.join(',')}</p>
+        <p>需要重签增值服务佣金协议，请完成协议签署后再使用该功能</p>
+      </>
+    ),
+    ...{ buttons: ['去重签', '取消'], onBtnClick: () => true },
+  });
+  if (type === 'btnclick' && idx !== 1) {
+    const customParam = { originMenuid: User.PB_GPARAMS.g_third_menuid, subTabPath: 'addValue-supplementSign' };
+    void host.router.navigateTo(PB_MENU.ALGOTRADE_RISKAGREE_RESIGN, { forceNavigate: true, customParam });
+  }
+  return true;
+}
