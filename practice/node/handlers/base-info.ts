@@ -33,7 +33,8 @@ import {
 import { hongKongRates } from '../../common/exchange/currency';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
-import type { Handlers } from '../calls';
+import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
+import { type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 
@@ -69,6 +70,20 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [[...kinds].map(([market, stktype]) => ({ market, stktype, trdid: '0', trdname: '正常交易' }))] };
   },
 
+  /** What there is by name, or the rows of one. */
+  [PB_LBM.GET_SYS_CACHE_CONFIG]({ params, session }, firm) {
+    const projects = projectsOf(session, firm);
+    const caches: Readonly<Record<string, readonly [string, () => readonly object[]]>> = {
+      '@org': ['机构', () => ORGANISATIONS],
+      '@fund': ['产品', () => fundRows(projects)],
+      '@asset': ['资产单元', () => projects.map(assetRow)],
+      '@user': ['用户', () => SEED_USERS.map(({ uid, name, orgid }) => ({ userid: uid, username: name, orgid }))],
+    };
+    const name = textOf(params['cachename']);
+    if (!name)
+      return { sets: [Object.entries(caches).map(([cachename, [cachecaption]]) => ({ cachename, cachecaption }))] };
+    return caches[name] ? { sets: [caches[name][1]()] } : refuse(-1, `没有此缓存：${name}`);
+  },
   [PB_LBM.CACHE_ASSET]: ({ params, session }, firm) => ({
     sets: [projectsOf(session, firm, params.projectid).map(assetRow)],
   }),

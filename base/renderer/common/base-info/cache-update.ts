@@ -21,7 +21,7 @@ export interface CacheUpdateOptions {
   /** Ticked to begin with. */
   checked?: readonly string[];
   /** How long it is said what came of it, in ms. */
-  tipMs?: number;
+  tipMs?: number | undefined;
 }
 
 /** Loads the caches that the user ticks. One update at a time. */

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { api } from '../../../backend/page/backend';
 import { systemClock } from '../../../core/common/clock';
 import type { TradeRow } from '../../../core/common/trade/row';
 import { extendConfig } from '../../../ui/page/grid/extend-config';
@@ -8,6 +9,7 @@ import { Checkbox } from '../../../ui/page/kit/checks';
 import { Empty } from '../../../ui/page/kit/states';
 import { Veil } from '../../../ui/page/kit/veil';
 import { HGROUP, View } from '../../../ui/page/layout/groups';
+import { MessageApi } from '../../../ui/page/messages/message-api';
 import { Popup } from '../../../ui/page/popup/popup';
 import {
   type CacheEntry,
@@ -15,17 +17,28 @@ import {
   type CacheUpdateOptions,
   type SystemCaches,
 } from '../../common/base-info/cache-update';
+import { SystemCacheStore } from '../../common/base-info/system-cache-store';
 
 /** What most changes at the firm are in. */
 export const usualCaches = ['@asset', '@assetcomb', '@comb', '@fpcr', '@fundacctlink', '@fundacct', '@fund', '@user'];
 
+/** Of this window. */
+export const agCacheStore = new SystemCacheStore((funcid, params) => api.callLBMAsync(funcid, params));
+
 /** Lets an administrator look at the system's caches, and load them anew. */
-export function SystemCacheTools({ caches, ...options }: CacheUpdateOptions & { caches: SystemCaches }) {
+export function SystemCacheTools(props: CacheUpdateOptions & { caches?: SystemCaches }) {
+  const { caches = agCacheStore, checked = usualCaches, tipMs } = props;
   useEffect(() => void caches.init(), [caches]);
+  /** Who was quicker than the list, or whose list has failed, waits for it here. */
+  const open = async (show: () => void) => {
+    await caches.init();
+    if (caches.getAgCacheConfig().length) show();
+    else MessageApi.show({ type: 'error', content: '未能取得系统缓存列表，请稍后重试' });
+  };
   return (
     <span className="system-cache-tools">
-      <Button onClick={() => viewCaches(caches)}>查看系统缓存</Button>
-      <Button onClick={() => updateCaches(caches, options)}>更新系统缓存</Button>
+      <Button onClick={() => open(() => viewCaches(caches))}>查看系统缓存</Button>
+      <Button onClick={() => open(() => updateCaches(caches, { checked, tipMs }))}>更新系统缓存</Button>
     </span>
   );
 }
