@@ -75,6 +75,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
       mergeBaseCacheInfo(info, { user, cache, dict });
       const { uid } = user.PB_USERINFO;
       cache.isReady = Boolean(uid);
+      if (uid) cache.told.open();
       if (place.menuId) api.setCurrentMenuID(Number(place.menuId));
       if (!uid) return;
       await host.privateStorage.init(uid);

@@ -173,6 +173,9 @@ export class BaseCache implements Pick<TradeCache, 'asset' | 'stock' | 'futures'
     return this.assets.get(textOf(projectId));
   }
 
+  /** Resolves when the accounts can be read: in a view its window has to tell of them first. */
+  async getdebounceFreeze(): Promise<void> {}
+
   getAllAsset(): readonly Asset[] {
     return this.data.asset;
   }

@@ -1,3 +1,4 @@
+import { Barrier } from '../../../core/common/async';
 import { processLog } from '../../../core/common/process-log';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { CacheStore } from './cache-store';
@@ -19,6 +20,8 @@ type SentSearch = Omit<SearchOptions<Stock>, 'filter'>;
 
 /** Reads and searches like the window's. What it doesn't know yet comes into `stockInfo`, whose `onChange` tells of it. */
 export class ViewCache extends CacheStore {
+  /** Opens when the window has told what it knows. */
+  readonly told = new Barrier();
   private readonly searches = new Set<string>();
 
   /** `askWindow` gives the payload of the window's reply. */
@@ -27,6 +30,10 @@ export class ViewCache extends CacheStore {
     private readonly askWindow: (topic: string, payload: unknown) => Promise<unknown>,
   ) {
     super(host);
+  }
+
+  override async getdebounceFreeze(): Promise<void> {
+    await this.told.wait();
   }
 
   override searchStocks(keyword: string, options: SearchOptions<Stock> = {}): Stock[] {

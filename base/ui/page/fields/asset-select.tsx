@@ -40,6 +40,13 @@ export const AssetSelect = memo(function AssetSelect(props: AssetSelectProps) {
   const { isMulti: _, value: __, onSelect: ___, mulTitle = '全部账户', options, trade, onInit, ...others } = props;
   const { canShowTags = true, onFilter, sortByKey, extraOptionFields, className, onFocus, ...field } = others;
   const [accounts, setAccounts] = useState(readAccounts);
+  useEffect(() => {
+    let isLeft = false;
+    void CacheStore.getdebounceFreeze().then(() => isLeft || setAccounts(readAccounts()));
+    return () => {
+      isLeft = true;
+    };
+  }, []);
   const wishes = [onFilter, sortByKey?.join(), extraOptionFields?.join()];
   // biome-ignore lint/correctness/useExhaustiveDependencies: lists of names are the same when they hold the same
   const choices = useMemo(() => {

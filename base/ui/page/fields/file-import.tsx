@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import type { Sheet } from '../../../workers/common/sheets';
 import { Button, type ButtonProps } from '../kit/button';
 import { askForPath } from '../kit/path-field';
+import { MessageApi } from '../messages/message-api';
 import { readSheets } from './read-sheets';
 
 export interface FileImportOptions {
@@ -17,7 +18,7 @@ export interface FileImportControlProps extends Omit<ButtonProps, 'onChange' | '
   option?: FileImportOptions;
   /** The rows of the first sheet by its captions, and all sheets. */
   onChange(file: { data: Sheet['rows']; sheets: readonly Sheet[]; path: string }): void;
-  /** Nothing was imported. Says why, for the user. */
+  /** Nothing was imported. Says why, for the user, who is told here when nobody takes it. */
   onError?(message: string): void;
   onFilePathChange?(path: string): void;
   children?: ReactNode;
@@ -48,7 +49,9 @@ export function FileImportControl(props: FileImportControlProps) {
         await load(path);
       }
     } catch (error) {
-      onError?.((error as Error).message);
+      const { message } = error as Error;
+      if (onError) onError(message);
+      else MessageApi.show({ type: 'error', content: message });
     } finally {
       setBusy(false);
     }

@@ -106,7 +106,9 @@ export interface SnackOptions extends Omit<MessageApiOptions, 'content'> {
 
 /** The same as a part of a screen, for as long as it is `open`. */
 export function SnackMessage({ open, message, ...options }: MessageFCProps & { open?: boolean; message: ReactNode }) {
-  return open ? <MessageFC closable {...options} content={message} /> : null;
+  // who has closed one text has not seen the next
+  const key = typeof message === 'string' ? message : undefined;
+  return open ? <MessageFC key={key} closable {...options} content={message} /> : null;
 }
 
 const snackClass = 'SnackDialog';

@@ -50,6 +50,7 @@ const accounts = Array.from({ length: 100_000 }, (_, at) => ({
 }));
 /** What the terminal's window knows. */
 const market = {
+  getdebounceFreeze: async () => {},
   getAllAsset: () =>
     ['云舟量化一号', '云舟量化二号', '澄海稳健增强'].map(
       (projectname, at) =>
