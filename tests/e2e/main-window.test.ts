@@ -2,8 +2,8 @@ import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
-import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Frame, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { type RunningTerminal, root, startTerminal, until } from './terminal';
 
@@ -11,12 +11,30 @@ let userData: string;
 let practice: Practice;
 let terminal: RunningTerminal;
 let main: Page;
+let isReady = false;
 
 beforeAll(async () => {
   userData = mkdtempSync(join(tmpdir(), 'main-window-'));
   practice = await startPractice({ folder: userData });
   await buildPlugin(join(userData, 'ob-plugins', 'orders'));
   await start();
+});
+/** Each test begins with the trading page and no view, whatever the one before, or a first try, has left behind. */
+beforeEach(async () => {
+  practice.faults.clear();
+  if (!isReady) {
+    await terminal.stop();
+    await start();
+  }
+  await main.keyboard.press('Escape');
+  for (const own of terminal.pages()) if (own.url().includes('/placeholder.html')) await own.close();
+  await main.evaluate("import('@ob/renderer').then(({ host }) => host.menuViews.removeView('ALL'))");
+  await until('no view', () => main.frames().length === 1);
+  if (await main.getByTitle('显示左侧栏').isVisible()) await main.getByTitle('显示左侧栏').click();
+  if (await main.getByText('运行错误').isVisible()) await reloadPlugin();
+  await main.getByText('连接中断').waitFor({ state: 'detached' });
+  await main.getByRole('button', { name: '交易', exact: true }).click();
+  await main.getByRole('tab', { name: '单券指令' }).waitFor();
 });
 afterAll(async () => {
   await terminal?.stop();
@@ -43,6 +61,7 @@ async function show(name: string): Promise<void> {
 }
 
 async function start(): Promise<void> {
+  isReady = false;
   const { origin, sites } = practice;
   terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
   main = await terminal.page('main');
@@ -54,21 +73,40 @@ async function start(): Promise<void> {
   await login.getByLabel('已阅读并同意').check();
   await login.getByLabel('密码').press('Enter');
   await main.locator('.bar-item.active').waitFor();
+  isReady = true;
+}
+
+const reloadPlugin = () =>
+  main.evaluate(`import('@ob/renderer').then(({ AppDispatcher, AppConstants }) => {
+    AppDispatcher.handleViewAction({ type: AppConstants.ActionTypes.RELOAD_PLUGIN_TASK, pluginId: 'PBTrade' });
+  })`);
+
+let codes = 600001;
+/** Others order a security that nobody has ordered before. */
+function others() {
+  const { exchange } = practice;
+  const stkcode = String(codes++);
+  const line = { projectid: 1001, market: '1', stkcode, bsflag: '0B', pricemode: '1', price: 0, amount: 0, more: {} };
+  const buy = (more: object) => exchange.place([{ ...line, ...more }] as never, { uid: 1, name: '别人' });
+  return {
+    stkcode,
+    buy: (qty: number) => buy({ qty }),
+    /** For too little for anyone to sell. */
+    async buyCheaply(qty: number) {
+      const ofSecurity = () => [...exchange.matches.values()].find((match) => match['stkcode'] === stkcode);
+      const match = await until('a price', ofSecurity);
+      buy({ pricemode: '2', price: Math.round(Number(match['matchprice']) * 95) / 100, qty });
+    },
+  };
 }
 
 it('shows a plugin after the login, whose grid follows the orders of the firm', async () => {
-  await main.getByRole('button', { name: '交易', exact: true }).click();
-  await main.getByRole('tab', { name: '单券指令' }).waitFor();
   const { exchange } = practice;
-  const line = { projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', pricemode: '1', price: 0 };
-  const buy = (more: object) =>
-    exchange.place([{ ...line, qty: 100, amount: 0, more: {}, ...more }], { uid: 1, name: '别人' });
-  buy({});
-  const rows = main.locator('.GridRow', { hasText: '600001' });
+  const { stkcode, buy, buyCheaply } = others();
+  buy(100);
+  const rows = main.locator('.GridRow', { hasText: stkcode });
   await rows.getByText('已成').waitFor();
-  const [match] = exchange.matches.values();
-  // too little for anyone to sell
-  buy({ pricemode: '2', price: Math.round(Number(match?.['matchprice']) * 95) / 100, qty: 1200 });
+  await buyCheaply(1200);
   const waiting = rows.filter({ hasText: '1,200' });
   await waiting.getByText('已报').waitFor();
   exchange.cancelOrder([...exchange.orders.keys()].at(-1)!);
@@ -78,23 +116,24 @@ it('shows a plugin after the login, whose grid follows the orders of the firm', 
 
 it('shows the same panel in a view, with the orders so far, and cancels from there', async () => {
   const { exchange } = practice;
-  const price = Math.round(Number([...exchange.matches.values()][0]?.['matchprice']) * 95) / 100;
-  const line = { projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', pricemode: '2', amount: 0, more: {} };
+  const { stkcode, buy, buyCheaply } = others();
+  buy(100);
+  await main.locator('.GridRow', { hasText: stkcode }).getByText('已成').waitFor();
   await main.evaluate(`import('@ob/renderer').then(({ host }) =>
     host.menuViews.createView({ url: 'ob://orders/view.html', bizId: 'orders', menuId: 5, title: '委托' }))`);
   const view = await viewFrame();
-  const rows = view.locator('.GridRow', { hasText: '600001' });
-  await rows.getByText('已撤').waitFor();
-  expect(await rows.count()).toBe(exchange.orders.size);
-  exchange.place([{ ...line, price, qty: 1300 }], { uid: 1, name: '别人' });
+  const rows = view.locator('.GridRow', { hasText: stkcode });
+  await rows.getByText('已成').waitFor();
+  expect(await view.locator('.GridRow').count()).toBe(exchange.orders.size);
+  await buyCheaply(1300);
   await rows.filter({ hasText: '1,300' }).getByText('已报').waitFor();
   await show('panel-in-view');
   await view.getByRole('button', { name: '全部撤单' }).click();
-  await view.getByText('已撤销 1 笔委托').waitFor();
+  await view.getByText(/已撤销 \d+ 笔委托/).waitFor();
   await rows.filter({ hasText: '1,300' }).getByText('已撤').waitFor();
   await main.evaluate("import('@ob/renderer').then(({ host }) => host.menuViews.removeView('orders'))");
   await show('panel-in-window');
-  await main.locator('.GridRow', { hasText: '1,300' }).getByText('已撤').waitFor();
+  await main.locator('.GridRow', { hasText: stkcode }).filter({ hasText: '1,300' }).getByText('已撤').waitFor();
 });
 
 it('a page that fails leaves the window alone, and comes back when its plugin is loaded again', async () => {
@@ -102,9 +141,7 @@ it('a page that fails leaves the window alone, and comes back when its plugin is
     host.pluginStore.register({ id: 'PBTrade' }, () => { throw new Error('broken'); });
   })`);
   await main.getByText('运行错误 - [PBTrade]').waitFor();
-  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher, AppConstants }) => {
-    AppDispatcher.handleViewAction({ type: AppConstants.ActionTypes.RELOAD_PLUGIN_TASK, pluginId: 'PBTrade' });
-  })`);
+  await reloadPlugin();
   await main.getByRole('tab', { name: '单券指令' }).waitFor();
 });
 
@@ -125,15 +162,7 @@ it('keeps the order of the plugin bar over a restart', async () => {
 });
 
 it('a view knows the user of its window, and is known by its own line', async () => {
-  const opened = main.evaluate(
-    `import('@ob/renderer').then(async ({ host }) => {
-      host.views.answer('who', (_payload, view) => view.options.bizId);
-      return host.menuViews.createView({ url: 'placeholder', bizId: 'test', menuId: 5 });
-    })`,
-  );
-  const { viewId } = (await opened) as { viewId: number };
-  expect(viewId).toBeGreaterThan(0);
-  const frame = await viewFrame();
+  const frame = await openView();
   const told = await frame.evaluate(
     `import('@ob/renderer').then(async ({ openViewPage, api, User }) => {
       const { viewApi } = openViewPage();
@@ -147,16 +176,18 @@ it('a view knows the user of its window, and is known by its own line', async ()
 });
 
 it('a view reads and keeps the private settings of its user', async () => {
-  await main.evaluate("OB.config.setPrivate('of the window', 1)");
+  const value = Date.now();
+  await main.evaluate(`OB.config.setPrivate('of the window', ${value})`);
+  const frame = await openView();
   await startView();
-  const frame = await viewFrame();
-  expect(await frame.evaluate("OB.config.getPrivate('of the window')")).toBe(1);
-  await frame.evaluate("OB.config.setPrivate('of the view', 2)");
-  await until('the setting', () => main.evaluate("OB.config.getPrivate('of the view') === 2"), 3000);
+  expect(await frame.evaluate("OB.config.getPrivate('of the window')")).toBe(value);
+  await frame.evaluate(`OB.config.setPrivate('of the view', ${value})`);
+  await until('the setting', () => main.evaluate(`OB.config.getPrivate('of the view') === ${value}`), 3000);
 });
 
 it('a dialog in a view darkens the window around it, for as long as its page lives', async () => {
-  const frame = await viewFrame();
+  const frame = await openView();
+  await startView();
   await frame.evaluate("document.body.appendChild(document.createElement('dialog')).showModal()");
   await main.locator('.window-mask').waitFor();
   await frame.evaluate("document.querySelector('dialog').close()");
@@ -169,7 +200,9 @@ it('a dialog in a view darkens the window around it, for as long as its page liv
 });
 
 it('a view moves into a window of its own, and comes back when that is closed', async () => {
-  await (await viewFrame()).evaluate(`import('@ob/renderer').then(({ openViewPage }) => {
+  const frame = await openView();
+  await startView();
+  await frame.evaluate(`import('@ob/renderer').then(({ openViewPage }) => {
     void openViewPage().viewApi.newWinodw();
   })`);
   const own = await terminal.page('placeholder');
@@ -220,6 +253,18 @@ it('says so while no site can be reached', async () => {
   await status.getByText('连接中断').waitFor({ state: 'detached' });
   expect(await colour()).toBe(connected);
 });
+
+async function openView(): Promise<Frame> {
+  const opened = main.evaluate(
+    `import('@ob/renderer').then(async ({ host }) => {
+      host.views.answer('who', (_payload, view) => view.options.bizId);
+      return host.menuViews.createView({ url: 'placeholder', bizId: 'test', menuId: 5 });
+    })`,
+  );
+  const { viewId } = (await opened) as { viewId: number };
+  expect(viewId).toBeGreaterThan(0);
+  return viewFrame();
+}
 
 /** The page in the view, once it has what every page of the terminal gets before its own scripts. */
 const viewFrame = (page = main) =>
