@@ -25,17 +25,24 @@ export interface Params extends ReadonlyArray<number> {
 export type Formula = (bars: Bars, params: Params) => Column[];
 
 export function columnsOf(bars: readonly KlineBar[]): Bars {
-  const all = (name: 'open' | 'high' | 'low' | 'close' | 'volume' | 'amount') =>
-    column(bars.length, (index) => bars[index]![name]);
-  return {
-    count: bars.length,
-    open: all('open'),
-    high: all('high'),
-    low: all('low'),
-    close: all('close'),
-    volume: all('volume'),
-    amount: all('amount'),
-  };
+  const [open, high, low, close, volume, amount] = Array.from(
+    { length: 6 },
+    () => new Float64Array(bars.length),
+  ) as Columns;
+  const columns = { count: bars.length, open, high, low, close, volume, amount };
+  for (let index = 0; index < bars.length; index++) setBar(columns, index, bars[index]!);
+  return columns;
+}
+type Columns = [Column, Column, Column, Column, Column, Column];
+
+/** One bar has changed. */
+export function setBar(columns: Bars, index: number, bar: KlineBar): void {
+  columns.open[index] = bar.open;
+  columns.high[index] = bar.high;
+  columns.low[index] = bar.low;
+  columns.close[index] = bar.close;
+  columns.volume[index] = bar.volume;
+  columns.amount[index] = bar.amount;
 }
 
 export const EMPTY = Number.NaN;

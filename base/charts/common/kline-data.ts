@@ -35,6 +35,8 @@ export class KlineData implements Disposable {
   isComplete = false;
   /** Grows with each change of the bars, so that what was worked out from them is known to be old. */
   version = 0;
+  /** Grows when anything but the last bar's values has changed. */
+  shape = 0;
   /** The first bar that changed since somebody set this to `Infinity`. */
   changedFrom = 0;
   private readonly main: Series = { bars: [] };
@@ -140,6 +142,7 @@ export class KlineData implements Disposable {
 
   private change(from = 0): void {
     this.version++;
+    if (!from) this.shape++;
     this.changedFrom = Math.min(this.changedFrom, from);
   }
 

@@ -1,5 +1,5 @@
 import { type Bars, EMPTY, type Formula, moves } from './indicator-bars';
-import { type Column, column, IndicatorMath, isPresent } from './indicator-math';
+import { type Column, column, each, IndicatorMath, isPresent, newColumn } from './indicator-math';
 
 // Stochastic and strength oscillators.
 
@@ -28,7 +28,7 @@ function strength(values: Column, periods: readonly number[]): Column[] {
 export const oscillators = {
   KDJ(bars, [n, m1, m2]) {
     const rsv = stochastic(bars, partial.low(bars.low, n), partial.high(bars.high, n));
-    const [k, d, j] = [new Float64Array(bars.count), new Float64Array(bars.count), new Float64Array(bars.count)];
+    const [k, d, j] = [newColumn(bars.count), newColumn(bars.count), newColumn(bars.count)];
     let [ofK, ofD] = [50, 50];
     for (let index = 0; index < bars.count; index++) {
       const value = rsv[index]!;
@@ -53,7 +53,7 @@ export const oscillators = {
   WR(bars, periods) {
     return periods.map((n) => {
       const values = stochastic(bars, partial.low(bars.low, n), partial.high(bars.high, n), 'high');
-      return values.map((value) => (!Number.isNaN(value) ? value : 0));
+      return each(values, (value) => (!Number.isNaN(value) ? value : 0));
     });
   },
   RSI: ({ close }, periods) => strength(close, periods),
@@ -105,7 +105,7 @@ export const oscillators = {
       moves(count, (index) => (close[index]! > close[index - 1]! ? 1 : 0)),
       n,
     );
-    const share = rises.map((value) => (value / n) * 100);
+    const share = each(rises, (value) => (value / n) * 100);
     return [share, Ma(share, m)];
   },
   MFI({ count, high, low, close, volume }, [n]) {

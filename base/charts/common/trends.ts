@@ -1,5 +1,5 @@
 import { EMPTY, type Formula, moves } from './indicator-bars';
-import { type Column, column, IndicatorMath, isPresent } from './indicator-math';
+import { type Column, column, each, IndicatorMath, isPresent } from './indicator-math';
 
 // Trend, momentum and averages.
 
@@ -131,7 +131,7 @@ export const trends = {
     return [mass, Ma(mass, m)];
   },
   PRICEV({ close }, [n, m]) {
-    const vr = Stddev(close, n).map((value) => (isPresent(value) ? value * 100 : EMPTY));
+    const vr = each(Stddev(close, n), (value) => (isPresent(value) ? value * 100 : EMPTY));
     return [vr, Ma(vr, m)];
   },
 } satisfies Record<string, Formula>;

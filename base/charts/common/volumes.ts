@@ -1,5 +1,5 @@
 import { type Bars, EMPTY, type Formula, moves } from './indicator-bars';
-import { type Column, column, IndicatorMath, isPresent } from './indicator-math';
+import { type Column, column, each, IndicatorMath, isPresent } from './indicator-math';
 
 // Indicators that weigh prices against each other or with what was traded.
 
@@ -59,7 +59,7 @@ export const volumes = {
       moves(count, (index) => vr[index]!),
       m,
     );
-    return [vr, means.map((value) => (!Number.isNaN(value) ? value : 0))];
+    return [vr, each(means, (value) => (!Number.isNaN(value) ? value : 0))];
   },
   /** A bar without volume, or a window without any range, has no value. */
   EMV({ count, high, low, volume }, [n, m]) {
@@ -82,7 +82,7 @@ export const volumes = {
       const range = high[index]! - low[index]!;
       return range ? ((close[index]! - open[index]!) / range) * volume[index]! : 0;
     });
-    const wvad = Sum(force, n).map((value) => value / 10_000);
+    const wvad = each(Sum(force, n), (value) => value / 10_000);
     return [wvad, Ma(wvad, m)];
   },
   VPT({ count, close, volume }, [n, m]) {
@@ -123,7 +123,7 @@ export const volumes = {
       const [top, bottom, last] = [high[index]!, low[index]!, close[index]!];
       return top > bottom ? ((last - bottom + (last - top)) / (top - bottom)) * volume[index]! : 0;
     });
-    return [Sum(force, 10).map((value) => (isPresent(value) ? value / 10_000 : EMPTY))];
+    return [each(Sum(force, 10), (value) => (isPresent(value) ? value / 10_000 : EMPTY))];
   },
   VOL: ({ volume }, averages) => [volume, ...averages.map((n) => Ma(volume, n))],
 } satisfies Record<string, Formula>;

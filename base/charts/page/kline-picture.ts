@@ -39,7 +39,7 @@ interface Reach {
 
 /** Drawn before with the same range and scales: then only what changed is drawn again. */
 const drawn = new WeakMap<KlineData, string>();
-const labelled = new WeakMap<KlineData, { version: number; labels: readonly TimeLabel[] }>();
+const labelled = new WeakMap<KlineData, { shape: number; labels: readonly TimeLabel[] }>();
 const overlaid = new WeakMap<KlineData, { version: number; lines: readonly (readonly (KlineBar | undefined)[])[] }>();
 
 export function drawPicture(context: Context, ink: Ink, view: KlineView): Scale {
@@ -146,9 +146,9 @@ function overlayLines(data: KlineData) {
 
 function timeLabelsOf(data: KlineData, period: string): readonly TimeLabel[] {
   const known = labelled.get(data);
-  if (known?.version === data.version) return known.labels;
+  if (known?.shape === data.shape) return known.labels;
   const labels = timeLabels(data.bars, period);
-  labelled.set(data, { version: data.version, labels });
+  labelled.set(data, { shape: data.shape, labels });
   return labels;
 }
 

@@ -1,5 +1,5 @@
-import { type Bars, columnsOf } from '../common/indicator-bars';
-import type { Column } from '../common/indicator-math';
+import { type Bars, columnsOf, setBar } from '../common/indicator-bars';
+import { type Column, onPad } from '../common/indicator-math';
 import { calculate, type IndicatorConf, lookOf, rangeOf } from '../common/indicators';
 import type { KlineData } from '../common/kline-data';
 import { type Area, linearScale, type Scale } from '../common/kline-layout';
@@ -12,6 +12,7 @@ import type { Ink, TitleLine, TitlePart } from './surface';
 export class Pane {
   scale: Scale = linearScale(0, 0, { y1: 0, y2: 0 });
   private columns: readonly Column[] = [];
+  private readonly pad: Column[] = [];
   private madeOf: { version: number; conf: IndicatorConf } | undefined;
 
   constructor(
@@ -38,7 +39,7 @@ export class Pane {
   values(data: KlineData): readonly Column[] {
     const { conf, madeOf } = this;
     if (madeOf?.version !== data.version || madeOf.conf !== conf) {
-      this.columns = calculate(conf, barsOf(data));
+      this.columns = onPad(this.pad, () => calculate(conf, barsOf(data)));
       this.madeOf = { version: data.version, conf };
     }
     return this.columns;
@@ -86,13 +87,15 @@ export class Pane {
   }
 }
 
-const known = new WeakMap<KlineData, { version: number; bars: Bars }>();
+const known = new WeakMap<KlineData, { version: number; shape: number; bars: Bars }>();
 
-/** All indicators of a chart read the same columns. */
+/** All indicators of a chart read the same columns. A pushed price changes the end of them. */
 function barsOf(data: KlineData): Bars {
+  const { version, shape } = data;
   const found = known.get(data);
-  if (found?.version === data.version) return found.bars;
-  const bars = columnsOf(data.bars);
-  known.set(data, { version: data.version, bars });
+  if (found?.version === version) return found.bars;
+  if (found?.shape === shape) setBar(found.bars, data.bars.length - 1, data.bars.at(-1)!);
+  const bars = found?.shape === shape ? found.bars : columnsOf(data.bars);
+  known.set(data, { version, shape, bars });
   return bars;
 }
