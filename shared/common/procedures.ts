@@ -69,6 +69,7 @@ export interface UtilityProcedures {
     /** The trade records that the firm pushed in this run. */
     tradeRecord: {
       getTradeRecord: Query<RecordQuery & { limit?: number; offset?: number }, Row[]>;
+      getKeys: Query<RecordQuery, unknown[]>;
       getDataCount: Query<RecordQuery, { total: number }[]>;
       loadAllData: Query<RecordQuery, { data: Row[]; total: number }>;
       loadAllDataWithPages: Query<RecordQuery, { data: Row[]; total: number }>;

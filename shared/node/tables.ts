@@ -78,6 +78,7 @@ function tradeRecordProcedures({ tradeRecordFolder }: TableServices): Router<Uti
         return reader().getTradeRecord(...recordQuery(input), whole(limit), whole(offset));
       },
     },
+    getKeys: { query: (input) => reader().getKeys(...recordQuery(input)) },
     getDataCount: {
       query(input) {
         const [kind, filter] = recordQuery(input);

@@ -1,8 +1,10 @@
 import { makeAutoObservable, observable } from 'mobx';
+import type { OrderBy } from '../../backend/common/sqlite/filter';
 import type { TradeRow } from '../../core/common/trade/row';
 import { GridData } from '../../ui/common/grid/row-store';
+import type { SortEntry } from '../../ui/common/grid/types';
 import type { FilterCatalog, PageSearch } from './filter-catalog';
-import type { ListDescription, OpenSource } from './list';
+import type { ListDescription, OpenSource, Question } from './list';
 
 /**
  * A list of the window with its rows. It lives as long as the window, so that a panel which comes back finds them as they
@@ -13,6 +15,9 @@ export class ListPage {
   readonly search: PageSearch;
   /** What users have to know of the rows as a whole. Observable. */
   note = '';
+  /** How many records there are, where the list has only some of them. Observable. */
+  total: number | undefined;
+  private question: Question;
   private source: OpenSource | undefined;
 
   constructor(
@@ -22,18 +27,26 @@ export class ListPage {
   ) {
     this.rows = new GridData(undefined, { isLightMode });
     this.search = catalog.getPageSearch(list.filters);
-    makeAutoObservable<this, 'source'>(this, {
+    this.question = { condition: { text: '', params: [] }, sort: sortOf(list, [list.sort].flat()) };
+    makeAutoObservable<this, 'source' | 'question'>(this, {
       ...{
         list: false,
         catalog: false,
         rows: false,
         search: false,
         source: false,
+        question: false,
+        all: false,
+        first: false,
         see: false,
         reload: false,
         dispose: false,
+        ask: false,
+        sortBy: false,
+        more: false,
       },
       note: observable,
+      total: observable,
     });
   }
 
@@ -46,6 +59,31 @@ export class ListPage {
     this.source?.reload?.();
   }
 
+  /** Under another condition. */
+  ask(condition: Question['condition']): void {
+    this.question = { ...this.question, condition };
+    this.source?.ask?.(this.question);
+  }
+
+  sortBy(sort: readonly SortEntry[]): void {
+    this.question = { ...this.question, sort: sortOf(this.list, sort) };
+    this.source?.ask?.(this.question);
+  }
+
+  more(): void {
+    this.source?.more?.();
+  }
+
+  /** The first of all rows under one more condition, whether the list has it or not. */
+  async first(condition: Question['condition'], orders: readonly OrderBy[]): Promise<TradeRow | undefined> {
+    return this.source?.first?.(condition, orders);
+  }
+
+  /** All rows, where the list has only some of them. */
+  all(): AsyncIterable<readonly TradeRow[]> | undefined {
+    return this.source?.all?.();
+  }
+
   dispose(): void {
     this.source?.dispose();
     this.source = undefined;
@@ -54,12 +92,29 @@ export class ListPage {
   private open(): void {
     const { list, rows } = this;
     const accepts = (row: TradeRow) => list.accepts?.(row) ?? true;
-    this.source = list.source.open({ rows, accepts, tell: (note) => this.setNote(note) });
+    this.source = list.source.open({
+      ...{ rows, accepts },
+      tell: (note) => this.setNote(note),
+      total: (count) => this.setTotal(count),
+    });
+    this.source.ask?.(this.question);
+  }
+
+  private setTotal(count: number): void {
+    this.total = count;
   }
 
   private setNote(note: string): void {
     this.note = note;
   }
+}
+
+/** By the stored fields of the columns. */
+function sortOf({ columns }: ListDescription, sort: readonly SortEntry[]): Question['sort'] {
+  return sort.map(({ sortKey, asc }) => {
+    const column = columns.find(({ title }) => title === sortKey);
+    return { column: column?.sortMapping ?? sortKey, asc };
+  });
 }
 
 /** The one page of each name. Another user's lists are new ones. */

@@ -1,10 +1,13 @@
+import type { OrderBy } from '../../backend/common/sqlite/filter';
 import type { Disposable } from '../../core/common/lifecycle';
 import type { TradeRow } from '../../core/common/trade/row';
 import type { GridData } from '../../ui/common/grid/row-store';
 import type { Measures, Sums } from '../../ui/common/grid/row-tally';
 import type { ColumnStyles, GridColumn, GroupOfRow, SortEntry } from '../../ui/common/grid/types';
+import type { Condition } from './list-filter';
 import type { ValueOf } from './list-look';
 import type { OrderOf } from './list-orders';
+import type { SearchItem } from './search-conditions';
 
 // A list of a screen is a description: tables and small pure functions. `ListPage` keeps its rows, `ListPanel` draws it.
 
@@ -14,6 +17,15 @@ export interface SourceTarget {
   accepts(row: TradeRow): boolean;
   /** What users have to know of the rows as a whole: that they are loading, incomplete or old. '' for nothing. */
   tell(note: string): void;
+  /** How many records there are, where the list has only some of them. */
+  total?(count: number): void;
+}
+
+/** What users ask of a source that finds its rows elsewhere. */
+export interface Question {
+  readonly condition: Condition;
+  /** By stored fields. */
+  readonly sort: readonly { readonly column: string; readonly asc: boolean }[];
 }
 
 /** Where rows come from. It puts them into the target and keeps them as they are there. */
@@ -25,6 +37,13 @@ export interface OpenSource extends Disposable {
   /** Nobody looks at the list, or somebody does again. */
   see?(isSeen: boolean): void;
   reload?(): void;
+  ask?(question: Question): void;
+  /** The end of the rows is on show. */
+  more?(): void;
+  /** The first of all rows under one more condition. */
+  first?(condition: Condition, orders: readonly OrderBy[]): Promise<TradeRow | undefined>;
+  /** All rows, those too that the list doesn't have. */
+  all?(): AsyncIterable<readonly TradeRow[]>;
 }
 
 /** Something that can be done with the rows of a list. */
@@ -45,9 +64,9 @@ export interface ListAction {
   readonly log: readonly [tag: string, caption: string];
   /**
    * Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. Those that come back lose
-   * their ticks: the others, which were refused, stay in hand.
+   * their ticks: the others, which were refused, stay in hand. `source` finds rows that the list doesn't have.
    */
-  run(rows: TradeRow[]): Promise<readonly TradeRow[] | undefined>;
+  run(rows: TradeRow[], source?: Pick<OpenSource, 'first'>): Promise<readonly TradeRow[] | undefined>;
 }
 
 export interface ListTotal {
@@ -77,6 +96,8 @@ export interface ListDescription<Key extends string = string> {
   /** What only a drawing can show, by field. Where it gives nothing, the value is shown. */
   readonly drawings?: Readonly<Record<string, (row: TradeRow) => object | undefined>>;
   readonly filters: readonly Key[];
+  /** What its source is asked for, instead of filters of the rows. */
+  readonly searchList?: readonly SearchItem[];
   readonly sort: SortEntry | readonly SortEntry[];
   group?(row: TradeRow): GroupOfRow;
   /** The values of a group's row, from its members and their sums. */

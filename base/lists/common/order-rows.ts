@@ -105,3 +105,9 @@ export function orderCellClass(field: string, row: TradeRow): string {
       return 'white text-left';
   }
 }
+
+/** Orders that the exchange has and that may still be taken back. */
+export const cancellableOrderStatuses: ReadonlySet<string> = new Set<string>([
+  ...[status.completeReported, status.completeReportedWaitForRevoke],
+  ...[status.partsCompleteReportedWaitForRevoke, status.partsComplete],
+]);

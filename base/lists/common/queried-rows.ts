@@ -14,7 +14,7 @@ class QueriedRows implements OpenSource {
   private loadedAt = 0;
 
   constructor(
-    private readonly ask: () => Promise<readonly TradeRow[]>,
+    private readonly find: () => Promise<readonly TradeRow[]>,
     private readonly clock: Pick<Clock, 'now'>,
     private readonly target: SourceTarget,
   ) {
@@ -30,7 +30,7 @@ class QueriedRows implements OpenSource {
     const question = ++this.asked;
     target.tell(this.loadedAt ? '' : '查询中...');
     try {
-      const rows = await this.ask();
+      const rows = await this.find();
       if (question !== this.asked) return;
       this.loadedAt = clock.now();
       target.rows.replace([...rows], target.accepts);

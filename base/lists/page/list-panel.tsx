@@ -2,7 +2,9 @@ import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { systemClock } from '../../core/common/clock';
 import { LangUtil } from '../../core/common/lang';
+import { throttle } from '../../core/common/throttle';
 import type { TradeRow } from '../../core/common/trade/row';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { ExportFileSpec } from '../../exports/common/export-file';
@@ -17,12 +19,17 @@ import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
+import type { Condition } from '../common/list-filter';
 import { gridConfigOf, ROWS, viewOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
 import { ListFilters } from './filter-controls';
+import { SearchBar } from './search-bar';
 import { startOperation } from './start-operation';
 import { SummaryBar } from './summary-bar';
 import './lists.css';
+
+/** Milliseconds between two questions while a condition is being typed. */
+const TYPING = 200;
 
 export interface ListPanelProps {
   page: ListPage;
@@ -45,7 +52,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, tic
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
   const run = async ({ run: act, log }: ListAction) => {
     if (!grid || !startOperation(...log)) return;
-    const done = await act(grid.item.selected);
+    const done = await act(grid.item.selected, page);
     if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));
   };
   useShortcuts(
@@ -72,9 +79,14 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, tic
     );
   }, [grid]);
 
+  const [search] = useState(() => throttle((condition: Condition) => page.ask(condition), systemClock, TYPING));
   const bar = (
     <>
-      <ListFilters catalog={page.catalog} search={page.search} />
+      {list.searchList ? (
+        <SearchBar searchList={list.searchList} configStoreKey={list.name} useFilterMenu onChange={search} />
+      ) : (
+        <ListFilters catalog={page.catalog} search={page.search} />
+      )}
       <span className="list-tools">
         {tools}
         {actions.map((action) => (
@@ -90,7 +102,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, tic
             {action.isCounted && grid && <small>({grid.sums.ticked[ROWS] ?? 0})</small>}
           </Button>
         ))}
-        {list.exportName && grid && <ExportButton files={() => [fileOf(list, grid)]} />}
+        {list.exportName && grid && <ExportButton files={() => [fileOf(page, grid)]} />}
         <button
           type="button"
           className="tm-icon-button"
@@ -118,7 +130,10 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, tic
           flatten={!list.group}
           group={list.group}
           paginationVisible={false}
-          empty={list.empty}
+          // nothing was found is another answer than nothing is known
+          empty={note || list.empty}
+          onTableSort={(sort) => page.sortBy(sort)}
+          onScrollToBottom={() => page.more()}
           checkable
           selectable
           sortable
@@ -131,7 +146,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, tic
           }}
         />
       </Veil>
-      {grid && <SummaryBar grid={grid} list={list} />}
+      {grid && <SummaryBar grid={grid} list={list} total={page.total} />}
     </div>
   );
 });
@@ -142,11 +157,12 @@ function captionOf({ caption, key }: ListAction): string {
 }
 
 /** What the filters let through, in the columns that the user sees. */
-function fileOf(list: ListDescription, grid: TreeGrid): ExportFileSpec {
+function fileOf(page: ListPage, grid: TreeGrid): ExportFileSpec {
+  const { list } = page;
   return {
     fileName: transformExportFileName({ fromPBTrade: true }) + list.exportName,
     columns: grid.store.columns.shown,
-    getData: () => grid.item.passing,
+    getData: () => page.all() ?? grid.item.passing,
     viewOf: viewOf(list),
   };
 }

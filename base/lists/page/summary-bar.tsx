@@ -5,8 +5,15 @@ import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import type { ListDescription } from '../common/list';
 import { ROWS } from '../common/list-look';
 
+interface SummaryBarProps {
+  grid: TreeGrid;
+  list: ListDescription;
+  /** How many records there are, where the list has only some of them. */
+  total?: number | undefined;
+}
+
 /** What the rows of a list come to. It follows the grid's own sums, which are corrected by what changed. */
-export const SummaryBar = observer(function SummaryBar({ grid, list }: { grid: TreeGrid; list: ListDescription }) {
+export const SummaryBar = observer(function SummaryBar({ grid, list, total: known }: SummaryBarProps) {
   const { all, shown, ticked } = grid.sums;
   const [count, total] = [shown[ROWS] ?? 0, all[ROWS] ?? 0];
   return (
@@ -22,6 +29,11 @@ export const SummaryBar = observer(function SummaryBar({ grid, list }: { grid: T
       ) : (
         <span>
           共 <b>{formatQty(total)}</b> 条
+        </span>
+      )}
+      {known !== undefined && known > total && (
+        <span>
+          已载入 <b>{formatQty(total)}</b> / <b>{formatQty(known)}</b> 条
         </span>
       )}
       {count !== total && (

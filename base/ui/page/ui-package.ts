@@ -6,6 +6,13 @@ export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exp
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
+export {
+  type CancelOptions,
+  cancelActions,
+  OBOrderQry,
+  type OBOrderQryProps,
+  queryPanelEvents,
+} from '../../lists/page/order-query';
 export { RefreshBtn, type RefreshBtnProps } from '../../lists/page/refresh-btn';
 export {
   QueryBar,

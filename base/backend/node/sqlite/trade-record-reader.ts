@@ -56,6 +56,15 @@ export class DbReadTradeRecord {
     return data.map((row) => JSON.parse(String(row['data_value'])) as Row);
   }
 
+  /** The keys of all records in the order asked for: who reads by them misses none that others push on meanwhile. */
+  async getKeys(kind: RecordKind, filter: Filter = '', orders: readonly OrderBy[] = []): Promise<unknown[]> {
+    if (filterText(filter).includes(emptyMark)) return [];
+    const sql = `SELECT kid FROM ${recordTables[kind].name}${getQuerySql(filter, orders)}`;
+    const { error, data } = await this.db.query(sql, filterParams(filter));
+    if (error) throw error;
+    return data.map(({ kid }) => kid);
+  }
+
   async getDataCount(kind: RecordKind, filter: Filter = ''): Promise<{ total: number }[]> {
     if (filterText(filter).includes(emptyMark)) return [{ total: 0 }];
     return (await this.db.queryDataCount(recordTables[kind].name, filter)) as { total: number }[];

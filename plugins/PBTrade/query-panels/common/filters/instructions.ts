@@ -1,6 +1,7 @@
 import {
   bsFlagConst,
   Constants,
+  cancellableOrderStatuses,
   checkFilter,
   codesFilter,
   Dict,
@@ -219,10 +220,3 @@ export function orderFilters(host: FilterHost) {
     }),
   } satisfies Record<string, ListFilter>;
 }
-
-const reported = Constants.order_status_const;
-/** Orders that the exchange has and that may still be taken back. */
-export const cancellableOrderStatuses: ReadonlySet<string> = new Set<string>([
-  ...[reported.completeReported, reported.completeReportedWaitForRevoke],
-  ...[reported.partsCompleteReportedWaitForRevoke, reported.partsComplete],
-]);
