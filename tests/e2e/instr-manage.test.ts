@@ -67,6 +67,24 @@ it('refuses with a reason, which no Enter key turns into an order', async () => 
   await row('600006').waitFor();
 });
 
+it('cancels what a cancel is passed for, and tells why another one is refused; neither is ordered', async () => {
+  await main.getByRole('tab', { name: '待处理' }).click();
+  const [cancelled, kept] = ['600010', '600011'].map(place);
+  for (const instr of [cancelled!, kept!]) practice.exchange.askToCancel(instr, { uid: DEALER, name: '秦书言' });
+  await row('600010').getByText('撤单').waitFor();
+  await row('600010').locator('.check_box').click();
+  await main.keyboard.press('F10');
+  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+  await main.keyboard.press('Enter');
+  await until('the cancelled one', () => cancelled!.instrstkstatus === '3');
+  await row('600011').click();
+  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '驳回' }).click();
+  await main.getByLabel('拒绝原因').fill('已部分委托');
+  await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
+  await until('the refusal', () => kept!['remark'] === '已部分委托');
+  expect([cancelled!, kept!]).toMatchObject([{ order_counts: 0 }, { order_counts: 0, instrstkstatus: '1' }]);
+});
+
 it('opens an instruction with its orders, and answers it there', async () => {
   await main.getByRole('tab', { name: '待处理' }).click();
   const instr = place('600007');

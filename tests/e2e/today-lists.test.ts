@@ -74,6 +74,23 @@ it('cancels by its key what is ticked, and tells by the firm’s push that it is
   expect(await summary()).toMatch(/总共【3】.*已成【2】.*未成【0】.*已撤【1】/s);
 });
 
+it('keeps the orders to the instruction that the user looks at, where he wants that', async () => {
+  const open = (name: string) =>
+    main.getByRole('radiogroup', { name: '今日记录' }).getByText(name, { exact: true }).click();
+  await open('今日指令');
+  await main.getByPlaceholder('代码/名称/拼音').last().fill('');
+  await main.locator('.list-tab:visible [role=row]', { hasText: '600003' }).click();
+  await open('委托');
+  await main.getByText('指令关联').click();
+  await until('its order alone', async () => (await codes()).join() === '600003');
+  await open('今日指令');
+  await main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).click();
+  await open('委托');
+  await until('that of the other', async () => (await codes()).join() === '600000');
+  await main.getByText('指令关联').click();
+  await until('all orders', async () => (await codes()).length === 3);
+});
+
 it('exports all orders as the local tables have them, while trading goes on', async () => {
   const { exchange } = running.practice;
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));

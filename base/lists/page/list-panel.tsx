@@ -11,6 +11,7 @@ import type { ExportFileSpec } from '../../exports/common/export-file';
 import { ExportButton } from '../../exports/page/export-button';
 import { transformExportFileName } from '../../exports/page/export-method';
 import type { GridSelected } from '../../ui/common/grid/selected';
+import type { GridSearch } from '../../ui/common/grid/types';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { openSetting } from '../../ui/page/grid/panel-grids';
@@ -37,6 +38,8 @@ export interface ListPanelProps {
   toolbar?: Element | null;
   /** Between the filters and the buttons. */
   tools?: ReactNode;
+  /** Lets fewer rows through than the page's own filters. */
+  search?: GridSearch | undefined;
   /** Which rows are ticked, for who reads it where the list isn't. */
   ticks?: GridSelected;
   /** Gets the row with the focus, however the user came to it. */
@@ -44,7 +47,8 @@ export interface ListPanelProps {
 }
 
 /** A list as its description says. While nobody sees it, it costs nothing. */
-export const ListPanel = observer(function ListPanel({ page, toolbar, tools, ticks, onFocus }: ListPanelProps) {
+export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
+  const { page, toolbar, tools, ticks, onFocus, search: rowSearch = page.search } = props;
   const { list, note } = page;
   const panel = useRef<HTMLDivElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
@@ -124,7 +128,7 @@ export const ListPanel = observer(function ListPanel({ page, toolbar, tools, tic
           name={list.name}
           headers={list.columns}
           data={page.rows}
-          search={page.search}
+          search={rowSearch}
           {...(ticks && { map: { selected: ticks } })}
           sort={list.sort}
           flatten={!list.group}

@@ -153,6 +153,7 @@ export class Exchange implements Disposable {
     instr.instrstkstatus = instrStatus.canceled;
     instr.instrstatus = instrStatus.canceled;
     instr.confirmstatus = confirmed.CancelNotNeedApprove;
+    instr.awaitlist = [];
     this.changed('instr', instr.projectid, instr);
     this.changedAccount(instr);
     this.publish();
@@ -205,9 +206,22 @@ export class Exchange implements Disposable {
     return { instrsno: instr.instrsno, errmsg: '' };
   }
 
-  /** Of an instruction that waits for the user. */
+  /** Who placed it wants it back, and somebody has to agree to that. */
+  askToCancel(instr: InstrRow, { uid: userid, name: username }: Trader): void {
+    Object.assign(instr, { confirmstatus: confirmed.ApproveWait, awaitlist: [{ userid, username }] });
+    this.changed('instr', instr.projectid, instr);
+    this.publish();
+  }
+
+  /** Of an instruction that waits for the user, or of its cancel: then it goes on. */
   refuse(instr: InstrRow | undefined, remark: string, user: Trader): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
+    if (instr.confirmstatus === confirmed.ApproveWait && awaits(instr, user)) {
+      Object.assign(instr, { confirmstatus: confirmed.CancelApproveReject, awaitlist: [], remark });
+      this.changed('instr', instr.projectid, instr);
+      this.publish();
+      return { instrsno: instr.instrsno, errmsg: '' };
+    }
     if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
     if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });

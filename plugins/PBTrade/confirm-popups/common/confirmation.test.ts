@@ -89,3 +89,16 @@ test.each([
   confirmation.edit(lines[0]!, field, text);
   expect([confirmation.refusal, refusal ? '' : confirmation.warning]).toEqual([refusal, warning]);
 });
+
+test('an instruction that ends while its cancel is confirmed is not cancelled', () => {
+  const instr = { kid: 'a', instrqty: 300, matchqty: 0, FN_EX_INSTRSTATUS: '1', FN_EX_CURRENT_INSTROPERTYPE: '1' };
+  const confirmation = new Confirmation([instr, { ...instr, kid: 'b' }], {
+    ...{ clock: new ManualClock(), cache, isPlaced: true },
+  });
+  confirmation.follow(new Map([['a', { ...instr, matchqty: 100 }]]));
+  expect(confirmation.chosen.map(({ row }) => row['matchqty'])).toEqual([100, 0]);
+  confirmation.follow(new Map([['a', { ...instr, matchqty: 300 }]]));
+  expect(confirmation.chosen.map(({ row }) => row['kid'])).toEqual(['b']);
+  confirmation.tick(confirmation.lines[0]!, true);
+  expect(confirmation.chosen).toHaveLength(1);
+});

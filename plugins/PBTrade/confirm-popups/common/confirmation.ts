@@ -5,11 +5,13 @@ import {
   type Disposable,
   div,
   isHKMarket,
+  isInstrFinalState,
   type LbmAnswer,
   mul,
   numberOf,
   numTypeConst,
   opTypeConst,
+  PBDicts,
   PriceMode,
   round,
   type TradeRow,
@@ -71,12 +73,23 @@ export class ConfirmLine {
   tried: ConfirmLine['typed'] | undefined;
 
   constructor(
-    private readonly source: TradeRow,
+    private source: TradeRow,
     readonly kid: string,
     private readonly host: ConfirmationHost,
   ) {
-    const observed = { isTicked: observableRef, verdict: observableRef, typed: observableRef };
-    makeObservable<this, 'given'>(this, { ...observed, given: computed, row: computed, fault: computed });
+    const observed = { isTicked: observableRef, verdict: observableRef, typed: observableRef, source: observableRef };
+    makeObservable<this, 'given' | 'source'>(this, { ...observed, given: computed, row: computed, fault: computed });
+  }
+
+  /** The firm's pushes have it otherwise now. One that has come to its end can't be taken back or passed on any more. */
+  follow(changed: Pick<ReadonlyMap<string, TradeRow>, 'get'>): void {
+    const now = changed.get(textOf(this.source[PBDicts.FN_KID]));
+    if (!now) return;
+    this.source = { ...this.source, ...now };
+    if (!isInstrFinalState(this.source)) return;
+    this.verdict = untold('指令已结束');
+    this.isHeld = true;
+    this.isTicked = false;
   }
 
   /** The panel's row under the terms that are chosen for all. */
@@ -190,6 +203,14 @@ export class Confirmation {
       if (told) return told;
     }
     return '';
+  }
+
+  /** Instructions change while the user reads them. */
+  follow(changed: Pick<ReadonlyMap<string, TradeRow>, 'get'>): void {
+    if (!this.isPlaced) return;
+    runInAction(() => {
+      for (const line of this.lines) line.follow(changed);
+    });
   }
 
   tick(line: ConfirmLine, isTicked: boolean): void {

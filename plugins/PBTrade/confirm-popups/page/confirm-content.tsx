@@ -1,4 +1,5 @@
-import type { TradeRow } from '@ob/trade';
+import { WorkflowButton } from '@ob/renderer';
+import { PBDicts, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -59,7 +60,7 @@ export const ConfirmFooter = observer(function ConfirmFooter({
   config,
   confirmation,
 }: Pick<ConfirmContentProps, 'config' | 'confirmation'>) {
-  const { popupKey, settingHandler, hasRemind, hasRemark } = config;
+  const { popupKey, settingHandler, hasRemind, hasRemark, hasTransfer } = config;
   const [isSilent, setSilent] = useState(settingHandler.getVal(popupKey)?.noLongerRemind ?? false);
   return (
     <>
@@ -74,6 +75,7 @@ export const ConfirmFooter = observer(function ConfirmFooter({
           不再提醒
         </Checkbox>
       )}
+      {hasTransfer && <TransferButton confirmation={confirmation} />}
       {hasRemark && (
         <label className="remark">
           投资备注：
@@ -96,3 +98,16 @@ export const ConfirmFooter = observer(function ConfirmFooter({
     </>
   );
 });
+
+/** Who handles the rows next, where that is the user's to say. */
+function TransferButton({ confirmation: { lines } }: Pick<ConfirmContentProps, 'confirmation'>) {
+  const all = (field: string) => [...new Set(lines.map(({ row }) => textOf(row[field])))];
+  return (
+    <WorkflowButton
+      {...{ tradeType: 'any', isShowTips: true, isInPopup: true }}
+      getAssets={() => all(PBDicts.FN_PROJECTID).map((projectid) => ({ projectid }))}
+      getBsflags={() => all(PBDicts.FN_BSFLAG).join()}
+      getMarkets={() => all(PBDicts.FN_MARKET).join()}
+    />
+  );
+}

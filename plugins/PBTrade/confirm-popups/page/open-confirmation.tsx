@@ -1,4 +1,4 @@
-import { isHKMarket, LangUtil, opTypeConst, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { isHKMarket, LangUtil, opTypeConst, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
@@ -91,7 +91,11 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         () => confirmation.termsChanged(),
       ),
     ];
+    const following = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) =>
+      confirmation.follow(changed),
+    );
     const stop = () => {
+      following.dispose();
       for (const end of ends) end();
     };
     // another popup keeps it from opening

@@ -139,6 +139,12 @@ export class TradeRequestService extends TradeQueries {
     this.send(PB_LBM.BATCH_INSTR_DISPATCH, { parampack }, instrs, callback);
   }
 
+  /** Hands instructions of one project on to the persons that they name. */
+  instrTransfer(type: number, items: readonly TradeRow[], callback?: Callback): void {
+    if (!items.length) return;
+    this.send(PB_LBM.CMTL_INSTRANSFER, { opertype: type, transfer_list: items }, undefined, callback);
+  }
+
   batchInstrRejectDispatch(instrs: readonly TradeRow[], callback?: Callback): void {
     const params = { parampack: tableOf(requestTables.rejectDispatch, instrs), utf2gbk: 'remark' };
     this.send(PB_LBM.BATCH_INSTR_REJECT_DISPATCH, params, instrs, callback);
@@ -160,7 +166,8 @@ export class TradeRequestService extends TradeQueries {
   }
 
   batchSpecInstrApproveReject(instrs: readonly TradeRow[], callback?: Callback): void {
-    const params = { remark: '', parampack: tableOf(requestTables.rejectSpecial, instrs), utf2gbk: 'remark' };
+    const remark = instrs.at(-1)?.[F.FN_REMARK] || '';
+    const params = { remark, parampack: tableOf(requestTables.rejectSpecial, instrs), utf2gbk: 'remark' };
     this.send(PB_LBM.BATCH_INSTR_APPROVE_REJECT, params, instrs, callback);
   }
 

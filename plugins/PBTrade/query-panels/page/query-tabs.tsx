@@ -1,5 +1,5 @@
 import { MsgManager, User, useActions } from '@ob/renderer';
-import { ActionTypes, Emitter, PBDicts, storeEvent, textOf } from '@ob/trade';
+import { ActionTypes, Emitter, type ListPage, PBDicts, storeEvent, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -11,6 +11,7 @@ import { HoldingTabs } from './holding-tabs';
 import { withDetails } from './instr-popup';
 import { cancelInstructions, instructionActions, orderActions } from './list-actions';
 import { cacheSource, listHost, matchesHost, pageOf } from './list-host';
+import { RelatedBox, RelatedInstruction } from './related-records';
 import { failedStatus } from './status-cell';
 import { SyncButton } from './sync-button';
 
@@ -31,6 +32,7 @@ const tabs = [
   { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },
   { ...{ id: 'InstrMatchQry', label: '成交' }, describe: () => todayMatches(matchesHost(matches)) },
 ] as const;
+const [{ id: INSTRUCTIONS }] = tabs;
 const HOLDINGS = 'InstrHoldQry';
 
 export type QueryTab = (typeof tabs)[number]['id'] | typeof HOLDINGS;
@@ -43,6 +45,7 @@ export const openQueryTab = (tab: QueryTab) => asked.fire(tab);
 export function QueryTabs() {
   const [tab, setTab] = useState<string>(tabs[0].id);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  const [related] = useState(() => new RelatedInstruction());
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION) return;
     // by its place, from 1 on, or by its name
@@ -73,7 +76,11 @@ export function QueryTabs() {
         ...tabs.map(({ id, label, describe }) => ({
           ...{ id, label },
           content: (toolbar: Element | null) => (
-            <ListPanel key={String(user)} page={pageOf(id, user, describe)} toolbar={toolbar} tools={<SyncButton />} />
+            <TodayList
+              key={String(user)}
+              {...{ page: pageOf(id, user, describe), toolbar, related }}
+              isSource={id === INSTRUCTIONS}
+            />
           ),
         })),
         {
@@ -83,4 +90,23 @@ export function QueryTabs() {
       ]}
     />
   );
+}
+
+interface TodayListProps {
+  page: ListPage;
+  toolbar: Element | null;
+  related: RelatedInstruction;
+  /** The instructions themselves: the other lists may keep to the one that is looked at. */
+  isSource: boolean;
+}
+
+function TodayList({ page, toolbar, related, isSource }: TodayListProps) {
+  const [search] = useState(() => (isSource ? undefined : related.narrowed(page.search)));
+  const tools = (
+    <>
+      {search && <RelatedBox search={search} />}
+      <SyncButton />
+    </>
+  );
+  return <ListPanel {...{ page, toolbar, tools, search }} {...(isSource && { onFocus: (row) => related.look(row) })} />;
 }

@@ -81,7 +81,7 @@ export async function startFirm(clock: ManualClock) {
       ...{ exchangeRate: () => 0.9, loadExchangeRates: async () => {}, tradingInfo: async () => new Map() },
       ...{ queryBuybackList: async () => [], queryTradePartner: async () => [] },
     });
-    return { cache, requests, notices, line, rules: createOrderRules(host), bond };
+    return { cache, requests, notices, line, rules: createOrderRules(host), bond, adapter: host.adapter };
   }
 
   return {

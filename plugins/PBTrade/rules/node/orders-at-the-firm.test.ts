@@ -195,6 +195,19 @@ test('an approver hands on, a dealer orders a part, and pressing twice orders it
   for (const { line } of windows) line.close();
 });
 
+test('an instruction goes on to the person that is named, and not to one who has no part in it', async () => {
+  const windows = await Promise.all([open(), open('100010', 'assessor')]);
+  const [manager, approver] = windows as [Window, Window];
+  const instr = bookedBy(await buy(manager, {}, {}, APPROVED))!;
+  const { instrsno, stkid, projectid } = instr;
+  const give = (transferoperid: number) =>
+    approver.adapter.transferFlowByProjectId(1, [{ instrsno, stkid, projectid, transferoperid, remark: '' }]);
+  expect((await give(100001)).map(({ state }) => state)).toEqual(['refused']);
+  expect((await give(100012)).map(({ state, reason }) => [state, reason])).toEqual([['done', '']]);
+  expect(instr.awaitlist).toMatchObject([{ userid: 100012 }]);
+  for (const { line } of windows) line.close();
+});
+
 const refusalOf = (answer: LbmAnswer | undefined) => [outcomeOf(answer!), answer!.errmsg];
 
 test('Hong Kong shares are bought in whole lots, and paid in yuan', async () => {

@@ -16,7 +16,14 @@ import {
 import type { AlgoManager } from '../../data/common/algo-manager';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { outcomesIn, type RowOutcome, type SendRows, sendEach } from '../../rules/common/answers';
+import {
+  byProject,
+  outcomesIn,
+  type RowOutcome,
+  type SendRows,
+  sendEach,
+  sendGroups,
+} from '../../rules/common/answers';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
 import { Unsettled } from './unsettled';
 
@@ -34,10 +41,22 @@ export interface AdapterHost {
     | 'batchSpecInstrApproveReject'
     | 'batchAdditionalOrCancel'
     | 'stopAutoAddOrder'
+    | 'instrTransfer'
   >;
   readonly algorithms: Pick<AlgoManager, 'algoOperate'>;
   userId(): number;
   posts(): UserPosts;
+}
+
+export interface TransferItem extends TradeRow {
+  readonly instrsno: unknown;
+  readonly stkid: unknown;
+  readonly projectid: unknown;
+  /** Who gets it. */
+  readonly transferoperid: unknown;
+  readonly remark: string;
+  readonly order_id?: unknown;
+  readonly prodta_no?: unknown;
 }
 
 /**
@@ -94,6 +113,12 @@ export class OrderAdapter {
       ),
     ];
     return [...(await Promise.all(sent)).flat(), ...this.left(instrs, allowed)];
+  }
+
+  /** Hands instructions to whoever comes next in their workflow: 1 is the type of that. */
+  transferFlowByProjectId(type: number, items: readonly TransferItem[]): Promise<RowOutcome[]> {
+    const { requests } = this.host;
+    return sendGroups(byProject(items), (rows, callback) => requests.instrTransfer(type, rows, callback));
   }
 
   isAllowApprove(instr: TradeRow): boolean {
