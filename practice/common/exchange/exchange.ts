@@ -477,7 +477,8 @@ export class Exchange implements Disposable {
     const wish = { bsflag, qty, price, available: account.available, compact_id_str: more['compact_id_str'] };
     const barred = this.credit.refusal(account.project, security, wish);
     if (barred) return refuse(barred);
-    if (deal.kind === 'trade' && deal.opens && (qty < security.minimum || qty % security.unit)) {
+    const isWhole = deal.kind === 'repo' || (deal.kind === 'trade' && deal.opens);
+    if (isWhole && (qty < security.minimum || qty % security.unit)) {
       return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
     }
     if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');

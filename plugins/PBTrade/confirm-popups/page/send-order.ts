@@ -50,7 +50,12 @@ export const orderHost: SendOrderHost = {
 };
 
 /** Of contracts that are given back their number is told too. */
-const withAllColumns = withColumns(orderHost.entry, (columns) => columns.map(({ hide: _, ...column }) => column));
+const withAllColumns = withColumns(orderHost.entry, (columns) =>
+  columns.map(({ hide, minWidth, ...column }) => ({
+    ...column,
+    ...(hide ? { width: 92 } : minWidth && { minWidth: 60 }),
+  })),
+);
 
 /** What the button of an order form does. */
 export const sendOrder: SendOrder = async (request, about) =>

@@ -1,3 +1,4 @@
+import { User } from '@ob/renderer';
 import { opTypeConst, systemClock, textOf } from '@ob/trade';
 import { queryATPContracts } from '../../data/common/atp-contracts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -10,9 +11,9 @@ import type { CreditDesk } from '../common/order-price';
 
 const stores = new Map<string, CreditContractSelectStore>();
 
-/** The contracts of one business and kind of order: one store for as long as the window lives. */
+/** The contracts of one business and kind of order: one store for each user of the window. */
 export function getStore(businessType: string, opType: string): CreditContractSelectStore {
-  const key = `${businessType}_${opType}`;
+  const key = `${businessType}_${opType}_${User.PB_USERINFO.uid}`;
   const known =
     stores.get(key) ??
     new CreditContractSelectStore(businessType, opType, {

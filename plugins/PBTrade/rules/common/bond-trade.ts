@@ -1,6 +1,5 @@
 import {
   type Account,
-  businessProps,
   calcMinUtil,
   calcSaleAvl,
   Deci,
@@ -22,7 +21,7 @@ import { bondRequests, sendAll, typedIn } from './bond-orders';
 import { dirtyPrice, isCleanQuoted, nextInterest } from './bond-prices';
 import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
-import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
+import type { Availability, OrderForm, OrderInput } from './order-form';
 import type { Business, RulesHost } from './order-rules-base';
 import { type Side, sellable, selling, typedPrice } from './sides';
 import type { Check } from './stock-checks';
@@ -82,18 +81,11 @@ const typed: Check = ({ input, security }) => {
   ];
 };
 
-/** Credit accounts pay with what counts as collateral. */
-function collateralRemark({ projectid, market, stkcode, bsflag }: OrderRow, { cache }: OrderForm): string {
-  const asset = cache.asset(projectid);
-  const isPurchase = businessProps[bsflag]?.opType === opTypeConst.Buy;
-  const isBarred = isPurchase && asset?.isCreditAsset() && !asset.getCollateral?.(market, stkcode);
-  return isBarred ? '该证券不属于担保证券范围' : '';
-}
-
 const bondTrade: Business = {
   sides: { [opTypeConst.Buy]: buyBond, [opTypeConst.Sale]: sellBond },
   checks: [typed],
-  quantityRemark: collateralRemark,
+  // however large: the exchange has no cap for one order
+  quantityRemark: () => '',
 };
 
 export interface BondCalcInfo extends Availability {

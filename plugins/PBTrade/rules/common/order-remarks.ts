@@ -1,5 +1,6 @@
 import {
   type Account,
+  bsFlagConst,
   isBlankValue,
   isBondStkType,
   isBuyBackStkType,
@@ -58,6 +59,13 @@ export function lowQuantityRemark({ qty, inputNum, minbuyqty }: OrderRow): strin
 export function accountRemark(asset: Account | undefined): string {
   if (asset?.isUnavailable?.()) return '账户未激活，不能下单';
   return textOf(asset?.isFreeze) === '1' ? '账户已冻结，不能下单' : '';
+}
+
+/** Credit accounts buy what counts as collateral, in whatever form. */
+export function collateralRemark(asset: Account | undefined, { market, stkcode, bsflag }: OrderRow): string {
+  const isPurchase = bsflag === bsFlagConst.ZQMR || bsflag === bsFlagConst.BONDB;
+  const isBarred = isPurchase && asset?.isCreditAsset() && asset.getCollateral?.(market, stkcode) === undefined;
+  return isBarred ? '该证券不属于担保证券范围' : '';
 }
 
 function algorithmError({ selectType, selectStore }: AlgoSelection = {}): string {

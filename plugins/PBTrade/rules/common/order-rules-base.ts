@@ -32,6 +32,7 @@ import {
 } from './order-form';
 import {
   accountRemark,
+  collateralRemark,
   lowQuantityRemark,
   orderQtyRemark,
   overQuantityRemark,
@@ -158,7 +159,10 @@ export class OrderRulesBase {
   /** What is told of a row: of its account before its quantity. */
   addCalcRemark(row: OrderRow, form: OrderForm = this.formOf({})): string {
     if (isBlankValue(row['inputNum'])) return '';
-    const first = this.accountCatalogRemark(row.projectid) || lowQuantityRemark(row);
+    const first =
+      this.accountCatalogRemark(row.projectid) ||
+      collateralRemark(this.host.cache.asset(row.projectid), row) ||
+      lowQuantityRemark(row);
     if (first) return first;
     const own = this.business.quantityRemark?.(row, form);
     return own ?? orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo);

@@ -8,16 +8,18 @@ import {
   type TradeRow,
 } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Securities } from '../../../../practice/common/securities';
 import { AccountLoads } from '../../data/common/account-loads';
 import { toldOf } from '../../data/common/ask';
 import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomeOf } from '../common/answers';
+import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
 import { startFirm, type TestFirm } from './firm.testing';
 
 // The rules and the firm say the same: what one of them lets pass the other one takes.
 
-const [FIRST, CREDIT, SECOND_CREDIT] = [1001, 1003, 1010];
+const [FIRST, CREDIT, FUTURES, SECOND_CREDIT] = [1001, 1003, 1004, 1010];
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let window: Awaited<ReturnType<TestFirm['open']>>;
@@ -32,7 +34,7 @@ beforeAll(async () => {
     subscribeTopic: () => ({ dispose() {} }),
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
   });
-  await loads.setUp([cache.asset(CREDIT)!]);
+  await loads.setUp([CREDIT, FUTURES].map((id) => cache.asset(id)!));
 });
 afterAll(async () => {
   window.line.close();
@@ -139,6 +141,76 @@ test('a basket becomes one instruction, with the quantities of its preview', asy
     { instrqty: 300, instrtype: '2' },
     { instrqty: 300 },
   ]);
+});
+
+const units = '交易数量非最小数量变动单位';
+test.each<[string, OrderInput & { num: number }, number, string, string]>([
+  ['shares', { market: '1', stkcode: '600002', num: 100 }, 150, units, '数量须不少于100，且为100的整数倍'],
+  ['STAR', { market: '1', stkcode: '688001', num: 200 }, 100, units, '数量须不少于200，且为1的整数倍'],
+  [
+    'bonds',
+    { market: '1', stkcode: '019501', num: 10, bsflag: f.BONDB },
+    15,
+    '债券交易面额需为1000元面额或者其整数倍',
+    '数量须不少于10，且为10的整数倍',
+  ],
+  [
+    'repos',
+    { market: '1', stkcode: '204001', num: 10, bsflag: f.NHG, opType: opTypeConst.BondAntiRepo, price: 2 },
+    15,
+    '债券交易面额需为1000元面额或者其整数倍',
+    '数量须不少于10，且为10的整数倍',
+  ],
+])(
+  '%s: the firm takes what the rules let pass, and refuses the other for the same reason',
+  async (kind, input, wrong, told, reason) => {
+    const { cache, rules, bond } = window;
+    const sdk = { shares: rules.instr.common, STAR: rules.instr.stib, bonds: bond.trade, repos: bond.repo }[kind]!;
+    const price = Math.round(Number(firm.securities.get(`1:${input.stkcode}`)!['closeprice']) * 100) / 100;
+    const funds = [{ asset: cache.asset(FIRST)! }];
+    const base = {
+      opType: 'Buy',
+      bsflag: f.ZQMR,
+      price,
+      priceMode: PriceMode.LIMIT_PRICE,
+      numType: numTypeConst.NUM_TYPE,
+    };
+    const send = async (num: number) => {
+      const order = { ...base, ...input, funds, num };
+      const [answer] = await sdk.instrOrderMulti(tabRequests(sdk.calcOrderData(order))[0]!);
+      return [sdk.validate(order).errMsg, answer!.errmsg || ''];
+    };
+    expect([await send(input.num), await send(wrong)]).toEqual([
+      ['', ''],
+      [told, reason],
+    ]);
+  },
+);
+
+test('futures are opened as long as the margin is there', async () => {
+  const { cache, rules } = window;
+  const [contract] = new Securities(clock.now()).of(({ market, stktype }) => market === 'F' && stktype === 'f');
+  const asset = cache.asset(FUTURES)!;
+  const { market, code: stkcode, close: price } = contract!;
+  const send = async (num: number) => {
+    const { datas } = rules.futures.calcOrderData({ market, stkcode, price, num, bsflag: f.MRKC, funds: [{ asset }] });
+    const [answer] = await rules.futures.instrOrderMulti({ datas: datas.map((row) => instrRowOf(row)) });
+    return [Boolean(datas[0]!['remark']), answer!.errmsg || ''];
+  };
+  expect([await send(1), await send(100_000)]).toEqual([
+    [false, ''],
+    [true, '可用资金不足'],
+  ]);
+});
+
+test('a credit account buys collateral in every form', async () => {
+  const { cache, rules } = window;
+  const [row] = rules.instr.common.calcOrderData({
+    ...{ market: '1', stkcode: '600001', price: 10, num: 100, numType: numTypeConst.NUM_TYPE, bsflag: f.ZQMR },
+    ...{ opType: 'Buy', funds: [{ asset: cache.asset(CREDIT)! }] },
+  });
+  const [answer] = await rules.instr.common.instrOrderMulti({ datas: [instrRowOf(row!)] });
+  expect([row!.remark, answer!.errmsg]).toEqual(['该证券不属于担保证券范围', '该证券不属于担保证券范围']);
 });
 
 const terms: TradeRow = {

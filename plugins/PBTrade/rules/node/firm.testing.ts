@@ -58,7 +58,11 @@ export async function startFirm(clock: ManualClock) {
     const baseInfo: BaseInfo = {
       data: { asset: accounts, fund: [], hkExchangeRate: [{ buyrate: '0.9120', salerate: '0.9280' }] },
       stockOption: { get: (market, code) => options.get(`${market}:${code}`) },
-      ...{ stock, getStockInfo: stock, futures: none, bond: none, isContinuousAuction: () => true, isOn: () => true },
+      futures(market, code) {
+        const contract = all.get(market, code);
+        return contract && { convertunit: contract.multiplier, maxrisevalue: contract.close * 1.1 };
+      },
+      ...{ stock, getStockInfo: stock, bond: none, isContinuousAuction: () => true, isOn: () => true },
     };
     const cache = new TradeCacheStore(baseInfo);
     const names = { nameOf: () => '' } as unknown as Names;
