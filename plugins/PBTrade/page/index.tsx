@@ -5,12 +5,14 @@ import { startTradeData, tradeCacheStore } from '../data/page/trade-data';
 import { startQuotes } from '../quote-workers/page/start-quotes';
 import { offerReload } from '../screens/page/reload';
 import { nameMenus, PBTradeIndex } from '../screens/page/root';
+import { offerSystemTips } from '../screens/page/system-tips';
 import { startServices } from '../services/page/start';
 import { offerSettings } from '../settings/page/offer-settings';
 
 startTradeData();
 startQuotes();
 offerReload();
+offerSystemTips();
 offerSettings();
 startServices();
 host.pluginStore.ownedBy('PBTrade').add(MsgManager.on(MsgManager.event.loginFinish, nameMenus));

@@ -1,6 +1,7 @@
 import { formatDate } from '../../../base/core/common/date';
 import { div, round, sub } from '../../../base/core/common/decimal';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isConvertibleBond } from '../../../base/core/common/trade/security-kinds';
 import {
   ETF_TYPE,
   ftHedgeFlag,
@@ -120,6 +121,21 @@ export const priceStepRows = (): TradeRow[] =>
 export const repoDaysRow = ({ market, code, name }: Security): TradeRow => ({
   ...{ market, stkcode: code, cashholdingdays: Number(/\d+/.exec(name)?.[0] ?? 0) },
 });
+
+/** Of the bonds that can be changed into shares, the first can be sold back and the others be changed. */
+export function putBackRows(securities: Securities, now: number): TradeRow[] {
+  const [begindate, enddate] = [0, 10].map((days) => formatDate('yyyyMMdd', new Date(now + days * 24 * 3600 * 1000)));
+  const bonds = securities.of(({ stktype }) => isConvertibleBond(stktype)).slice(0, 4);
+  return bonds.map(({ market, code }, index) => {
+    const suffix = market === marketType.sh ? 'SS' : 'SZ';
+    const option = {
+      type: index ? '2' : '1',
+      hszgcode: `18${code.slice(2)}${suffix}`,
+      price: index ? '12.35' : '100.32',
+    };
+    return { stkid: code + suffix, ...option, begindate, enddate };
+  });
+}
 
 /** With whom large trades are agreed. */
 export const partnerRows: readonly TradeRow[] = [

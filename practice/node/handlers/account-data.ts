@@ -18,6 +18,7 @@ import {
   partnerRows,
   priceStepRows,
   priceUnitRow,
+  putBackRows,
   quoteRow,
   repoDaysRow,
   reportModeRows,
@@ -123,6 +124,7 @@ export const accountDataHandlers: Handlers = {
     const error = baskets.setMembers(textOf(params.indexid), rowsToObjects(params.data), session.user.uid, securities);
     return error ? refuse(-1, error) : {};
   },
+  [PB_LBM.QUERY_PUT_BACK_INFO]: (_call, { securities, clock }) => ({ sets: [putBackRows(securities, clock.now())] }),
   // nobody can place any yet
   [PB_LBM.QUERY_CONDITION_ORDER_DATA]: () => ({ sets: [[]] }),
   [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),

@@ -1,0 +1,176 @@
+import { AppDispatcher, CacheStore, Events, host, PB_MENU, User } from '@ob/renderer';
+import {
+  buildStkid,
+  Dict,
+  formatMoneyDefault,
+  isRecord,
+  PB_LBM,
+  PBDicts,
+  processLog,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { Button, Checkbox, Empty, type OpenPopup, Popup } from '@ob/ui';
+import { type ReactNode, useEffect, useState } from 'react';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { issuesOfToday, putOptions } from '../common/system-tips';
+import './system-tips.css';
+
+// A drawer with what can be done today and is easily forgotten.
+
+const settings = () => host.configs.getInstance(`SysSettingStore_${User.PB_USERINFO.uid}`);
+const KEY = 'MsgRemind';
+const isBoundToHoldings = () => {
+  const stored = settings().get(KEY);
+  return !isRecord(stored) || stored['isPutOptionBindHold'] !== false;
+};
+
+function SystemTips({ close }: { close(): void }) {
+  const [isBound, setBound] = useState(isBoundToHoldings);
+  const [rows, setRows] = useState<readonly TradeRow[] | 'failed'>();
+  useEffect(() => {
+    void ask(PB_LBM.QUERY_PUT_BACK_INFO).then(({ errcode, errmsg, data }) => {
+      if (errcode) processLog.error('[SystemTips]', errcode, errmsg);
+      setRows(errcode ? 'failed' : data);
+    });
+  }, []);
+  const { shares, bonds } = issuesOfToday(tradeCacheStore.getIPOToday());
+  const all = Array.isArray(rows) ? rows : [];
+  const holdings = [...tradeCacheStore.getStkhold().values()];
+  const numbers = holdings.map((row) => buildStkid(textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])));
+  const held = isBound ? new Set(numbers) : undefined;
+  const options = putOptions(all, held);
+  const go = (menuid: number) => {
+    close();
+    void host.router.navigateTo(menuid);
+  };
+  if (rows && !shares.length && !bonds.length && !all.length && rows !== 'failed') return <Empty title="暂无通知" />;
+  return (
+    <>
+      <Section title="新股申购" count={shares.length} action="一键申购" onAction={() => go(PB_MENU.IPO_PURCHASE)}>
+        <Issues rows={shares} />
+      </Section>
+      <Section title="新债申购" count={bonds.length} action="一键申购" onAction={() => go(PB_MENU.IPO_BONDPURCHASE)}>
+        <Issues rows={bonds} />
+      </Section>
+      <Section
+        {...{ title: '回售转股', count: options.length, action: '回售转股', isKept: true }}
+        onAction={() => go(PB_MENU.BOND_PUT_OPTION)}
+        more={
+          <Checkbox
+            checked={isBound}
+            onChange={(next) => {
+              settings().set(KEY, { isPutOptionBindHold: next }, true);
+              setBound(next);
+            }}
+          >
+            关联持仓
+          </Checkbox>
+        }
+      >
+        {rows === 'failed' && <p className="fault">回售转股信息加载失败，请重新打开</p>}
+        {options.length > 0 && (
+          <table>
+            <thead>
+              <tr>
+                {['债券名称/代码', '回售转股', '回售转股代码', '价格', '起始日期', '结束日期'].map((title) => (
+                  <th key={title}>{title}</th>
+                ))}
+              </tr>
+            </thead>
+            <tbody>
+              {options.map(({ stkid, market, code, kind, orderCode, price, begin, end }) => (
+                <tr key={`${stkid} ${kind}`}>
+                  <td>
+                    {CacheStore.getStockInfo(market, code)?.name} <i>{code}</i>
+                  </td>
+                  <td>{kind}</td>
+                  <td>{orderCode}</td>
+                  <td>{formatMoneyDefault(price)}</td>
+                  <td>{begin}</td>
+                  <td>{end}</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        )}
+      </Section>
+    </>
+  );
+}
+
+interface SectionProps {
+  title: string;
+  count: number;
+  action: string;
+  onAction(): void;
+  more?: ReactNode;
+  /** Also when there is nothing in it. */
+  isKept?: boolean;
+  children: ReactNode;
+}
+
+function Section({ title, count, action, onAction, more, isKept, children }: SectionProps) {
+  if (!count && !isKept) return null;
+  return (
+    <section>
+      <header>
+        <h4>
+          {title} ({count})
+        </h4>
+        {more}
+        <Button size="s" onClick={onAction}>
+          {action}
+        </Button>
+      </header>
+      {children}
+    </section>
+  );
+}
+
+function Issues({ rows }: { rows: readonly TradeRow[] }) {
+  return (
+    <table>
+      <tbody>
+        {rows.map(({ market, stkcode, stkname, lowerprice, applyqtymax }) => (
+          <tr key={`${market}:${stkcode}`}>
+            <td>
+              {textOf(stkname)} <i>{textOf(stkcode)}</i>
+            </td>
+            <td>{(Dict.outMarketToCn as Readonly<Record<string, string>>)[textOf(market)]}</td>
+            <td>{formatMoneyDefault(lowerprice)}元</td>
+            <td>申购上限: {textOf(applyqtymax)} 股</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+const weekdays = '日一二三四五六';
+
+const WIDTH = 520;
+/** Below the tabs. */
+const TOP = 62;
+let drawer: OpenPopup | undefined;
+
+function showSystemTips(): void {
+  if (drawer && !drawer.isClosed) return;
+  const today = new Date();
+  const popup = Popup.show({
+    at: { x: innerWidth - WIDTH, y: TOP },
+    title: `${today.getMonth() + 1}月${today.getDate()}日 星期${weekdays[today.getDay()]}`,
+    className: 'system-tips',
+    disabledMaskClick: true,
+    content: <SystemTips close={() => popup.close()} />,
+  });
+  drawer = popup;
+}
+
+/** Whoever asks for it: the window's menus, other plugins. */
+export function offerSystemTips(): void {
+  const listening = AppDispatcher.register(({ action }) => {
+    if (action.type === Events.ShowSystemTips) showSystemTips();
+  });
+  host.pluginStore.ownedBy('PBTrade').add(listening);
+}
