@@ -1,3 +1,4 @@
+import { experts } from './experts';
 import { type Bars, EMPTY, type Formula, type Params } from './indicator-bars';
 import type { Column } from './indicator-math';
 import builtIn from './indicators.json';
@@ -28,11 +29,12 @@ export interface IndicatorConf {
 }
 
 /** What every terminal begins with. `indicators.json` is the only place that names periods, lines and colours. */
-export const indicatorConf: readonly (IndicatorConf & { name: string })[] = builtIn;
+export const indicatorConf: readonly (IndicatorConf & { name: string; desc: string })[] = builtIn;
 
 const formulas: Readonly<Record<number, Readonly<Record<string, Formula>>>> = {
   [IndicatorType.main]: mainLines,
   [IndicatorType.sub]: { ...oscillators, ...trends, ...volumes, MACD: macd },
+  [IndicatorType.expert]: experts,
 };
 
 /** How a line looks that is none: sticks from zero up and down, volumes, dots. */

@@ -6,6 +6,7 @@ export { type Period, periods, type QuoteTick, type SeriesUpdate } from '../comm
 export { type KlineBar, type TimeSeriesPoint, timePart } from '../common/records';
 export type { ChartEventMap, CrossPlace, Section } from './chart-events';
 export * from './controller';
+export { lineColor } from './ink';
 export { IntradayChart } from './intraday-chart';
 export { IntradayPanel, type IntradayPanelProps } from './intraday-panel';
 export { KlineChart } from './kline-chart';

@@ -15,6 +15,11 @@ export function lineInk(ink: Ink, color: string): string {
   return token ? ink(token) : `#${color}`;
 }
 
+/** As the page shows it now: "#263042". */
+export function lineColor(color: string): string {
+  return lineInk((name) => getComputedStyle(document.documentElement).getPropertyValue(`--tm-${name}`).trim(), color);
+}
+
 /** Of the securities that are laid over a chart. */
 const overlays = ['blue01', 'orange01', 'purple01'];
 export const overlayInk = (ink: Ink, index: number) => ink(overlays[index % overlays.length]!);

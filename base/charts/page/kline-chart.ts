@@ -56,6 +56,7 @@ export class KlineChart extends ChartEvents {
   accuracy = 2;
   private layout: KlineLayout;
   private main: Pane | undefined;
+  private expert: Pane | undefined;
   private panes: Pane[] = [];
   private priceScale: Scale = linearScale(0, 0, { y1: 0, y2: 0 });
   private readonly confs: IndicatorConf[];
@@ -82,6 +83,7 @@ export class KlineChart extends ChartEvents {
     this.title = new TitleLine(this.surface.root);
     for (const { label, type } of cfg.index_charts_arr ?? []) {
       if (type === IndicatorType.main) this.setInsideIndex(label);
+      else if (type === IndicatorType.expert) this.setExpIndex(label);
       else if (type === IndicatorType.sub && !this.findPane(label)) this.setOutsideIndex(label);
     }
     this.listen();
@@ -166,6 +168,16 @@ export class KlineChart extends ChartEvents {
     this.redraw();
   }
 
+  /** Marks on the bars, in the same way. */
+  setExpIndex(name: string, remove = false): void {
+    const isCurrent = this.expert?.label === name;
+    if (remove !== isCurrent) return;
+    this.expert?.dispose();
+    this.expert = remove ? undefined : this.createPane(IndicatorType.expert, name);
+    this.placeParts();
+    this.redraw();
+  }
+
   /** Opens a pane, or closes the one that shows it. */
   setOutsideIndex(name: string): void {
     const shown = this.findPane(name);
@@ -182,15 +194,16 @@ export class KlineChart extends ChartEvents {
   /** What is switched on, in its order. */
   get indexes(): readonly { label: string; type: number }[] {
     const of = ({ conf: { label, type } }: Pane) => ({ label, type });
-    return [...(this.main ? [of(this.main)] : []), ...this.panes.map(of)];
+    return [this.main, this.expert, ...this.panes].flatMap((pane) => (pane ? of(pane) : []));
   }
 
   /** The user has changed an indicator's settings. */
   setKlineIndexConf({ type, label }: { type: number; label: string }, values: IndicatorConf): void {
     const at = this.confs.findIndex((one) => one.type === type && one.label === label);
     this.confs.splice(at < 0 ? this.confs.length : at, at < 0 ? 0 : 1, values);
-    const pane = type === IndicatorType.main ? this.main : this.findPane(label);
-    if (pane?.label === label) pane.conf = values;
+    const panes = [this.main, this.expert, ...this.panes];
+    const pane = panes.find((one) => one?.conf.type === type && one.label === label);
+    if (pane) pane.conf = values;
     this.redraw();
   }
 
@@ -221,7 +234,7 @@ export class KlineChart extends ChartEvents {
   private createPane(type: number, label: string): Pane {
     const { isSmall, hideIndex } = this.cfg;
     const conf = findConf(this.confs, type, label) ?? { type, label, param: [], line: [] };
-    const title = type === IndicatorType.main ? undefined : new TitleLine(this.surface.root);
+    const title = type === IndicatorType.sub ? new TitleLine(this.surface.root) : undefined;
     return new Pane(conf, title, isSmall || hideIndex ? undefined : this.addGear({ label, type }));
   }
 
@@ -267,23 +280,11 @@ export class KlineChart extends ChartEvents {
   }
 
   private view(): KlineView {
-    const { data, layout, main, panes, accuracy, cfg, cross, crossIndex, section, priceScale } = this;
-    const { klinestyle: style = 1, type: period } = cfg;
+    const { data, layout, main, expert, panes, accuracy, cfg, cross, crossIndex, section, priceScale } = this;
     const { width, height } = this.surface;
     return {
-      data,
-      layout,
-      main,
-      panes,
-      accuracy,
-      style,
-      period,
-      cross,
-      crossIndex,
-      section,
-      priceScale,
-      width,
-      height,
+      ...{ data, layout, main, expert, panes, accuracy, cross, crossIndex, section, priceScale, width, height },
+      ...{ style: cfg.klinestyle ?? 1, period: cfg.type },
     };
   }
 
@@ -413,6 +414,7 @@ export class KlineChart extends ChartEvents {
     const width = price.x2 - price.x1;
     this.title.place(price.x1, price.y1 - TITLE, width - 100);
     this.main?.place({ x: price.x2 - 90, y: 6 });
+    this.expert?.place({ x: price.x2 - 148, y: 6 });
     for (const [index, pane] of this.panes.entries()) {
       const { x1, x2, y1 } = panes[index]!;
       pane.title?.place(x1, y1 - TITLE, width - 20);
@@ -423,7 +425,7 @@ export class KlineChart extends ChartEvents {
   private addGear(index: { label: string; type: number }): HTMLElement {
     const gear = document.createElement('button');
     gear.className = 'chart-gear';
-    gear.title = '设置';
+    gear.title = index.type === IndicatorType.expert ? `${index.label}设置` : '设置';
     gear.tabIndex = -1;
     gear.innerHTML = gearIcon;
     gear.addEventListener('pointerdown', (event) => {

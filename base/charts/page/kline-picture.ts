@@ -11,6 +11,8 @@ export interface KlineView {
   data: KlineData;
   layout: KlineLayout;
   main: Pane | undefined;
+  /** Marks on the bars. */
+  expert: Pane | undefined;
   panes: readonly Pane[];
   accuracy: number;
   style: KlineStyle;
@@ -90,6 +92,7 @@ export function drawPicture(context: Context, ink: Ink, view: KlineView): Scale 
     strokeLine(context, slots, closes, scale, overlayInk(ink, index));
   }
   context.restore();
+  view.expert?.draw(context, ink, data, slots, scale);
   drawExtremes(context, ink, view, slots, scale, reach);
   for (const [index, pane] of panes.entries()) pane.draw(context, ink, data, { ...slots, area: layout.panes[index]! });
   context.restore();

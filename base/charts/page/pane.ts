@@ -1,11 +1,11 @@
 import { type Bars, columnsOf, setBar } from '../common/indicator-bars';
 import { type Column, onPad } from '../common/indicator-math';
-import { calculate, type IndicatorConf, lookOf, rangeOf } from '../common/indicators';
+import { calculate, type IndicatorConf, IndicatorType, lookOf, rangeOf } from '../common/indicators';
 import type { KlineData } from '../common/kline-data';
 import { type Area, linearScale, type Scale } from '../common/kline-layout';
 import { inUnits } from '../common/records';
 import { lineInk } from './ink';
-import { drawDots, drawVolumes, type Slots, strokeLine, strokeSticks } from './strokes';
+import { drawDots, drawMarks, drawVolumes, type Slots, strokeLine, strokeSticks } from './strokes';
 import type { Ink, TitleLine, TitlePart } from './surface';
 
 /** One indicator: its lines are worked out anew when the bars or its settings have changed, and only when they are drawn. */
@@ -58,10 +58,12 @@ export class Pane {
       const line = this.conf.line[index];
       if (!line || line.hide) continue;
       const look = lookOf(this.label, index);
-      if (look === 'volume') drawVolumes(context, slots, data.bars, scale, ink);
+      const color = lineInk(ink, line.color);
+      if (this.conf.type === IndicatorType.expert) drawMarks(context, slots, values, scale, color, index === 0);
+      else if (look === 'volume') drawVolumes(context, slots, data.bars, scale, ink);
       else if (look === 'sticks') strokeSticks(context, slots, values, scale, ink);
-      else if (look === 'dots') drawDots(context, slots, values, scale, lineInk(ink, line.color));
-      else strokeLine(context, slots, values, scale, lineInk(ink, line.color));
+      else if (look === 'dots') drawDots(context, slots, values, scale, color);
+      else strokeLine(context, slots, values, scale, color);
     }
   }
 

@@ -48,6 +48,29 @@ export function drawDots(context: Context, slots: Slots, values: Column, scale: 
   }
 }
 
+/** Triangles that point at the bars: from below, or from above. */
+export function drawMarks(
+  context: Context,
+  slots: Slots,
+  values: Column,
+  scale: Scale,
+  color: string,
+  isBelow: boolean,
+) {
+  const [tip, end] = isBelow ? [4, 11] : [-4, -11];
+  context.fillStyle = color;
+  context.beginPath();
+  for (let index = Math.max(slots.range.begin, slots.from); index <= slots.range.end; index++) {
+    const value = values[index]!;
+    if (Number.isNaN(value)) continue;
+    const [x, y] = [centreOf(slots, index), scale.toY(value)];
+    context.moveTo(x, y + tip);
+    context.lineTo(x - 4, y + end);
+    context.lineTo(x + 4, y + end);
+  }
+  context.fill();
+}
+
 /** From the zero line up in one colour and down in the other. */
 export function strokeSticks(context: Context, slots: Slots, values: Column, scale: Scale, ink: Ink) {
   const zero = scale.toY(0);

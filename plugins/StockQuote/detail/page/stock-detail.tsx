@@ -1,7 +1,10 @@
-import { IndicatorType, IntradayPanel, indicatorConf, type KlineHost, KlinePanel, type Period } from '@ob/charts';
+import { IndicatorType, IntradayPanel, type KlineHost, KlinePanel, type Period } from '@ob/charts';
 import { removeExtraLayer, useShortcuts } from '@ob/renderer';
 import { Button } from '@ob/ui';
 import { useRef, useState } from 'react';
+import { getIndex, getIndexConf } from '../../indicators/page/preferences';
+import { StockIndexMng } from '../../indicators/page/stock-index-mng';
+import { StockIndexSet } from '../../indicators/page/stock-index-set';
 import './stock-detail.css';
 
 const charts: Readonly<Record<'time' | 'multi' | Period, string>> = {
@@ -16,6 +19,8 @@ const charts: Readonly<Record<'time' | 'multi' | Period, string>> = {
   week: '周K',
   month: '月K',
 };
+
+const kinds = { [IndicatorType.main]: '主图', [IndicatorType.sub]: '副图', [IndicatorType.expert]: '专家' };
 
 const begun = [
   { label: 'MA', type: IndicatorType.main },
@@ -38,11 +43,15 @@ export function StockDetail({ layer, ...stock }: StockDetailProps) {
   const host = useRef<KlineHost>(undefined);
 
   useShortcuts({ esc: () => removeExtraLayer(layer) });
+  const [offered, setOffered] = useState(getIndex);
+  /** The indicator whose settings are open, or all of them. */
+  const [asked, setAsked] = useState<{ label: string; type: number } | 'all'>();
   const switchIndex = (label: string, type: number) => {
     const chart = host.current?.chart;
     if (!chart) return;
     const isOn = chart.indexes.some((one) => one.label === label && one.type === type);
     if (type === IndicatorType.main) chart.setInsideIndex(label, isOn);
+    else if (type === IndicatorType.expert) chart.setExpIndex(label, isOn);
     else chart.setOutsideIndex(label);
     setIndexes(chart.indexes);
   };
@@ -72,6 +81,8 @@ export function StockDetail({ layer, ...stock }: StockDetailProps) {
       ) : (
         <KlinePanel
           {...{ ...stock, indexes }}
+          indexConf={getIndexConf()}
+          callbacks={{ indexSet: setAsked }}
           period={kind}
           onReady={(ready) => {
             host.current = ready;
@@ -79,26 +90,37 @@ export function StockDetail({ layer, ...stock }: StockDetailProps) {
         />
       )}
       <footer hidden={isIntraday}>
-        {[IndicatorType.main, IndicatorType.sub].map((type) => (
-          <div key={type} className="stock-detail-choices">
-            <span>{type === IndicatorType.main ? '主图' : '副图'}</span>
-            {indicatorConf
-              .filter((one) => one.type === type)
-              .map(({ label, name }) => (
-                <button
-                  key={label}
-                  type="button"
-                  className="stock-detail-choice"
-                  title={name}
-                  aria-pressed={indexes.some((one) => one.label === label && one.type === type)}
-                  onClick={() => switchIndex(label, type)}
-                >
-                  {label}
-                </button>
-              ))}
-          </div>
-        ))}
+        <div className="stock-detail-indexes">
+          {Object.values(IndicatorType).map((type) => (
+            <div key={type} className="stock-detail-choices">
+              <span>{kinds[type]}</span>
+              {offered
+                .filter((one) => one.type === type && !one.hide)
+                .map(({ label, name }) => (
+                  <button
+                    key={label}
+                    type="button"
+                    className="stock-detail-choice"
+                    title={name}
+                    aria-pressed={indexes.some((one) => one.label === label && one.type === type)}
+                    onClick={() => switchIndex(label, type)}
+                  >
+                    {label}
+                  </button>
+                ))}
+            </div>
+          ))}
+        </div>
+        <Button onClick={() => setAsked('all')}>指标管理</Button>
       </footer>
+      {asked === 'all' && <StockIndexMng onSave={() => setOffered(getIndex())} onClose={() => setAsked(undefined)} />}
+      {asked && asked !== 'all' && (
+        <StockIndexSet
+          data={asked}
+          onSave={(conf) => host.current?.chart?.setKlineIndexConf(conf, conf)}
+          onClose={() => setAsked(undefined)}
+        />
+      )}
     </div>
   );
 }

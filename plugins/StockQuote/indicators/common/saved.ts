@@ -1,0 +1,24 @@
+import { isRecord } from '@ob/trade';
+
+/** An entry of the list in which users show and hide indicators. */
+export interface IndexEntry {
+  type: number;
+  label: string;
+  name: string;
+  hide: boolean;
+}
+
+export const MOST = 6;
+
+/** What the user has stored, as long as it belongs to the indicators of this version; else what every terminal begins with. */
+export function savedOr<T extends object>(saved: unknown, builtIn: readonly T[], members: readonly string[]): T[] {
+  const [first]: unknown[] = Array.isArray(saved) ? saved : [];
+  const isWhole = isRecord(first) && members.every((name) => first[name] !== undefined);
+  if (isWhole && Array.isArray(saved) && saved.length === builtIn.length) return saved as T[];
+  return structuredClone([...builtIn]);
+}
+
+/** Periods are whole and at least 1. */
+export function isPeriod(text: string): boolean {
+  return /^[1-9]\d{0,3}$/.test(text);
+}
