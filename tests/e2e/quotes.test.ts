@@ -91,6 +91,37 @@ it('gives views the quotes of their window', async () => {
   expect(await ask('codesearch', { keyword: '600000' }, view)).toMatchObject({ results: [{ id: { exchange: 101 } }] });
 });
 
+it('opens a security over the window: its price moves, and its bars go back through the history without a gap', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
+    type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'sh', code: '600000', name: '东岭银行',
+  }))`);
+  const newest = main.locator('.chart-title', { hasText: '最新' });
+  const first = await newest.textContent();
+  await until('another price', async () => (await newest.textContent()) !== first);
+  await main.locator('.stock-detail').getByText('日K', { exact: true }).click();
+  await main.locator('.chart-title', { hasText: 'MACD(12,26,9)' }).waitFor();
+  await main.keyboard.press('Escape');
+  await main.locator('.stock-detail').waitFor({ state: 'detached' });
+
+  await main.evaluate(`import('@ob/charts').then(({ createKlineChart, requestHistory }) => {
+    const place = document.body.appendChild(document.createElement('div'));
+    place.style.cssText = 'position:fixed;inset:0;z-index:99';
+    globalThis.shown = { overlaymodel: {}, reqData: (request) => requestHistory(shown, request) };
+    createKlineChart(shown, place, { period: 'day', market: 'sh', code: '600000', name: '' });
+  })`);
+  const times = () => main.evaluate<string[]>('shown.chart.data.bars.map(({ time }) => time)');
+  await until('bars', async () => (await times()).length);
+  const begun = await times();
+  await until('older bars', async () => {
+    await main.evaluate('shown.chart.zoomIn()');
+    return (await times()).length > begun.length;
+  });
+  const all = await times();
+  expect(all.slice(-begun.length)).toEqual(begun);
+  expect(all).toEqual([...new Set(all)].sort());
+  await main.evaluate(`import('@ob/charts').then(({ destroyChart }) => destroyChart(shown))`);
+});
+
 interface Value {
   value: number;
   origin: number;
