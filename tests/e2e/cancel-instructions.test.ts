@@ -118,4 +118,22 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await tick(left).click();
   await main.getByRole('button', { name: '补单' }).click();
   await main.getByText('没有选中可补单的指令').waitFor();
+  await main.keyboard.press('Enter');
+});
+
+it('what is due of a short position is bought back, and nothing is ordered where nothing is', async () => {
+  const before = practice.exchange.instrs.size;
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
+  await main.getByText('空头仓', { exact: true }).click();
+  // held short, of its own, due in all, by contract, and of what is kept for the account
+  const row = (due: RegExp) => main.locator('.list-tab:visible [role=row]').filter({ hasText: due }).first();
+  for (const due of [/603030\D+1,00006000600/, /603030\D+1,0000000/]) await row(due).locator('.check_box').click();
+  await main.getByRole('button', { name: '平仓' }).click();
+  const close = main.getByRole('dialog', { name: '空头仓平仓' });
+  await close.getByText('已选 1 / 2').waitFor({ state: 'attached' });
+  await until('the trial', () => close.getByRole('button', { name: /^平仓/ }).isEnabled());
+  await main.keyboard.press('Enter');
+  await main.getByText('平仓：成功 1 条；未发送 1 条（数量为0）').waitFor();
+  const made = [...practice.exchange.instrs.values()].slice(before);
+  expect(made).toMatchObject([{ stkcode: '603030', bsflag: '5Z', instrqty: 600 }]);
 });

@@ -96,7 +96,8 @@ export class ConfirmLine {
   private get given(): TradeRow {
     const { source, host } = this;
     const { bsflag } = this.typed;
-    const row = bsflag ? { ...source, bsflag, opType: businessProps[bsflag]?.opType } : source;
+    const side = { bsflag, opType: businessProps[bsflag ?? '']?.opType, isSideChosen: true };
+    const row = bsflag ? { ...source, ...side } : source;
     return host.terms?.applied(row) ?? row;
   }
 
@@ -114,7 +115,12 @@ export class ConfirmLine {
     const money = !price && !this.hasOwnPrice ? reckoned() : isSale ? round(amount, 2) : calcMoneyDepositRate(amount);
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
     const row = { ...given, ...wanted, price, qty, money };
-    return { ...row, remark: host.remarkOf?.(row) ?? '' };
+    return { ...row, remark: this.isEmpty ? '' : (host.remarkOf?.(row) ?? '') };
+  }
+
+  /** Under the chosen terms there is nothing to order. The user may still type a quantity. */
+  get isEmpty(): boolean {
+    return this.host.terms !== undefined && this.typed.qty === undefined && !numberOf(this.given['qty']);
   }
 
   /** Hong Kong's prices are in dollars. */
@@ -171,7 +177,7 @@ export class Confirmation {
   }
 
   get chosen(): readonly ConfirmLine[] {
-    return this.lines.filter(({ isTicked }) => isTicked);
+    return this.lines.filter(({ isTicked, isEmpty }) => isTicked && !isEmpty);
   }
 
   get trial(): TrialStatus {

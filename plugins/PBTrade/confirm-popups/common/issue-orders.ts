@@ -11,18 +11,18 @@ export const issueOrders: PopupLooks = {
     { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', width: 140 },
     { title: F.FN_STKCODE, label: '证券代码', width: 64 },
     { title: F.FN_STKNAME, label: '证券名称', width: 80 },
-    { title: F.FN_BSFLAG_S, label: '买卖方向', width: 96, edits: 'bsflag' },
-    { title: F.FN_INSTRTYPE_S, label: '指令类型', width: 92 },
+    { title: F.FN_BSFLAG_S, label: '买卖方向', width: 114, edits: 'bsflag' },
+    { title: F.FN_INSTRTYPE_S, label: '指令类型', width: 88 },
     { title: F.FN_INSTR_PRICE_TYPE_S, label: '价格类型', width: 92 },
-    { title: F.FN_INSTRPRICE, label: '指令价格', width: 84, dataType: 'price', edits: 'price' },
+    { title: F.FN_INSTRPRICE, label: '指令价格', width: 78, dataType: 'price', edits: 'price' },
     {
       ...{ title: F.FN_INSTRQTY, label: '交易数量', width: 80, dataType: 'number', dataTypeParam: 0 },
       ...{ edits: 'qty', isSum: 'qty' },
     },
     { title: F.FN_EX_INSTRAMOUNT, label: '交易金额', width: 100, dataType: 'money', isSum: 'money' },
-    { title: F.FN_CASH_TYPE, label: '合约头寸类型', width: 90 },
+    { title: F.FN_CASH_TYPE, label: '合约头寸类型', width: 84 },
     { title: F.FN_EX_NEXT_PROCESSOR, label: '下一处理员', width: 104 },
-    { title: F.FN_REMARK, label: '备注', minWidth: 80 },
+    { title: F.FN_REMARK, label: '备注', minWidth: 70 },
   ],
   dataForRow(row, index, cache) {
     const { fundname, projectname } = accountNames(cache, row['projectid']);

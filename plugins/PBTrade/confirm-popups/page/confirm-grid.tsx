@@ -92,10 +92,17 @@ class GridRows {
   }
 
   private rowOf(line: ConfirmLine, index: number): GridRow {
-    const { row, verdict, isHeld, kid } = line;
+    const { row, verdict, isHeld, isEmpty, kid } = line;
     const view = this.config.dataForRow!(row, index, tradeCacheStore);
     const remark = [verdict?.reason, textOf(view[F.FN_REMARK])].filter(Boolean).join('；');
-    return { ...view, kid, isHeld, [F.FN_REMARK]: remark, [F.FN_RISK_OPERATION]: verdict?.level ?? '' };
+    return {
+      ...view,
+      kid,
+      isHeld,
+      isFaint: isHeld || isEmpty,
+      [F.FN_REMARK]: remark,
+      [F.FN_RISK_OPERATION]: verdict?.level ?? '',
+    };
   }
 }
 
@@ -127,13 +134,13 @@ const Grid = extendConfig()({
   cssClassForCell({ label, row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
     if (label === F.FN_RISK_OPERATION) return 'text-left';
-    return row['isHeld'] && label !== F.FN_REMARK
+    return row['isFaint'] && label !== F.FN_REMARK
       ? (config.cssClassForCell?.(label, row) ?? '').replace(/^(?!data)\S+/, 'held')
       : (config.cssClassForCell?.(label, row) ?? '');
   },
   cssClassForRow({ row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
-    return row['isHeld'] ? 'held' : (config.cssClassForRow?.(row) ?? '');
+    return row['isFaint'] ? 'held' : (config.cssClassForRow?.(row) ?? '');
   },
   isDisabledCheck: (row) => Boolean(row['isHeld']),
 });
@@ -182,7 +189,7 @@ const EditCell = observer(({ confirmation, line, field, decimals, label }: EditC
       aria-label={label}
       value={line.typed[field] ?? initial(line.row[field], decimals)}
       decimals={decimals}
-      invalid={line.fault !== '' && !(Number(line.row[field]) > 0)}
+      invalid={line.fault !== '' && !line.isEmpty && !(Number(line.row[field]) > 0)}
       onChange={(text) => confirmation.edit(line, field, text)}
       onFocus={({ target }) => target.select()}
       onBlur={() => confirmation.typedIn(line)}

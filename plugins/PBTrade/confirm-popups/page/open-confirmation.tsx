@@ -73,7 +73,9 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         const send = () => {
           const sent = confirmed(agreed, remark);
           const held = lines.filter((line) => !chosen.includes(line));
-          const kept = held.flatMap(({ row, verdict }) => keep([row], verdict?.reason || '未勾选'));
+          const kept = held.flatMap(({ row, verdict, isEmpty }) =>
+            keep([row], isEmpty ? '数量为0' : verdict?.reason || '未勾选'),
+          );
           resolve(sent.then((outcomes) => [...outcomes, ...kept]));
           return true;
         };

@@ -63,17 +63,24 @@ export function closingQuantity(position: TradeRow, amountType: string): number 
   return numberOf(position[owed[amountType] ?? F.FN_SHORT_AMOUNT]) || 0;
 }
 
-/** Buys what an account has borrowed and sold, to give it back. */
-export function closingRow(cache: Cache, position: TradeRow, amountType: string): TradeRow {
-  const isPrivate = amountType === CLOSE_POSITION_AMOUNTTYPE.specialGapsAmount;
-  const bsflag = isPrivate ? f.ZXMQHQ : f.MQHQ;
-  const row = orderRow(cache, position, bsflag, closingQuantity(position, amountType));
-  return { ...row, bsflagOptions: [f.MQHQ, f.ZXMQHQ], isClosing: true };
+/** Buys what an account has borrowed and sold, to give it back. How much of it, `closingOf` tells. */
+export function closingRow(cache: Cache, position: TradeRow): TradeRow {
+  const { FN_EX_SHORT_EXPIRE_QTY, FN_EX_CONTRACT_EXPIRE_QTY, FN_SHORT_AMOUNT } = F;
+  const due = [FN_EX_SHORT_EXPIRE_QTY, FN_EX_CONTRACT_EXPIRE_QTY, FN_SHORT_AMOUNT].map((name) => [
+    name,
+    position[name],
+  ]);
+  const row = orderRow(cache, position, f.MQHQ, numberOf(position[F.FN_EX_SHORT_HOLD_QTY]) || 0);
+  return { ...row, ...Object.fromEntries(due), bsflagOptions: [f.MQHQ, f.ZXMQHQ] };
 }
 
-/** On which securities a return counts: everybody's, or those that the firm keeps for the account. */
-export function cashTypeOf(bsflag: unknown): string {
-  return bsflag === f.ZXMQHQ ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
+/** The same for a kind of what is due. What the firm keeps for the account alone is given back by a flag of its own. */
+export function closingOf(row: TradeRow, amountType: string): TradeRow {
+  const qty = closingQuantity(row, amountType);
+  const isPrivate = qty > 0 && qty === numberOf(row[F.FN_SHORT_AMOUNT]);
+  const bsflag = row['isSideChosen'] ? row['bsflag'] : isPrivate ? f.ZXMQHQ : f.MQHQ;
+  const cash_type = bsflag === f.ZXMQHQ ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
+  return { ...row, qty, inputNum: qty, bsflag, cash_type, cashType: cash_type };
 }
 
 function orderRow(cache: Cache, source: TradeRow, bsflag: string, qty: number): TradeRow {

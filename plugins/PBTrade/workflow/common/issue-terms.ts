@@ -14,7 +14,7 @@ import { type AlgoSelectionStore, snapshotOf } from '../../algorithms/common/alg
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { type PriceTerms, pricedRow } from '../../confirm-popups/common/price-terms';
 import { type algorithmChecks, algorithmFault, SelectType } from '../../rules/common/algorithm-checks';
-import { closingQuantity, wholeUnits } from '../../rules/common/make-up';
+import { closingOf, wholeUnits } from '../../rules/common/make-up';
 import type { AlgoSelection } from '../../rules/common/order-form';
 
 // How instructions are made up, and short positions closed: as ordinary orders, by an algorithm, or with an automatic
@@ -80,8 +80,8 @@ export class IssueTerms implements RowTerms {
   applied(given: TradeRow): TradeRow {
     const { quotes, prices, selection, nextProcessor } = this.host;
     const { chase, algorithms } = selection;
-    const qty = this.amountType ? closingQuantity(given, this.amountType) : given['qty'];
-    const row = { ...given, qty, inputNum: qty, typeName: this.typeName, nextProcessor: nextProcessor(given) };
+    const order = this.amountType ? closingOf(given, this.amountType) : given;
+    const row = { ...order, typeName: this.typeName, nextProcessor: nextProcessor(order) };
     if (this.tradeType === common) return prices.applied(row);
     if (this.tradeType === autoOrder && chase) {
       const { priceMode, priceType, priceTypeSH, priceTypeSZ, priceTypeNT } = chase;

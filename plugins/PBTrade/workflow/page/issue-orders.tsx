@@ -57,7 +57,7 @@ export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<rea
 /** Buys what credit accounts have borrowed and sold, to give it back. Gives the positions for which that was ordered. */
 export async function closeShortPositions(positions: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
   const amountType = CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount;
-  const rows = positions.filter((row) => !isGroupRow(row)).map((row) => closingRow(tradeCacheStore, row, amountType));
+  const rows = positions.filter((row) => !isGroupRow(row)).map((row) => closingRow(tradeCacheStore, row));
   if (!rows.length) {
     ShowMessageBox(Lang('Hint'), '没有选中空头持仓');
     return undefined;
