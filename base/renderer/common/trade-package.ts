@@ -98,6 +98,7 @@ export type {
   ExportRows,
   SheetCustomization,
 } from '../../exports/common/export-file';
+export type { ImportColumn, ImportDescription, ImportOutcome } from '../../imports/common/import-list';
 export { columnsOf, columnTable, type PageColumn, pageColumns } from '../../lists/common/column-table';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/hold-columns';

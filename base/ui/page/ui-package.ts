@@ -3,6 +3,8 @@
 
 export { ExportButton, type ExportButtonProps } from '../../exports/page/export-button';
 export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
+export { ImportPanel, type ImportPanelProps } from '../../imports/page/import-panel';
+export { ImportTips, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';

@@ -87,6 +87,7 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.CACHE_ASSET]: ({ params, session }, firm) => ({
     sets: [projectsOf(session, firm, params.projectid).map(assetRow)],
   }),
+  [PB_LBM.ALL_RIGHT_ASSET]: ({ session }, firm) => ({ sets: [projectsOf(session, firm).map(assetRow)] }),
   [PB_LBM.CACHE_FUND]: ({ session }, firm) => ({ sets: [fundRows(projectsOf(session, firm))] }),
   [PB_LBM.CACHE_STKHOLDER]: ({ session }, firm) => ({ sets: [shareholderRows(projectsOf(session, firm))] }),
   [PB_LBM.QUERY_WORK_FLOW_ONLINE]({ session }, firm) {

@@ -127,6 +127,11 @@ export class BaseCache implements Pick<TradeCache, 'asset' | 'stock' | 'futures'
     return this.data.sysParam[id];
   }
 
+  /** A file that the firm hands out, by the name that it has there. */
+  getStaticFileInfoByName(name: string): TradeRow | undefined {
+    return this.data.staticFileInfo.find((file) => Object.values(file).includes(name));
+  }
+
   /** "" when the firm sent no such parameter. */
   sysParamValue(id: SysParamId): string {
     return textOf(this.getSysParam(id)?.['paramvalue']);

@@ -32,6 +32,7 @@ export {
 } from './number-field';
 export { NumberInput, type NumberInputProps, RangeInput, type RangeInputProps } from './number-input';
 export { OptionSelect, type OptionSelectProps } from './option-select';
+export { ProjectAccountSelect, type ProjectAccountSelectProps } from './project-account-select';
 export { readSheets } from './read-sheets';
 export { SearchField, type SearchFieldHandle, type SearchFieldProps } from './search-field';
 export {
