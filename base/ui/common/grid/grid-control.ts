@@ -44,10 +44,13 @@ export class GridControl {
   selectPrevious(): void {
     this.step(-1);
   }
+  /** Of the rows that were asked for last: who types a filter and goes on by keys means what it finds. */
   selectFirst(): void {
+    this.store.index.settle();
     this.focusAt(0);
   }
   selectLast(): void {
+    this.store.index.settle();
     this.focusAt(this.store.itemsCount - 1);
   }
 

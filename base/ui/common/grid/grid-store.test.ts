@@ -51,6 +51,15 @@ describe('what a grid shows', () => {
     expect(keys()).toEqual(['only']);
   });
 
+  test('the first row is the first of what a filter finds, however quickly it is asked for', () => {
+    const { grid, control } = shown({ data: new GridData(rows(3, 1, 2)), flatten: true });
+    const before = grid.props;
+    grid.props = { ...before, search: { onFilter: (row) => row['qty'] === 2 } };
+    grid.update(before);
+    control.selectFirst();
+    expect(grid.selected.focus).toBe('r2');
+  });
+
   test('thousands of changes keep the order of a full sort, whatever was merged but not told yet', () => {
     const clock = new ManualClock();
     const data = new GridData(null, { clock });
