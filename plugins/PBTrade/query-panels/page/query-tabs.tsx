@@ -3,6 +3,7 @@ import { ActionTypes, Emitter, type ListPage, PBDicts, storeEvent, textOf } from
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { flowLogCell } from '../../workflow/page/flow-log';
 import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayMatches } from '../common/today-matches';
@@ -26,7 +27,7 @@ const tabs = [
     describe: () =>
       withDetails({
         ...todayInstructions(listHost(instructions, instructionActions)),
-        drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus },
+        drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
       }),
   },
   { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },

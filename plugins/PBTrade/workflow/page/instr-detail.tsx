@@ -1,19 +1,14 @@
 import { User } from '@ob/renderer';
 import {
   ApproveResult,
-  awaitListOf,
-  Dict,
   PBDicts as F,
-  formatIntToTime,
   formatMoneyDefault,
   formatQty,
   getBsflagName,
   instrColor,
   instrValues,
-  isRecord,
   notOrdered,
   numberOf,
-  operateListsOf,
   type TradeRow,
   textOf,
   userPostsOf,
@@ -24,10 +19,10 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../query-panels/page/list-host';
 import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
+import { FlowLog } from './flow-log';
 import './instr-detail.css';
 
 const values = instrValues(rowHost);
-const posts: Readonly<Record<string, string>> = Dict.postCn;
 const textIn = (field: string, row: TradeRow) => textOf(values[field]?.(row) ?? row[field]);
 
 /** What has to be known of one instruction before it is answered. */
@@ -74,15 +69,7 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
       </dl>
       <div>
         <h3>流程</h3>
-        <ol>
-          {stepsOf(row).map(({ post, name, what, state }) => (
-            <li key={`${post} ${name} ${what}`} className={state}>
-              <span>{post}</span>
-              <b>{name}</b>
-              <span>{what}</span>
-            </li>
-          ))}
-        </ol>
+        <FlowLog row={row} />
       </div>
       {isWaiting && <OneOnly key={`${textOf(row[F.FN_KID])} ${notOrdered(row)}`} row={row} />}
     </section>
@@ -119,32 +106,6 @@ function OneOnly({ row }: { row: TradeRow }) {
       </Button>
     </footer>
   );
-}
-
-interface Step {
-  post: string;
-  name: string;
-  what: string;
-  state: 'done' | 'now' | 'refused';
-}
-
-/** Who had it in hand, and who has it now. */
-function stepsOf(row: TradeRow): Step[] {
-  const { transferList, endList, refuseList } = operateListsOf(row);
-  const placed = textOf(row[F.FN_DIRECTOPERNAME]);
-  const person = (user: TradeRow) => textOf(user['username']) || textOf(user['userid']);
-  const step = (what: string, state: Step['state'], post: string) => (user: TradeRow) => ({
-    ...{ post, name: person(user), what, state },
-  });
-  return [
-    { post: '下达', name: placed, what: formatIntToTime(textIn(F.FN_DIRECTTIME_S, row), false), state: 'done' },
-    ...transferList.map(step('已通过', 'done', posts['assessor']!)),
-    ...endList.map(step('已执行', 'done', posts['dealer']!)),
-    ...refuseList.map(step('已驳回', 'refused', '')),
-    ...awaitListOf(row)
-      .filter(isRecord)
-      .map(step('当前处理人', 'now', textIn(F.FN_EX_FLOWPOINT_S, row))),
-  ];
 }
 
 function useQuote(market: string, stkcode: string): { quote: CachedQuote | undefined; fault: string } {

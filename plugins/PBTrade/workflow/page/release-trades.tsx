@@ -1,0 +1,66 @@
+import { type ListAction, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { FormRow, TextField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { isSZFixedIncomeTradeCancel, ReleaseTerms, releaseOrderOf } from '../common/trade-release';
+import { tellOutcomes } from './tell-outcomes';
+import './release-trades.css';
+
+/** So long after a click the next ones are its echo. */
+const QUIET = 3000;
+let pressed = Number.NEGATIVE_INFINITY;
+
+/** For the lists of Shenzhen's platform for fixed income. */
+export const releaseTrades: ListAction = {
+  ...{ id: 'tradeCancel', action: 'trade-cancel', caption: '交易解除' },
+  log: ['[InstrStockQry.tradeCancel]', '[今日指令-交易解除]'],
+  async run(datas) {
+    const isEcho = systemClock.now() - pressed < QUIET;
+    pressed = systemClock.now();
+    const rows = datas.filter((row) => !isSZFixedIncomeTradeCancel(row)).map((row) => ({ ...row }));
+    if (isEcho || !rows.length) return undefined;
+    const { szFixedIncome } = orderRulesRegistry.bond;
+    await szFixedIncome.validateTradeCancel(rows);
+    const terms = new ReleaseTerms();
+    const outcomes = await openConfirmation({
+      ...{ config: Config.pageConf.bondTradeCancel, title: '交易解除确认', rows, terms, placed: { label: '确定' } },
+      panel: <ReleaseFields terms={terms} />,
+      confirmed: async (chosen) => {
+        const checked = await szFixedIncome.validateTradeCancel([...chosen], true);
+        return Promise.all(checked.map(release));
+      },
+    });
+    return outcomes && tellOutcomes('交易解除', outcomes);
+  },
+};
+
+async function release(row: TradeRow): Promise<RowOutcome> {
+  if (row['shouldDoOrder'] === false) return { row, state: 'kept', reason: textOf(row['remark']) };
+  const order = releaseOrderOf(row, tradeCacheStore.getMatchByInstrkid(row['kid']));
+  const [answer] = await orderRulesRegistry.bond.szFixedIncome.instrOrder(order, true);
+  return outcomesIn([row], answer!)[0]!;
+}
+
+const ReleaseFields = observer(({ terms }: { terms: ReleaseTerms }) => (
+  <div className="release-terms">
+    <FormRow label="约定编号">
+      <TextField
+        aria-label="约定编号"
+        autoFocus
+        value={terms.tradeCancelNo}
+        onChange={({ target }) => terms.set({ tradeCancelNo: target.value })}
+      />
+    </FormRow>
+    <FormRow label="解除原因">
+      <TextField
+        aria-label="解除原因"
+        value={terms.tradeCancelReason}
+        onChange={({ target }) => terms.set({ tradeCancelReason: target.value })}
+      />
+    </FormRow>
+  </div>
+));
