@@ -43,6 +43,7 @@ const scopes: Readonly<Partial<Record<BusinessType, 'first' | 'all' | 'others'>>
     instr_margin: 'first',
   },
   ...{ fund_trade: 'all', multi_fund_trade: 'all', bond_trade: 'all', minstr_margin: 'others', minstr_trade: 'others' },
+  ...{ issueOrders: 'others', ClosePositions: 'others' },
 };
 
 export interface AlgorithmOrders {

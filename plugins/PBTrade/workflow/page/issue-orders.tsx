@@ -1,4 +1,4 @@
-import { CacheStore, User, WorkflowStore } from '@ob/renderer';
+import { CacheStore, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   CLOSE_POSITION_AMOUNTTYPE,
   PBDicts as F,
@@ -16,6 +16,7 @@ import { withColumns } from '../../confirm-popups/common/popup-config';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
 import { orderConfirm } from '../../confirm-popups/common/send-order';
+import { askToSignAgain } from '../../confirm-popups/page/agreement-prompt';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
@@ -73,7 +74,7 @@ interface Issue {
   readonly title: string;
   readonly entry: 'instrIssueOrder' | 'closePositions';
   /** Under which the choice of an algorithm is kept. */
-  readonly catalog: string;
+  readonly catalog: 'issueOrders' | 'ClosePositions';
   readonly rows: readonly TradeRow[];
   readonly amountType?: string;
   sending?(rows: readonly TradeRow[]): void;
@@ -111,6 +112,10 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
         header: (confirmation) => <IssueHeader {...{ terms, prices, confirmation }} />,
         panel: <IssueParams {...{ terms, selection }} />,
         ...(canTryRisk(asked.map(({ projectid }) => projectid)) && { tryRow: (row) => tryRow(inUnits(row)) }),
+        allows: async (chosen) => {
+          const { algorithm } = terms;
+          return !(await askToSignAgain(chosen, { algorithm, businessType: catalog })) && mayGoOn(chosen);
+        },
         confirmed(chosen, remark) {
           const orders = chosen.map(inUnits);
           processLog.info('[issueOrders]', `[${terms.tradeType}]`, 'instrsno:', orders.map(madeUpNumber).join());
@@ -126,6 +131,17 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   } finally {
     quotes.dispose();
   }
+}
+
+/** Asks where the next person isn't chosen, or is away. */
+async function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
+  const ways = new Map<string, TradeRow[]>();
+  for (const row of rows) {
+    const way = `${textOf(row['bsflag'])}:${textOf(row['market'])}`;
+    ways.set(way, [...(ways.get(way) ?? []), { projectid: row['projectid'] }]);
+  }
+  for (const [way, accounts] of ways) if (!(await vaildNextFlow(accounts, ...way.split(':')))) return false;
+  return true;
 }
 
 const inUnits = (row: TradeRow): TradeRow => ({ ...row, qty: wholeUnits(row) });
