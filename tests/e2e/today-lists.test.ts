@@ -91,6 +91,22 @@ it('keeps the orders to the instruction that the user looks at, where he wants t
   await until('all orders', async () => (await codes()).length === 3);
 });
 
+it('says how many messages are new, until the user has read them', async () => {
+  const unread = async () => Number((await main.getByTitle('消息', { exact: true }).innerText()).replace(/\D/g, ''));
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('消息', { exact: true }).click();
+  await main.getByPlaceholder('消息备注查找').fill('成交100');
+  const before = await unread();
+  place('600001', USER);
+  await until('the match', async () => (await unread()) === before + 1 && (await rows()).length > 0);
+  await main.locator('.list-tab:visible [role=row]').first().dblclick();
+  await main.getByRole('dialog', { name: '消息' }).getByText('成交消息').waitFor();
+  await main.keyboard.press('Escape');
+  await until('one less', async () => (await unread()) === before);
+  await main.getByRole('button', { name: '全部已读' }).click();
+  await until('none', async () => (await unread()) === 0);
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
+});
+
 it('exports all orders as the local tables have them, while trading goes on', async () => {
   const { exchange } = running.practice;
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));

@@ -18,6 +18,7 @@ export { Constants } from '../../core/common/vocabulary/constants';
 export { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 export { MenuConfig, PB_MENU } from '../../core/common/vocabulary/menus';
 export { PBDicts } from '../../core/common/vocabulary/pbdicts';
+export { snapshotKey } from '../../core/common/vocabulary/snapshot-key';
 export { CrashReporter, captureException, captureMessage } from '../../core/page/crash-reporter';
 export { focusToEnd } from '../../core/page/form-focus';
 export { getLogger } from '../../core/page/logger';
@@ -66,6 +67,7 @@ export {
   systemDict,
   XCServerManager,
 } from './market';
+export { MsgRemindService } from './msg-remind';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { SysSettingsModal } from './settings-window';

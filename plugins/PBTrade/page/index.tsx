@@ -2,6 +2,7 @@
 import { host, MsgManager, PB_MENU } from '@ob/renderer';
 import { PBCacheStore } from '@ob/trade';
 import { startTradeData, tradeCacheStore } from '../data/page/trade-data';
+import { offerStatusBar } from '../messages/page/status-bar';
 import { startQuotes } from '../quote-workers/page/start-quotes';
 import { offerReload } from '../screens/page/reload';
 import { nameMenus, PBTradeIndex } from '../screens/page/root';
@@ -14,6 +15,7 @@ startQuotes();
 offerReload();
 offerSystemTips();
 offerSettings();
+offerStatusBar();
 startServices();
 host.pluginStore.ownedBy('PBTrade').add(MsgManager.on(MsgManager.event.loginFinish, nameMenus));
 if (host.loginInfo.getTradeLoginId()) nameMenus();

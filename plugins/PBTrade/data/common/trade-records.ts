@@ -9,6 +9,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { CalcFlow } from './calc-flow';
+import { Notices } from './notices';
 import { RecordIndex, RecordTable } from './record-table';
 import { StoreEvents } from './store-events';
 
@@ -72,6 +73,7 @@ export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed';
  */
 export class TradeRecords {
   readonly events = new StoreEvents();
+  readonly notices = new Notices(this.events);
   readonly combs = new RecordTable((row) => textOf(row[FN_PROJECTID]));
   /** Names of schemes by number, below the key of their portfolio. */
   readonly schemeInfo = new Map<string, Map<string, string>>();
@@ -129,6 +131,10 @@ export class TradeRecords {
     if (!Array.isArray(data) || !data.length) return topic in topics || topic === 'asset';
     if (topic === 'asset') {
       this.receiveBalances(data);
+      return true;
+    }
+    if (topic === 'notice') {
+      this.notices.receive(data);
       return true;
     }
     const known = topics[topic];
@@ -237,6 +243,10 @@ export class TradeRecords {
 
   getStkhold(): Rows {
     return this.tables.stkhold.rows;
+  }
+
+  getNotice(): Rows {
+    return this.notices.rows;
   }
 
   getAdvice(): Rows {

@@ -234,6 +234,7 @@ function followRecords(state: RecordsState): void {
 
 /** A user is logged in, and what the firm tells at the login is there. */
 function begin(): void {
+  tradeCacheStore.notices.belongTo(User.PB_USERINFO.uid);
   calcFlow.setIsT0User(User.isT0User());
   calcFlow.setIsT0TraderUser(User.isT0TradeUser());
   calcFlow.setIsSimpleTradeUser(User.isSimpleTradeUser());

@@ -3,6 +3,7 @@ import { ActionTypes, Emitter, type ListPage, PBDicts, storeEvent, textOf } from
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { Messages } from '../../messages/page/messages';
 import { flowLogCell } from '../../workflow/page/flow-log';
 import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
@@ -88,6 +89,7 @@ export function QueryTabs() {
           ...{ id: HOLDINGS, label: '持仓' },
           content: (toolbar) => <HoldingTabs key={String(user)} toolbar={toolbar} user={user} />,
         },
+        { id: 'MsgQry', label: '消息', content: (toolbar) => <Messages place="MsgQry" toolbar={toolbar} /> },
       ]}
     />
   );

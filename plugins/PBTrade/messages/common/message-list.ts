@@ -1,0 +1,73 @@
+import {
+  Dict,
+  PBDicts as F,
+  formatIntToTime,
+  type ListAction,
+  type ListDescription,
+  type ListSource,
+  notice_level_Color,
+  notice_sub_type_to_type,
+  notice_type_level,
+  type RowHost,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+
+// The notices that the firm and the terminal send to the user.
+
+type Table = Readonly<Record<string, unknown>>;
+const typeOf = (row: TradeRow) => textOf((notice_sub_type_to_type as Table)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
+const levelOf = (row: TradeRow) => textOf((notice_type_level as Table)[typeOf(row)]);
+const colourOf = (row: TradeRow) => textOf((notice_level_Color as Table)[levelOf(row)]) || 'white';
+
+const columns: ListDescription['columns'] = [
+  { title: F.FN_NOTICE_DATE, label: '时间', dataType: 'time', width: 138, sortable: true },
+  { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', width: 190 },
+  { title: F.FN_NOTICE_TYPE_S, label: '消息类型', width: 92, sortable: true },
+  { title: F.FN_NOTICE_LEVEL_S, label: '级别', width: 60, sortable: true },
+  { title: F.FN_REMARK, label: '备注', minWidth: 300, sortMapping: F.FN_NOTICE_REMARK },
+];
+
+/** What a message says, by column. */
+export function messageValues(host: Pick<RowHost, 'account'>) {
+  return {
+    // not every message is about an account, nor every account the user's
+    [F.FN_FUNDNAME_PROJECTNAME](row: TradeRow): string {
+      const account = host.account(row[F.FN_PROJECTID]);
+      return account ? `${textOf(account.fundname)}/${textOf(account.projectname)}` : '';
+    },
+    [F.FN_NOTICE_TYPE_S]: (row: TradeRow) => (Dict.notice_type as Readonly<Record<string, string>>)[typeOf(row)] ?? '',
+    [F.FN_NOTICE_LEVEL_S]: (row: TradeRow) =>
+      (Dict.notice_level as Readonly<Record<string, string>>)[levelOf(row)] ?? '',
+    [F.FN_REMARK]: (row: TradeRow) => textOf(row[F.FN_NOTICE_REMARK]),
+  } satisfies ListDescription['values'];
+}
+
+export interface MessageHost extends Pick<RowHost, 'account'> {
+  /** Where it is shown. Each place has its own choices and columns. */
+  readonly place: string;
+  readonly source: ListSource;
+  readonly actions: readonly ListAction[];
+}
+
+export function messageList(host: MessageHost): ListDescription<SearchFilterKey> {
+  return {
+    name: `msg.query.${host.place}`,
+    ...{ source: host.source, columns, values: messageValues(host), actions: host.actions },
+    cellClass(field, row) {
+      if (field === F.FN_NOTICE_LEVEL_S) return `${colourOf(row)} text-left`;
+      return row[F.FN_EX_NOTICE_ISREAD] ? 'gray text-left' : 'white text-left';
+    },
+    filters: ['noticeType', 'noticeLevel', 'noticeRemark'],
+    sort: { sortKey: F.FN_NOTICE_DATE, asc: false },
+    empty: '没有消息',
+    exportName: '消息',
+  };
+}
+
+/** The lines of one message. */
+export function messageLines(host: Pick<RowHost, 'account'>, row: TradeRow): readonly (readonly [string, string])[] {
+  const values: Readonly<Record<string, (row: TradeRow) => string>> = messageValues(host);
+  return columns.map(({ title, label = '' }) => [label, values[title]?.(row) ?? formatIntToTime(textOf(row[title]))]);
+}

@@ -1,0 +1,37 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+
+export interface MarqueeRunnerProps {
+  /** In pixels a second. */
+  speed?: number;
+  onClick?(): void;
+  children: ReactNode;
+}
+
+/** A line that runs when it doesn't fit, and waits while somebody points at it. */
+export function MarqueeRunner({ speed = 30, onClick, children }: MarqueeRunnerProps) {
+  const box = useRef<HTMLButtonElement>(null);
+  const [seconds, setSeconds] = useState(0);
+  useLayoutEffect(() => {
+    const text = box.current!.querySelector('.text')!;
+    const measure = () => {
+      const [width, room] = [text.getBoundingClientRect().width, box.current!.getBoundingClientRect().width];
+      setSeconds(width > room ? Math.round(width / speed) : 0);
+    };
+    const observer = new ResizeObserver(measure);
+    for (const one of [text, box.current!]) observer.observe(one);
+    return () => observer.disconnect();
+  }, [speed]);
+  return (
+    <button ref={box} type="button" className="marquee" onClick={onClick}>
+      <span className="runner" style={seconds ? { animationDuration: `${seconds}s` } : { animation: 'none' }}>
+        <span className="text">{children}</span>
+        {/* the second one follows, so that the end meets the beginning */}
+        {seconds > 0 && (
+          <span className="text" aria-hidden="true">
+            {children}
+          </span>
+        )}
+      </span>
+    </button>
+  );
+}

@@ -1,0 +1,78 @@
+import { User } from '@ob/renderer';
+import { type ListAction, liveSource, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import { ListPanel, Popup, TextHighlighter } from '@ob/ui';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { createCatalog } from '../../query-panels/page/filter-host';
+import { listPages, newList, rowHost } from '../../query-panels/page/list-host';
+import { messageLines, messageList } from '../common/message-list';
+import './messages.css';
+
+const source = liveSource({
+  all: () => tradeCacheStore.getNotice().values(),
+  onChange: (listener) => tradeCacheStore.on<readonly TradeRow[]>(storeEvent.NoticeChange, listener),
+});
+
+const readAll: ListAction = {
+  ...{ id: 'readAllMsg', action: 'read-all', caption: '全部已读', log: ['[MsgQuery]', '[消息-全部已读]'] },
+  async run() {
+    tradeCacheStore.notices.read();
+    return undefined;
+  },
+};
+
+const found = { color: 'var(--tm-yellow02)' };
+
+/** The user's messages. Each place that shows them has its own choice of them. */
+export function Messages({ place, toolbar }: { place: string; toolbar?: Element | null }) {
+  const page = listPages.get(place, User.PB_USERINFO.uid, () => {
+    const catalog = createCatalog({ tabIndex: place });
+    const list = {
+      ...messageList({ ...rowHost, place, source, actions: [readAll] }),
+      open: showMessage,
+      drawings: {
+        [PBDicts.FN_REMARK](row: TradeRow) {
+          const searched = textOf(catalog.search['noticeRemark']);
+          return searched ? remarkWith(row, searched) : undefined;
+        },
+      },
+    };
+    return newList(list, catalog);
+  });
+  return <ListPanel page={page} {...(toolbar !== undefined && { toolbar })} />;
+}
+
+function remarkWith(row: TradeRow, searched: string) {
+  return (
+    <span className="message-found">
+      <TextHighlighter replaceSrc={searched} replaceStyle={found} showRemarkTitle>
+        {textOf(row[PBDicts.FN_NOTICE_REMARK])}
+      </TextHighlighter>
+    </span>
+  );
+}
+
+/** One message, which is read by that. */
+export function showMessage(row: TradeRow): void {
+  tradeCacheStore.notices.read([textOf(row[PBDicts.FN_KID])]);
+  Popup.show({
+    ...{ title: '消息', className: 'MsgQryDetail', style: { width: 460 }, buttons: ['关闭'], onBtnClick: () => true },
+    content: (
+      <dl>
+        {messageLines(rowHost, row).map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    ),
+  });
+}
+
+/** Beside whatever the user is doing. */
+export function openMessages(): void {
+  Popup.show({
+    ...{ title: '消息', className: 'messages-popup flush', modal: false, style: { width: 820 }, buttons: [] },
+    content: <Messages place="MsgPopup" />,
+  });
+}
