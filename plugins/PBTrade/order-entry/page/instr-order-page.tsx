@@ -1,13 +1,14 @@
 import { api, host, User, useRouterChange } from '@ob/renderer';
-import type { BusinessType } from '@ob/trade';
+import { type BusinessType, isBondStkType } from '@ob/trade';
 import { HGROUP, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { sendOrder } from '../../confirm-popups/page/send-order';
 import { QueryTabs } from '../../query-panels/page/query-tabs';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
+import { createAutoOrderHandicap } from '../common/chase-options';
 import { areChosen } from '../common/contract-orders';
 import { hongKong } from '../common/hong-kong-orders';
 import { InstrOrderTabStore } from '../common/order-tabs';
@@ -50,6 +51,14 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
   }, [isShown, menu]);
   // a tab whose forms are to come orders nothing: no price may be clicked into a form that isn't seen
   const order = tabs.forms.length ? tabs.store : undefined;
+  const [opType, isBond] = [
+    order?.form.values.opType,
+    isBondStkType(order?.stock?.stktype ?? '', order?.stock?.stkcode),
+  ];
+  const chasing = useMemo(
+    () => createAutoOrderHandicap({ opType }, tabIndex ?? 'instr_trade', isBond),
+    [opType, tabIndex, isBond],
+  );
   const contracts = order && areChosen(order) ? order.credit?.contracts(order.form.values.opType) : undefined;
   return (
     <VGROUP id="instrPage" className="instr-order-page">
@@ -57,7 +66,12 @@ export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
         <View width={330}>
           <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)}>
             {order?.algorithm && (
-              <AlgorithmField selection={algorithm} market={order.stock?.market} hasOwnPrices={order.hasOwnPrices} />
+              <AlgorithmField
+                selection={algorithm}
+                options={chasing}
+                market={order.stock?.market}
+                hasOwnPrices={order.hasOwnPrices}
+              />
             )}
           </OrderPanel>
         </View>

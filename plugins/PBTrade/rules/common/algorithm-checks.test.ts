@@ -102,6 +102,9 @@ test('every form refuses an algorithm that does not trade its security, before i
   const refusal = (market: string, stkcode: string, algoType: string) =>
     rules.instr[market === 'G' ? 'hk' : 'common'].validate({ ...form, market, stkcode, paramStore: algo(algoType) });
   expect(refusal('G', '00700', A.HX_VWAP)).toMatchObject({ errField: 'instrtype', errMsg: notThis('5001') });
+  const chase = { selectType: 'AutoOrder', selectStore: { type: 'AutoOrder' } };
+  const inHongKong = { ...form, market: 'G', stkcode: '00700', paramStore: chase };
+  expect(rules.instr.hk.validate(inHongKong).errMsg).toBe('自动追单暂不支持港股');
   expect(refusal('9', '830001', A.XT_VWAP).errMsg).toBe('目前算法不支持北交所业务，请选择其他算法服务');
   expect(refusal('9', '830001', A.HX_VWAP).errMsg).toBe('账户已冻结，不能下单');
 });

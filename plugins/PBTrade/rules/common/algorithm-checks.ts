@@ -146,6 +146,7 @@ export function algorithmFault(
   { selection, market, stktype, bsflag }: AlgorithmOrder,
 ): string {
   if (!selection.selectType) return '';
+  if (selection.selectType === SelectType.AutoOrder && isHKMarket(market)) return '自动追单暂不支持港股';
   let fault = '';
   const tell = (message: string) => {
     fault = message;
