@@ -26,7 +26,7 @@ export function chaseRow(cache: Pick<RulesCache, 'stock'>, instr: TradeRow): Tra
 
 /** Instructions whose open rest is ordered anew at another price. */
 export const additionalOrder: PopupLooks = {
-  ...{ hasPriceParam: true, hasRemind: false, flatten: false, autoCollapse: true },
+  ...{ hasPriceParam: true, hasRemind: false, hasTransfer: true, flatten: false, autoCollapse: true },
   columns: [
     { title: F.FN_FUNDNAME, label: Lang('产品名称'), group: true, isAllExpand: 1, minWidth: 130 },
     { title: F.FN_SECUID, label: '股东卡编号', brief: true, sortable: false, width: 180, minWidth: 180 },

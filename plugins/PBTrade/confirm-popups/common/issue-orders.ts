@@ -6,7 +6,7 @@ const cashTypes: Readonly<Record<string, string>> = Dict.cashType;
 
 /** Orders for what instructions lack, or for what short positions owe. */
 export const issueOrders: PopupLooks = {
-  ...{ hasPriceParam: true, hasRemind: false, hasRemark: true, flatten: true },
+  ...{ hasPriceParam: true, hasRemind: false, hasRemark: true, hasTransfer: true, flatten: true },
   columns: [
     { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', width: 140 },
     { title: F.FN_STKCODE, label: '证券代码', width: 64 },

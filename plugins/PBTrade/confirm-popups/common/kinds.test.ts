@@ -46,7 +46,7 @@ test('no column is left empty', () => {
       nextProcessor: '秦书言',
       contrVal: 9,
     };
-    const file = { group_no: 1, group_name: '一', hedgeflag: '0' };
+    const file = { t0stkavl: 5, group_no: 1, group_name: '一', hedgeflag: '0' };
     const view = dataForRow?.({ ...row, ...file }, 0, cache) ?? {};
     return columns
       .filter(({ title }) => !optional.has(title) && (view[title] === undefined || Number.isNaN(view[title])))

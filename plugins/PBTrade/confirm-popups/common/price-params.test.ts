@@ -65,7 +65,7 @@ test('rows move with the market until they have a price of their own, which begi
     },
     [row],
   );
-  const terms = new PriceTerms(store, quotes, () => {});
+  const terms = new PriceTerms(cache, store, quotes, () => {});
   const confirmation = new Confirmation([{ ...row, kid: '7', price: 9, qty: 100 }], {
     ...{ clock: new ManualClock(), cache, terms },
   });

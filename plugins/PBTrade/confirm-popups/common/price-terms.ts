@@ -10,7 +10,9 @@ import {
 } from '@ob/trade';
 import { type IObservableValue, observable, runInAction } from 'mobx';
 import type { Watched } from '../../data/common/quote-watch';
+import type { RulesCache } from '../../rules/common/order-form';
 import { realPriceType } from '../../rules/common/order-rows';
+import { keepsProtectionPrice } from '../../rules/common/stock-checks';
 import type { RowTerms } from './confirmation';
 import { calcInstrPrice, type PriceParamStore } from './price-params';
 
@@ -78,6 +80,7 @@ export class PriceTerms implements RowTerms {
   private readonly followed = new Map<unknown, unknown>();
 
   constructor(
+    private readonly cache: RulesCache,
     private readonly store: PriceParamStore,
     private readonly quotes: Pick<TradeCache, 'quote'>,
     private readonly save: (choices: TradeRow) => void,
@@ -96,6 +99,21 @@ export class PriceTerms implements RowTerms {
   /** The row with the price from which a limit price is typed. */
   begun(row: TradeRow): TradeRow {
     return { ...row, price: this.followed.get(row['kid']) ?? row['price'] };
+  }
+
+  /** An order that names the worst price that it takes needs to know the day's limits. */
+  faultOf(row: TradeRow): string {
+    const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+    if (row['pricemode'] !== PriceMode.MARKET_PRICE || this.quotes.quote(market, stkcode)) return '';
+    const security = this.cache.stock(market, stkcode);
+    return keepsProtectionPrice({ cache: this.cache, input: { market }, security })
+      ? '行情尚未到达，不能按市价下达'
+      : '';
+  }
+
+  warningOf(row: TradeRow): string {
+    const isOld = this.quotes.quote(textOf(row['market']), textOf(row['stkcode']))?.isOld;
+    return isOld ? '行情中断，价格未按最新行情校验' : '';
   }
 
   get refusal(): string {

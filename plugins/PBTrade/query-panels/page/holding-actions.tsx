@@ -99,7 +99,9 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
   const quotes = rowQuotes(rows);
   const outcomes = await openConfirmation({
     ...{ config, title, label: caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
-    terms: new PriceTerms(store, quotes, (choices) => settingHandler.save(popupKey, 'priceParam', choices)),
+    terms: new PriceTerms(tradeCacheStore, store, quotes, (choices) =>
+      settingHandler.save(popupKey, 'priceParam', choices),
+    ),
     header: () => <PriceParams store={store} />,
     ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
     async confirmed(agreed, remark) {

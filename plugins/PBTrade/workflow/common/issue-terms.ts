@@ -118,6 +118,7 @@ export class IssueTerms implements RowTerms {
     if (!wholeUnits(row)) return `指令下达数量低于最小交易数量${textOf(row['minbuyqty'])}，请确认核实`;
     const { selection, checks, mayUse } = this.host;
     const [market, stktype, bsflag] = ['market', 'stktype', 'bsflag'].map((name) => textOf(row[name]));
+    if (this.tradeType === common) return this.host.prices.faultOf(row);
     const fault = algorithmFault(checks, { selection, market: market!, stktype: stktype!, bsflag: bsflag! });
     const { algoType, currentAlgoName } = selection.algorithms;
     if (fault || this.tradeType !== qx || mayUse(row['projectid'], algoType)) return fault;
@@ -127,7 +128,9 @@ export class IssueTerms implements RowTerms {
   warningOf(row: TradeRow): string {
     const side = this.amountType ? '买券还券' : '买入';
     const isWhole = wholeUnits(row) === numberOf(row['qty']);
-    return isWhole ? '' : `${side}数量不符合最小交易单位, 如继续下单, 系统将按最小单位向下取整。`;
+    return isWhole
+      ? this.host.prices.warningOf(row)
+      : `${side}数量不符合最小交易单位, 如继续下单, 系统将按最小单位向下取整。`;
   }
 
   /** What goes out with the rows, as it is now. */

@@ -37,7 +37,9 @@ export async function chaseWithConfirm(
   const outcomes = await openConfirmation({
     config: withColumns(config, (columns) => columns.filter(({ title }) => title !== F.FN_SECUID || hasCards)),
     ...{ title: Lang('AdditionalOrderTitle'), label: Lang('AdditionalOrder'), rows, topInfo: topInfoOf(rows) },
-    terms: new PriceTerms(store, quotes, (choices) => settingHandler.save(entry, 'priceParam', choices)),
+    terms: new PriceTerms(tradeCacheStore, store, quotes, (choices) =>
+      settingHandler.save(entry, 'priceParam', choices),
+    ),
     header: () => <PriceParams store={store} />,
     allows: (chosen) => checkNextPersons(chosen, 'additional'),
     confirmed(chosen) {

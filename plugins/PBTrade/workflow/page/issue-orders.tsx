@@ -1,6 +1,7 @@
 import { CacheStore, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   CLOSE_POSITION_AMOUNTTYPE,
+  type Disposable,
   PBDicts as F,
   isCanIssueOrder,
   isGroupRow,
@@ -86,12 +87,15 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   const { settingHandler } = config;
   const stored = settingHandler.getVal(entry);
   const quotes = rowQuotes(rows);
+  const processors = new NextProcessors();
   const prices = new PriceParamStore(tradeCacheStore, rows, stored?.priceParam);
   const selection = algoSelection(catalog);
   const terms = new IssueTerms(
     {
-      ...{ quotes, selection, checks: algorithms, mayUse, nextProcessor: nextProcessors() },
-      prices: new PriceTerms(prices, quotes, (choices) => settingHandler.save(entry, 'priceParam', choices)),
+      ...{ quotes, selection, checks: algorithms, mayUse, nextProcessor: processors.of },
+      prices: new PriceTerms(tradeCacheStore, prices, quotes, (choices) =>
+        settingHandler.save(entry, 'priceParam', choices),
+      ),
       save: (tradeType) => settingHandler.save(entry, 'instrOrderStore', { tradeType }),
     },
     (stored?.['instrOrderStore'] as TradeRow | undefined)?.['tradeType'],
@@ -130,6 +134,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
     return await orderConfirm(host, { datas: rows });
   } finally {
     quotes.dispose();
+    processors.dispose();
   }
 }
 
@@ -158,16 +163,29 @@ const stepOf = ({ projectid, bsflag, market }: TradeRow) => ({
 });
 const hasNextProcessor = (row: TradeRow) => WorkflowStore.hasNextProcessor(stepOf(row));
 
-/** Who gets a row next, as soon as that is known. Whoever reads it hears then. */
-function nextProcessors(): (row: TradeRow) => string {
-  const known = observable.map<string, string>();
-  const asked = new Set<string>();
-  return (row) => {
+/** Who gets each row next, as soon as that is known, and when the user has chosen another. Whoever reads it hears. */
+class NextProcessors implements Disposable {
+  private readonly known = observable.map<string, string>();
+  private readonly asked = new Map<string, TradeRow>();
+  private readonly choosing = WorkflowStore.onSelectChange(() => {
+    for (const [key, row] of this.asked) void this.ask(key, row);
+  });
+
+  readonly of = (row: TradeRow): string => {
     const key = [row['projectid'], row['bsflag'], row['market']].map(textOf).join(':');
-    if (!asked.has(key)) {
-      asked.add(key);
-      void WorkflowStore.getNextProcessor(stepOf(row)).then((name) => runInAction(() => known.set(key, name)));
+    if (!this.asked.has(key)) {
+      this.asked.set(key, row);
+      void this.ask(key, row);
     }
-    return known.get(key) ?? '';
+    return this.known.get(key) ?? '';
   };
+
+  dispose(): void {
+    this.choosing.dispose();
+  }
+
+  private async ask(key: string, row: TradeRow): Promise<void> {
+    const name = await WorkflowStore.getNextProcessor(stepOf(row));
+    runInAction(() => this.known.set(key, name));
+  }
 }
