@@ -7,6 +7,9 @@ const tradeTabs = new Set(
   'PBTrade TradeIntention Strategy SmartInfo QXQUANT QXRESEARCH LEVEL2 DataQuery FundManagement HOME STORE'.split(' '),
 );
 
+/** Opens over the pages of the others. */
+const withoutTab: readonly string[] = ['StockQuote'];
+
 /** Which tabs of the plugin bar the user may have. */
 export class MarketStore {
   constructor(private readonly host: MarketHost) {}
@@ -28,7 +31,7 @@ export class MarketStore {
 
   getAddPluginList(): SysMenuEntry[] {
     const removed = this.getRemovePluginList();
-    return this.host.entries.filter((entry) => !removed.includes(entry));
+    return this.host.entries.filter((entry) => !removed.includes(entry) && !withoutTab.includes(entry.id));
   }
 
   getMeta(id: string): SysMenuEntry | undefined {

@@ -11,9 +11,6 @@ const clickTolerance = 5;
 /** Home and the default page close the list; nothing is dropped behind them. */
 export const lastTabs = ['HOME', 'DEFAULT'] as const;
 
-/** They open over the pages of the others. */
-const withoutTab: readonly string[] = ['StockQuote'];
-
 /** A mark on an item, for as long as it is new. */
 export interface BarTag {
   tagName?: string;
@@ -30,10 +27,7 @@ export interface BarItem
 
 export function orderTabs(ids: readonly string[]): string[] {
   const last: readonly string[] = lastTabs;
-  return [
-    ...ids.filter((id) => !last.includes(id) && !withoutTab.includes(id)),
-    ...last.filter((id) => ids.includes(id)),
-  ];
+  return [...ids.filter((id) => !last.includes(id)), ...last.filter((id) => ids.includes(id))];
 }
 
 export interface BarLayout {
