@@ -3,7 +3,7 @@ import { CodeList } from '../../renderer/page/market';
 import type { IndicatorConf } from '../common/indicators';
 import {
   intradayPadding,
-  isIndexCode,
+  isIndexCode as isIndexByCode,
   isIndexLike,
   isShare,
   klinePadding,
@@ -52,7 +52,10 @@ export type ChartHost<Chart> = {
   /** Fetches older history. */
   model_more?: Model | undefined;
   overlaymodel_more?: Record<string, Model>;
+  /** The chart has taken in what came, if it was anything. */
   onData?(update: SeriesUpdate): void;
+  /** Nothing new comes for now: the quote service says why. */
+  onFailure?(text: string): void;
 } & {
   -readonly [Name in keyof typeof callbacks as (typeof callbacks)[Name]]?: (value: ChartEventMap[Name]) => void;
 };
@@ -95,12 +98,15 @@ export function createKlineChart(host: KlineHost, ct: HTMLElement, setup: KlineS
   });
   wire(host, chart);
   const model = new StockKline(period);
-  model.onUpdate(({ items, pricebase }) => {
-    const bars = barsOf(items);
-    if (!bars.length) return;
-    chart.setAccuracy(pricebase);
-    chart.refresh(bars);
+  model.onUpdate((update) => {
+    const bars = barsOf(update.items);
+    if (bars.length) {
+      chart.setAccuracy(update.pricebase);
+      chart.refresh(bars);
+    }
+    host.onData?.(update);
   });
+  model.onFailure((text) => host.onFailure?.(text));
   if (isSmall) model.set(market, code, direction, SMALL_COUNT);
   else model.set(market, code, direction);
   Object.assign(host, { chart, model });
@@ -161,6 +167,7 @@ export function setupChart(host: IntradayHost, ct: HTMLElement, setup: ChartSetu
     }
     host.onData?.(update);
   });
+  model.onFailure((text) => host.onFailure?.(text));
   model.set(market, code);
   Object.assign(host, { chart, model });
   for (const stock of stocks) overlayStock_chart(host, stock);
@@ -240,8 +247,8 @@ type Named = { market?: string; code?: string; type1?: unknown; type2?: unknown 
 const kindOf = (one: string | Named, code?: string) => (typeof one === 'string' ? CodeList.get(one, code ?? '') : one);
 export const isABShare = (one: string | Named, code?: string) => isShare(kindOf(one, code) ?? {}, 'AB');
 export const isAShare = (one: string | Named, code?: string) => isShare(kindOf(one, code) ?? {}, 'A');
-export function isIndex(one: string | Named, code?: string): boolean {
-  return typeof one === 'string' ? isIndexCode(one, code ?? '') : isIndexCode(one.market ?? '', one.code ?? '');
+export function isIndexCode(one: string | Named, code?: string): boolean {
+  return typeof one === 'string' ? isIndexByCode(one, code ?? '') : isIndexByCode(one.market ?? '', one.code ?? '');
 }
 
 function wire(host: ChartHost<unknown>, chart: ChartEvents): Disposable[] {

@@ -1,4 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
+import type { Padding } from '../common/kline-layout';
+
+const GAP = 8;
 
 /** A name, its text, and for those that rise or fall how. */
 export type Figure = readonly [name: string, text: string, change?: number];
@@ -6,7 +9,7 @@ export type Figure = readonly [name: string, text: string, change?: number];
 export const inPercent = (share: number) => `${(share * 100).toFixed(2)}%`;
 
 /** The bar or minute under the cross line, in figures. It stands on the side where the line isn't. */
-export function CrossBox({ x, rows }: { x: number; rows: readonly Figure[] }) {
+export function CrossBox({ x, padding, rows }: { x: number; padding: Padding; rows: readonly Figure[] }) {
   const element = useRef<HTMLDivElement>(null);
   const [isRight, setRight] = useState(false);
   useLayoutEffect(() => {
@@ -14,7 +17,11 @@ export function CrossBox({ x, rows }: { x: number; rows: readonly Figure[] }) {
     setRight(x - left < width / 2);
   }, [x]);
   return (
-    <div ref={element} className={`chart-cross-box${isRight ? ' is-right' : ''}`}>
+    <div
+      ref={element}
+      className="chart-cross-box"
+      style={isRight ? { right: padding[1] + GAP } : { left: padding[3] + GAP }}
+    >
       {rows.map(([name, text, change]) => (
         <span key={name}>
           {name}

@@ -4,9 +4,9 @@ import { StockRealtime } from '../../renderer/page/market';
 import type { TimeStyle } from '../common/intraday-data';
 import type { OverlayStock } from '../common/kline-data';
 import { inUnits, type TimeSeriesPoint, timePart } from '../common/records';
+import { ChartFrame, useChart } from './chart-frame';
 import { type IntradayHost, setupChart } from './controller';
 import { CrossBox, type Figure } from './cross-box';
-import { useChart } from './use-chart';
 
 export interface IntradayPanelProps {
   market: string;
@@ -27,16 +27,16 @@ export interface IntradayPanelProps {
 export function IntradayPanel(props: IntradayPanelProps) {
   const { market, code, name, type = '', isSmall = false, timestyle = 1 } = props;
   const isLittle = isSmall || type === 'little';
-  const { element, host, cross } = useChart<IntradayHost>({
-    ...{ market, code, kind: `${type} ${isSmall} ${timestyle}` },
+  const shown = useChart<IntradayHost>({
+    ...{ market, code, kind: `${type} ${isSmall} ${timestyle}`, callbacks: props.callbacks },
     create(own, ct) {
-      const { overlays = [], callbacks, onReady } = props;
-      const setup = { type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays };
-      setupChart(Object.assign(own, callbacks), ct, setup);
+      const { overlays = [], onReady } = props;
+      setupChart(own, ct, { type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays });
       onReady?.(own);
     },
   });
-  const chart = () => host.current?.chart;
+  const { cross } = shown;
+  const chart = () => shown.host.current?.chart;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chart is whichever is there
   useEffect(() => {
     const live = new StockRealtime();
@@ -51,12 +51,15 @@ export function IntradayPanel(props: IntradayPanelProps) {
   }, [market, code, type]);
   useShortcuts({ left: () => chart()?.crossMoveLeft(), right: () => chart()?.crossMoveRight() });
   return (
-    <div className="chart-panel">
-      <div ref={element} className="chart-place" />
+    <ChartFrame chart={shown}>
       {cross && !isLittle && (
-        <CrossBox x={cross.x} rows={figuresOf(cross as unknown as TimeSeriesPoint, chart()?.model.accuracy ?? 2)} />
+        <CrossBox
+          x={cross.x}
+          padding={chart()!.cfg.padding}
+          rows={figuresOf(cross as unknown as TimeSeriesPoint, chart()?.model.accuracy ?? 2)}
+        />
       )}
-    </div>
+    </ChartFrame>
   );
 }
 

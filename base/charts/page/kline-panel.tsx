@@ -2,9 +2,9 @@ import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { IndicatorConf } from '../common/indicators';
 import type { OverlayStock } from '../common/kline-data';
 import { barTime, inUnits, type KlineBar } from '../common/records';
+import { ChartFrame, useChart } from './chart-frame';
 import { createKlineChart, type KlineHost, requestHistory } from './controller';
 import { CrossBox, type Figure, inPercent } from './cross-box';
-import { useChart } from './use-chart';
 
 export interface KlinePanelProps {
   market: string;
@@ -25,17 +25,18 @@ export interface KlinePanelProps {
 /** A K-line chart that keeps itself up to date, pages through its history and tells of the bar under the cross line. */
 export function KlinePanel(props: KlinePanelProps) {
   const { market, code, name, period, isSmall = false } = props;
-  const { element, host, cross } = useChart<KlineHost>({
-    ...{ market, code, kind: `${period} ${isSmall}` },
+  const shown = useChart<KlineHost>({
+    ...{ market, code, kind: `${period} ${isSmall}`, callbacks: props.callbacks },
     create(own, ct) {
-      const { indexes = [], indexConf = [], overlays = [], callbacks, onReady } = props;
-      own.reqData = (request) => requestHistory(own, request);
+      const { indexes = [], indexConf = [], overlays = [], onReady } = props;
+      own.reqData ??= (request) => requestHistory(own, request);
       const setup = { period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays };
-      createKlineChart(Object.assign(own, callbacks), ct, setup);
+      createKlineChart(own, ct, setup);
       onReady?.(own);
     },
   });
-  const chart = () => host.current?.chart;
+  const { cross } = shown;
+  const chart = () => shown.host.current?.chart;
   useShortcuts({
     left: () => chart()?.keyDownLeft(),
     right: () => chart()?.keyDownRight(),
@@ -43,12 +44,15 @@ export function KlinePanel(props: KlinePanelProps) {
     down: () => chart()?.zoomIn(),
   });
   return (
-    <div className="chart-panel">
-      <div ref={element} className="chart-place" />
+    <ChartFrame chart={shown}>
       {cross && !isSmall && (
-        <CrossBox x={cross.x} rows={figuresOf(cross as unknown as KlineBar, period, chart()?.accuracy ?? 2)} />
+        <CrossBox
+          x={cross.x}
+          padding={chart()!.cfg.padding}
+          rows={figuresOf(cross as unknown as KlineBar, period, chart()?.accuracy ?? 2)}
+        />
       )}
-    </div>
+    </ChartFrame>
   );
 }
 

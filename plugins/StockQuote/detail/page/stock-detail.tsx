@@ -82,7 +82,7 @@ export function StockDetail({ layer, ...stock }: StockDetailProps) {
         <KlinePanel
           {...{ ...stock, indexes }}
           indexConf={getIndexConf()}
-          callbacks={{ indexSet: setAsked }}
+          callbacks={{ indexSet: setAsked, funcSection: (section) => host.current?.chart?.zoomOutSection(section) }}
           period={kind}
           onReady={(ready) => {
             host.current = ready;
