@@ -52,7 +52,7 @@ const parameters: Readonly<Record<number, string>> = {
   [P.STRATEGY_FORBIDEN_TIME]: '160000',
   [P.PLEDGEOUT_TIME]: '150',
   [P.JUMP_WEB_PAGE]: '0',
-  [P.ATP_SYNC]: '',
+  [P.ATP_SYNC]: '2',
   [P.SZBOND_THIRD_RULE]: '1',
   [P.SH_SZ_BOND_NEW_RULE]: '1',
   [P.ZCZ]: '1',

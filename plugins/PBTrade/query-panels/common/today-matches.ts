@@ -13,12 +13,14 @@ import {
   type RowTest,
 } from '@ob/trade';
 import type { SearchFilterKey } from './filters';
-import { hidden } from './today-orders';
+import { ELSEWHERE, hidden } from './today-orders';
 
 export interface TodayMatchesHost extends MatchKindHost {
   source: ListSource;
   /** Whether the user took part in what led to the match. */
   isOwn: RowTest;
+  /** No records are kept in the window. */
+  isSpeedMode: boolean;
 }
 
 const columns = columnsOf(
@@ -59,7 +61,7 @@ export function todayMatches(host: TodayMatchesHost): ListDescription<SearchFilt
       ['ORDER_STATUS_MATCH', match],
       ['ORDER_STATUS_DISCARD', discard],
     ],
-    empty: '今天还没有成交',
+    empty: host.isSpeedMode ? ELSEWHERE : '今天还没有成交',
     exportName: '今日成交',
   };
 }

@@ -31,7 +31,7 @@ export interface TodayListHost extends OrderKindHost {
   isSpeedMode?: boolean;
 }
 
-const ELSEWHERE = '极速模式不支持展示流水，请使用【流水导出】功能或【查询-交易流水】查看流水。';
+export const ELSEWHERE = '极速模式不支持展示流水，请使用【流水导出】功能或【查询-交易流水】查看流水。';
 
 const columns = columnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],

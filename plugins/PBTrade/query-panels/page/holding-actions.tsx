@@ -52,10 +52,10 @@ const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 const mayTrade = () => posts().isFirstPoint || posts().isOA;
 const cache = tradeCacheStore;
 
-/** The records behind the rows at their last price, without rows that stand for a group. */
+/** The records behind the rows, at their last price. */
 function recordsOf(datas: readonly TradeRow[]): TradeRow[] {
   return datas.flatMap((row) => {
-    const record = isGroupRow(row) ? undefined : cache.getStkhold().get(textOf(row[F.FN_KID]));
+    const record = cache.getStkhold().get(textOf(row[F.FN_KID]));
     return record ? [{ ...record, [F.FN_LASTPRICE]: row[F.FN_LASTPRICE] }] : [];
   });
 }
@@ -165,12 +165,12 @@ const toBasket: ListAction = {
 
 // Schemes
 
-/** One record of each scheme whose group is ticked. Says so when there is none. */
+/** The schemes of the ticked holdings, one record each. Says so when they are none, or too many. */
 function schemesIn(datas: readonly TradeRow[], title: string, isSeveral: boolean): TradeRow[] {
-  const groups = datas.filter(isGroupRow);
-  const fault = !groups.length ? '请选择一条母单进行' : groups.length > 1 && !isSeveral ? '一次只能选择一条母单' : '';
+  const schemes = new Map(datas.map((row) => [`${row[F.FN_PROJECTID]}_${row[F.FN_SCHEMEID]}`, row]));
+  const fault = !schemes.size ? '请选择一条母单进行' : schemes.size > 1 && !isSeveral ? '一次只能选择一条母单' : '';
   if (fault) notice(title, fault);
-  return fault ? [] : groups;
+  return fault ? [] : [...schemes.values()];
 }
 
 function manageScheme(action: SchemeManageAction, scheme: TradeRow): Promise<unknown> {

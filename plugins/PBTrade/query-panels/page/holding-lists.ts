@@ -1,5 +1,6 @@
-import { api, CacheStore, StockRealtime, User } from '@ob/renderer';
+import { api, CacheStore, StockRealtime } from '@ob/renderer';
 import {
+  asset_path_type,
   fixMarket,
   formatDate,
   type ListAction,
@@ -10,6 +11,7 @@ import {
   PBDicts,
   processLog,
   type QuoteRecord,
+  SYS_PARAMS,
   storeEvent,
   systemClock,
   type TradeRow,
@@ -105,6 +107,20 @@ export interface HoldingList {
   describe(): ListDescription<SearchFilterKey>;
   /** The firm's own prices and what only counters know, once more. */
   refresh(): Promise<void>;
+  /** What users have to know of their accounts. '' for nothing. */
+  warning?(): string;
+}
+
+const IN_REAL_TIME = '2';
+/** Of ordinary accounts, and of those for high risks. */
+const atpVersions = new Set<unknown>(['40', '41']);
+
+/** One counter tells what was sold short only where its accounts are kept in step. */
+function hasUnsyncedATP(): boolean {
+  const isATP = (account: TradeRow) =>
+    account['pathtype'] === asset_path_type.ATP && atpVersions.has(account['version']);
+  const isSynced = CacheStore.sysParamValue(SYS_PARAMS.ATP_SYNC).includes(IN_REAL_TIME);
+  return !isSynced && tradeCacheStore.getAsset().some((account) => isATP(account as unknown as TradeRow));
 }
 
 const refreshed = (what: string, work: Promise<void>) =>
@@ -121,6 +137,7 @@ export const holdingLists: readonly HoldingList[] = [
   },
   {
     ...{ id: 'InstrHoldQryShort', label: '空头仓' },
+    warning: () => (hasUnsyncedATP() ? 'ATP账户需开通实时同步功能才生成对应的空头持仓信息' : ''),
     describe: () => shortHoldings(holdingsHost(shortValues, valuedSource(shortValues, shorts), shortActions)),
     refresh: () =>
       refreshed(
@@ -129,6 +146,3 @@ export const holdingLists: readonly HoldingList[] = [
       ),
   },
 ];
-
-/** The user's id: another user's lists are new ones. */
-export const userOf = () => User.PB_USERINFO.uid;

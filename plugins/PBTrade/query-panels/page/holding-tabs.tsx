@@ -1,5 +1,5 @@
 import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
-import { ListPanel, ListTabs } from '@ob/ui';
+import { Icon, ListPanel, ListTabs, ToolTip } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { type HoldingList, holdingLists } from './holding-lists';
 import { pageOf } from './list-host';
@@ -27,16 +27,26 @@ interface HoldingPanelProps {
 
 function HoldingPanel({ list, user, toolbar }: HoldingPanelProps) {
   useEffect(() => void list.refresh(), [list]);
+  const warning = list.warning?.();
   return (
     <ListPanel
       page={pageOf(list.id, user, () => list.describe())}
       toolbar={toolbar}
       tools={
-        <SyncButton
-          datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD}
-          refreshSource="HoldQry"
-          onRefresh={() => void list.refresh()}
-        />
+        <>
+          {warning && (
+            <ToolTip title={warning}>
+              <span role="img" aria-label={warning}>
+                <Icon name="warning" />
+              </span>
+            </ToolTip>
+          )}
+          <SyncButton
+            datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD}
+            refreshSource="HoldQry"
+            onRefresh={() => void list.refresh()}
+          />
+        </>
       }
     />
   );

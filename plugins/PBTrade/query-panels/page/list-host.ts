@@ -64,9 +64,10 @@ export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: St
   };
 }
 
+const isInSpeedMode = () => tradeCacheStore.getFileTradeMode() === fileModeType.speedMode;
+
 export function listHost(source: TodayListHost['source'], actions: readonly ListAction[]): TodayListHost {
-  const isSpeedMode = tradeCacheStore.getFileTradeMode() === fileModeType.speedMode;
-  return { ...rowHost, source, actions, isSpeedMode, uid: () => User.PB_USERINFO.uid };
+  return { ...rowHost, source, actions, isSpeedMode: isInSpeedMode(), uid: () => User.PB_USERINFO.uid };
 }
 
 export function matchesHost(source: TodayListHost['source']): TodayMatchesHost {
@@ -74,7 +75,7 @@ export function matchesHost(source: TodayListHost['source']): TodayMatchesHost {
   const takes = takesPart(uid);
   const isOwnBy = (row: TradeRow, field: string) => textOf(row[field]) === textOf(uid);
   return {
-    ...{ ...rowHost, source, order: (kid) => tradeCacheStore.getOrder(kid) },
+    ...{ ...rowHost, source, isSpeedMode: isInSpeedMode(), order: (kid) => tradeCacheStore.getOrder(kid) },
     trader: (projectid) => tradeCacheStore.asset(projectid)?.getTraderInfo() ?? {},
     isOwn(match) {
       if (isOwnBy(match, PBDicts.FN_DIRECTOPERID) || isOwnBy(match, PBDicts.FN_ORDEROPERID)) return true;

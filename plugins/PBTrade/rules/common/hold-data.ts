@@ -37,9 +37,6 @@ export interface HoldingWorth {
   readonly cost: number;
   readonly value: number;
   readonly profit: number;
-  /** Of the profit to the value, and of the value to the account's net asset, in percent. */
-  readonly profitRate: number;
-  readonly ratio: number;
   /** Of the price since yesterday, as a text. */
   readonly change: string;
   /** Of funds over the counter, in percent of their cost: income that was paid, and all of it. */
@@ -50,7 +47,7 @@ export interface HoldingWorth {
 /** The fields of a record under which screens find it. */
 const fields: Readonly<Record<keyof HoldingWorth, string>> = {
   ...{ last: F.FN_LASTPRICE, costPrice: F.FN_COSTPRICE, cost: F.FN_COST_S, value: F.FN_STKMKTVALUE },
-  ...{ profit: F.FN_FLOATPROFIT, profitRate: F.FN_PROFITRATE, ratio: F.FN_EX_HOLDQRY_RATIO_S },
+  profit: F.FN_FLOATPROFIT,
   ...{ change: F.FN_RISEDOWNRATE, paidIncome: F.FN_HOLD_INCOME_BALANCE, allIncome: F.FN_ACCINCOME },
 };
 
@@ -62,9 +59,15 @@ export function dealHoldData(cache: HoldCache, rows: readonly TradeRow[]): Trade
     const value: TradeRow = { ...row, [F.FN_CUSTID]: account[F.FN_CUSTID] };
     value[F.FN_EX_FUNDACCT] = account[F.FN_EX_FUNDACCT];
     for (const [name, field] of Object.entries(fields)) value[field] = worth[name as keyof HoldingWorth];
+    value[F.FN_PROFITRATE] = profitRateOf(worth);
+    value[F.FN_EX_HOLDQRY_RATIO_S] = ratioOf(worth, (account['detail'] as TradeRow | undefined)?.[F.FN_NETASSET]);
     return value;
   });
 }
+
+/** In percent: of the profit to the value, and of the value to the account's net asset. */
+export const profitRateOf = ({ profit, value }: HoldingWorth) => (value > 0 ? percentOf(profit, value) : 0);
+export const ratioOf = ({ value }: HoldingWorth, netAsset: unknown) => percentOf(value, amountOf(netAsset));
 
 /** Asked for some ten thousand holdings at a time: it copies nothing. */
 export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
@@ -98,15 +101,12 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
   }
   const isShort = textOf(row[F.FN_DIRECTION]) === 'S';
   const profit = own(F.FN_FLOATPROFIT, isShort ? sub(cost, value) : sub(value, cost));
-  const worth = own(F.FN_STKMKTVALUE, value);
   return {
     last: own(F.FN_LASTPRICE, last),
     costPrice,
     cost: own(F.FN_COST_S, cost),
-    value: worth,
+    value: own(F.FN_STKMKTVALUE, value),
     profit,
-    profitRate: worth > 0 ? percentOf(profit, worth) : 0,
-    ratio: percentOf(value, amountOf(cache.asset(row[F.FN_PROJECTID])?.detail?.[F.FN_NETASSET])),
     change: textOf(quote?.['roc']) || NO_CHANGE,
     paidIncome,
     allIncome,

@@ -113,7 +113,7 @@ export class HoldingValues {
     await Promise.all([
       told(
         'prices',
-        this.host.query(projects).then((quotes) => this.takePrices(quotes)),
+        this.host.query(projects).then((quotes) => this.takeOthers(quotes)),
       ),
       bonds.length &&
         told(
@@ -197,6 +197,11 @@ export class HoldingValues {
       for (const row of rows) this.due.add(row);
     }
     this.tellLater();
+  }
+
+  /** The firm's own prices stand in where there are no live ones: these are newer. */
+  private takeOthers(quotes: readonly TradeRow[]): void {
+    this.takePrices(this.lostAt ? quotes : quotes.filter((quote) => !this.prices.has(keyOf(quote))));
   }
 
   private revalue(rows: readonly TradeRow[]): void {

@@ -25,7 +25,7 @@ import {
   targetOrder,
   textOf,
 } from '@ob/trade';
-import { type HoldingWorth, standardBonds } from '../../../rules/common/hold-data';
+import { type HoldingWorth, profitRateOf, ratioOf, standardBonds } from '../../../rules/common/hold-data';
 import type { SearchFilterKey } from '../filters';
 import { hidden } from '../today-orders';
 import { holdingTest } from './holding-test';
@@ -39,7 +39,7 @@ export interface HoldingsHost extends RowHost {
   open(row: TradeRow): void;
 }
 
-/** Futures and funds over the counter have lists of their own. */
+/** Funds over the counter have lists of their own, as futures do. */
 const isOfStocks = (row: TradeRow) =>
   !isFtMarket(textOf(row[F.FN_MARKET])) && textOf(row[F.FN_MARKET]) !== marketType.CW;
 
@@ -69,8 +69,11 @@ const more = [F.FN_COST_S, F.FN_STOP_S, F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.F
 
 const byAccount = { sortKey: F.FN_PROJECTID, leafSortKey: F.FN_STKCODE, asc: false };
 
+const ratioIn = (host: HoldingsHost) => (row: TradeRow) => ratioOf(host.worth(row), host.netAsset(row[F.FN_PROJECTID]));
+
 export function holdingValues(host: HoldingsHost) {
   const { worth } = host;
+  const ratio = ratioIn(host);
   const securityOf = (row: TradeRow) => host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
   return {
     ...accountValues(host),
@@ -82,8 +85,8 @@ export function holdingValues(host: HoldingsHost) {
     [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
     [F.FN_STKMKTVALUE_S]: (row: TradeRow) => worth(row).value,
     [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
-    [F.FN_PROFITRATE]: (row: TradeRow) => percent(worth(row).profitRate),
-    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(worth(row).ratio),
+    [F.FN_PROFITRATE]: (row: TradeRow) => percent(profitRateOf(worth(row))),
+    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(ratio(row)),
     [F.FN_STOP_S]: (row: TradeRow) =>
       (securityOf(row) as TradeRow | undefined)?.['stopflag'] === stock_info_stopFlag.stop ? '停牌' : '正常',
     [F.FN_EX_TRADE_MARKET]: (row: TradeRow) =>
@@ -95,6 +98,7 @@ const percent = (value: number) => formatPercent(value / 100, 2);
 
 function orders(host: HoldingsHost) {
   const { worth } = host;
+  const ratio = ratioIn(host);
   return {
     ...accountOrders(host),
     [F.FN_PROJECTID]: (row: TradeRow) => Number(row[F.FN_PROJECTID]) || 0,
@@ -110,8 +114,8 @@ function orders(host: HoldingsHost) {
     [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
     [F.FN_STKMKTVALUE_S]: (row: TradeRow) => worth(row).value,
     [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
-    [F.FN_PROFITRATE]: (row: TradeRow) => worth(row).profitRate,
-    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => worth(row).ratio,
+    [F.FN_PROFITRATE]: (row: TradeRow) => profitRateOf(worth(row)),
+    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => ratio(row),
   };
 }
 
@@ -134,7 +138,6 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
       const keys = [F.FN_FUNDID, F.FN_PROJECTID, ...(isCombine ? [F.FN_SCHEMEID, F.FN_SCHEMENAME] : [])];
       return {
         ...Object.fromEntries(keys.map((key) => [key, first[key]])),
-        [F.FN_EX_LEVEL]: 0,
         ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost, [F.FN_STKMKTVALUE_S]: value },
         [F.FN_EX_FLOATPROFIT_S]: profit,
         [F.FN_EX_HOLDQRY_RATIO_S]: percent(netAsset ? (value / netAsset) * 100 : 0),
@@ -153,10 +156,11 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
 /** What credit accounts have sold without having it. */
 export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
   const { worth } = host;
+  const ratio = ratioIn(host);
   const names = accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!;
   const shown = {
     [F.FN_EX_SHORT_STKMKTVALUE]: (row: TradeRow) => round(worth(row).value, 2),
-    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(worth(row).ratio),
+    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(ratio(row)),
   };
   return {
     name: 'hold.query.InstrHoldQry_short',
@@ -176,7 +180,7 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
     orders: {
       ...orders(host),
       [F.FN_EX_SHORT_STKMKTVALUE]: (row) => worth(row).value,
-      [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row) => worth(row).ratio,
+      [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row) => ratio(row),
     },
     cellClass: holdCellClass,
     filters: ['stFunds', 'stock'],
@@ -184,7 +188,7 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
     group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
     sums: { value: (row) => worth(row).value },
     groupValues: ([first = {}], { value = 0 }) => ({
-      ...{ [F.FN_EX_LEVEL]: 0, [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
+      ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
       [F.FN_EX_SHORT_STKMKTVALUE]: round(value, 2),
     }),
     totals: [{ label: '空头市值', sum: 'value', decimals: 2 }],

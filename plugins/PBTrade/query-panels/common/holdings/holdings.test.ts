@@ -1,0 +1,144 @@
+import { PBDicts as F, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { RulesCache } from '../../../rules/common/order-form';
+import { futuresHoldings } from './futures-holdings';
+import { type HoldingDeal, holdingOrderRequest, holdingOrderRows, quantityRemark } from './holding-orders';
+import { holdingTest } from './holding-test';
+import { ShortPositions } from './short-positions';
+
+const holding = (more: TradeRow): TradeRow => ({
+  ...{ kid: '1', projectid: 1, fundid: 5, market: '1', stkcode: '600000', stktype: '0', schemeid: 0, baseqty: 100 },
+  ...{ buyqty: 0, saleqty: 0, targetqty: 0, schemestatus: '0' },
+  ...more,
+});
+const stocks: Readonly<Record<string, { stktype: string; trdid: string }>> = {
+  ...{
+    600000: { stktype: '0', trdid: '0' },
+    730001: { stktype: '0', trdid: '1' },
+    10006001: { stktype: 'c', trdid: '0' },
+  },
+};
+const host = { stock: (_market: string, stkcode: string) => stocks[stkcode], filter: () => true };
+const sold = { baseqty: 0 };
+
+test.each<[string, TradeRow, boolean, boolean]>([
+  ['the whole of an account', {}, true, false],
+  ['the part of a scheme', { schemeid: 7 }, false, true],
+  ['nothing that was never there today', sold, false, false],
+  ['what was sold out today', { ...sold, saleqty: 100 }, true, false],
+  ['what a scheme still wants', { ...sold, schemeid: 7, targetqty: 100 }, false, true],
+  ['a scheme that was ended', { schemeid: 7, schemestatus: '9' }, false, false],
+  ['what was allotted and has to be paid for', { ...sold, stkcode: '730001' }, true, false],
+  ['an option, which has lists of its own', { stkcode: '10006001', stktype: 'c' }, false, false],
+])('%s', (_what, more, inAll, inSchemes) => {
+  const row = holding(more);
+  expect([holdingTest(host, false)(row), holdingTest(host, true)(row)]).toEqual([inAll, inSchemes]);
+});
+
+test('a list that is given nothing to show shows nothing, and one of an account only what that has', () => {
+  expect(holdingTest({ stock: host.stock }, false)(holding({}))).toBe(false);
+  expect(holdingTest({ ...host, filterFunc: () => false }, false)(holding({}))).toBe(false);
+  expect([1, 2].map((projectid) => holdingTest({ ...host, projectid }, false)(holding({})))).toEqual([true, false]);
+});
+
+const security = (more: object = {}) => ({
+  ...{ stktype: '0', trdid: '0', buyunit: 100, minbuyqty: 100, saleunit: 1, isSTI: () => false, isCDR: () => false },
+  ...more,
+});
+const cache = {
+  stock: (_market: string, code: string) =>
+    ({ 600000: security(), '019501': security({ stktype: '1', buyunit: 10 }) })[code],
+  ...{ getInstr: () => new Map(), quote: () => undefined, asset: () => undefined },
+} as unknown as RulesCache;
+const SELL = '0' as HoldingDeal;
+const TARGET = '2' as HoldingDeal;
+
+test.each<[string, HoldingDeal, TradeRow, string, number | undefined]>([
+  ['all that can be sold, odd lots too', SELL, { t0stkavl: 1250 }, '0S', 1250],
+  ['a bond has a side of its own', SELL, { t0stkavl: 50, stkcode: '019501', stktype: '1' }, '3S', 50],
+  ['a security that is not traded', SELL, { t0stkavl: 100, stkcode: '888880' }, '', undefined],
+  ['Beijing’s exchange', SELL, { t0stkavl: 100, market: '9' }, '', undefined],
+  ['too much: whole units stay', TARGET, { stkholdqty: 1250, t0stkavl: 1250, targetqty: 1000 }, '0S', 250],
+  ['too much: no more than whole units', TARGET, { stkholdqty: 1250, t0stkavl: 1250, targetqty: 1030 }, '0S', 200],
+  ['too much: only what is there', TARGET, { stkholdqty: 1000, t0stkavl: 300, targetqty: 0 }, '0S', 300],
+  ['too little', TARGET, { stkholdqty: 1000, targetqty: 1250 }, '0B', 200],
+  ['too little for one unit', TARGET, { stkholdqty: 1000, targetqty: 1050 }, '', undefined],
+])('%s', (_what, deal, more, bsflag, qty) => {
+  const [row] = holdingOrderRows(cache, [holding({ schemeid: 7, ...more })], deal);
+  expect([row?.['bsflag'] ?? '', row?.['qty']]).toEqual([bsflag, qty]);
+});
+
+test('a typed quantity goes out as it can, and the user reads it before', () => {
+  const [row] = holdingOrderRows(cache, [holding({ schemeid: 7, t0stkavl: 1200 })], SELL);
+  const sent = (qty: number) => {
+    const typed = { ...row!, qty, price: 10, pricemode: '2', pricetype: '' };
+    const [order] = holdingOrderRequest(cache, typed, SELL)?.datas ?? [];
+    return [quantityRemark(cache, typed), order?.['qty']];
+  };
+  expect([sent(500), sent(350), sent(9000), sent(50)]).toEqual([
+    ['', 500],
+    ['按 300 下达', 300],
+    ['按 1200 下达', 1200],
+    ['不足一个单位', undefined],
+  ]);
+  expect(holdingOrderRequest(cache, { ...row!, price: 10, pricemode: '2' }, TARGET)).toMatchObject({
+    ...{ datas: [{ projectid: 1, schemeid: 7 }], params: { bsflagctrl: '1', targettype: 'w', risk_precalc: '0' } },
+  });
+});
+
+test('short positions: what contracts owe and what counters want back are one row, until nothing is left', async () => {
+  const contract = (more: TradeRow): TradeRow => ({
+    ...{ projectid: 1, market: '1', stkcode: '600000', contract_type: '1', cash_type: '1', unrepaid_contract_qty: 100 },
+    ...more,
+  });
+  let contracts = [
+    contract({ end_date: 20240105 }),
+    contract({ end_date: 20240301, unrepaid_contract_qty: 300 }),
+    contract({ cash_type: '2', end_date: 20240105, unrepaid_contract_qty: 50 }),
+    contract({ contract_type: '0', stkcode: '600001' }),
+  ];
+  let tell = (_changed: Iterable<TradeRow>) => {};
+  let error = '';
+  const shorts = new ShortPositions({
+    accounts: () => [{ projectid: 1, fundname: '云舟', projectname: '信用' }] as never,
+    contracts: {
+      all: () => contracts,
+      onChange: (listener) => {
+        tell = listener;
+        return { dispose() {} };
+      },
+    },
+    ...{ holding: () => ({ [F.FN_STKHOLDQTY]: 20 }), stockName: () => '名称', today: () => 20240105 },
+    queryGaps: async () => ({ rows: [{ stock_code: '600000', exchange_type: '1', short_amount: 50 }], error }),
+  });
+  await shorts.refresh();
+  expect([...shorts.all()]).toMatchObject([
+    {
+      ...{ [F.FN_EX_SHORT_HOLD_QTY]: 450, [F.FN_EX_CONTRACT_EXPIRE_QTY]: 100, [F.FN_SHORT_AMOUNT]: 50 },
+      ...{ [F.FN_EX_SHORT_EXPIRE_QTY]: 150, [F.FN_EX_STK_HOLD_QTY]: 20 },
+    },
+  ]);
+  error = '柜台超时';
+  await shorts.refresh();
+  expect(shorts.note()).toContain('云舟/信用');
+  contracts = [];
+  tell([]);
+  // its counter still wants something back
+  expect([...shorts.all()]).toMatchObject([{ [F.FN_EX_SHORT_HOLD_QTY]: 0, [F.FN_SHORT_AMOUNT]: 50 }]);
+});
+
+test('futures: a short position is green, and counts against the long ones when sorted by value', () => {
+  const list = futuresHoldings({
+    ...{ account: () => undefined, accounts: () => [], dict: () => '', netAsset: () => 0, actions: [], open() {} },
+    ...{ stock: () => undefined, source: {} as never, worth: () => ({ value: 5000 }) as never },
+  });
+  const short = { market: 'F', stkcode: 'IF2406', direction: 'S', hedgeflag: '1', ft_holdprice: 4100, baseqty: 1 };
+  expect([list.accepts!(short), list.accepts!({ ...short, market: '1' })]).toEqual([true, false]);
+  const view = Object.fromEntries(Object.entries(list.values).map(([field, of]) => [field, of(short)]));
+  expect([F.FN_EX_CONTRACT_NAME, F.FN_DIRECTION_S, F.FN_HEDGEFLAG_S].map((field) => view[field])).toEqual([
+    ...['IF2406', '空头', '保值'],
+  ]);
+  expect(list.cellClass!(F.FN_DIRECTION_S, short)).toBe('green text-left');
+  const value = list.orders![F.FN_STKMKTVALUE] as (row: TradeRow) => number;
+  expect([value(short), value({ ...short, direction: 'B' })]).toEqual([-5000, 5000]);
+});
