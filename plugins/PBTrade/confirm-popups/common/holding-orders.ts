@@ -59,3 +59,23 @@ export const holdingOrder: PopupLooks = {
   cssClassForCell: (field: string, view: TradeRow) => (field === F.FN_T0STKAVL ? 'data' : cellClass(field, view)),
   cssClassForRow: (view) => (view[F.FN_REMARK] ? 'has-error' : ''),
 };
+
+/** Funds over the counter that go back to their issuer, in whole shares. */
+export const fundRedemption: PopupLooks = {
+  ...{ hasRemind: false, flatten: true },
+  columns: [
+    { title: F.FN_FUNDNAME, label: '产品名称' },
+    { title: F.FN_STKCODE, label: '代码', sortable: true, width: 80 },
+    { title: F.FN_STKNAME, label: '名称', sortable: true },
+    { title: F.FN_BSFLAG_S, label: '买卖方向', sortMapping: F.FN_BSFLAG, width: 84 },
+    { title: F.FN_REDEEM_NUM, label: '赎回数量', dataType: 'number', edits: 'qty', isSum: 'qty' },
+    { title: F.FN_REDEEM_AVL, label: '赎回可用数量', dataType: 'number' },
+  ],
+  dataForRow: (row, index, cache) => ({
+    ...holdingOrder.dataForRow(row, index, cache),
+    [F.FN_REDEEM_NUM]: Math.floor(numberOf(row['qty']) || 0),
+    [F.FN_REDEEM_AVL]: Math.floor(numberOf(row['t0stkavl']) || 0),
+  }),
+  cssClassForCell: (field, view) =>
+    field === F.FN_REDEEM_NUM || field === F.FN_REDEEM_AVL ? 'data' : cellClass(field, view),
+};

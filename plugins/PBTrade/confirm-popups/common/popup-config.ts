@@ -2,7 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
 import { futuresCancel, futuresClose, futuresOrder, hedgeOrder } from './futures-orders';
-import { holdingOrder } from './holding-orders';
+import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
 import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
@@ -101,6 +101,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ stockMinstrHoldSale: holdingOrder, stockMinstrHoldToTarget: holdingOrder },
   ...{ bondHoldSale: holdingOrder, bondHoldToTarget: holdingOrder, fundHoldToTarget: holdingOrder },
   ...{ instrImportHoldSale: holdingOrder, instrImportHoldToTarget: holdingOrder },
+  ...{ fundHoldSale: fundRedemption, multiFundHoldSale: fundRedemption },
 };
 
 export interface ConfirmConfig {
