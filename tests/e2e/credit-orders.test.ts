@@ -17,12 +17,15 @@ beforeAll(async () => {
 const dialog = () => main.getByRole('dialog', { name: '下单确认' });
 const submit = () => main.locator('.order-form button[type=submit]');
 const placed = () => [...practice.exchange.instrs.values()];
-const contracts = () => [...practice.exchange.credit.contracts.values()];
+const contracts = () => [...practice.exchange.credit.contracts.values()].filter(({ projectid }) => projectid === 1022);
 
-async function tick(account: string): Promise<void> {
+/** Also where an earlier try has left it otherwise. */
+async function tick(account: string, isWanted = true): Promise<void> {
   await main.getByLabel('搜索账户').fill(account);
-  await until('the account', async () => (await main.locator('.accounts-panel .GridRow').count()) === 1);
-  await main.locator('.accounts-panel .GridRow .check_box').click();
+  const row = main.locator('.accounts-panel .GridRow');
+  await until('the account', async () => (await row.count()) === 1 && (await row.innerText()).includes(account));
+  const isTicked = !(await row.locator('.check_box .uncheck').count());
+  if (isTicked !== isWanted) await row.locator('.check_box').click();
 }
 
 /** From the code to the last Enter of the confirmation. The price is so far from the market's that it is matched at once. */
@@ -52,12 +55,12 @@ async function order(stkcode: string, quantity: string, better: number): Promise
 }
 
 it('sells short, and gives back the contract that was picked', async () => {
-  await tick('8810100001');
+  await tick('8810220001');
   await main.getByRole('tab', { name: '融资融券' }).click();
   await main.getByText('融券卖出', { exact: true }).first().click();
   await order('600030', '100', 0.95);
   await order('600030', '200', 0.95);
-  const open = () => contracts().filter((one) => one.contract_status !== '4');
+  const open = () => contracts().filter((one) => one.stkcode === '600030' && one.contract_status !== '4');
   await until('the contracts', () => open().reduce((sum, one) => sum + one.unrepaid_contract_qty, 0) === 300);
 
   await main.getByRole('tab', { name: '融券还券' }).click();
@@ -68,6 +71,11 @@ it('sells short, and gives back the contract that was picked', async () => {
   const last = open().at(-1)!;
   await main.getByLabel('证券代码').fill('600030');
   const row = picker.locator('.GridRow', { hasText: '瑶光银行' }).last();
+  await row.waitFor();
+  // the account has borrowed others too
+  const others = contracts().filter(({ stkcode }) => stkcode !== '600030');
+  expect(others.length).toBeGreaterThan(0);
+  for (const { stkcode } of others) expect(await picker.getByText(stkcode, { exact: true }).count()).toBe(0);
   await row.locator('.check_box').click();
   await main.getByText('已选 1 条', { exact: true }).waitFor();
   await order('600030', String(last.unrepaid_contract_qty), 1.05);
@@ -78,7 +86,7 @@ it('sells short, and gives back the contract that was picked', async () => {
 
 it('buys shares of Hong Kong, and tells what they cost in yuan', async () => {
   // what is no collateral is nothing for the credit account
-  await main.locator('.accounts-panel .GridRow .check_box').click();
+  await tick('8810220001', false);
   await tick('8810010001');
   await main.getByRole('tab', { name: '港股通' }).click();
   await order('00003', '500', 1.05);

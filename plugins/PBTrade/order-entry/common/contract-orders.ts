@@ -93,7 +93,8 @@ function watch(order: OrderModel): Disposable {
       seen?.dispose();
       if (!isChosen) return;
       const store = credit.contracts(opType);
-      store.offer({ ...stock, accounts: funds.map(({ asset }) => asset).filter((asset) => asset.isCreditAsset()) });
+      const accounts = funds.map(({ asset }) => asset).filter((asset) => asset.isCreditAsset());
+      store.offer({ accounts, market: stock?.market, stkcode: stock?.stkcode });
       seen = store.watch();
     },
     { fireImmediately: true },

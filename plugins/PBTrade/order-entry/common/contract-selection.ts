@@ -47,8 +47,8 @@ export interface ContractHost {
 /** Whose contracts are meant, and of which security. */
 export interface ContractWish {
   readonly accounts: readonly Account[];
-  readonly market?: string;
-  readonly stkcode?: string;
+  readonly market?: string | undefined;
+  readonly stkcode?: string | undefined;
 }
 
 const { ContractBuy, ContractSale } = opTypeConst;
