@@ -55,13 +55,10 @@ export class KlineData implements Disposable {
     if (change === 'none') return false;
     this.setBars(items, change === 'last' ? items.length - 1 : 0);
     const added = items.length - bars.length;
-    if (change === 'all' && (added > 0 || range.end < 0)) {
+    if (change === 'all' && (added || range.end < 0)) {
       this.isComplete = false;
       range.count = items.length;
       range.showNewest();
-    } else if (change === 'all') {
-      range.count = items.length;
-      range.fit(WidthMode.taller);
     } else for (let more = 0; more < added; more++) range.append();
     return true;
   }

@@ -2,6 +2,7 @@ import type { Disposable } from '../../core/common/lifecycle';
 import { EventBus } from '../../host/common/event-bus';
 import type { HistoryRequest, OverlayStock } from '../common/kline-data';
 import type { KlineBar } from '../common/records';
+import type { IndicatorKey } from './panes';
 
 /** The bar or point under the cross line, and where it is in the window. */
 export interface CrossPlace {
@@ -27,7 +28,7 @@ export interface ChartEventMap {
   /** A section of bars was drawn with another button than the left one. */
   section: Section;
   /** The settings of an indicator are asked for. */
-  indexset: { label: string; type: number };
+  indexset: IndicatorKey;
   overlayset: undefined;
   deloverlay: OverlayStock;
   /** Older bars are wanted: `requestHistory` fetches them. */

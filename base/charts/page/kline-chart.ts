@@ -1,5 +1,5 @@
 import { systemClock } from '../../core/common/clock';
-import { findConf, type IndicatorConf, IndicatorType } from '../common/indicators';
+import { type IndicatorConf, IndicatorType } from '../common/indicators';
 import { KlineData, type OverlayStock } from '../common/kline-data';
 import {
   type Area,
@@ -14,12 +14,12 @@ import type { KlineBar } from '../common/records';
 import { ChartEvents } from './chart-events';
 import { overlayInk } from './ink';
 import { drawAbove, drawPicture, type KlineView } from './kline-picture';
-import { Pane } from './pane';
+import { type IndicatorKey, type PaneOptions, Panes } from './panes';
 import { listenToPointer, type Place } from './pointer';
 import type { KlineStyle } from './strokes';
-import { type Ink, Surface, TitleLine, type TitlePart } from './surface';
+import { type Ink, Surface, type TitlePart } from './surface';
 
-export interface KlineOptions {
+export interface KlineOptions extends PaneOptions {
   /** The element that the chart fills. */
   ct: HTMLElement;
   market: string;
@@ -30,12 +30,6 @@ export interface KlineOptions {
   padding: Padding;
   /** Panes to begin with, and what else is switched on. */
   index_charts_arr?: readonly { label: string; type: number }[] | undefined;
-  /** The user's own settings of indicators. */
-  indexConf?: readonly IndicatorConf[] | undefined;
-  /** Little room: one pane, and no buttons. */
-  isSmall?: boolean | undefined;
-  /** No buttons for the settings of indicators. */
-  hideIndex?: boolean | undefined;
   klinestyle?: KlineStyle | undefined;
   overlayStock?: readonly OverlayStock[] | undefined;
 }
@@ -43,8 +37,6 @@ export interface KlineOptions {
 /** Above each pane. */
 const PANE_GAP = 24;
 const LEVELS = 5;
-const MOST_PANES = 4;
-const TITLE = 21;
 
 /**
  * Bars of one security, its indicators, and others laid over it. It draws what it is given: who shows it feeds it
@@ -55,13 +47,9 @@ export class KlineChart extends ChartEvents {
   /** Decimals of the prices. */
   accuracy = 2;
   private layout: KlineLayout;
-  private main: Pane | undefined;
-  private expert: Pane | undefined;
-  private panes: Pane[] = [];
   private priceScale: Scale = linearScale(0, 0, { y1: 0, y2: 0 });
-  private readonly confs: IndicatorConf[];
   private readonly surface: Surface;
-  private readonly title: TitleLine;
+  private readonly panes: Panes;
   /** Where the cross line is. */
   private cross: Place | undefined;
   private crossIndex = -1;
@@ -71,21 +59,20 @@ export class KlineChart extends ChartEvents {
 
   constructor(readonly cfg: KlineOptions) {
     super();
-    this.confs = [...(cfg.indexConf ?? [])];
     for (const stock of cfg.overlayStock ?? []) this.data.addOverlay(stock);
-    this.layout = this.layOut(0, 0);
     this.surface = new Surface(cfg.ct, {
       resize: (width, height) => this.fitSize(width, height),
       picture: (context, ink) => this.drawPicture(context, ink),
       above: (context, ink) => drawAbove(context, ink, this.view()),
       forget: () => this.redraw(),
     });
-    this.title = new TitleLine(this.surface.root);
+    this.panes = new Panes(this.surface.root, cfg, (key) => this.emit('indexset', key));
     for (const { label, type } of cfg.index_charts_arr ?? []) {
-      if (type === IndicatorType.main) this.setInsideIndex(label);
-      else if (type === IndicatorType.expert) this.setExpIndex(label);
-      else if (type === IndicatorType.sub && !this.findPane(label)) this.setOutsideIndex(label);
+      if (type === IndicatorType.main) this.panes.set('main', label, false);
+      else if (type === IndicatorType.expert) this.panes.set('expert', label, false);
+      else if (!this.panes.below.some((pane) => pane.label === label)) this.panes.toggle(label);
     }
+    this.layout = this.layOut(0, 0);
     this.listen();
     this.data.onRequest((request) => this.emit('reqdata', request));
   }
@@ -160,50 +147,30 @@ export class KlineChart extends ChartEvents {
 
   /** Lines over the bars: one indicator at a time. With `remove` it goes, if it is this one. */
   setInsideIndex(name: string, remove = false): void {
-    const isCurrent = this.main?.label === name;
-    if (remove !== isCurrent) return;
-    this.main?.dispose();
-    this.main = remove ? undefined : this.createPane(IndicatorType.main, name);
-    this.placeParts();
-    this.redraw();
+    this.panes.set('main', name, remove);
+    this.changePanes();
   }
 
   /** Marks on the bars, in the same way. */
   setExpIndex(name: string, remove = false): void {
-    const isCurrent = this.expert?.label === name;
-    if (remove !== isCurrent) return;
-    this.expert?.dispose();
-    this.expert = remove ? undefined : this.createPane(IndicatorType.expert, name);
-    this.placeParts();
-    this.redraw();
+    this.panes.set('expert', name, remove);
+    this.changePanes();
   }
 
   /** Opens a pane, or closes the one that shows it. */
   setOutsideIndex(name: string): void {
-    const shown = this.findPane(name);
-    const most = this.cfg.isSmall ? 1 : MOST_PANES;
-    const next = shown
-      ? this.panes.filter((pane) => pane !== shown)
-      : [...this.panes, this.createPane(IndicatorType.sub, name)].slice(-most);
-    for (const pane of this.panes) if (!next.includes(pane)) pane.dispose();
-    this.panes = next;
-    this.fitSize(this.surface.width, this.surface.height, false);
-    this.redraw();
+    this.panes.toggle(name);
+    this.changePanes();
   }
 
   /** What is switched on, in its order. */
-  get indexes(): readonly { label: string; type: number }[] {
-    const of = ({ conf: { label, type } }: Pane) => ({ label, type });
-    return [this.main, this.expert, ...this.panes].flatMap((pane) => (pane ? of(pane) : []));
+  get indexes(): readonly IndicatorKey[] {
+    return this.panes.all.map(({ conf: { label, type } }) => ({ label, type }));
   }
 
   /** The user has changed an indicator's settings. */
-  setKlineIndexConf({ type, label }: { type: number; label: string }, values: IndicatorConf): void {
-    const at = this.confs.findIndex((one) => one.type === type && one.label === label);
-    this.confs.splice(at < 0 ? this.confs.length : at, at < 0 ? 0 : 1, values);
-    const panes = [this.main, this.expert, ...this.panes];
-    const pane = panes.find((one) => one?.conf.type === type && one.label === label);
-    if (pane) pane.conf = values;
+  setKlineIndexConf(key: IndicatorKey, values: IndicatorConf): void {
+    this.panes.configure(key, values);
     this.redraw();
   }
 
@@ -225,41 +192,36 @@ export class KlineChart extends ChartEvents {
 
   /** "kline" or a pane's label. */
   getLineRect(area: string): Area {
-    const index = this.panes.findIndex(({ label }) => label === area);
+    const index = this.panes.below.findIndex(({ label }) => label === area);
     const rect = area === 'kline' ? this.layout.price : this.layout.panes[index];
     if (!rect) return { x1: 0, y1: 0, x2: 0, y2: 0 };
     return { x1: rect.x1 + 2, y1: rect.y1 + 2, x2: rect.x2 - 2, y2: rect.y2 - 2 };
   }
 
-  private createPane(type: number, label: string): Pane {
-    const { isSmall, hideIndex } = this.cfg;
-    const conf = findConf(this.confs, type, label) ?? { type, label, param: [], line: [] };
-    const title = type === IndicatorType.sub ? new TitleLine(this.surface.root) : undefined;
-    return new Pane(conf, title, isSmall || hideIndex ? undefined : this.addGear({ label, type }));
-  }
-
-  private findPane(name: string): Pane | undefined {
-    return this.panes.find(({ label }) => label === name);
-  }
-
   private layOut(width: number, height: number): KlineLayout {
     const { padding } = this.cfg;
-    return klineLayout({ width, height, padding, gap: PANE_GAP, levels: LEVELS }, this.panes.length);
+    return klineLayout({ width, height, padding, gap: PANE_GAP, levels: LEVELS }, this.panes.below.length);
   }
 
-  private fitSize(width: number, height: number, isResized = true): void {
+  private fitSize(width: number, height: number): void {
     const { range } = this.data;
+    const { price } = this.layout;
+    const [before, tall] = [range.width, price.y2];
+    this.changePanes(width, height);
+    const inner = range.width;
+    if (!range.count) return;
+    if (!before) range.showNewest();
+    else if (inner !== before) range.fit(inner > before ? WidthMode.wider : WidthMode.narrower);
+    // it may only have been out of sight
+    else if (this.layout.price.y2 !== tall) range.fit(WidthMode.taller);
+  }
+
+  private changePanes(width = this.surface.width, height = this.surface.height): void {
     this.layout = this.layOut(width, height);
     const { price } = this.layout;
-    const inner = price.x2 - price.x1;
-    const before = range.width;
-    range.width = inner;
-    if (isResized && range.count && inner) {
-      if (!before) range.showNewest();
-      else range.fit(inner > before ? WidthMode.wider : inner < before ? WidthMode.narrower : WidthMode.taller);
-    }
-    this.placeParts();
-    this.data.changedFrom = 0;
+    this.data.range.width = price.x2 - price.x1;
+    this.panes.place(this.layout);
+    this.redraw();
   }
 
   /** Other bars are seen, or others than before: the cross line finds its place again. */
@@ -280,10 +242,10 @@ export class KlineChart extends ChartEvents {
   }
 
   private view(): KlineView {
-    const { data, layout, main, expert, panes, accuracy, cfg, cross, crossIndex, section, priceScale } = this;
+    const { data, layout, panes, accuracy, cfg, cross, crossIndex, section, priceScale } = this;
     const { width, height } = this.surface;
     return {
-      ...{ data, layout, main, expert, panes, accuracy, cross, crossIndex, section, priceScale, width, height },
+      ...{ data, layout, panes, accuracy, cross, crossIndex, section, priceScale, width, height },
       ...{ style: cfg.klinestyle ?? 1, period: cfg.type },
     };
   }
@@ -395,47 +357,17 @@ export class KlineChart extends ChartEvents {
   // Titles: the figures belong to the bar under the cross line, else to the last one that is seen.
 
   private showTitles(ink: Ink): void {
-    const { data, cfg, accuracy } = this;
+    const { data, cfg, accuracy, panes } = this;
     const index = this.cross ? this.crossIndex : data.range.end;
     const parts: TitlePart[] = [{ text: cfg.name, color: ink('name') }];
-    if (this.main) parts.push(...this.main.titleParts(data, index, ink, accuracy, cfg.isSmall ? 3 : 6));
+    if (panes.main) parts.push(...panes.main.titleParts(data, index, ink, accuracy, cfg.isSmall ? 3 : 6));
     for (const [at, stock] of data.overlays.entries()) {
       const color = overlayInk(ink, at);
       const label = `不再叠加${stock.name}`;
       parts.push({ text: `[${stock.name}]`, color });
       parts.push({ text: '×', color, label, onPress: () => this.emit('deloverlay', stock) });
     }
-    this.title.show(parts);
-    for (const pane of this.panes) pane.title?.show(pane.titleParts(data, index, ink));
-  }
-
-  private placeParts(): void {
-    const { price, panes } = this.layout;
-    const width = price.x2 - price.x1;
-    this.title.place(price.x1, price.y1 - TITLE, width - 100);
-    this.main?.place({ x: price.x2 - 90, y: 6 });
-    this.expert?.place({ x: price.x2 - 148, y: 6 });
-    for (const [index, pane] of this.panes.entries()) {
-      const { x1, x2, y1 } = panes[index]!;
-      pane.title?.place(x1, y1 - TITLE, width - 20);
-      pane.place({ x: x2 - 16, y: y1 - 18 });
-    }
-  }
-
-  private addGear(index: { label: string; type: number }): HTMLElement {
-    const gear = document.createElement('button');
-    gear.className = 'chart-gear';
-    gear.title = index.type === IndicatorType.expert ? `${index.label}设置` : '设置';
-    gear.tabIndex = -1;
-    gear.innerHTML = gearIcon;
-    gear.addEventListener('pointerdown', (event) => {
-      event.stopPropagation();
-      this.emit('indexset', index);
-    });
-    this.surface.root.append(gear);
-    return gear;
+    panes.title.show(parts);
+    panes.showTitles(data, index, ink);
   }
 }
-
-const gearIcon =
-  '<svg viewBox="0 0 14 14"><circle cx="7" cy="7" r="4"/><circle cx="7" cy="7" r="1.3"/><path d="M7 1v2M7 11v2M1 7h2M11 7h2M2.8 2.8l1.4 1.4M9.8 9.8l1.4 1.4M2.8 11.2l1.4-1.4M9.8 4.2l1.4-1.4"/></svg>';

@@ -2,7 +2,7 @@ import { type KlineData, matched, type TimeLabel, timeLabels } from '../common/k
 import { type Area, type KlineLayout, linearScale, type Scale } from '../common/kline-layout';
 import { barTime, inUnits, type KlineBar } from '../common/records';
 import { overlayInk } from './ink';
-import type { Pane } from './pane';
+import type { Panes } from './panes';
 import { centreOf, drawBars, type KlineStyle, type Slots, strokeLine } from './strokes';
 import { type Ink, sharp } from './surface';
 
@@ -10,10 +10,7 @@ import { type Ink, sharp } from './surface';
 export interface KlineView {
   data: KlineData;
   layout: KlineLayout;
-  main: Pane | undefined;
-  /** Marks on the bars. */
-  expert: Pane | undefined;
-  panes: readonly Pane[];
+  panes: Panes;
   accuracy: number;
   style: KlineStyle;
   period: string;
@@ -45,7 +42,7 @@ const labelled = new WeakMap<KlineData, { shape: number; labels: readonly TimeLa
 const overlaid = new WeakMap<KlineData, { version: number; lines: readonly (readonly (KlineBar | undefined)[])[] }>();
 
 export function drawPicture(context: Context, ink: Ink, view: KlineView): Scale {
-  const { data, layout, main, panes, width, height } = view;
+  const { data, layout, panes, width, height } = view;
   const { range, bars } = data;
   const { price } = layout;
   if (!bars.length || range.end < 0) {
@@ -58,9 +55,9 @@ export function drawPicture(context: Context, ink: Ink, view: KlineView): Scale 
   const overlays = overlayLines(data);
   const reach = priceReach(view, overlays);
   const scale = linearScale(reach.low, reach.high, price);
-  for (const [index, pane] of panes.entries()) pane.fit(data, layout.panes[index]!);
+  for (const [index, pane] of panes.below.entries()) pane.fit(data, layout.panes[index]!);
 
-  const scales = [scale, ...panes.map((pane) => pane.scale)].flatMap(({ low, high }) => [low, high]);
+  const scales = [scale, ...panes.below.map((pane) => pane.scale)].flatMap(({ low, high }) => [low, high]);
   const key = [width, height, range.begin, range.end, range.step, view.accuracy, ...scales].join();
   const changed = drawn.get(data) === key ? data.changedFrom : 0;
   drawn.set(data, key);
@@ -85,22 +82,23 @@ export function drawPicture(context: Context, ink: Ink, view: KlineView): Scale 
   context.rect(price.x1, price.y1, price.x2 - price.x1 + 1, price.y2 - price.y1 + 1);
   context.clip();
   drawBars(context, slots, bars, scale, ink, view.style);
-  main?.draw(context, ink, data, slots, scale);
+  panes.main?.draw(context, ink, data, slots, scale);
   for (const [index, line] of overlays.entries()) {
     const factor = overlayFactor(data, line);
     const closes = line.map((bar) => (bar ? bar.close * factor : Number.NaN));
     strokeLine(context, slots, closes, scale, overlayInk(ink, index));
   }
   context.restore();
-  view.expert?.draw(context, ink, data, slots, scale);
+  panes.expert?.draw(context, ink, data, slots, scale);
   drawExtremes(context, ink, view, slots, scale, reach);
-  for (const [index, pane] of panes.entries()) pane.draw(context, ink, data, { ...slots, area: layout.panes[index]! });
+  for (const [index, pane] of panes.below.entries())
+    pane.draw(context, ink, data, { ...slots, area: layout.panes[index]! });
   context.restore();
   return scale;
 }
 
 /** How far prices and the lines over them reach, and which bars are the highest and the lowest. */
-function priceReach({ data, main }: KlineView, overlays: readonly (readonly (KlineBar | undefined)[])[]): Reach {
+function priceReach({ data, panes }: KlineView, overlays: readonly (readonly (KlineBar | undefined)[])[]): Reach {
   const { bars, range } = data;
   let [lowest, highest] = [range.begin, range.begin];
   for (let index = range.begin; index <= range.end; index++) {
@@ -118,7 +116,7 @@ function priceReach({ data, main }: KlineView, overlays: readonly (readonly (Kli
   }
   const room = (high - low) * WIDEST;
   let [bottom, top] = [low, high];
-  for (const values of main?.values(data) ?? []) {
+  for (const values of panes.main?.values(data) ?? []) {
     for (let index = range.begin; index <= range.end; index++) {
       if (values[index]! < bottom) bottom = values[index]!;
       if (values[index]! > top) top = values[index]!;
@@ -189,7 +187,7 @@ function drawGrid(context: Context, ink: Ink, view: KlineView, labels: readonly 
   context.stroke();
   if (!scale) return;
   const right = price.x2 + 7;
-  for (const [index, { scale: own, label }] of panes.entries()) {
+  for (const [index, { scale: own, label }] of panes.below.entries()) {
     const { y1, y2 } = layout.panes[index]!;
     context.fillText(figure(own.high, label), right, y1 + 9);
     context.fillText(figure(own.low, label), right, y2);
@@ -270,7 +268,7 @@ export function drawAbove(context: Context, ink: Ink, view: KlineView): void {
 function valueAt({ layout, panes, priceScale, accuracy }: KlineView, y: number): string {
   if (y >= layout.price.y1 && y <= layout.price.y2) return priceScale.toValue(y).toFixed(accuracy);
   const index = layout.panes.findIndex(({ y1, y2 }) => y >= y1 && y <= y2);
-  const pane = panes[index];
+  const pane = panes.below[index];
   return pane ? figure(pane.scale.toValue(y), pane.label) : '';
 }
 

@@ -42,7 +42,8 @@ export class Surface implements Disposable {
     container.append(this.root);
     // tells the first size too, before anything is seen
     const sizes = new ResizeObserver(() => this.measure());
-    sizes.observe(container);
+    // which also change on a screen with other pixels
+    sizes.observe(container, { box: 'device-pixel-content-box' });
     const skins = new MutationObserver(() => this.changeSkin());
     skins.observe(document.documentElement, { attributeFilter: ['data-theme'] });
     this.owned.add({ dispose: () => sizes.disconnect() });
