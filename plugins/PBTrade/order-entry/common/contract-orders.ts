@@ -9,6 +9,7 @@ import {
   GSDT_DIRECTIONCTRL,
   numberOf,
   opTypeConst,
+  PriceMode,
   storeEvent,
   toDisposable,
 } from '@ob/trade';
@@ -76,6 +77,8 @@ export const contracts: OrderBusiness = {
     cashType: returnedCash(order),
     ...(areChosen(order) && { specifyContractList: contractsOf(order)?.selected ?? [] }),
     ...(order.credit && { counted: order.credit.returns.amounts }),
+    // an algorithm that may pay any price is reckoned at the last one
+    ...(order.algorithm?.selectStore?.priceMode === PriceMode.ANY_PRICE && { priceMode: PriceMode.ANY_PRICE }),
   }),
   events: [storeEvent.CalcCreditContractChange, storeEvent.CalcOrderChange, storeEvent.CalcMatchChange],
   watch,
