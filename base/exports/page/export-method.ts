@@ -86,7 +86,7 @@ export async function exportMethod(
       callback({ ...resultOf(), isIdle: false });
     });
     const hasMilliseconds = host.prefs.getPref('timeExport')['value'] === 'millisecond';
-    const total = specs.reduce((sum, { rows }) => sum + (Array.isArray(rows) ? rows.length : Number.NaN), 0);
+    const total = specs.reduce((sum, { rows }) => sum + ('length' in rows ? Number(rows.length) : Number.NaN), 0);
     const feed = new Feed(line, hasMilliseconds, (written) =>
       callback({ isIdle: false, written, ...(total && { part: written / total }) }),
     );

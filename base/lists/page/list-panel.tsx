@@ -163,11 +163,14 @@ function captionOf({ caption, key }: ListAction): string {
 /** What the filters let through, in the columns that the user sees. */
 function fileOf(page: ListPage, grid: TreeGrid): ExportFileSpec {
   const { list } = page;
+  const view = viewOf(list);
+  const more = list.exportMore;
+  const { shown } = grid.store.columns;
   return {
     fileName: transformExportFileName({ fromPBTrade: true }) + list.exportName,
-    columns: grid.store.columns.shown,
+    columns: more?.(shown, [])[0] ?? shown,
     getData: () => page.all() ?? grid.item.passing,
-    viewOf: viewOf(list),
+    viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row),
   };
 }
 

@@ -10,23 +10,23 @@ export interface AlgoItem {
   value: unknown;
 }
 
-export interface ExportColumn {
+export type ExportColumn = {
   label: string;
   title: string;
-}
+};
 
 const COLUMN = { label: '算法详情', title: 'algoDetail' };
 /** Signs that spreadsheets of the firm can't hold. */
 const signs: Readonly<Record<string, string>> = { '‱': '万分比', '‰': '千分比' };
 
 /** Adds the parameters of algorithms to an export, in one column behind the status. The rows given stay as they are. */
-export function exportAlgoDetail(
-  columns: readonly ExportColumn[],
+export function exportAlgoDetail<Column extends ExportColumn>(
+  columns: readonly Column[],
   rows: readonly TradeRow[],
   itemsOf: (row: TradeRow) => readonly AlgoItem[],
-): [ExportColumn[], TradeRow[]] {
+): [(Column | ExportColumn)[], TradeRow[]] {
   const filled = rows.map((row) => (isAlgoInstr(row) ? { ...row, [COLUMN.title]: detailText(itemsOf(row)) } : row));
-  const shown = [...columns];
+  const shown: (Column | ExportColumn)[] = [...columns];
   if (!shown.some(({ title }) => title === COLUMN.title)) {
     shown.splice(shown.findIndex(({ title }) => title === 'FN_EX_INSTRSTATUS_S') + 1, 0, COLUMN);
   }

@@ -25,15 +25,22 @@ export class GridItems {
     return this.textsOf(props.exportGroup ? index.passing : index.passing.filter((key) => index.leaves.has(key)));
   }
 
-  /** The stored rows that the filter lets through, rows of closed groups too. */
-  get passing(): GridRow[] {
+  /**
+   * The stored rows that the filter lets through now, rows of closed groups too. Each is looked up when its turn comes, so
+   * that nobody waits for a hundred thousand.
+   */
+  get passing(): Iterable<GridRow> & { readonly length: number } {
     const { leaves, passing } = this.grid.index;
-    const rows: GridRow[] = [];
-    for (const key of passing) {
-      const entry = leaves.get(key);
-      if (entry) rows.push(entry.data);
-    }
-    return rows;
+    const keys = passing.slice();
+    return {
+      length: keys.length,
+      *[Symbol.iterator]() {
+        for (const key of keys) {
+          const entry = leaves.get(key);
+          if (entry) yield entry.data;
+        }
+      },
+    };
   }
 
   get group(): GroupData[] {

@@ -9,6 +9,7 @@ import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayMatches } from '../common/today-matches';
 import { todayOrders } from '../common/today-orders';
+import { exportAlgorithms } from './export-algorithms';
 import { HoldingTabs } from './holding-tabs';
 import { withDetails } from './instr-popup';
 import { cancelInstructions, instructionActions, orderActions } from './list-actions';
@@ -29,12 +30,14 @@ const tabs = [
       withDetails({
         ...todayInstructions(listHost(instructions, instructionActions)),
         drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
+        exportMore: exportAlgorithms,
       }),
   },
   { ...{ id: 'instrOrderQry', label: '委托' }, describe: () => todayOrders(listHost(orders, orderActions)) },
   { ...{ id: 'InstrMatchQry', label: '成交' }, describe: () => todayMatches(matchesHost(matches)) },
 ] as const;
 const [{ id: INSTRUCTIONS }] = tabs;
+
 const HOLDINGS = 'InstrHoldQry';
 
 export type QueryTab = (typeof tabs)[number]['id'] | typeof HOLDINGS;
