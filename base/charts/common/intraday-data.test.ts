@@ -14,15 +14,16 @@ function chart(setup: IntradaySetup = {}, height = 500) {
   return data;
 }
 
-it.each<[setup: IntradaySetup, count: number, slots: readonly number[]]>([
-  [{}, 240, [0, 0, 119, 119, 120, 239, 239]],
-  [{ isGgt: true }, 330, [0, 0, 119, 149, 150, 269, 329]],
-  [{ timestyle: 3 }, 120, [0, 119, 119]],
-])('%j has %d minutes a day', (setup, count, slots) => {
+it.each<[setup: IntradaySetup, count: number, slots: readonly number[], labels: string]>([
+  [{}, 240, [0, 0, 119, 119, 120, 239, 239], '-1 09:30 119 11:30 239 15:00'],
+  [{ isGgt: true }, 330, [0, 0, 119, 149, 150, 269, 329], '-1 09:30 149 12:00 329 16:00'],
+  [{ timestyle: 3 }, 120, [0, 119, 119], '-1 13:00 119 15:00'],
+])('%j has %d minutes a day', (setup, count, slots, labels) => {
   const data = chart(setup);
   const points = day('20240109', '0930', '0931', '1130', '1200', '1301', '1500', '1600');
   data.refresh(points, 10, false);
   expect([data.slotCount, data.data.map((_, index) => data.slotOf(index))]).toEqual([count, slots]);
+  expect(data.timeLabels.map(({ slot, text }) => `${slot} ${text}`).join(' ')).toBe(labels);
 });
 
 it('puts five days beside each other, and drops the first when a sixth begins', () => {

@@ -211,16 +211,18 @@ export class IntradayData {
     }
     const text = (minute: number) =>
       `${String(Math.floor(minute / 60)).padStart(2, '0')}:${String(minute % 60).padStart(2, '0')}`;
-    const [from, to] = this.isHalf ? this.half : [0, day];
+    if (this.isHalf) {
+      const [begin, end] = this.sessions[this.half[0] ? 1 : 0]!;
+      return [
+        { slot: -1, text: text(begin) },
+        { slot: end - begin - 1, text: text(end) },
+      ];
+    }
     let passed = 0;
-    const labels = this.sessions.flatMap(([begin, end], at) => {
-      const first = passed;
+    return this.sessions.flatMap(([begin, end], at) => {
       passed += end - begin;
-      return [...(at ? [] : [{ slot: first - 1, text: text(begin) }]), { slot: passed - 1, text: text(end) }];
+      return [...(at ? [] : [{ slot: -1, text: text(begin) }]), { slot: passed - 1, text: text(end) }];
     });
-    return labels
-      .filter(({ slot }) => slot + 1 >= from && slot + 1 <= to)
-      .map(({ slot, text: label }) => ({ slot: slot - from, text: label }));
   }
 
   private get isHalf(): boolean {

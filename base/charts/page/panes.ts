@@ -73,7 +73,7 @@ export class Panes {
   /** Titles and buttons stand above their areas. */
   place({ price, panes }: KlineLayout): void {
     const width = price.x2 - price.x1;
-    this.title.place(price.x1, price.y1 - TITLE, width - 100);
+    this.title.place(price.x1, price.y1 - TITLE, this.options.isSmall ? width : width - 160);
     this.main?.place({ x: price.x2 - 90, y: 6 });
     this.expert?.place({ x: price.x2 - 148, y: 6 });
     for (const [index, pane] of this.below.entries()) {

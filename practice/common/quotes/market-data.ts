@@ -18,6 +18,7 @@ import type { Prices } from '../prices';
 import { toTick } from '../securities';
 import { heldPrices } from './held-prices';
 import { industryOf, type Listed, type Listing } from './listing';
+import { wandered } from './past-prices';
 import { dayAfter, dayBefore, dayOf, percent, raw, sum, timeText } from './raw-values';
 import { endOf, MINUTES, type Minute, noise, startOfDay, TradingDay } from './trading-day';
 
@@ -39,6 +40,7 @@ type Traded = Minute & { pclose: number };
 export class MarketData {
   private readonly days = new Map<string, TradingDay>();
   private readonly past = new Map<string, Minute[]>();
+  private readonly totals = new Map<string, Minute>();
   private readonly counted = new Map<Listed, { time: number; detail: Partial<QuoteDetail> }>();
 
   constructor(
@@ -270,7 +272,14 @@ export class MarketData {
     const key = `${one.exchange}:${one.security.code}:${day}`;
     const known = this.past.get(key);
     if (known) return known;
-    const then = (price: number) => this.wandered(one, day, price, now);
+    const minutes = this.pastMinutes(one, day, now);
+    if (this.past.size > 5000) this.past.clear();
+    this.past.set(key, minutes);
+    return minutes;
+  }
+
+  private pastMinutes(one: Listed, day: number, now: number): Minute[] {
+    const then = wandered(one, day, now);
     const minutes = new TradingDay(this.prices, one.security, day).minutes(dayAfter(day)).map((minute) => {
       const [open, close, high, low] = [minute.open, minute.close, minute.high, minute.low].map(then) as Prices4;
       return { ...minute, open, close, high, low, amount: minute.volume * close };
@@ -278,15 +287,22 @@ export class MarketData {
     const last = minutes.at(-1) as Minute;
     const close = this.closeOf(one, day, now);
     Object.assign(last, { close, high: Math.max(last.high, close), low: Math.min(last.low, close) });
-    if (this.past.size > 5000) this.past.clear();
-    this.past.set(key, minutes);
     return minutes;
+  }
+
+  /** A whole day as one. Charts of years need no minutes of it. */
+  private dayTotal(one: Listed, day: number, now: number): Minute {
+    if (day === startOfDay(now)) return joined(this.minutes(one, day, now));
+    const key = `${one.exchange}:${one.security.code}:${day}`;
+    const total = this.totals.get(key) ?? joined(this.pastMinutes(one, day, now));
+    this.totals.set(key, total);
+    return total;
   }
 
   /** At any moment of the past. */
   priceAt(one: Listed, time: number, now: number): number {
     const [day, price] = [startOfDay(time), this.prices.last(one.security, time)];
-    return day === startOfDay(now) ? price : this.wandered(one, day, price, now);
+    return day === startOfDay(now) ? price : wandered(one, day, now)(price);
   }
 
   closeBefore(one: Listed, day: number, now: number): number {
@@ -297,20 +313,7 @@ export class MarketData {
   private closeOf(one: Listed, day: number, now: number): number {
     const { security } = one;
     if (day === dayBefore(startOfDay(now))) return security.close;
-    return this.wandered(one, day, this.prices.last(security, dayAfter(day)), now);
-  }
-
-  /** Today's prices swing around the last close. Those of the past did so less, around one that has wandered. */
-  private wandered({ security }: Listed, day: number, price: number, now: number): number {
-    const { close, code, tick } = security;
-    const phase = 6 * noise(code);
-    const level = (time: number) => {
-      const days = time / DAY;
-      const swings = 0.14 * Math.sin(days / 23 + phase) + 0.06 * Math.sin(days / 7.3 + 2 * phase);
-      return swings + 0.02 * noise(`${code}${Math.round(days)}`);
-    };
-    const factor = Math.exp(level(day) - level(dayBefore(startOfDay(now))));
-    return toTick(factor * (close + 0.3 * (price - close)), tick);
+    return wandered(one, day, now)(this.prices.last(security, dayAfter(day)));
   }
 
   private minuteBars(one: Listed, step: number, count: number, now: number): Traded[] {
@@ -334,7 +337,7 @@ export class MarketData {
     const groups = new Map<string, number[]>();
     for (const day of days) groups.set(period.name(day), [...(groups.get(period.name(day)) ?? []), day]);
     const bars = [...groups.values()].map((group) => {
-      const totals = group.map((day) => joined(this.minutes(one, day, now)));
+      const totals = group.map((day) => this.dayTotal(one, day, now));
       const time = endOf(group.at(-1) as number, MINUTES);
       return { ...joined(totals), time, pclose: this.closeBefore(one, group[0] as number, now) };
     });
