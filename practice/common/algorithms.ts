@@ -110,6 +110,8 @@ export interface Work {
   readonly slices: readonly Slice[];
   readonly ends: number;
   last?: Slice;
+  /** Its user has stopped it for now. */
+  isResting?: boolean;
 }
 
 /** From `at` on so much of the instruction is to be ordered in all. */

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, it } from 'vitest';
+import { formatDate } from '../../base/core/common/date';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
 import { until } from './terminal';
@@ -79,6 +80,23 @@ it('an order that is chased automatically tells the firm how', async () => {
   await until('both instructions', () => chased().length === 2);
   expect(chased().map(({ instrsubtype }) => instrsubtype)).toEqual(['2', '2']);
   expect(JSON.parse(String(chased()[0]!['algoparam']))).toMatchObject({ num: 8, left: 8, params: { pricemode: '3' } });
+});
+
+it('an algorithm rests and goes on when its user says so', async () => {
+  const at = (minutes: number) => formatDate('yyyyMMdd-hh:mm:ss', new Date(Date.now() + minutes * 60_000));
+  const StkAlgoParam = { strategy_id: '8002', TimeStart: at(0), TimeEnd: at(30) };
+  const more = { instrsubtype: 'a', strategy_id: 8002, paramvaluestk: JSON.stringify({ StkAlgoParam }) };
+  const line = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 9000, amount: 0, more };
+  const [outcome] = practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100001, name: '周明远' });
+  const instr = practice.exchange.findInstr(Number(outcome!['instrsno']), '1', '600000')!;
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('今日指令', { exact: true }).click();
+  await main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).dblclick();
+  const opened = main.getByRole('dialog', { name: '指令委托明细' });
+  await opened.getByRole('button', { name: '暂停算法' }).click();
+  await until('the rest', () => instr.fn_algo_status === '9');
+  await opened.getByRole('button', { name: '重启算法' }).click();
+  await until('the work', () => instr.fn_algo_status === '0');
+  await press('Escape');
 });
 
 it('who closes the terminal is asked once, and what is still chased ends with it', async () => {

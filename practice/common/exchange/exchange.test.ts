@@ -291,12 +291,17 @@ test('an algorithm orders slice by slice, never more than the instruction, and s
   };
   clock.advance(9_000);
   expect(seen(done)).toEqual([0, 0, 0, '0']);
-  clock.advance(32_000);
-  expect(seen(done)).toEqual([400, 400, 4, '0']);
+  const instr = exchange.findInstr(done, '1', '600000');
+  exchange.operateAlgorithm(instr, true);
+  clock.advance(22_000);
+  expect(seen(done)).toEqual([0, 0, 0, '9']);
+  exchange.operateAlgorithm(instr, false);
+  clock.advance(10_000);
+  expect(seen(done)).toEqual([400, 400, 2, '0']);
   // what a slice left open goes into the next one
   expect(seen(waiting)).toEqual([400, 0, 4, '0']);
   exchange.cancelInstr(waiting, exchange.findInstr(waiting, '1', '600000')!.stkid);
   clock.advance(120_000);
-  expect(seen(done)).toEqual([1000, 1000, 10, '2']);
+  expect(seen(done)).toEqual([1000, 1000, 8, '2']);
   expect(seen(waiting)).toEqual([0, 0, 4, '4']);
 });

@@ -190,6 +190,19 @@ export class Exchange implements Disposable {
     return { instrsno: instr.instrsno, errmsg: '' };
   }
 
+  /** An algorithm rests, with nothing left in the market, or goes on with what has become due. */
+  operateAlgorithm(instr: InstrRow | undefined, isResting: boolean): Outcome {
+    const work = instr && this.works.get(instr.kid);
+    if (!work) return { errmsg: '算法不在执行中' };
+    work.isResting = isResting;
+    if (isResting) this.withdrawOf(instr);
+    instr.fn_algo_status = isResting ? workStatus.hadstop : workStatus.executing;
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+    this.publish();
+    return { instrsno: instr.instrsno, errmsg: '' };
+  }
+
   /** Lets pass what waits for the user, to the next node of its way. */
   handOn(instr: InstrRow | undefined, wanted: number, user: Trader): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
@@ -306,7 +319,7 @@ export class Exchange implements Disposable {
     const now = this.host.clock.now();
     if (instr.matchqty === instr.instrqty) return this.endWork(instr, workStatus.deal);
     const due = slices.findLast(({ at }) => at <= now);
-    if (due && due !== work.last) {
+    if (due && due !== work.last && !work.isResting) {
       work.last = due;
       this.withdrawOf(instr);
       const qty = Math.min(sub(due.sum, instr.orderqty), sub(instr.instrqty, instr.orderqty));

@@ -78,6 +78,9 @@ export const tradeHandlers: Handlers = {
     exchange.stopChase(instr, letter(params.cancelflag) === '1'),
   ),
 
+  [PB_LBM.STOP_ALGO_OPERATE]: onAlgorithms(true),
+  [PB_LBM.RESTART_ALGO_OPERATE]: onAlgorithms(false),
+
   [PB_LBM.BATCH_INSTR_REJECT_APPROVE]: onInstructions(({ params, session }, { exchange }, instr) =>
     exchange.refuse(instr, textOf(params.remark), traderOf(session)),
   ),
@@ -161,6 +164,18 @@ function onInstructions(
       const instr = firm.exchange.instrOf(numberOf(instrsno), textOf(stkid));
       const isOwn = !instr || trades(call.session, instr.projectid);
       return { instrsno, stkid, ...(isOwn ? act(call, firm, instr, row) : { errmsg: NO_RIGHT }) };
+    });
+    return outcome(rows);
+  };
+}
+
+function onAlgorithms(isResting: boolean): (call: UserCall, firm: Firm) => Reply {
+  return ({ params, session }, { exchange }) => {
+    const asked = list(params.master_operate_list).flatMap((group) => list(group['operatestk_list']));
+    const rows = asked.map(({ instrsno, stkid }) => {
+      const instr = exchange.instrOf(numberOf(instrsno), textOf(stkid));
+      const isOwn = !instr || trades(session, instr.projectid);
+      return { instrsno, stkid, ...(isOwn ? exchange.operateAlgorithm(instr, isResting) : { errmsg: NO_RIGHT }) };
     });
     return outcome(rows);
   };

@@ -16,8 +16,10 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { algoOperationCaptions, algoOperationOf, operateAlgorithm } from '../../workflow/page/operate-algorithms';
 import { instrFacts } from '../common/instr-facts';
 import { todayOrders } from '../common/today-orders';
+import { DesignatedContracts } from './designated-contracts';
 import { createCatalog } from './filter-host';
 import { cancelInstructions, orderActions } from './list-actions';
 import { cacheSource, listHost, newList, rowHost } from './list-host';
@@ -81,6 +83,7 @@ function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonl
           </div>
         ))}
       </dl>
+      {members.length === 1 && <DesignatedContracts instr={first} />}
       <section aria-label="委托">
         <ListPanel page={orders} />
       </section>
@@ -93,6 +96,7 @@ function Answers({ kids }: { kids: readonly string[] }) {
   const members = useInstructions(kids);
   const isWaiting = common.calcApproveData({ datas: members }).filterData.length > 0;
   const { stopped, cancelled } = planCancel(common, members);
+  const operation = algoOperationOf(members);
   const mayCancel = userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
   return (
     <span className="answers">
@@ -105,6 +109,11 @@ function Answers({ kids }: { kids: readonly string[] }) {
             驳回
           </Button>
         </>
+      )}
+      {operation && (
+        <Button size="s" onClick={() => void operateAlgorithm(members, operation)}>
+          {algoOperationCaptions[operation]}
+        </Button>
       )}
       {mayCancel && stopped.length + cancelled.length > 0 && (
         <Button size="s" onClick={() => void cancelWithConfirm(members)}>

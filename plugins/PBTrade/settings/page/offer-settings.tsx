@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import { PopupSettingsPanel } from './popup-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
+import { ShortcutSettings } from './shortcut-settings';
 import './settings.css';
 
 type Entry = SettingsEntry<ReactNode, IconName>;
@@ -23,6 +24,7 @@ const trade: Entry = {
   ...{ id: 'PBTradeSettingsIcon', label: '交易', icon: 'trade' },
   tabs: [
     { id: CONFIRMATIONS, label: '交易确认', isShown: mayTurnOff, content: () => <PopupSettingsPanel /> },
+    { id: 'shortcuts', label: '快捷键', content: () => <ShortcutSettings /> },
     { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },
     {
       ...{ id: 'workflow', label: '分发设置' },
