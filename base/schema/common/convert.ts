@@ -171,7 +171,14 @@ const instruction: Rule = {
 };
 
 const approval: Rule = { lists: { objInstrstkpack_list: ['parampack'] }, group: ofTable('parampack') };
-const algorithm: Rule = { group: ofProject('master_operate_list', 0, 'projectId') };
+const algorithm: Rule = {
+  group(params, groups) {
+    const operations = isList(params.master_operate_list) ? params.master_operate_list : [];
+    // the function has no field for it
+    params.master_operate_list = operations.map(({ projectId: _, ...operation }) => operation);
+    return groupOfProject(operations[0]?.projectId, groups);
+  },
+};
 const project: Rule = { group: ofProject('projectid') };
 const counter: Rule = {
   group(params, groups) {
