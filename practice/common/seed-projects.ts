@@ -67,6 +67,8 @@ export function seedProjects(): Project[] {
       flowtype: flowType_const.FLOWTYPE_DIRECTOR,
       cash: 100_000_000,
       ...kind,
+      // another counter keeps every second one
+      ...(name === '信用二号' && product % 2 && { pathtype: hts }),
       ...(kind.flowtype && { flowtype: flows[product % flows.length] }),
     };
   });

@@ -55,7 +55,7 @@ async function order(stkcode: string, quantity: string, better: number): Promise
 }
 
 it('sells short, and gives back the contract that was picked', async () => {
-  await tick('8810220001');
+  await tick('8810340001');
   await main.getByRole('tab', { name: '融资融券' }).click();
   await main.getByText('融券卖出', { exact: true }).first().click();
   await order('600030', '100', 0.95);
@@ -92,4 +92,36 @@ it('buys shares of Hong Kong, and tells what they cost in yuan', async () => {
   await order('00003', '500', 1.05);
   expect(placed().at(-1)).toMatchObject({ market: '8', stkcode: '00003', bsflag: '0B', instrqty: 500 });
   await main.getByRole('region', { name: '指令预览' }).getByText('0.9280').waitFor();
+});
+
+it('gives back borrowed shares and pays off a loan, each once', async () => {
+  // an order that is answered opens its list
+  await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
+  const tab = main.getByRole('radiogroup', { name: '今日记录' }).getByText('信用合约', { exact: true });
+  await until('the contracts', async () => {
+    await tab.click();
+    return main.getByRole('button', { name: '现券还券', exact: true }).isVisible();
+  });
+  const owed = (isLoan: boolean) =>
+    practice.exchange.credit
+      .open(1003, isLoan ? '0' : '1')
+      .reduce((sum, one) => sum + one[isLoan ? 'total_unrepaid_contract_amt' : 'unrepaid_contract_qty'], 0);
+  const [shares, money] = [owed(false), owed(true)];
+  for (const [title, fill] of [
+    ['现券还券', '全部最大未归还总数量'],
+    ['现金还款', '最大还款'],
+  ] as const) {
+    await main.getByRole('button', { name: title, exact: true }).click();
+    const popup = main.getByRole('dialog', { name: title });
+    await popup.getByRole('button', { name: fill }).click();
+    const send = popup.getByRole('button', { name: title });
+    await until('the trial', () => send.isEnabled());
+    const before = placed().length;
+    await main.keyboard.down('Enter');
+    await until('the instructions', () => placed().length > before);
+    await main.keyboard.up('Enter');
+    await until('the end of the question', async () => !(await popup.isVisible()));
+  }
+  // half of the shares are there to go back
+  expect([owed(false), owed(true), money > 0]).toEqual([shares / 2, 0, true]);
 });

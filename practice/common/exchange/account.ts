@@ -3,7 +3,7 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getCombKeyID, getCombStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
-import { SchemeStatus, stkType_const } from '../../../base/core/common/vocabulary/codes';
+import { ftPositionType, SchemeStatus, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import type { Prices } from '../prices';
 import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
@@ -136,6 +136,17 @@ export class Account {
       bookInto(changed, deal, security, { qty, price, amount });
     }
     return { amount, fee };
+  }
+
+  /** Money that pays off a loan, or securities that go back to who lent them. */
+  giveBack(qty: number, security?: Security): void {
+    if (!security) {
+      this.cash = money(sub(this.cash, qty));
+      return;
+    }
+    const holding = this.holding(security, ftPositionType.Long);
+    holding.stkholdqty = sub(holding.stkholdqty, qty);
+    holding.sellable = sub(holding.sellable, qty);
   }
 
   /** A holding with its value at this moment. */

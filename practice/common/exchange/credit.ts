@@ -71,16 +71,17 @@ export class CreditBook {
     this.reserved = new Map(own.flatMap((project) => reservedRows(securities, project)).map((row) => [row.kid, row]));
   }
 
-  /** Shares that a credit account sold short on another day: some of everybody's, and some kept for it alone. */
+  /** What a credit account did on another day: it bought shares with a loan, and sold some short: some of everybody's, and some kept for it alone. */
   seed({ projectid, fundid, busiflag }: Project, securities: Securities, today: number): void {
     if (busiflag !== accountBusiFlag.credit) return;
     const first = 603_010 + 10 * (projectid % 3);
-    const shorts = [
+    const contracts = [
+      { bsflag: f.RZMR, stkcode: String(first), qty: 500, end_date: today + 100 },
       { bsflag: f.RQMC, stkcode: String(first), qty: 1000, end_date: today + 100 },
       { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 600, end_date: today },
       { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 400, end_date: today + 100 },
     ];
-    for (const { bsflag, stkcode, qty, end_date } of shorts) {
+    for (const { bsflag, stkcode, qty, end_date } of contracts) {
       const { close: price, name: stkname } = securities.get(marketType.sh, stkcode)!;
       const order = { projectid, fundid, market: marketType.sh, stkcode, stkname, bsflag } as unknown as OrderRow;
       const amount = round(mul(price, qty), 2);
@@ -151,6 +152,21 @@ export class CreditBook {
     const isMixed = this.projects.get(projectid)?.pathtype === asset_path_type.ATP;
     const cash = bsflag === f.ZXMQHQ ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
     return owed.filter((one) => isOf(one) && (isMixed || one.cash_type === cash));
+  }
+
+  /** What an account owes of a security in one way, or of money without one. */
+  owed(projectid: number, security?: { market: string; code: string }, cashType?: string): number {
+    const due = this.open(projectid, security ? contractType.securities : contractType.financing, security);
+    const field = security ? 'unrepaid_contract_qty' : 'total_unrepaid_contract_amt';
+    const isMixed = this.projects.get(projectid)?.pathtype !== asset_path_type.uf20;
+    const own = due.filter((one) => !cashType || isMixed || one.cash_type === cashType);
+    return add(0, ...own.map((one) => one[field]));
+  }
+
+  /** Pays back money, or gives back securities, the oldest contract first. */
+  repay(projectid: number, qty: number, security?: { market: string; code: string }): Contract[] {
+    const due = this.open(projectid, security ? contractType.securities : contractType.financing, security);
+    return this.settle(due, security ? 'unrepaid_contract_qty' : 'total_unrepaid_contract_amt', qty);
   }
 
   private begin(order: OrderRow, { qty, price, amount, fee }: Match, orderdate: number): Contract {

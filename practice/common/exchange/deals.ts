@@ -56,6 +56,8 @@ const noBusiness = new Set<string>([f.GGQQBK, f.GGQQBP, f.ZQSD, f.ZQJS]);
 
 export const isOptionFlag = (bsflag: string): boolean => bsflag in options;
 export const isExercise = (bsflag: string): boolean => bsflag === f.QQRGXQ || bsflag === f.QQRHXQ;
+/** Gives back what was borrowed, without a trade. */
+export const isRepayment = (bsflag: string): boolean => [f.XJHK, f.XQHQ, f.ZXXQHQ].includes(bsflag as typeof f.XJHK);
 /** Shares of funds that go back to the issuer have to be there. */
 export const isRedemption = (bsflag: string): boolean => bsflag === f.ETFSH || bsflag === f.JJSH;
 

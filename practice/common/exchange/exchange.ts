@@ -13,6 +13,7 @@ import {
   accountBusiFlag,
   instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
+  contractType,
   instr_sub_type_const,
   instr_status_const as instrStatus,
   last_order_flag_const,
@@ -34,7 +35,7 @@ import { type Project, seedHoldings, seedSchemes } from '../seed-projects';
 import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
 import { Account } from './account';
 import { CreditBook, type Gap } from './credit';
-import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption } from './deals';
+import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption, isRepayment } from './deals';
 import { makeUpRefusal, noteMakeUp } from './make-ups';
 import { isBlacklisted } from './risk';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
@@ -91,6 +92,13 @@ export class Exchange implements Disposable {
         account.hold(securities.get(market, code)!, qty, scheme);
       }
       this.credit.seed(account.project, securities, this.moment().date);
+      // some of what was borrowed can go back
+      for (const { market, stkcode, unrepaid_contract_qty } of this.credit.open(
+        account.project.projectid,
+        contractType.securities,
+      )) {
+        account.hold(securities.get(market, stkcode)!, unrepaid_contract_qty / 2);
+      }
     }
     this.timer = clock.every(STEP_MS, () => this.match());
   }
@@ -122,6 +130,7 @@ export class Exchange implements Disposable {
 
   /** Why a line can't be placed, or ''. */
   check(line: InstrLine): string {
+    if (isRepayment(line.bsflag)) return this.repaymentRefusal(line);
     const { error } = this.examine(line);
     return error ?? '';
   }
@@ -398,6 +407,7 @@ export class Exchange implements Disposable {
   }
 
   private placeLine(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    if (isRepayment(line.bsflag)) return this.repay(instrsno, line, user, common);
     const found = this.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;
@@ -442,6 +452,62 @@ export class Exchange implements Disposable {
     this.changed('instr', projectid, instr);
     if (!step) this.begin(instr, qty, price, user);
     else this.changedAccount(instr);
+    return { instrsno, errmsg: '' };
+  }
+
+  /** Why a loan can't be paid off, or borrowed securities given back, or ''. */
+  private repaymentRefusal({ projectid, market, stkcode, bsflag, qty, more }: InstrLine): string {
+    const account = this.accounts.get(projectid);
+    const isCash = bsflag === bsFlagConst.XJHK;
+    const security = isCash ? undefined : this.host.securities.get(market, stkcode);
+    if (account?.project.busiflag !== accountBusiFlag.credit) return '请选择信用交易账户';
+    if (!isCash && !security) return '证券代码不存在';
+    if (!(qty > 0)) return '指令数量必须大于0';
+    const owed = this.credit.owed(projectid, security, String(more['cashgroup_prop'] ?? ''));
+    if (qty > owed) return isCash ? '还款金额超过未还总金额' : '还券数量超过应还数量';
+    const available = security ? account.sellable(security, 'B') : account.available;
+    return qty > available ? (isCash ? '可用资金不足' : '可用数量不足') : '';
+  }
+
+  /** Needs no market: it is done at once, or not at all. */
+  private repay(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const errmsg = this.repaymentRefusal(line);
+    if (errmsg) return { errmsg };
+    const { projectid, market, stkcode, bsflag, qty } = line;
+    const account = this.accounts.get(projectid)!;
+    const isCash = bsflag === bsFlagConst.XJHK;
+    const security = isCash ? undefined : this.host.securities.get(market, stkcode)!;
+    account.giveBack(qty, security);
+    const now = this.moment();
+    const stkid = buildStkid(market, stkcode);
+    const { fundid } = account.project;
+    const instr = {
+      ...{
+        ...common,
+        ...line.more,
+        kid: getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }),
+        instrsno,
+        instrsnomodi: 0,
+      },
+      ...{ fundid, projectid, combid: 0, schemeid: 0, direction: 'B', hedgeflag: '0', bsflag, market, stkcode, stkid },
+      ...{ stkname: security?.name ?? '', pricemode: '', instrprice: 0, instrqty: qty, instramt: 0 },
+      ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
+      ...{ assetkid: `${fundid}_${projectid}_0`, flowtype: account.project.flowtype, transfer_location: -1 },
+      ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '0', order_counts: 1 },
+      ...{ confirmstatus: confirmed.CommonApproveNoneed, awaitlist: [], translocation_list: [] },
+      ...{ orderqty: qty, orderamt: 0, matchqty: qty, matchamt: isCash ? qty : 0, avg_matchprice: 0, hs_clearfee: 0 },
+      ...{ instrfrozen_bal: 0, instrfrozen_qty: 0, predictfee: 0 },
+      matchexcutestatus: MatchExcuteStatus.complete,
+      orderexcutestatus: order_exec_status_const.complete,
+    } as unknown as InstrRow;
+    this.instrs.set(instr.kid, instr);
+    noteActor(instr, user, 'doneList', 'endList');
+    this.changed('instr', projectid, instr);
+    for (const contract of this.credit.repay(projectid, qty, security)) {
+      this.changed('credit.contract', projectid, contract);
+    }
+    if (security) this.changedAccount(instr);
+    else this.touched.set(account, this.touched.get(account) ?? new Set());
     return { instrsno, errmsg: '' };
   }
 

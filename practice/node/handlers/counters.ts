@@ -38,9 +38,70 @@ const balances: Readonly<Record<number, readonly string[]>> = {
 
 const SPECIAL_GAPS = 525594;
 
+type Answer = (projectid: number, firm: Firm) => TradeRow[];
+
+/** What a credit account owes, in the words of its counter. */
+const debtQuestions: Readonly<Record<number, Answer>> = {
+  400626: (projectid, { exchange }) => [
+    {
+      crd_buy_amt: exchange.credit.owed(projectid),
+      crd_buy_interest: 0,
+      directrepay_fund_available: exchange.accounts.get(projectid)!.available,
+    },
+  ],
+  400657(projectid, { exchange, securities }) {
+    const owed = owedSecurities(projectid, exchange);
+    return owed.map(({ market, stkcode, qty }, index) => ({
+      ...{ security_id: stkcode, security_symbol: securities.get(market, stkcode)?.name, real_time_qty: qty },
+      ...{ market_id: markets[market], last_index: index, total_num: owed.length },
+    }));
+  },
+  611020: (projectid, { exchange, prices, securities }) =>
+    [...exchange.credit.contracts.values()]
+      .filter((contract) => contract.projectid === projectid)
+      .map((contract) => htsContract(contract, prices.quote(securities.get(contract.market, contract.stkcode)!).last)),
+  611021: (projectid, { exchange }) => [
+    { projectid, rzfz: exchange.credit.owed(projectid), rzlx: 0, kydbzj: exchange.accounts.get(projectid)!.available },
+  ],
+  611022: (projectid, { exchange }) =>
+    owedSecurities(projectid, exchange).map(({ market, stkcode, qty }) => ({
+      ...{ projectid, zqdm: stkcode, jys: countersMarkets.get(market), fzsl: qty, drrqcjsl: 0, hqcjsl: 0 },
+    })),
+};
+
+function owedSecurities(projectid: number, { credit }: Firm['exchange']) {
+  const owed = new Map<string, { market: string; stkcode: string; qty: number }>();
+  for (const { market, stkcode, unrepaid_contract_qty } of credit.open(projectid, contractType.securities)) {
+    const known = owed.get(`${market}:${stkcode}`) ?? { market, stkcode, qty: 0 };
+    owed.set(`${market}:${stkcode}`, { ...known, qty: known.qty + unrepaid_contract_qty });
+  }
+  return [...owed.values()];
+}
+
+function htsContract(contract: TradeRow, lastprice: number): TradeRow {
+  const of = (field: string) => numberOf(contract[field]) || 0;
+  const isLoan = contract['contract_type'] === contractType.financing;
+  const left = isLoan ? of('total_unrepaid_contract_amt') : of('unrepaid_contract_qty');
+  return {
+    ...{ projectid: contract['projectid'], jyrq: contract['orderdate'], hybh: contract['contract_sno'] },
+    ...{ hylb: isLoan ? '0' : '1', hylx: contract['cash_type'], zqdm: contract['stkcode'] },
+    ...{ zqmc: contract['stkname'], jys: countersMarkets.get(textOf(contract['market'])), cjjg: of('matchprice') },
+    ...{ cjsl: of('matchqty'), dqrq: contract['end_date'] ?? 0, zt: left ? '0' : '3', sxf: of('fee') },
+    ...{ ychje: isLoan ? of('matchamt') + of('fee') - left : 0, ychsl: isLoan ? 0 : of('matchqty') - left },
+    ...{ sshyje: isLoan ? left : 0, sslx: 0, sssl: isLoan ? 0 : left, bzjbl: of('marginrate'), lastprice },
+  };
+}
+
+function pageOf(params: TradeRow, rows: readonly TradeRow[]): Reply {
+  const from = numberOf(params['position_str']) || 0;
+  return { sets: [rows.slice(from, from + (numberOf(params['request_num']) || rows.length))] };
+}
+
 const counter = ofAccount((params, projectid, firm) => {
   const businessid = numberOf(params['businessid']);
   if (businessid === SPECIAL_GAPS) return specialGaps(params, projectid, firm);
+  const debts = debtQuestions[businessid];
+  if (debts) return pageOf(params, debts(projectid, firm));
   const account = firm.exchange.accounts.get(projectid)!;
   const columns = balances[businessid];
   if (columns) {

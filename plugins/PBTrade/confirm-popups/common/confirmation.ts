@@ -50,6 +50,8 @@ export interface ConfirmationHost {
   readonly remarkOf?: ((row: TradeRow) => string) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
   readonly isPlaced?: boolean | undefined;
+  /** The rows are an offer: those go out for which the user typed a quantity. */
+  readonly isOptional?: boolean | undefined;
   /** The smallest step of the row's price, where the security doesn't tell it. */
   readonly tickOf?: ((row: TradeRow) => number) | undefined;
 }
@@ -120,6 +122,7 @@ export class ConfirmLine {
 
   /** Under the chosen terms there is nothing to order. The user may still type a quantity. */
   get isEmpty(): boolean {
+    if (this.host.isOptional) return !Number(this.typed.qty ?? this.given['qty'] ?? 0);
     return this.host.terms !== undefined && this.typed.qty === undefined && !numberOf(this.given['qty']);
   }
 
@@ -139,7 +142,8 @@ export class ConfirmLine {
   get fault(): string {
     if (this.host.isPlaced) return '';
     const { price, qty } = this.row;
-    if (!(numberOf(qty) > 0)) return '请输入正确的数量';
+    if (!(numberOf(qty) > 0)) return this.host.isOptional && this.isEmpty ? '' : '请输入正确的数量';
+    if (this.host.isOptional) return this.host.terms?.faultOf?.(this.row) ?? '';
     if (this.hasOwnPrice && !(numberOf(price) > 0)) return '请输入正确的价格';
     return this.host.terms?.faultOf?.(this.row) ?? '';
   }
@@ -151,6 +155,8 @@ export type TrialStatus = '' | 'pending' | 'success' | 'fail';
 export class Confirmation {
   readonly lines: readonly ConfirmLine[];
   remark = '';
+  /** What the user wants to see of the rows. All of them go out. */
+  filter: ((row: TradeRow) => boolean) | undefined = undefined;
   private choosing: Disposable | undefined;
 
   constructor(
@@ -159,7 +165,14 @@ export class Confirmation {
   ) {
     this.lines = rows.map((row, index) => new ConfirmLine(row, String(index), host));
     makeObservable(this, {
-      ...{ remark: observableRef, trial: computed, chosen: computed, refusal: computed, warning: computed },
+      ...{
+        remark: observableRef,
+        filter: observableRef,
+        trial: computed,
+        chosen: computed,
+        refusal: computed,
+        warning: computed,
+      },
       ...{ edit: action, tick: action },
     });
   }
@@ -229,7 +242,8 @@ export class Confirmation {
 
   /** The user left a field: what he changed is tried again. */
   typedIn(line: ConfirmLine): void {
-    if (line.tried && line.tried !== line.typed && !line.fault) this.startTrial([line]);
+    const isNew = this.host.isOptional ? line.tried !== line.typed : line.tried && line.tried !== line.typed;
+    if (isNew && !line.fault) this.startTrial([line]);
   }
 
   /** What was said of the rows was said under other terms: nothing goes out before they are tried anew. */
@@ -255,8 +269,9 @@ export class Confirmation {
       });
       return;
     }
-    const started = lines.filter(({ fault }) => !fault).map((line) => ({ line, trial: ++line.trials }));
-    const unfit = lines.filter(({ fault }) => fault);
+    const isTried = ({ fault, isEmpty }: ConfirmLine) => !fault && !(this.host.isOptional && isEmpty);
+    const started = lines.filter(isTried).map((line) => ({ line, trial: ++line.trials }));
+    const unfit = lines.filter((line) => !isTried(line));
     const tell = ({ line, trial }: (typeof started)[number], verdict: RiskVerdict) =>
       runInAction(() => {
         if (line.trials !== trial) return;

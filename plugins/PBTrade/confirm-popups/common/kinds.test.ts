@@ -33,6 +33,8 @@ const counter = {
   },
   ...{ order_price: 12.5, order_qty: 300, cum_qty: 0, ord_status: '2', cl_ord_no: 'N1' },
 };
+const held = { t0stkavl: 300, stkholdqty: 300, unrepaid_contract_qty: 500, due_amount: 100, short_amount: 100 };
+const debt = { amt: 1000, fin_enrepaid_balance: 800, max_repay_amount: 800 };
 /** What has a value only for some rows. */
 const optional = new Set<string>([F.FN_REMARK, F.FN_SECUID, F.FN_INSTR_CONTRACT_NUM, F.FN_CASH_TYPE]);
 
@@ -42,6 +44,8 @@ test('no column is left empty', () => {
       ...counter,
       ...instr,
       ...order,
+      ...held,
+      ...debt,
       typeName: '普通指令',
       nextProcessor: '秦书言',
       contrVal: 9,

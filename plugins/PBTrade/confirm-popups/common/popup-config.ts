@@ -8,6 +8,7 @@ import { basketCancel, counterCancel, fundCancel, instrList } from './other-canc
 import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
 import type { SettingHandler } from './popup-settings';
+import { repayment, securitiesReturn } from './repayments';
 import { stockCancel } from './stock-cancel';
 import { stockOrder } from './stock-order';
 
@@ -97,6 +98,8 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ fundCancel, multiFundCancel: fundCancel, otcfundCancelOrder: fundCancel },
   ...{ instr_approv: instrList, instr_reject: instrList, ipoCancelInstr: instrList, etfCancelInstr: instrList },
   ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },
+  ...{ marginTradeReFundAtp: repayment, marginTradeReFundHts: repayment },
+  ...{ marginTradeReStockAtp: securitiesReturn, marginTradeReStockHts: securitiesReturn },
   ...{ stockHoldSale: holdingOrder, stockHoldToTarget: holdingOrder },
   ...{ stockMinstrHoldSale: holdingOrder, stockMinstrHoldToTarget: holdingOrder },
   ...{ bondHoldSale: holdingOrder, bondHoldToTarget: holdingOrder, fundHoldToTarget: holdingOrder },

@@ -63,7 +63,16 @@ class GridRows {
     private readonly confirmation: Confirmation,
   ) {
     // at once: what changes before they are announced would change places
-    this.data.replaceAll(confirmation.lines.map((line, index) => this.rowOf(line, index)));
+    this.showAll();
+  }
+
+  private isShown({ row }: ConfirmLine): boolean {
+    return this.confirmation.filter?.(row) ?? true;
+  }
+
+  private showAll(): void {
+    const { lines } = this.confirmation;
+    this.data.replaceAll(lines.flatMap((line, index) => (this.isShown(line) ? [this.rowOf(line, index)] : [])));
   }
 
   follow(): () => void {
@@ -78,13 +87,19 @@ class GridRows {
     const ends = lines.flatMap((line, index) => [
       reaction(
         () => this.rowOf(line, index),
-        (row) => this.data.push([row]),
+        (row) => this.isShown(line) && this.data.push([row]),
       ),
       reaction(
         () => line.isTicked,
         (isTicked) => selected.set(line.kid, isTicked),
       ),
     ]);
+    ends.push(
+      reaction(
+        () => this.confirmation.filter,
+        () => this.showAll(),
+      ),
+    );
     return () => {
       ticks.dispose();
       for (const end of ends) end();
@@ -121,7 +136,7 @@ const Grid = extendConfig()({
           Object.assign(view, { [column.title]: <SideCell {...{ confirmation, line, options }} /> });
         continue;
       }
-      const decimals = field === 'price' ? Number(row['digits'] ?? 2) : 0;
+      const decimals = Number((field === 'price' ? row['digits'] : row['qtydigits']) ?? (field === 'price' ? 2 : 0));
       const label = column.label;
       Object.assign(view, { [column.title]: <EditCell {...{ confirmation, line, field, decimals, label }} /> });
     }

@@ -26,7 +26,9 @@ export interface ConfirmationRequest {
   /** What the user chooses for all rows. He does so beside the title, or above the rows where it takes more room. */
   readonly terms?: RowTerms;
   readonly header?: (confirmation: Confirmation) => ReactNode;
-  readonly panel?: ReactNode;
+  readonly panel?: ReactNode | ((confirmation: Confirmation, close: () => void) => ReactNode);
+  /** The rows are an offer: those go out for which the user typed a quantity. */
+  readonly isOptional?: boolean;
   /** What the button says. */
   readonly label?: string;
   /** What the user has to know of a row that he changed. Orders of forms have their rules for it. */
@@ -50,18 +52,21 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   }
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, isPlaced: placed !== undefined },
+    isOptional: request.isOptional,
     remarkOf,
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });
   if (!placed && rows.some(({ market }) => isHKMarket(textOf(market)))) void hkPriceSteps.load();
   confirmation.startTrial();
+  let close = () => {};
+  const children = typeof panel === 'function' ? panel(confirmation, () => close()) : panel;
   return new Promise((resolve) => {
     const popup: OpenPopup = Popup.show({
       ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
       style: { width: WIDTH },
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
-      content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children: panel }} />,
+      content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children }} />,
       header: header?.(confirmation),
       footer: <ConfirmFooter {...{ config, confirmation }} />,
       onBtnClick(press) {
@@ -86,6 +91,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         resolve(undefined);
       },
     });
+    close = () => popup.close();
     const ends = [
       autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== '')),
       reaction(

@@ -32,11 +32,23 @@ export interface ATPAccount {
 }
 
 /** All that the account has borrowed of securities, or of money. It throws when the counter doesn't say. */
-export async function queryATPContracts(ask: Ask, account: ATPAccount, isSecurities: boolean): Promise<TradeRow[]> {
-  const { financing, securities } = ATPContractType;
+export function queryATPContracts(ask: Ask, account: ATPAccount, isSecurities: boolean): Promise<TradeRow[]> {
+  return atpContracts(ask, account, { type: isSecurities ? contractType.securities : contractType.financing });
+}
+
+const kinds: Readonly<Record<string, string>> = {
+  [contractType.financing]: ATPContractType.financing,
+  [contractType.securities]: ATPContractType.securities,
+};
+
+export async function atpContracts(
+  ask: Ask,
+  account: ATPAccount,
+  { type = '', stkcode = '' }: { type?: string; stkcode?: string },
+): Promise<TradeRow[]> {
   const question = {
-    ...{ pathtype: asset_path_type.ATP, market: '', businessid: BUSINESS, fundacct: account.fundacct, stkcode: '' },
-    ...{ cash_margin_set: isSecurities ? securities : financing, request_num: PAGE, query_times: 1 },
+    ...{ pathtype: asset_path_type.ATP, market: '', businessid: BUSINESS, fundacct: account.fundacct, stkcode },
+    ...{ cash_margin_set: kinds[type] ?? Object.values(kinds).join(), request_num: PAGE, query_times: 1 },
   };
   const rows: TradeRow[] = [];
   for (let [page, position] = [0, 0]; page < MOST_PAGES; page++) {

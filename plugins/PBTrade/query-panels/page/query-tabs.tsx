@@ -9,6 +9,8 @@ import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayMatches } from '../common/today-matches';
 import { todayOrders } from '../common/today-orders';
+import { contractDesk } from './contract-desk';
+import { ContractPanel } from './contract-panel';
 import { exportAlgorithms } from './export-algorithms';
 import { HoldingTabs } from './holding-tabs';
 import { withDetails } from './instr-popup';
@@ -39,8 +41,9 @@ const tabs = [
 const [{ id: INSTRUCTIONS }] = tabs;
 
 const HOLDINGS = 'InstrHoldQry';
+const CONTRACTS = 'CreditContractQry';
 
-export type QueryTab = (typeof tabs)[number]['id'] | typeof HOLDINGS;
+export type QueryTab = (typeof tabs)[number]['id'] | typeof HOLDINGS | typeof CONTRACTS;
 const asked = new Emitter<QueryTab>();
 
 /** Shows what became of an order that was just sent, say. */
@@ -92,6 +95,16 @@ export function QueryTabs() {
           ...{ id: HOLDINGS, label: '持仓' },
           content: (toolbar) => <HoldingTabs key={String(user)} toolbar={toolbar} user={user} />,
         },
+        ...(contractDesk.accounts.length
+          ? [
+              {
+                ...{ id: CONTRACTS, label: '信用合约' },
+                content: (toolbar: Element | null) => (
+                  <ContractPanel key={String(user)} toolbar={toolbar} user={user} />
+                ),
+              },
+            ]
+          : []),
         { id: 'MsgQry', label: '消息', content: (toolbar) => <Messages place="MsgQry" toolbar={toolbar} /> },
       ]}
     />

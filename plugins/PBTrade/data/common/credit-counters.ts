@@ -1,0 +1,178 @@
+import {
+  type Account,
+  add,
+  asset_path_type,
+  bsFlagConst,
+  CashType,
+  contractStatus,
+  contractType,
+  countersMarkets,
+  marketsOfCounters,
+  marketType,
+  mul,
+  numberOf,
+  processLog,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { Ask } from './ask';
+import { atpContracts, atpMarkets } from './atp-contracts';
+import { type CounterQuestion, counterFunction, counterParams } from './counters';
+
+// What credit accounts owe where nobody pushes it. Each counter is asked in its own words, and answers in those of the
+// terminal.
+
+export type CreditAccount = Account & TradeRow;
+
+export interface CreditCounter {
+  /** Both kinds of contract, or one; of one security, or all. It throws when the counter doesn't say. */
+  contracts(ask: Ask, account: CreditAccount, wish: { type?: string; stkcode?: string }): Promise<TradeRow[]>;
+  /** The whole debt, and the money for it. */
+  debt(ask: Ask, account: CreditAccount): Promise<{ owed: number; available: number }>;
+  /** Borrowed securities that have to come back. */
+  owed(ask: Ask, account: CreditAccount): Promise<{ market: string; stkcode: string; qty: number }[]>;
+}
+
+const PAGE = 200;
+const MOST_PAGES = 100;
+const { ATP, hts } = asset_path_type;
+const of = (row: TradeRow | undefined, field: string) => numberOf(row?.[field]) || 0;
+
+async function question(ask: Ask, account: CreditAccount, asked: CounterQuestion): Promise<TradeRow[]> {
+  const { errcode, errmsg, data } = await ask(counterFunction(account)!, counterParams(account, asked));
+  if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+  return data;
+}
+
+const atp: CreditCounter = {
+  contracts: (ask, account, wish) => atpContracts(ask, account, wish),
+  async debt(ask, account) {
+    const fields = ['crd_buy_amt', 'crd_buy_interest', 'directrepay_fund_available'];
+    const [row] = await question(ask, account, { businessid: 400626, fields });
+    const owed = add(of(row, 'crd_buy_amt'), of(row, 'crd_buy_interest'));
+    processLog.info('[OPERATION][ATP两融合约-现金还款]', account.projectid, '最大可还金额', owed, row);
+    return { owed, available: of(row, 'directrepay_fund_available') };
+  },
+  async owed(ask, account) {
+    const fields = ['security_symbol', 'security_id', 'real_time_qty', 'market_id', 'last_index', 'total_num'];
+    const rows: TradeRow[] = [];
+    for (let [page, position] = [0, 0]; page < MOST_PAGES; page++) {
+      const asked = { businessid: 400657, fields, page: { request_num: PAGE, position_str: String(position) } };
+      const found = await question(ask, account, asked);
+      rows.push(...found);
+      const last = found.at(-1);
+      if (!last || of(last, 'total_num') <= rows.length || of(last, 'last_index') < position) break;
+      position = of(last, 'last_index') + 1;
+    }
+    const markets = new Map(Object.entries(atpMarkets).map(([market, name]) => [name, market]));
+    return rows.map((row) => ({
+      ...{ market: markets.get(textOf(row['market_id'])) ?? '', stkcode: textOf(row['security_id']) },
+      qty: of(row, 'real_time_qty'),
+    }));
+  },
+};
+
+/** Of this counter: which contracts are loans, and which are over. */
+const HTS_LOAN = '0';
+const HTS_SETTLED = '3';
+
+const htsCounter: CreditCounter = {
+  async contracts(ask, account, { type, stkcode }) {
+    const rows = await question(ask, account, { businessid: 611020 });
+    const contracts = rows.map((row) => htsContract(row, account, today()));
+    return contracts.filter(
+      (row) => (!type || row['contract_type'] === type) && (!stkcode || row['stkcode'] === stkcode),
+    );
+  },
+  async debt(ask, account) {
+    const [row] = await question(ask, account, { businessid: 611021 });
+    if (!row) throw new Error('查询数据返回为空');
+    return { owed: add(of(row, 'rzfz'), of(row, 'rzlx')), available: of(row, 'kydbzj') };
+  },
+  async owed(ask, account) {
+    const rows = await question(ask, account, { businessid: 611022 });
+    return rows.map((row) => ({
+      ...{ market: marketsOfCounters.get(textOf(row['jys'])) ?? '', stkcode: textOf(row['zqdm']) },
+      qty: Math.max(0, sub(add(of(row, 'fzsl'), of(row, 'drrqcjsl')), of(row, 'hqcjsl'))),
+    }));
+  },
+};
+
+const today = () => Number(new Date().toLocaleDateString('sv').replaceAll('-', ''));
+
+/** As contracts are known that others push. */
+export function htsContract(row: TradeRow, { projectid, fundid }: CreditAccount, businessDate: number): TradeRow {
+  const isLoan = textOf(row['hylb']) === HTS_LOAN;
+  const [debt, qty, interest] = [of(row, 'sshyje'), of(row, 'sssl'), of(row, 'sslx')];
+  const end = of(row, 'dqrq');
+  const isOverdue = businessDate > 0 && end > 0 && end < businessDate;
+  const isTouched = of(row, 'ychje') > 0 || of(row, 'ychsl') > 0;
+  const { overdue, userOwnEnd, parts, no } = contractStatus;
+  return {
+    ...{ kid: `${textOf(projectid)}_${textOf(row['hybh'])}`, projectid, fundid, orderdate: row['jyrq'] },
+    ...{ contract_sno: row['hybh'], contract_type: isLoan ? contractType.financing : contractType.securities },
+    ...{ market: marketsOfCounters.get(textOf(row['jys'])) ?? '', stkcode: row['zqdm'], stkname: row['zqmc'] },
+    contract_status: isOverdue ? overdue : textOf(row['zt']) === HTS_SETTLED ? userOwnEnd : isTouched ? parts : no,
+    ...{ matchprice: of(row, 'cjjg'), matchqty: of(row, 'cjsl'), matchamt: mul(of(row, 'cjjg'), of(row, 'cjsl')) },
+    ...{ fee: of(row, 'sxf'), premargin: mul(debt, of(row, 'bzjbl')), marginrate: of(row, 'bzjbl'), end_date: end },
+    ...{ contract_interest: interest, unrepaid_contract_interest: interest, lastprice: of(row, 'lastprice') },
+    ...{ cash_type: textOf(row['hylx']) || CashType.NORMAL_CASH, unrepaid_contract_qty: isLoan ? 0 : qty },
+    total_unrepaid_contract_amt: isLoan ? add(debt, interest) : 0,
+  };
+}
+
+const counters: Readonly<Record<string, CreditCounter>> = { [ATP]: atp, [hts]: htsCounter };
+
+/** Only where the account's contracts have to be asked for. */
+export const creditCounterOf = (account: CreditAccount | undefined): CreditCounter | undefined =>
+  account?.isCreditAsset() ? counters[account.pathtype ?? ''] : undefined;
+
+const { XJHK, XQHQ } = bsFlagConst;
+const NONE = { due_amount: 0, slo_enable_quota: 0, short_amount: 0 };
+
+/** The one row that a loan is repaid with. What is typed there is an amount. */
+export async function getReFundData(ask: Ask, account: CreditAccount | undefined): Promise<TradeRow[]> {
+  const counter = creditCounterOf(account);
+  if (!account || !counter) return [];
+  const { owed, available } = await counter.debt(ask, account);
+  const { projectid, fundid } = account;
+  const most = Math.max(0, Math.min(owed, available));
+  return [
+    {
+      ...{ kid: textOf(projectid), projectid, fundid, stkcode: '000000', market: marketType.sh, bsflag: XJHK },
+      ...{ amt: owed, fin_enrepaid_balance: available, max_repay_amount: most, qty: 0, price: 0 },
+    },
+  ];
+}
+
+export interface ReturnHost {
+  readonly ask: Ask;
+  /** What falls due of securities that are kept for the account alone. */
+  gaps(account: CreditAccount): Promise<{ rows: readonly TradeRow[] }>;
+  /** How many are there to be given back. */
+  held(account: CreditAccount, market: string, stkcode: string): number;
+}
+
+/** A row for each borrowed security, with nothing returned of it yet. */
+export async function getReStockData(host: ReturnHost, account: CreditAccount | undefined): Promise<TradeRow[]> {
+  const counter = creditCounterOf(account);
+  if (!account || !counter) return [];
+  const [owed, { rows: gaps }] = await Promise.all([counter.owed(host.ask, account), host.gaps(account)]);
+  const { projectid, fundid } = account;
+  return owed.map(({ market, stkcode, qty }) => {
+    const gap = gaps.find(
+      (row) => textOf(row['stock_code']) === stkcode && textOf(row['exchange_type']) === countersMarkets.get(market),
+    );
+    const due = Object.keys(NONE).map((name) => [name, Math.max(0, Math.trunc(of(gap, name)))]);
+    return {
+      ...{ kid: `${textOf(projectid)}-${stkcode}-${market}`, projectid, fundid, market, stkcode, bsflag: XQHQ },
+      ...{
+        cash_type: CashType.PRIVATE_CASH,
+        unrepaid_contract_qty: qty,
+        stkholdqty: host.held(account, market, stkcode),
+      },
+      ...{ ...Object.fromEntries(due), qty: 0, price: 0 },
+    };
+  });
+}

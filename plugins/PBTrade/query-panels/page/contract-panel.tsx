@@ -1,0 +1,60 @@
+import { textOf } from '@ob/trade';
+import { Button, ListPanel, Select, StockInput } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { contractDesk, contractKinds, creditContracts } from './contract-desk';
+import { pageOf } from './list-host';
+
+/** Contracts of one credit account at a time, and what it owes for them. */
+export const ContractPanel = observer(function ContractPanel({
+  toolbar,
+  user,
+}: {
+  toolbar: Element | null;
+  user: unknown;
+}) {
+  const page = pageOf('CreditContractQry', user, creditContracts);
+  const { accounts, account, kind, stock } = contractDesk;
+  const choose = (change: Parameters<typeof contractDesk.choose>[0]) => {
+    contractDesk.choose(change);
+    page.reload();
+  };
+  return (
+    <ListPanel
+      {...{ page, toolbar }}
+      tools={
+        <>
+          <Select
+            aria-label="合约类型"
+            options={contractKinds}
+            value={kind}
+            onChange={(value) => choose({ kind: value })}
+          />
+          <StockInput
+            aria-label="证券代码"
+            placeholder="证券代码"
+            width={150}
+            value={stock ?? ''}
+            onInputStock={(next) => choose({ stock: next.stkcode ? next : undefined })}
+          />
+          <Select
+            aria-label="信用账户"
+            options={accounts.map(({ projectid, fundname, projectname }) => ({
+              ...{ value: textOf(projectid), label: `${textOf(fundname)}/${textOf(projectname)}` },
+            }))}
+            value={textOf(account?.projectid)}
+            onChange={(value) => choose({ account: value })}
+          />
+          <Button
+            size="s"
+            onClick={() => {
+              contractDesk.isFresh = true;
+              page.reload();
+            }}
+          >
+            查询
+          </Button>
+        </>
+      }
+    />
+  );
+});
