@@ -83,6 +83,8 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   const chase = main.getByRole('dialog', { name: '追单确认' });
   await chase.getByText('已选 2 / 2').waitFor({ state: 'attached' });
   await chase.getByText('市价', { exact: true }).click();
+  // Shanghai's market orders name the day's limit
+  await until('the quotes', () => chase.getByRole('button', { name: /^追单/ }).isEnabled());
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ADDITIONAL_ORDER, text: '柜台繁忙' });
   for (let repeat = 0; repeat < 10; repeat++) await main.keyboard.down('Enter');
   await main.keyboard.up('Enter');
@@ -107,8 +109,10 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await makeUp.getByLabel('交易数量').fill('350');
   await makeUp.getByText('系统将按最小单位向下取整').waitFor();
   // nothing goes out before the change was tried
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.RISK_PRECALC, ms: 500 });
   await makeUp.getByLabel('交易数量').press('Tab');
-  await until('the second trial', () => makeUp.getByRole('button', { name: /^补单/ }).isEnabled());
+  await makeUp.getByText('结束后才能确认').waitFor();
+  await makeUp.getByText('结束后才能确认').waitFor({ state: 'detached' });
   for (let repeat = 0; repeat < 10; repeat++) await main.keyboard.down('Enter');
   await main.keyboard.up('Enter');
   await main.getByText('补单：成功 1 条').waitFor();

@@ -52,6 +52,8 @@ export interface ConfirmationHost {
   readonly isPlaced?: boolean | undefined;
   /** The rows are an offer: those go out for which the user typed a quantity. */
   readonly isOptional?: boolean | undefined;
+  /** For rows that are made of instructions: what they come to when pushes have changed these. */
+  readonly renewed?: ((instr: TradeRow) => TradeRow) | undefined;
   /** The smallest step of the row's price, where the security doesn't tell it. */
   readonly tickOf?: ((row: TradeRow) => number) | undefined;
 }
@@ -87,7 +89,7 @@ export class ConfirmLine {
   follow(changed: Pick<ReadonlyMap<string, TradeRow>, 'get'>): void {
     const now = changed.get(textOf(this.source[PBDicts.FN_KID]));
     if (!now) return;
-    this.source = { ...this.source, ...now };
+    this.source = { ...this.source, ...(this.host.renewed?.(now) ?? now) };
     if (!isInstrFinalState(this.source)) return;
     this.verdict = untold('指令已结束');
     this.isHeld = true;
@@ -226,7 +228,7 @@ export class Confirmation {
 
   /** Instructions change while the user reads them. */
   follow(changed: Pick<ReadonlyMap<string, TradeRow>, 'get'>): void {
-    if (!this.isPlaced) return;
+    if (!this.isPlaced && !this.host.renewed) return;
     runInAction(() => {
       for (const line of this.lines) line.follow(changed);
     });

@@ -67,7 +67,12 @@ test('rows move with the market until they have a price of their own, which begi
   );
   const terms = new PriceTerms(cache, store, quotes, () => {});
   const confirmation = new Confirmation([{ ...row, kid: '7', price: 9, qty: 100 }], {
-    ...{ clock: new ManualClock(), cache, terms },
+    ...{
+      clock: new ManualClock(),
+      cache,
+      terms,
+      renewed: (instr) => ({ ...instr, qty: 100 - Number(instr['matchqty']) }),
+    },
   });
   const prices: unknown[] = [];
   const stop = autorun(() => prices.push(confirmation.lines[0]!.row['price']));
@@ -81,4 +86,10 @@ test('rows move with the market until they have a price of their own, which begi
   stop();
   // what was typed is for limit prices only
   expect(prices).toEqual([10, 10.1, 10.1, 9.9, 10.15]);
+
+  const match = (matchqty: number) => confirmation.follow(new Map([['7', { matchqty, instrqty: 100 }]]));
+  match(40);
+  expect(confirmation.chosen[0]!.row).toMatchObject({ qty: 60 });
+  match(100);
+  expect([confirmation.chosen, confirmation.refusal]).toEqual([[], '没有可下达的指令']);
 });

@@ -1,4 +1,4 @@
-import { WorkflowButton } from '@ob/renderer';
+import { WorkflowButton, WorkflowStore } from '@ob/renderer';
 import { PBDicts, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -102,6 +102,13 @@ export const ConfirmFooter = observer(function ConfirmFooter({
 /** Who handles the rows next, where that is the user's to say. */
 function TransferButton({ confirmation: { lines } }: Pick<ConfirmContentProps, 'confirmation'>) {
   const all = (field: string) => [...new Set(lines.map(({ row }) => textOf(row[field])))];
+  const isHandedOn = lines.some(({ row }) => {
+    const asset = tradeCacheStore.asset(row[PBDicts.FN_PROJECTID]) as TradeRow | undefined;
+    const [bsflag, market] = [row[PBDicts.FN_BSFLAG], row[PBDicts.FN_MARKET]].map(textOf);
+    return asset && WorkflowStore.hasNextProcessor({ asset, bsflag, market });
+  });
+  // whoever leaves the last field by the keyboard would land on it
+  if (!isHandedOn) return null;
   return (
     <WorkflowButton
       {...{ tradeType: 'any', isShowTips: true, isInPopup: true }}

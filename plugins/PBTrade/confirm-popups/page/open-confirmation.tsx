@@ -29,6 +29,8 @@ export interface ConfirmationRequest {
   readonly panel?: ReactNode | ((confirmation: Confirmation, close: () => void) => ReactNode);
   /** The rows are an offer: those go out for which the user typed a quantity. */
   readonly isOptional?: boolean;
+  /** For rows that are made of instructions: what they come to when pushes have changed these. */
+  readonly renewed?: ConfirmationHost['renewed'];
   /** What the button says. */
   readonly label?: string;
   /** What the user has to know of a row that he changed. Orders of forms have their rules for it. */
@@ -45,13 +47,13 @@ export interface ConfirmationRequest {
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
   const { config, title, rows, tips = '', topInfo = [], tryRow, placed, allows, confirmed } = request;
   const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
-  const { terms, header, panel, label = Lang('Save') } = request;
+  const { terms, renewed, header, panel, label = Lang('Save') } = request;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);
     return Promise.resolve(undefined);
   }
   const confirmation = new Confirmation(rows, {
-    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, isPlaced: placed !== undefined },
+    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
     isOptional: request.isOptional,
     remarkOf,
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),

@@ -40,6 +40,7 @@ export async function chaseWithConfirm(
     terms: new PriceTerms(tradeCacheStore, store, quotes, (choices) =>
       settingHandler.save(entry, 'priceParam', choices),
     ),
+    renewed: (instr) => chaseRow(tradeCacheStore, instr),
     header: () => <PriceParams store={store} />,
     allows: (chosen) => checkNextPersons(chosen, 'additional'),
     confirmed(chosen) {
