@@ -7,7 +7,7 @@ export interface MarqueeRunnerProps {
   children: ReactNode;
 }
 
-/** A line that runs when it doesn't fit, and waits while somebody points at it. */
+/** A line that runs through once when it doesn't fit, and waits while somebody points at it. What is new has a new key. */
 export function MarqueeRunner({ speed = 30, onClick, children }: MarqueeRunnerProps) {
   const box = useRef<HTMLButtonElement>(null);
   const [seconds, setSeconds] = useState(0);

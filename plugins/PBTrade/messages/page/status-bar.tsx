@@ -70,7 +70,7 @@ export function PBTradeStatusBar() {
         </ErrorBoundary>
       ) : (
         latest && (
-          <MarqueeRunner onClick={() => void open(latest.fnKid)}>
+          <MarqueeRunner key={latest.fnKid} onClick={() => void open(latest.fnKid)}>
             {kinds.map((kind) => (
               <span key={kind}>
                 【{captions[kind]}】:{lines[kind].map(({ msg }) => msg).join('；')}
