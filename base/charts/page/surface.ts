@@ -1,7 +1,6 @@
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
 import { zoomOf } from '../../core/page/root';
 import type { Place } from './pointer';
-import './charts.css';
 
 /** Colours by their meaning: `ink('up')` is `--tm-up` of the skin that the page wears. */
 export type Ink = (name: string) => string;

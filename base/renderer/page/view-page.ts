@@ -10,6 +10,7 @@ import { createViewQuotes, mayUseLevel2, openViewQuoteSub } from '../../backend/
 import { ResultNotices } from '../../backend/common/result-notices';
 import { SessionRecord } from '../../backend/common/session-record';
 import { offerBackend } from '../../backend/page/backend';
+import chartStyles from '../../charts/page/charts.css?url';
 import { systemClock } from '../../core/common/clock';
 import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import { sensorsStat } from '../../core/page/usage-stats';
@@ -67,7 +68,8 @@ export function openViewPage(): ViewPage {
 function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPage {
   const { ipc, place, config, env } = own;
   const clock = systemClock;
-  for (const url of [tokens, kitStyles, fieldStyles, gridStyles, workflowStyles, baseInfoStyles]) addStyle(url);
+  for (const url of [tokens, kitStyles, fieldStyles, gridStyles, chartStyles, workflowStyles, baseInfoStyles])
+    addStyle(url);
 
   const viewApi: ViewApi = new ViewApi({
     ...{ ipc, place, clock },

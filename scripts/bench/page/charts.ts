@@ -1,6 +1,7 @@
 import { IndicatorType } from '../../../base/charts/common/indicators';
 import type { KlineBar } from '../../../base/charts/common/records';
 import { KlineChart } from '../../../base/charts/page/kline-chart';
+import '../../../base/charts/page/charts.css';
 import '../../../base/ui/page/tokens.css';
 
 const COUNT = 5000;

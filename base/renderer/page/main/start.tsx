@@ -1,3 +1,4 @@
+import '../../../charts/page/charts.css';
 import '../../../ui/page/kit/kit.css';
 import '../../../ui/page/fields/fields.css';
 import '../../../ui/page/grid/grid.css';
