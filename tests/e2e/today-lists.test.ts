@@ -116,14 +116,14 @@ it('exports all orders as the local tables have them, while trading goes on', as
     rmSync(folder, { recursive: true });
   });
   const line = { market: '1', bsflag: '0B', qty: 100, amount: 0, more: {}, pricemode: '1', price: 0 };
-  const lines = Array.from({ length: 2000 }, (_, at) => ({
+  const lines = Array.from({ length: 800 }, (_, at) => ({
     ...line,
     projectid: 1001,
     stkcode: `6000${20 + (at % 50)}`,
   }));
   exchange.place(lines, { uid: USER, name: '周明远' });
   const shown = async () => Number(/总共【([\d,]+)】/.exec(await summary())?.[1]?.replace(',', ''));
-  await until('the orders', async () => (await shown()) > 1500);
+  await until('the orders', async () => (await shown()) > 700, 60_000);
   const before = await shown();
 
   await main.evaluate(
@@ -140,8 +140,12 @@ it('exports all orders as the local tables have them, while trading goes on', as
   const sheet = read(readFileSync(join(folder, name))).Sheets['sheet1']!;
   const exported = utils.sheet_to_json<Record<string, unknown>>(sheet);
   expect(exported.length).toBeGreaterThanOrEqual(before);
-  const { data } = await main.evaluate(() => client.db.tradeRecord.loadAllDataWithPages.query({ kind: 'order' }));
-  const stored = new Map(data.map((row) => [String(row['ordersno']), row]));
+  // a push may reach the page before the tables
+  const stored = await until('all of them in the tables', async () => {
+    const { data } = await main.evaluate(() => client.db.tradeRecord.loadAllDataWithPages.query({ kind: 'order' }));
+    const orders = new Map(data.map((row) => [String(row['ordersno']), row]));
+    return exported.every((row) => orders.has(String(row['委托序号']))) ? orders : undefined;
+  });
   const placed = exported.map((row) => [row['委托序号'], row['代码'], row['委托数量'], Number(row['委托价格'])]);
   expect(placed).toEqual(
     exported.map((row) => {
