@@ -103,10 +103,11 @@ it('opens a security over the window: its price moves, and its bars go back thro
   await main.keyboard.press('Escape');
   await main.locator('.stock-detail').waitFor({ state: 'detached' });
 
-  await main.evaluate(`import('@ob/charts').then(({ createKlineChart, requestHistory }) => {
+  await main.evaluate(`import('@ob/charts').then(({ createKlineChart, requestHistory, removeOverlay }) => {
     const place = document.body.appendChild(document.createElement('div'));
     place.style.cssText = 'position:fixed;inset:0;z-index:99';
     globalThis.shown = { overlaymodel: {}, reqData: (request) => requestHistory(shown, request) };
+    shown.delOverlay = (stock) => removeOverlay(shown, stock);
     createKlineChart(shown, place, { period: 'day', market: 'sh', code: '600000', name: '' });
   })`);
   const times = () => main.evaluate<string[]>('shown.chart.data.bars.map(({ time }) => time)');
@@ -119,6 +120,13 @@ it('opens a security over the window: its price moves, and its bars go back thro
   const all = await times();
   expect(all.slice(-begun.length)).toEqual(begun);
   expect(all).toEqual([...new Set(all)].sort());
+
+  await main.evaluate(`import('@ob/charts').then(({ addOverlay }) =>
+    addOverlay(shown, { market: 'sh', code: '000001', name: '上证指数' }))`);
+  const laidOver = () => main.evaluate<number[]>('shown.chart.data.overlays.map(({ bars }) => bars.length)');
+  await until('the index over it', async () => ((await laidOver())[0] ?? 0) > 0);
+  await main.getByTitle('不再叠加上证指数').click();
+  expect(await laidOver()).toEqual([]);
   await main.evaluate(`import('@ob/charts').then(({ destroyChart }) => destroyChart(shown))`);
 });
 

@@ -89,11 +89,14 @@ const klineTypes: Readonly<Record<Period, number>> = {
   month: KLineType.KT_MONTH,
 };
 
+/** Bars that a chart begins with. */
+export const KLINE_COUNT = 360;
+
 export type KlineArgs = [direction?: number, count?: number, from?: number, subscribe?: boolean];
 
 export const klineRequest = (period: string): QuoteRequest<SeriesUpdate, KlineArgs> => ({
   kind: 'kline',
-  payload: (direction = 0, count = 360, from = 0, subscribe = true) => {
+  payload: (direction = 0, count = KLINE_COUNT, from = 0, subscribe = true) => {
     const type = Object.hasOwn(klineTypes, period) ? klineTypes[period as Period] : KLineType.KT_DAY;
     return { type, direction, from, count, subscribe };
   },

@@ -11,7 +11,7 @@ import {
 } from '../common/instruments';
 import type { TimeStyle } from '../common/intraday-data';
 import type { HistoryRequest, OverlayStock } from '../common/kline-data';
-import type { QuoteWatcher, SeriesUpdate } from '../common/quote-watcher';
+import { KLINE_COUNT, type QuoteWatcher, type SeriesUpdate } from '../common/quote-watcher';
 import { barsOf, pointsOf } from '../common/records';
 import type { ChartEventMap, ChartEvents } from './chart-events';
 import { IntradayChart } from './intraday-chart';
@@ -186,6 +186,22 @@ export function overlayStock_chart(host: IntradayHost, stock: Pick<OverlayStock,
   model.set(market, code);
   host.overlaymodel[overlayKey(stock)]?.destroy();
   host.overlaymodel[overlayKey(stock)] = model;
+}
+
+/** Lays a security over the chart that the host shows. */
+export function addOverlay(host: KlineHost | IntradayHost, stock: OverlayStock): void {
+  const { chart } = host;
+  chart?.addOverlayStock(stock);
+  if (chart instanceof KlineChart) {
+    overlayStock(host as KlineHost, stock, chart.cfg.type, 0, chart.data.bars.length > KLINE_COUNT);
+  } else if (chart) overlayStock_chart(host as IntradayHost, stock);
+}
+
+/** Answers the chart's "deloverlay". */
+export function removeOverlay(host: KlineHost | IntradayHost, stock: Pick<OverlayStock, 'market' | 'code'>): void {
+  host.chart?.delOverlayStock(stock);
+  host.overlaymodel[overlayKey(stock)]?.destroy();
+  delete host.overlaymodel[overlayKey(stock)];
 }
 
 /** Answers the chart's "reqdata": the page ends with the oldest bar that the chart holds. */

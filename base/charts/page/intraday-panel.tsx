@@ -5,7 +5,7 @@ import type { TimeStyle } from '../common/intraday-data';
 import type { OverlayStock } from '../common/kline-data';
 import { inUnits, type TimeSeriesPoint, timePart } from '../common/records';
 import { ChartFrame, useChart } from './chart-frame';
-import { type IntradayHost, setupChart } from './controller';
+import { type IntradayHost, removeOverlay, setupChart } from './controller';
 import { CrossBox, type Figure } from './cross-box';
 
 export interface IntradayPanelProps {
@@ -31,6 +31,7 @@ export function IntradayPanel(props: IntradayPanelProps) {
     ...{ market, code, kind: `${type} ${isSmall} ${timestyle}`, callbacks: props.callbacks },
     create(own, ct) {
       const { overlays = [], onReady } = props;
+      own.delOverlay ??= (stock) => removeOverlay(own, stock);
       setupChart(own, ct, { type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays });
       onReady?.(own);
     },

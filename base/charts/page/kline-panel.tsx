@@ -3,7 +3,7 @@ import type { IndicatorConf } from '../common/indicators';
 import type { OverlayStock } from '../common/kline-data';
 import { barTime, inUnits, type KlineBar } from '../common/records';
 import { ChartFrame, useChart } from './chart-frame';
-import { createKlineChart, type KlineHost, requestHistory } from './controller';
+import { createKlineChart, type KlineHost, removeOverlay, requestHistory } from './controller';
 import { CrossBox, type Figure, inPercent } from './cross-box';
 
 export interface KlinePanelProps {
@@ -30,6 +30,7 @@ export function KlinePanel(props: KlinePanelProps) {
     create(own, ct) {
       const { indexes = [], indexConf = [], overlays = [], onReady } = props;
       own.reqData ??= (request) => requestHistory(own, request);
+      own.delOverlay ??= (stock) => removeOverlay(own, stock);
       const setup = { period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays };
       createKlineChart(own, ct, setup);
       onReady?.(own);
