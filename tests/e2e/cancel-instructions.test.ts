@@ -126,13 +126,13 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
 });
 
 // its way to the list has to follow the tabs of holdings, which have changed
-it.skip('what is due of a short position is bought back, and nothing is ordered where nothing is', async () => {
+it('what is due of a short position is bought back, and nothing is ordered where nothing is', async () => {
   const before = practice.exchange.instrs.size;
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
   await main.getByText('空头仓', { exact: true }).click();
   // held short, of its own, due in all, by contract, and of what is kept for the account
   const row = (due: RegExp) => main.locator('.list-tab:visible [role=row]').filter({ hasText: due }).first();
-  for (const due of [/603030\D+1,00006000600/, /603030\D+1,0000000/]) await row(due).locator('.check_box').click();
+  for (const due of [/603030\D+1,0002006000600/, /603030\D+1,000500000/]) await row(due).locator('.check_box').click();
   await main.getByRole('button', { name: '平仓' }).click();
   const close = main.getByRole('dialog', { name: '空头仓平仓' });
   await close.getByText('已选 1 / 2').waitFor({ state: 'attached' });
