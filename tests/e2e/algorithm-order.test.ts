@@ -97,6 +97,24 @@ it('an algorithm rests and goes on when its user says so', async () => {
   await opened.getByRole('button', { name: '重启算法' }).click();
   await until('the work', () => instr.fn_algo_status === '0');
   await press('Escape');
+
+  // the same from its row, with nothing ticked
+  const own = (name: string) =>
+    main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).getByRole('button', { name });
+  await own('暂停').click();
+  await until('the rest', () => instr.fn_algo_status === '9');
+  await own('改参').click();
+  const edit = main.getByRole('dialog', { name: '修改算法参数' });
+  expect(await edit.getByLabel('结束时间分').inputValue()).toBe(StkAlgoParam.TimeEnd.slice(12, 14));
+  await edit.getByLabel('结束时间时').fill('23');
+  await edit.getByLabel('结束时间分').fill('59');
+  await press('Enter');
+  await until('what it was told', () => String(instr['paramvaluestk']).includes('-23:59:'));
+  expect(JSON.parse(String(instr['paramvaluestk']))['StkAlgoParam']).toMatchObject({
+    TimeStart: StkAlgoParam.TimeStart,
+  });
+  await own('重启').click();
+  await until('the work', () => instr.fn_algo_status === '0');
 });
 
 it('who closes the terminal is asked once, and what is still chased ends with it', async () => {

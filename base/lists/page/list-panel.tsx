@@ -165,7 +165,7 @@ function fileOf(page: ListPage, grid: TreeGrid): ExportFileSpec {
   const { list } = page;
   const view = viewOf(list);
   const more = list.exportMore;
-  const { shown } = grid.store.columns;
+  const shown = grid.store.columns.shown.filter(({ isDrawn }) => !isDrawn);
   return {
     fileName: transformExportFileName({ fromPBTrade: true }) + list.exportName,
     columns: more?.(shown, [])[0] ?? shown,

@@ -212,6 +212,30 @@ export class Exchange implements Disposable {
     return { instrsno: instr.instrsno, errmsg: '' };
   }
 
+  /** An algorithm is told something else: it plans anew what is not matched yet. */
+  changeAlgorithm(instr: InstrRow | undefined, params: TradeRow, price = 0): Outcome {
+    const work = instr && this.works.get(instr.kid);
+    if (!work) return { errmsg: '算法不在执行中' };
+    const now = this.host.clock.now();
+    const paramvaluestk = JSON.stringify({ StkAlgoParam: params });
+    const unfit = algorithmRefusal({ ...instr, paramvaluestk }, now);
+    if (unfit) return { errmsg: unfit };
+    this.withdrawOf(instr);
+    const [deal, security, account] = [dealOf(instr.bsflag)!, this.security(instr), this.account(instr)];
+    const left = sub(instr.instrqty, instr.orderqty);
+    const more = sub(account.costOf(deal, security, left, price || instr.instrprice), instr.instrfrozen_bal);
+    if (deal.opens && more > account.available) return { errmsg: '可用资金不足' };
+    instr.paramvaluestk = paramvaluestk;
+    if (price) instr.instrprice = price;
+    this.reserve(instr, left);
+    const { last: _, ...plan } = work;
+    this.works.set(instr.kid, { ...plan, price: price || work.price, ...slicesOf(instr, left, security.unit, now) });
+    this.changed('instr', instr.projectid, instr);
+    this.changedAccount(instr);
+    this.publish();
+    return { instrsno: instr.instrsno, errmsg: '' };
+  }
+
   /** Lets pass what waits for the user, to the next node of its way. */
   handOn(instr: InstrRow | undefined, wanted: number, user: Trader): Outcome {
     if (!instr) return { errmsg: '指令不存在' };

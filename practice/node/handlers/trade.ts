@@ -78,8 +78,14 @@ export const tradeHandlers: Handlers = {
     exchange.stopChase(instr, letter(params.cancelflag) === '1'),
   ),
 
-  [PB_LBM.STOP_ALGO_OPERATE]: onAlgorithms(true),
-  [PB_LBM.RESTART_ALGO_OPERATE]: onAlgorithms(false),
+  [PB_LBM.STOP_ALGO_OPERATE]: onAlgorithms((exchange, instr) => exchange.operateAlgorithm(instr, true)),
+  [PB_LBM.RESTART_ALGO_OPERATE]: onAlgorithms((exchange, instr) => exchange.operateAlgorithm(instr, false)),
+  [PB_LBM.MODIFY_ALGO_OPERATE]: onAlgorithms((exchange, instr, { algo_paramvalue, modifyprice }) => {
+    const params: unknown = JSON.parse(textOf(algo_paramvalue) || 'null');
+    return isRecord(params)
+      ? exchange.changeAlgorithm(instr, params, numberOf(modifyprice) || 0)
+      : { errmsg: '缺少算法参数' };
+  }),
 
   [PB_LBM.BATCH_INSTR_REJECT_APPROVE]: onInstructions(({ params, session }, { exchange }, instr) =>
     exchange.refuse(instr, textOf(params.remark), traderOf(session)),
@@ -169,13 +175,18 @@ function onInstructions(
   };
 }
 
-function onAlgorithms(isResting: boolean): (call: UserCall, firm: Firm) => Reply {
+function onAlgorithms(
+  act: (exchange: Exchange, instr: InstrRow | undefined, asked: TradeRow) => Outcome,
+): (call: UserCall, firm: Firm) => Reply {
   return ({ params, session }, { exchange }) => {
-    const asked = list(params.master_operate_list).flatMap((group) => list(group['operatestk_list']));
-    const rows = asked.map(({ instrsno, stkid }) => {
+    const asked = list(params.master_operate_list).flatMap(({ operatestk_list, ...operation }) =>
+      list(operatestk_list).map((stk): TradeRow => ({ ...operation, ...stk })),
+    );
+    const rows = asked.map((one) => {
+      const { instrsno, stkid } = one;
       const instr = exchange.instrOf(numberOf(instrsno), textOf(stkid));
       const isOwn = !instr || trades(session, instr.projectid);
-      return { instrsno, stkid, ...(isOwn ? exchange.operateAlgorithm(instr, isResting) : { errmsg: NO_RIGHT }) };
+      return { instrsno, stkid, ...(isOwn ? act(exchange, instr, one) : { errmsg: NO_RIGHT }) };
     });
     return outcome(rows);
   };

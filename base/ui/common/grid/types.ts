@@ -57,6 +57,8 @@ export interface GridColumn extends ColumnStyle {
   isEmptyColumn?: boolean;
   /** The number is a percentage, and drawn as a bar too where the cell's class is "process". */
   isProgress?: boolean;
+  /** It has no value, only a drawing: files leave it out. */
+  isDrawn?: boolean;
   tooltipProps?: { title?: string; placement?: string };
   /** Flags that a screen reads for itself. */
   [flag: string]: unknown;

@@ -30,6 +30,7 @@ export class RowPointer implements Disposable {
     private readonly focusRows: () => void,
   ) {
     const { owned } = this;
+    owned.add(listen(pane, 'click', (event) => this.leaveButton(event), { capture: true }));
     owned.add(listen(pane, 'click', (event) => this.click(event)));
     owned.add(listen(pane, 'dblclick', (event) => this.doubleClick(event)));
     owned.add(listen(pane, 'contextmenu', (event) => this.contextMenu(event)));
@@ -52,12 +53,15 @@ export class RowPointer implements Disposable {
     return view && entry && row && { target, view, entry, row };
   }
 
+  /** The mouse is done with it, and the keys are the grid's again: also after a dialog that it opens. */
+  private leaveButton({ detail, target }: MouseEvent): void {
+    const button = (target as Element).closest('.GridRow button, .GridRow a');
+    if (detail && button && button === document.activeElement) this.focusRows();
+  }
+
   private click(event: MouseEvent): void {
     const hit = this.hit(event);
     if (!hit) return;
-    const button = hit.target.closest('button, a');
-    // the mouse is done with it, and the keys are the grid's again
-    if (event.detail && button && button === document.activeElement) this.focusRows();
     const { store, control } = this;
     const { target, entry, row } = hit;
     const { props } = store;
@@ -79,7 +83,7 @@ export class RowPointer implements Disposable {
 
   private doubleClick(event: MouseEvent): void {
     const hit = this.hit(event);
-    if (!hit || hit.target.closest('.check_box, .expandtd') || this.store.isEdit(hit.entry.id)) return;
+    if (!hit || hit.target.closest('.check_box, .expandtd, button') || this.store.isEdit(hit.entry.id)) return;
     clearTimeout(this.toggling);
     this.control.open(hit.row, event);
   }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { type AlgoCatalog, algoCandidates, allowedAlgos } from './algo-choices';
 import { type AlgoParam, algoParamsOf, algoRows } from './algo-params';
 import { toldParams } from './told-params';
+import { toldValues } from './told-values';
 
 const now = new Date(2026, 0, 5, 10).getTime();
 const sent = (params: AlgoParam[], values: Record<string, unknown>) => algoParamsOf('8002', params, values, now);
@@ -71,6 +72,29 @@ test('an instruction tells in words what its algorithm was told', () => {
     ],
   ]);
   expect(toldParams({ ...instr, strategy_id: 8001 }, new Map())).toEqual([]);
+});
+
+test('what an algorithm was told can be changed in one place and stays as it was in all others', () => {
+  const offset = { component: 'a:offset', isEmptyNotSend: true };
+  const permission: AlgoParam[] = [
+    { name: ['begin', 'end'], component: 'a:duration' },
+    { name: 'on', component: 'group', children: [{ name: 'rate', unit: 100 }] },
+    {
+      name: 'off',
+      component: 'group',
+      children: [{ name: 'must', mustSend: true, defaultSendValue: '0' }, { name: 'b' }],
+    },
+    { name: 'down', ...offset },
+    { name: 'none', ...offset },
+    { name: 'style', options: [{ val: '1', text: '激进' }] },
+    { name: 'note', isEmptyNotSend: true },
+  ];
+  const typed = { begin: ['09', '30', '00'], end: ['10', '00', '00'], on: { disable: true }, rate: '12.5', style: '1' };
+  const told = sent(permission, { ...typed, down: { dir: '-1', value: '3' } });
+  expect(told).toMatchObject({ rate: '0.125', must: '0', down: '-3' });
+  const values = toldValues(permission, told);
+  expect(sent(permission, values)).toEqual(told);
+  expect(sent(permission, { ...values, rate: '20' })).toEqual({ ...told, rate: '0.2' });
 });
 
 test('three parameters stand in a line', () => {

@@ -1,6 +1,8 @@
 import { CacheStore, host, PB_MENU, systemDict, User } from '@ob/renderer';
 import {
   isRecord,
+  OriParamValue,
+  PBDicts,
   processLog,
   QXAlgoType,
   SYS_PARAMS,
@@ -13,10 +15,11 @@ import { compareStructural, observable, reaction, runInAction } from 'mobx';
 import { priceTypeSettings } from '../../query-panels/page/setting-stores';
 import type { AlgoChoice } from '../common/algo-choices';
 import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
-import { type AlgoHost, AlgoSelectionStore, type AlgoTypeStore } from '../common/algo-store';
+import { type AlgoHost, AlgoSelectionStore, AlgoTypeStore } from '../common/algo-store';
 import { AutoAddOrderParamStore } from '../common/chase-store';
 import { type AlgoShown, SHOWN, shownAlgos } from '../common/shown-algos';
 import { toldParams } from '../common/told-params';
+import { toldValues } from '../common/told-values';
 import { AlgoCustomSettings } from './algo-custom-settings';
 
 // What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
@@ -106,6 +109,21 @@ export function saveAlgoShowSettings(settings: readonly AlgoShown[]): void {
 export function algoParamsTold(instr: TradeRow) {
   if (!configs.get()) readConfigs();
   return toldParams(instr, configs.get());
+}
+
+/** The same to be changed. What is typed there is no form's first choice later. */
+export function algoStoreOf(instr: TradeRow): AlgoTypeStore {
+  if (!configs.get()) readConfigs();
+  const told = OriParamValue.getVal(instr[PBDicts.FN_PARAMVALUESTK], OriParamValue.Module.StkAlgoParam);
+  const algoType = textOf(instr[PBDicts.FN_STRATEGY_ID] || told['strategy_id']);
+  const values = toldValues(configs.get()?.get(algoType)?.permission ?? [], told);
+  const settings = { get: (key: string) => values[key.slice(algoType.length + 1)], set: () => {} };
+  const store = new AlgoTypeStore('any', { ...algorithms, settings });
+  runInAction(() => {
+    store.algoType = algoType;
+    store.priceMode = textOf(instr[PBDicts.FN_PRICEMODE]);
+  });
+  return store;
 }
 
 /** Once more, when the login could not load them. */

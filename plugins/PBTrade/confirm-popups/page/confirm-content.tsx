@@ -75,7 +75,7 @@ export const ConfirmFooter = observer(function ConfirmFooter({
           不再提醒
         </Checkbox>
       )}
-      {hasTransfer && <TransferButton confirmation={confirmation} />}
+      {hasTransfer && <TransferButton rows={confirmation.lines.map(({ row }) => row)} />}
       {hasRemark && (
         <label className="remark">
           投资备注：
@@ -100,9 +100,9 @@ export const ConfirmFooter = observer(function ConfirmFooter({
 });
 
 /** Who handles the rows next, where that is the user's to say. */
-function TransferButton({ confirmation: { lines } }: Pick<ConfirmContentProps, 'confirmation'>) {
-  const all = (field: string) => [...new Set(lines.map(({ row }) => textOf(row[field])))];
-  const isHandedOn = lines.some(({ row }) => {
+export function TransferButton({ rows }: { rows: readonly TradeRow[] }) {
+  const all = (field: string) => [...new Set(rows.map((row) => textOf(row[field])))];
+  const isHandedOn = rows.some((row) => {
     const asset = tradeCacheStore.asset(row[PBDicts.FN_PROJECTID]) as TradeRow | undefined;
     const [bsflag, market] = [row[PBDicts.FN_BSFLAG], row[PBDicts.FN_MARKET]].map(textOf);
     return asset && WorkflowStore.hasNextProcessor({ asset, bsflag, market });

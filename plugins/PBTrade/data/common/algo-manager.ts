@@ -25,6 +25,13 @@ const functions: Readonly<Record<number, number>> = {
   4: PB_LBM.BAND_ALGO_OPERATE,
 };
 
+export interface AlgoChange {
+  readonly params: TradeRow;
+  readonly price?: number | undefined;
+  /** Who handles it next, where the user says that. */
+  readonly next?: unknown;
+}
+
 interface Table {
   keys: readonly string[];
   rows: readonly (readonly unknown[])[];
@@ -59,6 +66,18 @@ export class AlgoManager extends Requests {
 
   restartAlogo(row: TradeRow): Promise<LbmAnswer[]> {
     return this.algoOperate(AlgoOperateType.restart, operationOn(row, AlgoOperateType.restart));
+  }
+
+  /** Tells it something else. A price goes with one instruction only. */
+  modifyAlgo(row: TradeRow, { params, price, next }: AlgoChange): Promise<LbmAnswer[]> {
+    const [operation] = operationOn(row, AlgoOperateType.modify).master_operate_list;
+    const priced = price ? { modifyprice: price, pricemode: row[F.FN_PRICEMODE] } : {};
+    const changed = {
+      ...{ ...operation, algo_paramvalue: JSON.stringify(params) },
+      ...(next ? { transferoperid: next } : {}),
+      operatestk_list: operation!.operatestk_list.map((stk) => ({ ...stk, ...priced })),
+    };
+    return this.algoOperate(AlgoOperateType.modify, { master_operate_list: [changed] });
   }
 
   strgtaskManage(params: TradeRow): Promise<LbmAnswer> {
@@ -103,7 +122,7 @@ function groupsOf<T>(items: readonly T[], keyOf: (item: T) => string): T[][] {
   return [...groups.values()];
 }
 
-function operationOn(row: TradeRow, operate_type: number): TradeRow {
+function operationOn(row: TradeRow, operate_type: number) {
   const details = detailsOf(row);
   const rows = details.length ? details : [row];
   const operatestk_list = rows.map((detail) => ({ instrsno: detail[F.FN_INSTRSNO], stkid: getStkid(detail) }));

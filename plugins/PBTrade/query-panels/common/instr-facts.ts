@@ -25,7 +25,8 @@ export type Write = (column: ListDescription['columns'][number], value: unknown)
 /** Everything that the columns of its list can say, also those that the user has hidden. The remark comes last. */
 export function instrFacts(list: ListDescription, members: readonly TradeRow[], host: RowHost, write: Write): Fact[] {
   const row = members.length > 1 ? wholeOf(list, members, host) : viewOf(list)(members[0] ?? {});
-  const facts = list.columns.map((column) => {
+  const facts = list.columns.flatMap((column) => {
+    if (column.isDrawn) return [];
     const { title: field, label = '' } = column;
     const value = write(column, row[field]);
     return { field, label, value: value && column.isProgress ? `${value}%` : value, look: lookOf(list, field, row) };

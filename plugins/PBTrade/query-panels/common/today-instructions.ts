@@ -37,14 +37,15 @@ const columns = columnsOf(
     ...[F.FN_INSTRQTY, F.FN_MATCHQTY],
     { title: F.FN_MATCHQTY_INSTRQTY, minWidth: 130, isProgress: true },
     { title: F.FN_EX_INSTRSTATUS_S, width: 84 },
-    { title: F.FN_REMARK, minWidth: 130 },
+    { title: F.FN_OPER, label: '操作', width: 128, isDrawn: true },
+    { title: F.FN_REMARK, minWidth: 96 },
     ...[F.FN_EX_SOURCE, F.FN_EX_PRICEMODE_S, F.FN_EX_PRICETYPE_S, F.FN_INSTRAMT, F.FN_ORDERQTY].map(hidden),
     { title: F.FN_EX_NO_EXEC_COUNT_S, label: '未委托数量', dataType: 'number', hide: true },
     ...[F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT, F.FN_EX_TRADE_MARKET, F.FN_EX_ALGOSTATUS_S, F.FN_EX_FLOWTYPE_S].map(hidden),
     ...[F.FN_EX_CURRENT_INSTROPERTYPE_S, F.FN_EX_FLOWPOINT_S, F.FN_EX_CURRENT_PROCESSOR].map(hidden),
     ...[F.FN_INVESTSTRATEGY, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
-).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: true }));
+).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: column.title !== F.FN_OPER }));
 
 const amountOf = (row: TradeRow, side: string) =>
   businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_INSTRAMT]) || 0 : 0;
@@ -58,7 +59,7 @@ export function todayInstructions(host: TodayListHost): ListDescription<SearchFi
     source: host.source,
     accepts: (row) => (textOf(row[F.FN_DIRECTOPERID]) === uid || isOwn(row)) && !isFtMarket(textOf(row[F.FN_MARKET])),
     columns,
-    values: instrValues(host),
+    values: { ...instrValues(host), [F.FN_OPER]: () => '' },
     orders: {
       ...accountOrders(host),
       ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_EX_INSTRSTATUS, F.FN_PRICEMODE),

@@ -9,9 +9,10 @@ import {
   userPostsOf,
 } from '@ob/trade';
 import { Button, formatWithDatatype, ListPanel, Popup } from '@ob/ui';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useInstructions } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
@@ -122,19 +123,6 @@ function Answers({ kids }: { kids: readonly string[] }) {
       )}
     </span>
   );
-}
-
-/** As the firm's pushes have them now. */
-function useInstructions(kids: readonly string[]): readonly TradeRow[] {
-  const read = () => kids.map((kid) => tradeCacheStore.getInstr(kid)).filter((row) => row !== undefined);
-  const [rows, setRows] = useState(read);
-  useEffect(() => {
-    const listening = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => {
-      if (kids.some((kid) => changed.has(kid))) setRows(read());
-    });
-    return () => listening.dispose();
-  });
-  return rows;
 }
 
 /** What all orders of one instruction say alike stands above them. */

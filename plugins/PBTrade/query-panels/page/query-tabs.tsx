@@ -16,6 +16,7 @@ import { HoldingTabs } from './holding-tabs';
 import { withDetails } from './instr-popup';
 import { cancelInstructions, instructionActions, orderActions } from './list-actions';
 import { cacheSource, listHost, matchesHost, pageOf } from './list-host';
+import { operationCell } from './operation-cell';
 import { RelatedBox, RelatedInstruction } from './related-records';
 import { failedStatus } from './status-cell';
 import { SyncButton } from './sync-button';
@@ -31,7 +32,10 @@ const tabs = [
     describe: () =>
       withDetails({
         ...todayInstructions(listHost(instructions, instructionActions)),
-        drawings: { [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
+        drawings: {
+          ...{ [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
+          [PBDicts.FN_OPER]: operationCell,
+        },
         exportMore: exportAlgorithms,
       }),
   },

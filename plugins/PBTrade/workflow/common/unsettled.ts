@@ -7,7 +7,7 @@ interface Sent {
 }
 
 /** What of a record changes with everything that is done with an instruction. */
-const fields = [
+const changing = [
   ...[F.FN_ORDER_COUNTS, F.FN_ORDERQTY, F.FN_CONFIRMSTATUS, F.FN_INSTRSTKSTATUS, F.FN_EX_INSTRSTATUS],
   ...[F.FN_TRANSFER_LOCATION, F.FN_DISTRIBUTESTATUS, F.FN_ALGOSTATUS],
 ];
@@ -19,7 +19,10 @@ const fields = [
 export class Unsettled {
   private readonly sent = new Map<string, Sent>();
 
-  constructor(private readonly record: (kid: string) => TradeRow | undefined) {}
+  constructor(
+    private readonly record: (kid: string) => TradeRow | undefined,
+    private readonly fields: readonly string[] = changing,
+  ) {}
 
   /** `isForced`: a user has looked, and only what is still on its way is held. */
   holds(instr: TradeRow, isForced = false): boolean {
@@ -52,6 +55,6 @@ export class Unsettled {
 
   private state(kid: string): string {
     const record = this.record(kid);
-    return record ? fields.map((field) => textOf(record[field])).join('|') : '';
+    return record ? this.fields.map((field) => textOf(record[field])).join('|') : '';
   }
 }

@@ -1,15 +1,27 @@
 import { User } from '@ob/renderer';
-import { getAlgoBtnStatus, isAlgoInstr, type TradeRow } from '@ob/trade';
+import {
+  algoStatusSets,
+  PBDicts as F,
+  getAlgoBtnStatus,
+  getAlgoStatus,
+  isAlgoInstr,
+  type LbmAnswer,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
-import { outcomesIn } from '../../rules/common/answers';
+import { AlgoOperations } from '../common/algo-operations';
 import { checkNextPersons } from './divergence';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 export type AlgoOperation = 'stop' | 'restart';
 export const algoOperationCaptions: Readonly<Record<AlgoOperation, string>> = { stop: '暂停算法', restart: '重启算法' };
 
+export const algoOperations = new AlgoOperations((kid) => tradeCacheStore.getInstr(kid));
+
 /** An instruction, or a basket that one algorithm carries out. */
-const wholeOf = (rows: readonly TradeRow[]): TradeRow =>
+export const wholeOf = (rows: readonly TradeRow[]): TradeRow =>
   rows.length > 1 ? { ...rows[0], instrDetail: rows } : (rows[0] ?? {});
 
 /** What the user may do with the algorithm of his instruction now. */
@@ -21,12 +33,42 @@ export function algoOperationOf(rows: readonly TradeRow[]): AlgoOperation | unde
   return stop && !disableStop ? 'stop' : undefined;
 }
 
+const ended = new Set<unknown>(algoStatusSets.finished);
+const waiting = new Set<string>(algoStatusSets.waiting);
+
+/** Whether he may tell it something else. */
+export function canEditAlgorithm(rows: readonly TradeRow[]): boolean {
+  const whole = wholeOf(rows);
+  if (!isAlgoInstr(whole)) return false;
+  const { edit, disableEdit } = getAlgoBtnStatus(whole, User.PB_USERINFO.uid);
+  return edit && !disableEdit && !editFault(rows);
+}
+
+/** Why its parameters can't be changed any more, or not yet; "" when they can. */
+export function editFault(rows: readonly TradeRow[]): 'ended' | 'waiting' | '' {
+  if (rows.some((row) => waiting.has(textOf(row[F.FN_EX_INSTRSTATUS])))) return 'waiting';
+  return ended.has(getAlgoStatus(wholeOf(rows))) ? 'ended' : '';
+}
+
 /** What became of it shows in the firm's pushes; a refusal is told at once. */
 export async function operateAlgorithm(rows: readonly TradeRow[], operation: AlgoOperation): Promise<void> {
   if (!(await checkNextPersons(rows, 'algo'))) return;
   const whole = wholeOf(rows);
-  const sent = operation === 'stop' ? algoManager.stopAlogo(whole) : algoManager.restartAlogo(whole);
-  followOutcomes(algoOperationCaptions[operation], rows.length, sent);
-  const [answer] = await sent;
-  if (answer) tellOutcomes(algoOperationCaptions[operation], outcomesIn(rows, answer));
+  await sendToAlgorithm(algoOperationCaptions[operation], rows, () =>
+    operation === 'stop' ? algoManager.stopAlogo(whole) : algoManager.restartAlogo(whole),
+  );
+}
+
+/** Gives the rows for which it was done. */
+export async function sendToAlgorithm(
+  caption: string,
+  rows: readonly TradeRow[],
+  send: () => Promise<readonly LbmAnswer[]>,
+): Promise<readonly TradeRow[]> {
+  const outcomes = await algoOperations.run(rows, () => {
+    const sent = send();
+    followOutcomes(caption, rows.length, sent);
+    return sent;
+  });
+  return tellOutcomes(caption, outcomes);
 }

@@ -1,0 +1,21 @@
+import { storeEvent, type TradeRow } from '@ob/trade';
+import { useEffect, useState } from 'react';
+import { tradeCacheStore } from './trade-data';
+
+/** As the firm's pushes have them now. */
+export function instructionsOf(kids: readonly string[]): readonly TradeRow[] {
+  return kids.map((kid) => tradeCacheStore.getInstr(kid)).filter((row) => row !== undefined);
+}
+
+/** The same, drawn anew with every push. */
+export function useInstructions(kids: readonly string[]): readonly TradeRow[] {
+  const read = () => instructionsOf(kids);
+  const [rows, setRows] = useState(read);
+  useEffect(() => {
+    const listening = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => {
+      if (kids.some((kid) => changed.has(kid))) setRows(read());
+    });
+    return () => listening.dispose();
+  });
+  return rows;
+}

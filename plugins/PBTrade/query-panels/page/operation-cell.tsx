@@ -1,0 +1,112 @@
+import { User } from '@ob/renderer';
+import { ApproveResult, detailsOf, PBDicts as F, type TradeRow, textOf, userPostsOf } from '@ob/trade';
+import { Icon, startOperation, ToolTip } from '@ob/ui';
+import { memo } from 'react';
+import { instructionsOf } from '../../data/page/use-instructions';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { planCancel } from '../../workflow/common/cancel';
+import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
+import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
+import { editAlgorithm } from '../../workflow/page/edit-algorithm';
+import {
+  algoOperationOf,
+  algoOperations,
+  canEditAlgorithm,
+  operateAlgorithm,
+} from '../../workflow/page/operate-algorithms';
+import './operation-cell.css';
+
+// What can be done with one instruction, or one basket, in its own row: nothing has to be ticked for it.
+
+const { common } = orderRulesRegistry.instr;
+
+interface Operation {
+  caption(): string;
+  /** Whether it would do anything now. */
+  fits(rows: readonly TradeRow[]): boolean;
+  run(rows: readonly TradeRow[]): Promise<unknown>;
+}
+
+const isPlacing = () => userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
+const isWaiting = (datas: readonly TradeRow[]) => common.calcApproveData({ datas }).filterData.length > 0;
+
+const operations = {
+  pass: { caption: passCaption, fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.PASS) },
+  reject: { caption: () => '驳回', fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT) },
+  stop: {
+    caption: () => '暂停',
+    fits: (rows) => algoOperationOf(rows) === 'stop',
+    run: (rows) => operateAlgorithm(rows, 'stop'),
+  },
+  restart: {
+    caption: () => '重启',
+    fits: (rows) => algoOperationOf(rows) === 'restart',
+    run: (rows) => operateAlgorithm(rows, 'restart'),
+  },
+  edit: { caption: () => '改参', fits: canEditAlgorithm, run: async (rows) => editAlgorithm(rows) },
+  chase: {
+    caption: () => '追单',
+    fits: (datas) => isPlacing() && common.calcAdditionalData({ datas }).filterData.length > 0,
+    run: (rows) => chaseWithConfirm(rows),
+  },
+  cancel: {
+    caption: () => '撤单',
+    fits(rows) {
+      const { stopped, cancelled } = planCancel(common, rows);
+      return isPlacing() && stopped.length + cancelled.length > 0;
+    },
+    run: (rows) => cancelWithConfirm(rows),
+  },
+} satisfies Record<string, Operation>;
+type OperationName = keyof typeof operations;
+const names = Object.keys(operations) as OperationName[];
+
+/** In a list. Rows that need nothing more have nothing to draw. */
+export function operationCell(row: TradeRow): object | undefined {
+  const members = detailsOf(row);
+  const kids = (members.length ? members : [row]).map((one) => textOf(one[F.FN_KID]));
+  const rows = instructionsOf(kids);
+  const offered = names.filter((name) => operations[name].fits(rows));
+  const fault = rows.map((one) => algoOperations.faultOf(one)).find(Boolean);
+  if (!offered.length && !fault) return undefined;
+  return <OperationCell kids={kids.join(' ')} offered={offered.join(' ')} fault={fault} />;
+}
+
+interface CellProps {
+  /** Texts, so that a push that changes nothing here draws nothing. */
+  kids: string;
+  offered: string;
+  fault: string | undefined;
+}
+
+const OperationCell = memo(function OperationCell({ kids, offered, fault }: CellProps) {
+  const rows = () => instructionsOf(kids.split(' '));
+  const buttons = (offered ? offered.split(' ') : []) as OperationName[];
+  return (
+    <span className="operation-cell">
+      {fault && (
+        <ToolTip title={fault} placement="bottom-right">
+          <button
+            type="button"
+            className="fault"
+            tabIndex={-1}
+            aria-label={fault}
+            onClick={() => algoOperations.markRead(rows())}
+          >
+            <Icon name="warning" size={14} />
+          </button>
+        </ToolTip>
+      )}
+      {buttons.map((name) => {
+        const { caption, run } = operations[name];
+        const press = () => startOperation('[InstrOperCell]', `[今日指令-${caption()}]`) && void run(rows());
+        return (
+          <button key={name} type="button" tabIndex={-1} onClick={press}>
+            {caption()}
+          </button>
+        );
+      })}
+    </span>
+  );
+});

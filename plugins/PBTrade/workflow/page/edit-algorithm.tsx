@@ -1,0 +1,156 @@
+import { vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import {
+  Dict,
+  PBDicts as F,
+  formatQty,
+  getBsflagName,
+  instrColor,
+  instrGroupValues,
+  instrValues,
+  numberOf,
+  PriceMode,
+  SupportEditAlgoIdList,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { FormRow, NumberField, type OpenPopup, Popup } from '@ob/ui';
+import { action, makeObservable, observableRef } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import type { AlgoTypeStore } from '../../algorithms/common/algo-store';
+import { algoStoreOf } from '../../algorithms/page/algo-selections';
+import { AlgorithmParams } from '../../algorithms/page/algorithm-field';
+import { TransferButton } from '../../confirm-popups/page/confirm-content';
+import { algoManager } from '../../data/page/trade-requests';
+import { instructionsOf, useInstructions } from '../../data/page/use-instructions';
+import { rowHost } from '../../query-panels/page/list-host';
+import { checkNextPersons } from './divergence';
+import { editFault, sendToAlgorithm, wholeOf } from './operate-algorithms';
+import './edit-algorithm.css';
+
+const values = instrValues(rowHost);
+const groupValues = instrGroupValues(rowHost);
+
+/** What is typed. */
+class AlgoEdit {
+  readonly params: AlgoTypeStore;
+  /** Some algorithms also take another price; a basket has none. */
+  readonly hasPrice: boolean;
+  price: string;
+
+  constructor(rows: readonly TradeRow[]) {
+    const [first = {}] = rows;
+    this.params = algoStoreOf(first);
+    this.hasPrice = rows.length === 1 && SupportEditAlgoIdList.includes(this.params.algoType);
+    this.price = this.isAnyPrice ? '0' : textOf(first[F.FN_INSTRPRICE]);
+    makeObservable(this, { price: observableRef, setPrice: action });
+  }
+
+  get isAnyPrice(): boolean {
+    return this.params.priceMode === PriceMode.ANY_PRICE;
+  }
+
+  setPrice(price: string): void {
+    this.price = price;
+  }
+
+  get error(): string {
+    const isPriced = !this.hasPrice || this.isAnyPrice || Number(this.price) > 0;
+    return isPriced ? this.params.error : '请输入价格';
+  }
+}
+
+/** Tells the algorithm of an instruction, or of a basket, something else while it is at work. */
+export function editAlgorithm(rows: readonly TradeRow[]): void {
+  const kids = rows.map((row) => textOf(row[F.FN_KID]));
+  const edit = new AlgoEdit(rows);
+  const popup: OpenPopup = Popup.show({
+    ...{ title: '修改算法参数', className: 'algo-edit', style: { width: 460 }, modal: true },
+    buttons: ['确定', '取消'],
+    content: <AlgoEditForm {...{ kids, edit }} onChange={(isBarred) => popup.setOkBtnDisabled(isBarred)} />,
+    async onBtnClick(press) {
+      return press === 1 || send(instructionsOf(kids), edit);
+    },
+  });
+}
+
+/** Whether it was done. What was refused can be put right. */
+async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean> {
+  const [first = {}] = rows;
+  if (editFault(rows) || edit.error || !(await checkNextPersons(rows, 'algo'))) return false;
+  const { [F.FN_PROJECTID]: projectid, [F.FN_BSFLAG]: bsflag, [F.FN_MARKET]: market } = first;
+  if (!(await vaildNextFlow({ projectid }, bsflag, market))) return false;
+  const price = edit.hasPrice && !edit.isAnyPrice ? Number(edit.price) : undefined;
+  const change = { params: edit.params.value, price, next: WorkflowStore.getNextId(projectid, bsflag, market) };
+  const done = await sendToAlgorithm('修改算法参数', rows, () => algoManager.modifyAlgo(wholeOf(rows), change));
+  return done.length === rows.length;
+}
+
+interface FormProps {
+  kids: readonly string[];
+  edit: AlgoEdit;
+  onChange(isBarred: boolean): void;
+}
+
+const AlgoEditForm = observer(function AlgoEditForm({ kids, edit, onChange }: FormProps) {
+  const rows = useInstructions(kids);
+  const fault = faultText(rows) || edit.error;
+  useEffect(() => onChange(Boolean(fault)), [fault, onChange]);
+  const qty = rows.reduce((all, row) => all + (numberOf(row[F.FN_INSTRQTY]) || 0), 0);
+  const [first = {}] = rows;
+  const row = rows.length > 1 ? groupValues(rows, { [F.FN_INSTRQTY]: qty }) : first;
+  const price = edit.isAnyPrice ? '任意价' : textOf(first[F.FN_INSTRPRICE]);
+  const facts = [
+    ['账户', textOf(values[F.FN_FUNDNAME_PROJECTNAME]!(first))],
+    ['代码', `${textOf(row[F.FN_STKCODE])} ${textOf(row[F.FN_STKNAME])}`, 'name'],
+    ['买卖方向', textOf(row[F.FN_BSFLAG_S]) || getBsflagName(row, 'instr'), instrColor(F.FN_BSFLAG_S, row)],
+    ['数量', formatQty(qty)],
+    ...(edit.hasPrice || rows.length > 1 ? [] : [['价格', price]]),
+    ['算法', edit.params.currentAlgoName],
+  ];
+  return (
+    <>
+      <dl>
+        {facts.map(([label, value, look]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd className={look} title={value}>
+              {value}
+            </dd>
+          </div>
+        ))}
+      </dl>
+      <div className="algorithm">
+        {edit.hasPrice && (
+          <FormRow label="价格">
+            <NumberField
+              aria-label="价格"
+              decimals={3}
+              disabled={edit.isAnyPrice}
+              value={edit.price}
+              onChange={(text) => edit.setPrice(text)}
+            />
+          </FormRow>
+        )}
+        <AlgorithmParams store={edit.params} />
+      </div>
+      <footer>
+        <span role="alert">{fault}</span>
+        <TransferButton rows={rows} />
+      </footer>
+    </>
+  );
+});
+
+const statuses: Readonly<Record<string, string>> = Dict.ex_instr_status_cn;
+
+function faultText(rows: readonly TradeRow[]): string {
+  const fault = editFault(rows);
+  const [row = {}] = rows;
+  if (!fault) return '';
+  const status =
+    fault === 'waiting'
+      ? `指令状态为${statuses[textOf(row[F.FN_EX_INSTRSTATUS])] ?? ''}`
+      : `算法状态为${textOf(values[F.FN_EX_ALGOSTATUS_S]!(wholeOf(rows)))}`;
+  return `${status}，不允许进行参数修改`;
+}
