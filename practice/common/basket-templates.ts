@@ -62,6 +62,18 @@ export class BasketTemplates {
     return '';
   }
 
+  /** One of the user's own with all that is in it. Answers what is wrong, or ''. */
+  create({ indexname, righttype }: TradeRow, rows: readonly TradeRow[], user: number, securities: Securities): string {
+    const name = textOf(indexname);
+    if (!name) return '篮子名称不能为空';
+    if (!rows.length) return '篮子没有成分证券';
+    if (this.of(user).some((template) => template.indexname === name)) return `篮子名称已存在：${name}`;
+    const { indexid } = this.add({ indexname: name, righttype, sharetype: OWN }, user);
+    const error = this.setMembers(indexid, rows, user, securities);
+    if (error) this.templates.delete(indexid);
+    return error;
+  }
+
   setMembers(indexid: string, rows: readonly TradeRow[], user: number, securities: Securities): string {
     if (this.templates.get(indexid)?.createoperid !== user) return '没有权限修改该篮子';
     const unknown = rows.find(({ market, stkcode }) => !securities.get(textOf(market), textOf(stkcode)));

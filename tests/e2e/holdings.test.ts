@@ -38,6 +38,9 @@ it('sells a part of a holding: no more than there is, and in whole units', async
   await row('600300').locator('.check_box').click();
   await main.keyboard.press('F9');
   const quantity = dialog().getByLabel('数量');
+  await dialog().getByLabel('减持比例').click();
+  await main.getByRole('option', { name: '25%' }).click();
+  await until('a quarter', async () => (await quantity.inputValue()) === '5,000');
   await quantity.fill('99999');
   await dialog().getByText('按 20000 下达').first().waitFor();
   await quantity.fill('350');

@@ -12,7 +12,13 @@ import type { Project } from '../seed-projects';
 
 // Products, their accounts and shareholder cards as terminals load them.
 
-const algorithms = Object.values(QXAlgoType).join();
+const algorithms = Object.entries(QXAlgoType);
+
+/** Second credit accounts have signed for the firm's own algorithms only. */
+export function algorithmsOf({ projectname }: Project): string[] {
+  const granted = projectname === '信用二号' ? algorithms.filter(([name]) => name.startsWith('QX')) : algorithms;
+  return granted.map(([, type]) => type);
+}
 
 /** As the counter knows it. */
 export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
@@ -28,7 +34,13 @@ export function assetRow(project: Project): TradeRow {
     fundacctstatus: project.isActive ? asset_fundacctstatus.yes : asset_fundacctstatus.no,
     isFreeze: project.isFrozen ? '1' : '0',
     prof_flag: project.isProfessional ? '1' : '0',
-    ...{ mm_status: '0', mm_flag: '1', is_multi_partitions: '0', fundtype: '1', algoright: algorithms },
+    ...{
+      mm_status: '0',
+      mm_flag: '1',
+      is_multi_partitions: '0',
+      fundtype: '1',
+      algoright: algorithmsOf(project).join(),
+    },
     ...{ trader_id: `T${projectid}`, trader_id_sz: `Z${projectid}`, agency_no: '0011', agency_no_sz: '0012' },
     investor_id_sz: `I${projectid}`,
     ...{ version: pathtype === 'a' ? '40' : '', operflag: '1', qryflag: '1', creditflag: busiflag === '3' ? '1' : '0' },

@@ -109,7 +109,9 @@ export function calendarRows(now: number): TradeRow[] {
 const shown = new Set<string>([QXAlgoType.QX_VWAP, QXAlgoType.QX_TWAP, QXAlgoType.KF_VWAP, QXAlgoType.KF_TWAP]);
 
 export const algorithmRows: readonly TradeRow[] = Object.entries(QXAlgoType).map(([name, strategy_id], index) => ({
-  ...{ strategy_id, show_flag: shown.has(strategy_id) ? '1' : '0', right_open_flag: '1' },
+  ...{ strategy_id, show_flag: shown.has(strategy_id) ? '1' : '0' },
+  // the others are open to whoever signs for them
+  right_open_flag: strategy_id === QXAlgoType.KF_VWAP ? '0' : '1',
   strategy_type: providerOf(name) === 'JN' ? AlgoStrategyType.active : AlgoStrategyType.passive,
   ...{ charge_flag: '0', show_order: index + 1 },
 }));

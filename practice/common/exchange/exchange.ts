@@ -28,6 +28,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic, slicesOf, type Work } from '../algorithms';
+import { algorithmsOf } from '../base-info/accounts';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -573,6 +574,8 @@ export class Exchange implements Disposable {
     if (isDone) return refuse(isDone);
     const unfit = algorithmRefusal(line.more, this.host.clock.now());
     if (unfit) return refuse(unfit);
+    const isOpen = !isAlgorithmic(line.more) || algorithmsOf(account.project).includes(String(line.more.strategy_id));
+    if (!isOpen) return refuse('资产单元没有该算法的权限');
     const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
     const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');

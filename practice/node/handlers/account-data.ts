@@ -130,6 +130,10 @@ export const accountDataHandlers: Handlers = {
     const error = baskets.manage(params, session.user.uid);
     return error ? refuse(-1, error) : {};
   },
+  [PB_LBM.BATCH_CREATE_INDEX_INFO]({ params, session }, { baskets, securities }) {
+    const error = baskets.create(params, rowsToObjects(params.indexstk), session.user.uid, securities);
+    return error ? refuse(-1, error) : {};
+  },
   [PB_LBM.CREATE_INDEX_DETAIL_INFO]({ params, session }, { baskets, securities }) {
     const error = baskets.setMembers(textOf(params.indexid), rowsToObjects(params.data), session.user.uid, securities);
     return error ? refuse(-1, error) : {};

@@ -119,7 +119,7 @@ export class ConfirmLine {
     const money = !price && !this.hasOwnPrice ? reckoned() : isSale ? round(amount, 2) : calcMoneyDepositRate(amount);
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
     const row = { ...given, ...wanted, price, qty, money };
-    return { ...row, remark: this.isEmpty ? '' : (host.remarkOf?.(row) ?? '') };
+    return { ...row, remark: this.isEmpty ? textOf(given['remark']) : (host.remarkOf?.(row) ?? '') };
   }
 
   /** Under the chosen terms there is nothing to order. The user may still type a quantity. */
@@ -175,7 +175,7 @@ export class Confirmation {
         refusal: computed,
         warning: computed,
       },
-      ...{ edit: action, tick: action },
+      ...{ edit: action, untype: action, tick: action },
     });
   }
 
@@ -223,7 +223,8 @@ export class Confirmation {
       const told = fault || this.host.terms?.warningOf?.(row);
       if (told) return told;
     }
-    return '';
+    const left = this.lines.find(({ isTicked, isEmpty, row }) => isTicked && isEmpty && row['remark']);
+    return textOf(left?.row['remark']);
   }
 
   /** Instructions change while the user reads them. */
@@ -240,6 +241,14 @@ export class Confirmation {
 
   edit(line: ConfirmLine, field: keyof ConfirmLine['typed'], text: string): void {
     line.typed = { ...line.typed, [field]: text };
+  }
+
+  /** A choice for all rows takes the place of what was typed into them. */
+  untype(field: keyof ConfirmLine['typed']): void {
+    for (const line of this.lines) {
+      const { [field]: _, ...others } = line.typed;
+      if (field in line.typed) line.typed = others;
+    }
   }
 
   /** The user left a field: what he changed is tried again. */

@@ -1,7 +1,10 @@
 import { CacheStore, host, PB_MENU } from '@ob/renderer';
-import { Constants, textOf } from '@ob/trade';
-import { Popup } from '@ob/ui';
-import { type AuthQuestion, checkAuth } from '../common/algo-auth';
+import { Constants, type TradeRow, textOf } from '@ob/trade';
+import { Popup, ShowMessageBox } from '@ob/ui';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { algoTypeOf } from '../../rules/common/algorithm-checks';
+import type { AlgoSelection } from '../../rules/common/order-form';
+import { type AuthQuestion, authVerdict, checkAuth } from '../common/algo-auth';
 import './agreement.css';
 
 export interface AuthNotice {
@@ -39,4 +42,21 @@ export function AlgoAuthCheck(question: AuthQuestion) {
     },
     question,
   );
+}
+
+const askAbout = (rows: readonly TradeRow[], algoType: string): AuthQuestion => {
+  const accounts = new Set(rows.flatMap(({ projectid }) => tradeCacheStore.asset(projectid) ?? []));
+  return { funds: [...accounts].map((asset) => ({ asset })), algoType, isQXAlgo: algoType !== '' };
+};
+
+/** Why the account of an order row can't use an algorithm. '' also where it only has to sign for it. */
+export function algoAuthFault(row: TradeRow, algoType: string): string {
+  return authVerdict(CacheStore.data.algoOpenPrivilege, askAbout([row], algoType)).errMsg;
+}
+
+/** Whether order rows may be left to the algorithm that is chosen. The user has been told when they may not. */
+export async function mayUseAlgorithm(rows: readonly TradeRow[], algorithm: AlgoSelection | undefined) {
+  const { isAllowDoOrder, errMsg } = await AlgoAuthCheck(askAbout(rows, algoTypeOf(algorithm)));
+  if (errMsg) ShowMessageBox('提示', errMsg);
+  return isAllowDoOrder;
 }

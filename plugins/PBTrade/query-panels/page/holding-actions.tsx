@@ -41,7 +41,9 @@ import {
   orderedQty,
   quantityRemark,
 } from '../common/holdings/holding-orders';
+import { ReduceHoldRatioStore, ReduceTerms } from '../common/holdings/reduce-ratio';
 import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
+import { ReduceHoldRatioSelect } from './reduce-ratio';
 
 // What can be done with ticked holdings.
 
@@ -97,12 +99,19 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
   const { popupKey, settingHandler } = config;
   const store = new PriceParamStore(cache, rows, settingHandler.getVal(popupKey)?.priceParam, popupKey);
   const quotes = rowQuotes(rows);
+  const prices = new PriceTerms(cache, store, quotes, (choices) =>
+    settingHandler.save(popupKey, 'priceParam', choices),
+  );
+  const ratio = deal === CLEAN ? new ReduceHoldRatioStore() : undefined;
   const outcomes = await openConfirmation({
     ...{ config, title, label: caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
-    terms: new PriceTerms(tradeCacheStore, store, quotes, (choices) =>
-      settingHandler.save(popupKey, 'priceParam', choices),
+    terms: ratio ? new ReduceTerms(cache, ratio, prices) : prices,
+    header: (confirmation) => (
+      <div className="reduce-header">
+        {ratio && <ReduceHoldRatioSelect {...{ store: ratio, confirmation }} />}
+        <PriceParams store={store} />
+      </div>
     ),
-    header: () => <PriceParams store={store} />,
     ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
     async confirmed(agreed, remark) {
       const sent = agreed.filter((row) => orderedQty(cache, row) > 0 && requestOf(row));

@@ -29,8 +29,8 @@ export interface IssueHost {
   /** Algorithms and chases. */
   readonly selection: AlgoSelectionStore;
   readonly checks: ReturnType<typeof algorithmChecks>;
-  /** Whether the account may use an algorithm. */
-  mayUse(projectid: unknown, algoType: string): boolean;
+  /** Why the row's account can't use an algorithm, or "". */
+  authFault(row: TradeRow, algoType: string): string;
   /** Who gets the instruction next. */
   nextProcessor(row: TradeRow): string;
   save(tradeType: IssueType): void;
@@ -116,13 +116,11 @@ export class IssueTerms implements RowTerms {
 
   faultOf(row: TradeRow): string {
     if (!wholeUnits(row)) return `指令下达数量低于最小交易数量${textOf(row['minbuyqty'])}，请确认核实`;
-    const { selection, checks, mayUse } = this.host;
+    const { selection, checks, authFault } = this.host;
     const [market, stktype, bsflag] = ['market', 'stktype', 'bsflag'].map((name) => textOf(row[name]));
     if (this.tradeType === common) return this.host.prices.faultOf(row);
     const fault = algorithmFault(checks, { selection, market: market!, stktype: stktype!, bsflag: bsflag! });
-    const { algoType, currentAlgoName } = selection.algorithms;
-    if (fault || this.tradeType !== qx || mayUse(row['projectid'], algoType)) return fault;
-    return `该账户没有${currentAlgoName}的权限`;
+    return fault || (this.tradeType === qx ? authFault(row, selection.algorithms.algoType) : '');
   }
 
   warningOf(row: TradeRow): string {

@@ -1,4 +1,4 @@
-import { CacheStore, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   CLOSE_POSITION_AMOUNTTYPE,
   type Disposable,
@@ -24,6 +24,7 @@ import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { RowOutcome } from '../../rules/common/answers';
 import { closingRow, makeUpRow, wholeUnits } from '../../rules/common/make-up';
 import { algorithms } from '../../rules/page/order-rules';
@@ -92,7 +93,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   const selection = algoSelection(catalog);
   const terms = new IssueTerms(
     {
-      ...{ quotes, selection, checks: algorithms, mayUse, nextProcessor: processors.of },
+      ...{ quotes, selection, checks: algorithms, authFault: algoAuthFault, nextProcessor: processors.of },
       prices: new PriceTerms(tradeCacheStore, prices, quotes, (choices) =>
         settingHandler.save(entry, 'priceParam', choices),
       ),
@@ -118,6 +119,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
         ...(canTryRisk(asked.map(({ projectid }) => projectid)) && { tryRow: (row) => tryRow(inUnits(row)) }),
         allows: async (chosen) => {
           const { algorithm } = terms;
+          if (!(await mayUseAlgorithm(chosen, algorithm))) return false;
           return !(await askToSignAgain(chosen, { algorithm, businessType: catalog })) && mayGoOn(chosen);
         },
         confirmed(chosen, remark) {
@@ -152,11 +154,6 @@ async function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
 const inUnits = (row: TradeRow): TradeRow => ({ ...row, qty: wholeUnits(row) });
 const madeUpNumber = ({ chased_instr_list: list }: TradeRow) =>
   Array.isArray(list) ? textOf(list[0]?.['instrsno']) : '';
-
-function mayUse(projectid: unknown, algoType: string): boolean {
-  const account = CacheStore.getAllAssetAlgoright().find((one) => textOf(one.projectid) === textOf(projectid));
-  return account?.algoright.split(',').includes(algoType) ?? false;
-}
 
 const stepOf = ({ projectid, bsflag, market }: TradeRow) => ({
   ...{ asset: tradeCacheStore.asset(projectid) as unknown as TradeRow, bsflag: textOf(bsflag), market: textOf(market) },

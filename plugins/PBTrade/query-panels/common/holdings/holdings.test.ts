@@ -1,9 +1,11 @@
-import { PBDicts as F, type TradeRow } from '@ob/trade';
+import { PBDicts as F, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { Confirmation } from '../../../confirm-popups/common/confirmation';
 import type { RulesCache } from '../../../rules/common/order-form';
 import { futuresHoldings } from './futures-holdings';
 import { type HoldingDeal, holdingOrderRequest, holdingOrderRows, quantityRemark } from './holding-orders';
 import { holdingTest } from './holding-test';
+import { OTHER, ReduceHoldRatioStore, ReduceTerms, reducedQuantity } from './reduce-ratio';
 import { ShortPositions } from './short-positions';
 
 const holding = (more: TradeRow): TradeRow => ({
@@ -47,7 +49,11 @@ const security = (more: object = {}) => ({
 });
 const cache = {
   stock: (_market: string, code: string) =>
-    ({ 600000: security(), '019501': security({ stktype: '1', buyunit: 10 }) })[code],
+    ({
+      600000: security(),
+      688001: security({ buyunit: 1, minbuyqty: 200, isSTI: () => true }),
+      '019501': security({ stktype: '1', buyunit: 10 }),
+    })[code],
   ...{ getInstr: () => new Map(), quote: () => undefined, asset: () => undefined },
 } as unknown as RulesCache;
 const SELL = '0' as HoldingDeal;
@@ -66,6 +72,43 @@ test.each<[string, HoldingDeal, TradeRow, string, number | undefined]>([
 ])('%s', (_what, deal, more, bsflag, qty) => {
   const [row] = holdingOrderRows(cache, [holding({ schemeid: 7, ...more })], deal);
   expect([row?.['bsflag'] ?? '', row?.['qty']]).toEqual([bsflag, qty]);
+});
+
+test.each<[string, string, number, TradeRow, number]>([
+  ['the whole with its odd lot', '100', 1250, {}, 1250],
+  ['a part in whole units', '50', 1250, {}, 600],
+  ['less than one unit', '50', 150, {}, 0],
+  ['in exact figures', '29', 10_000, {}, 2900],
+  ['a bond by its own unit', '50', 50, { stkcode: '019501' }, 20],
+  ['a STAR share below its least order', '50', 300, { stkcode: '688001' }, 0],
+  ['a STAR share to the last one', '50', 463, { stkcode: '688001' }, 231],
+  ['the whole of a STAR share', '100', 300, { stkcode: '688001' }, 300],
+])('a ratio sells %s', (_what, ratio, t0stkavl, more, qty) => {
+  expect(reducedQuantity(cache, { market: '1', stkcode: '600000', t0stkavl, ...more }, ratio)).toBe(qty);
+});
+
+test('a ratio holds for all rows, also for those that were typed over; what it leaves nothing of stays here', () => {
+  const store = new ReduceHoldRatioStore();
+  const asItIs = { applied: (row: TradeRow) => row, refusal: '', tips: '', choice: '', agreed() {} };
+  const terms = new ReduceTerms(cache, store, asItIs);
+  const rows = [300, 1200].map((t0stkavl, index) => ({
+    ...{ kid: String(index), market: '1', stkcode: index ? '600000' : '688001', t0stkavl, price: 10, pricemode: '2' },
+    opType: 'Sale',
+  }));
+  const confirmation = new Confirmation(rows, { clock: new ManualClock(), cache, terms });
+  const choose = (ratio: string) => {
+    store.choose(OTHER);
+    store.type(ratio);
+    confirmation.untype('qty');
+    return confirmation.refusal || confirmation.chosen.map(({ row }) => row['qty']).join();
+  };
+  expect(confirmation.chosen.map(({ row }) => row['qty'])).toEqual([300, 1200]);
+  confirmation.edit(confirmation.lines[1]!, 'qty', '700');
+  expect([choose('50'), choose('1'), choose(''), choose('101')]).toEqual([
+    ...['600', '没有可下达的指令', '请输入自定义减持比例值。', '减持比例不能超过100%。'],
+  ]);
+  choose('50');
+  expect(confirmation.lines[0]!.row['remark']).toContain('减持卖出数量为0');
 });
 
 test('a typed quantity goes out as it can, and the user reads it before', () => {
