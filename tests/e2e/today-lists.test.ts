@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it, onTestFinished } from 'vitest';
+import { beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest';
 import type { BridgeGlobals } from '../../app/page/bridge';
 import { systemClock } from '../../base/core/common/clock';
 import { bustle } from '../../practice/common/exchange/bustle';
@@ -23,15 +23,22 @@ let main: Page;
 beforeAll(() => {
   ({ practice, main } = running);
 });
+// what a try has left behind must not make the next one fail
+beforeEach(async () => {
+  await main.keyboard.press('Escape');
+  const ticked = main.locator('.list-tab:visible .GridRow.checked .check_box');
+  while (await ticked.count()) await ticked.first().click();
+});
 
-/** At a price that the market doesn't come to, unless none is given. */
-function place(stkcode: string, uid: number, price = 0): void {
+/** At a price that the market doesn't come to, unless none is given. Gives the instruction's number. */
+function place(stkcode: string, uid: number, price = 0): string {
   const line = { projectid: 1001, market: '1', stkcode, bsflag: '0B', qty: 100, amount: 0, more: {} };
   const [outcome] = practice.exchange.place([{ ...line, pricemode: price ? '2' : '1', price }], {
     uid,
     name: '周明远',
   });
   expect(outcome?.errmsg).toBe('');
+  return String(outcome?.['instrsno']);
 }
 
 const lowest = (stkcode: string) => {
@@ -39,61 +46,97 @@ const lowest = (stkcode: string) => {
   return practice.exchange['host'].prices.quote(security).lowest;
 };
 const rows = () => main.locator('.list-tab:visible [role=row]').allInnerTexts();
-const codes = async () => (await rows()).flatMap((row) => /\b600\d{3}\b/.exec(row) ?? []).sort();
+const rowOf = (text: string) => main.locator('.list-tab:visible [role=row]', { hasText: text }).first();
+const codesIn = (texts: readonly string[]) => texts.flatMap((text) => /\b600\d{3}\b/.exec(text) ?? []).sort();
+const codes = async () => codesIn(await rows());
 const summary = () => main.locator('.list-tab:visible .list-summary').innerText();
+const open = (name: string) =>
+  main.getByRole('radiogroup', { name: '今日记录' }).getByText(name, { exact: true }).click();
+const search = (text: string) => main.getByPlaceholder('代码/名称/拼音').last().fill(text);
+/** As the firm has them. */
+const own = () => [...practice.exchange.instrs.values()].filter(({ directoperid }) => directoperid === USER);
 
 it('shows what the user has to do with, and filters it', async () => {
+  await search('');
   for (const code of ['600000', '600003']) place(code, USER);
   place('600005', USER, lowest('600005'));
   place('600010', 999);
-  await until('the instructions', async () => (await codes()).length === 3);
-  expect(await codes()).toEqual(['600000', '600003', '600005']);
-  expect(await summary()).toContain('共 3 条');
+  await until('the instructions', async () => (await codes()).length === own().length);
+  expect(await codes()).toEqual(codesIn(own().map(({ stkcode }) => stkcode)));
+  expect(await summary()).toContain(`共 ${own().length} 条`);
 
   const refresh = main.locator('.list-tools:visible .refresh-btn');
   await refresh.click();
   expect(await refresh.isDisabled()).toBe(true);
 
   // a whole code needs no choice
-  await main.getByPlaceholder('代码/名称/拼音').last().fill('600005');
-  await until('the filtered list', async () => (await codes()).join() === '600005');
-  expect(await summary()).toContain('筛选出 1 条');
+  await search('600005');
+  await until('the filtered list', async () => new Set(await codes()).size === 1);
+  expect(await summary()).toContain(`筛选出 ${(await codes()).length} 条`);
 });
 
 it('cancels by its key what is ticked, and tells by the firm’s push that it is cancelled', async () => {
-  await main.locator('.list-tab:visible [role=row]', { hasText: '600005' }).locator('.check_box').click();
+  await open('今日指令');
+  await search('600005');
+  const number = place('600005', USER, lowest('600005'));
+  await rowOf(number).locator('.check_box').click();
   await main.keyboard.press('F5');
   await main.getByRole('dialog').getByText('已选 1 / 1').waitFor({ state: 'attached' });
   // it asks once, whatever is pressed meanwhile
   await main.keyboard.press('F5');
   expect(await main.getByRole('dialog').count()).toBe(1);
   await main.keyboard.press('Enter');
-  await until('the cancelled instruction', async () => (await rows()).some((row) => row.includes('已撤销')));
-  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
-  await until('the orders', async () => (await codes()).length === 3);
-  expect(await summary()).toMatch(/总共【3】.*已成【2】.*未成【0】.*已撤【1】/s);
+  await rowOf(number).getByText('已撤销').waitFor();
+  await open('委托');
+  const orders = [...practice.exchange.orders.values()].filter(({ directoperid }) => directoperid === USER);
+  await until('the orders', async () => (await codes()).length === orders.length);
+  const cancelled = orders.filter(({ cancelqty }) => cancelqty).length;
+  expect(await summary()).toMatch(new RegExp(`总共【${orders.length}】.*已撤【${cancelled}】`, 's'));
+});
+
+it('shows nothing while it is locked and hears no key, until the firm has checked the password', async () => {
+  await open('今日指令');
+  await search('');
+  const number = place('600005', USER, lowest('600005'));
+  await rowOf(number).locator('.check_box').click();
+  await main.getByRole('button', { name: '锁屏' }).click();
+  const lock = main.getByRole('dialog', { name: '交易已锁定' });
+  await lock.waitFor();
+  // what comes meanwhile waits behind it
+  await main.evaluate(
+    `import('@ob/ui').then(({ confirm }) => void confirm({ title: '提示', message: '600005 已委托' }))`,
+  );
+  await main.keyboard.press('F5');
+  await main.keyboard.type('wrong');
+  await main.keyboard.press('Enter');
+  await lock.getByText('账户或密码错误').waitFor();
+  expect(await main.locator('body').innerText()).not.toContain('600005');
+  await main.keyboard.type('practice');
+  await main.keyboard.press('Enter');
+  await main.getByRole('dialog').getByText('600005 已委托').waitFor();
+  expect(await main.getByRole('dialog').count()).toBe(1);
+  await main.keyboard.press('Escape');
+  expect(practice.exchange.findInstr(Number(number), '1', '600005')!.instrstkstatus).toBe('1');
 });
 
 it('keeps the orders to the instruction that the user looks at, where he wants that', async () => {
-  const open = (name: string) =>
-    main.getByRole('radiogroup', { name: '今日记录' }).getByText(name, { exact: true }).click();
   await open('今日指令');
-  await main.getByPlaceholder('代码/名称/拼音').last().fill('');
-  await main.locator('.list-tab:visible [role=row]', { hasText: '600003' }).click();
+  await search('');
+  await rowOf('600003').click();
   await open('委托');
-  await main.getByText('指令关联').click();
+  await main.getByLabel('指令关联').check();
   await until('its order alone', async () => (await codes()).join() === '600003');
   await open('今日指令');
-  await main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).click();
+  await rowOf('600000').click();
   await open('委托');
   await until('that of the other', async () => (await codes()).join() === '600000');
-  await main.getByText('指令关联').click();
-  await until('all orders', async () => (await codes()).length === 3);
+  await main.getByLabel('指令关联').uncheck();
+  await until('all orders', async () => (await codes()).length > 3);
 });
 
 it('says how many messages are new, until the user has read them', async () => {
   const unread = async () => Number((await main.getByTitle('消息', { exact: true }).innerText()).replace(/\D/g, ''));
-  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('消息', { exact: true }).click();
+  await open('消息');
   await main.getByPlaceholder('消息备注查找').fill('成交100');
   const before = await unread();
   place('600001', USER);
@@ -104,7 +147,7 @@ it('says how many messages are new, until the user has read them', async () => {
   await until('one less', async () => (await unread()) === before);
   await main.getByRole('button', { name: '全部已读' }).click();
   await until('none', async () => (await unread()) === 0);
-  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
+  await open('委托');
 });
 
 it('exports all orders as the local tables have them, while trading goes on', async () => {

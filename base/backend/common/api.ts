@@ -75,6 +75,7 @@ export interface RegisterAnswer {
 type RowsCallback = (error: LbmAnswer | null, rows?: TradeRow[]) => void;
 
 const SHORTEST_TIMEOUT = 50;
+const PASSWORD_CHECK = 15_000;
 /** The login's own parameters: there is no session yet, and the password travels in the call. */
 export const beforeLogin: Partial<CommonParams> = {
   ...{ g_reqmsgid: '-1', g_sysid: 0, g_menuid: 0, g_funcid: 0, g_userid: 0, g_orifuncid: 0, g_chkuserid: 0 },
@@ -237,6 +238,15 @@ export class Api {
     const { CLIENT_IDENTIFICATION: qsid = '', CONTENT_VERSION: version = '' } = this.host.env;
     const who = this.isUseUid(account) ? { uid: account } : { ucode: account };
     return { ...secrets, qsid, version, ...who };
+  }
+
+  /** Why the firm doesn't take a password for the account's, or "". A session that there is goes on. */
+  async passwordFault(account: string, secrets: Readonly<Record<'pwd' | 'mac' | 'hdd', string>>): Promise<string> {
+    const params = this.loginParams(account, { ...secrets, checkflags: '0' });
+    const limits = { gparams: beforeLogin, timeout: PASSWORD_CHECK, isQuery: true };
+    const { errcode, errmsg } = await this.callLBMAsync(PB_LBM.USER_PRE_LOGIN_CHECK, params, limits);
+    if (errcode === TIMED_OUT) return '交易站点没有应答，请稍后重试';
+    return errcode ? errmsg || `密码未通过校验[${errcode}]` : '';
   }
 
   modifyPwd(oldpwd: string, newpwd: string, callback: RowsCallback): void {

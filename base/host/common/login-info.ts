@@ -19,9 +19,11 @@ export class LoginInfoStore {
   private tradeLogin: TradeLogin | null = null;
   private isLocked = false;
   private readonly changed = new Emitter<unknown>();
+  private readonly locked = new Emitter<void>();
   private readonly unlocked = new Emitter<void>();
   private readonly tradeLoginChange = new Emitter<void>();
   readonly onChange = this.changed.event;
+  readonly onTradeLock = this.locked.event;
   readonly onTradeUnlock = this.unlocked.event;
   readonly onTradeLoginChange = this.tradeLoginChange.event;
 
@@ -74,6 +76,7 @@ export class LoginInfoStore {
 
   lockTrade(): void {
     this.isLocked = true;
+    this.locked.fire();
   }
 
   unlockTrade(): void {

@@ -7,6 +7,7 @@ import { startQuotes } from '../quote-workers/page/start-quotes';
 import { offerReload } from '../screens/page/reload';
 import { nameMenus, PBTradeIndex } from '../screens/page/root';
 import { offerSystemTips } from '../screens/page/system-tips';
+import { offerToolButtons } from '../screens/page/tool-buttons';
 import { startServices } from '../services/page/start';
 import { offerSettings } from '../settings/page/offer-settings';
 
@@ -16,6 +17,7 @@ offerReload();
 offerSystemTips();
 offerSettings();
 offerStatusBar();
+offerToolButtons();
 startServices();
 host.pluginStore.ownedBy('PBTrade').add(MsgManager.on(MsgManager.event.loginFinish, nameMenus));
 if (host.loginInfo.getTradeLoginId()) nameMenus();

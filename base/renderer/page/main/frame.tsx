@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { globalEventBus } from '../../../host/common/event-bus';
 import { ExtraLayers } from './extra-layers';
+import { LockScreen } from './lock-screen';
 import { Notices } from './notices';
 import { PluginList } from './plugin-list';
 import { PluginPages } from './plugin-pages';
@@ -35,6 +36,7 @@ export function FramelessApp() {
       <ExtraLayers />
       <Notices />
       <PreloadViews />
+      <LockScreen />
     </div>
   );
 }

@@ -150,7 +150,8 @@ const line = new AgentLine({
   channel: agentChannel,
   session: () => ({
     startTime: env['APP_START_SN'],
-    login: host.loginInfo.getTradeLogin(),
+    // pushes go on while the user has locked the window
+    login: host.loginInfo.getTradeLoginId() ? User.PB_GPARAMS : null,
     isT0User: User.isT0User(),
     isSimpleTradeUser: User.isSimpleTradeUser(),
     assetCount: User.PB_CANTRADEPID.length,
