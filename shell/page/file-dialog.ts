@@ -121,7 +121,9 @@ export function chooseFiles(
         list.children[entries.indexOf(next)]?.scrollIntoView({ block: 'nearest' });
         event.preventDefault();
       }
-      if (event.key === 'Enter') void (chosen[0]?.isFolder && !wantsFolder ? open(chosen[0].path) : take());
+      // an Enter that is still held has opened the dialog, or a folder
+      if (event.key === 'Enter' && !event.repeat)
+        void (chosen[0]?.isFolder && !wantsFolder ? open(chosen[0].path) : take());
       if (event.key === 'Backspace' && view) void open(view.parent);
     };
 

@@ -124,4 +124,7 @@ it('gives back borrowed shares and pays off a loan, each once', async () => {
   }
   // half of the shares are there to go back
   expect([owed(false), owed(true), money > 0]).toEqual([shares / 2, 0, true]);
+  await until('the list without the loan', async () =>
+    /未归还金额\s*0\.00/.test(await main.locator('.list-summary:visible').innerText()),
+  );
 });

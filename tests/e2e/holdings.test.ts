@@ -98,4 +98,5 @@ it('shows the trades of today', async () => {
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('成交', { exact: true }).click();
   await until('the trades', async () => (await list().locator('.list-summary').innerText()).includes('已成'));
   expect(await row('600300').innerText()).toContain('证券卖出');
+  await list().getByText('成交金额', { exact: true }).waitFor();
 });

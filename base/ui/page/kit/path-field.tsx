@@ -32,7 +32,11 @@ function PathField({ ask, ...props }: PathFieldProps & { ask(): Promise<string |
     setAsking(true);
     try {
       const path = await ask();
-      if (path) onChange?.(path);
+      if (path) {
+        onChange?.(path);
+        // the next Enter is meant for what the path was chosen for
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      }
     } catch (error) {
       processLog.error('[PathField]', error);
     }

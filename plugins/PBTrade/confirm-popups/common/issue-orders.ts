@@ -8,7 +8,7 @@ const cashTypes: Readonly<Record<string, string>> = Dict.cashType;
 export const issueOrders: PopupLooks = {
   ...{ hasPriceParam: true, hasRemind: false, hasRemark: true, hasTransfer: true, flatten: true },
   columns: [
-    { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', width: 140 },
+    { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', minWidth: 140 },
     { title: F.FN_STKCODE, label: '证券代码', width: 64 },
     { title: F.FN_STKNAME, label: '证券名称', width: 80 },
     { title: F.FN_BSFLAG_S, label: '买卖方向', width: 114, edits: 'bsflag' },

@@ -7,6 +7,7 @@ import {
   type ListSource,
   type MatchKindHost,
   matchColumnsPlain,
+  matchColumnsWithRepo,
   matchKinds,
   matchSums,
   nameOrder,
@@ -24,7 +25,7 @@ export interface TodayMatchesHost extends MatchKindHost {
 }
 
 const columns = columnsOf(
-  [matchColumnsPlain],
+  [matchColumnsPlain, matchColumnsWithRepo],
   [
     { title: F.FN_MATCHTIME_S, width: 92 },
     { title: F.FN_MATCHSNO, width: 84, dataType: undefined },

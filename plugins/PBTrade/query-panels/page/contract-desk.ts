@@ -1,7 +1,9 @@
+import { User } from '@ob/renderer';
 import {
   contractType,
   type ListAction,
   type ListDescription,
+  type ListPage,
   numberOf,
   queriedSource,
   systemClock,
@@ -14,11 +16,11 @@ import { type CreditAccount, creditCounterOf } from '../../data/common/credit-co
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { contractCellClass, contractColumns, contractOrders, contractValues } from '../common/credit-contracts';
 import type { SearchFilterKey } from '../common/filters';
-import { rowHost } from './list-host';
+import { pageOf, rowHost } from './list-host';
 import { repayCash, returnSecurities } from './repay-popups';
 
-// Contracts of credit accounts whose counters have to be asked for them. What was asked is kept for as long as the window
-// lives, so that going back to an account shows its contracts at once.
+// Contracts of credit accounts whose counters have to be asked for them. Each choice has a list of its own: going back to
+// an account shows its contracts at once while they are asked for anew, and never those of another one.
 
 export const contractKinds = [
   { value: '', label: '全部合约' },
@@ -38,12 +40,9 @@ class ContractDesk {
   private chosen = '';
   kind: ContractKind = '';
   stock: ChosenStock | undefined = undefined;
-  /** Asks the counter although the answer is known. */
-  isFresh = false;
-  private readonly answers = new Map<string, readonly TradeRow[]>();
 
   constructor() {
-    makeAutoObservable<this, 'answers'>(this, { answers: false, isFresh: false, stock: observableRef, load: false });
+    makeAutoObservable(this, { stock: observableRef });
   }
 
   get accounts(): CreditAccount[] {
@@ -59,23 +58,6 @@ class ContractDesk {
     if (change.kind !== undefined) this.kind = change.kind;
     if ('stock' in change) this.stock = change.stock;
   }
-
-  load = async (): Promise<readonly TradeRow[]> => {
-    const { account, kind, stock, isFresh } = this;
-    if (!account) return [];
-    const stkcode = stock?.stkcode ?? '';
-    const key = [textOf(account.projectid), kind, stkcode].join('-');
-    const known = this.answers.get(key);
-    this.isFresh = false;
-    if (known && !isFresh) return known;
-    const rows = await creditCounterOf(account)!.contracts(ask, account, { type: kind, stkcode });
-    const named = rows.map((row) => ({
-      ...row,
-      stkname: tradeCacheStore.stock(textOf(row['market']), textOf(row['stkcode']))?.name ?? row['stkname'],
-    }));
-    this.answers.set(key, named);
-    return named;
-  };
 }
 
 export const contractDesk = new ContractDesk();
@@ -84,16 +66,35 @@ const act = (id: string, caption: string, run: (account: CreditAccount) => Promi
   ...{ id, caption, action: id, log: [`[CreditContractRepay.${id}]`, `[合约-${caption}]`] },
   async run() {
     const { account } = contractDesk;
-    if (account) await run(account);
-    else ShowMessageBox('提示', '没有可用的信用账户');
+    if (!account) ShowMessageBox('提示', '没有可用的信用账户');
+    else {
+      await run(account);
+      contractPage(User.PB_USERINFO.uid).reload();
+    }
     return [];
   },
 });
 
-export function creditContracts(): ListDescription<SearchFilterKey> {
+/** The list of what is chosen now. */
+export function contractPage(user: unknown): ListPage {
+  const { account, kind, stock } = contractDesk;
+  const stkcode = stock?.stkcode ?? '';
+  const load = async (): Promise<readonly TradeRow[]> => {
+    if (!account) return [];
+    const rows = await creditCounterOf(account)!.contracts(ask, account, { type: kind, stkcode });
+    return rows.map((row) => ({
+      ...row,
+      stkname: tradeCacheStore.stock(textOf(row['market']), textOf(row['stkcode']))?.name ?? row['stkname'],
+    }));
+  };
+  const id = ['CreditContractQry', textOf(account?.projectid), kind, stkcode].join('-');
+  return pageOf(id, user, () => creditContracts(load));
+}
+
+function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescription<SearchFilterKey> {
   return {
     name: 'CreditContractQry',
-    source: queriedSource(contractDesk.load, systemClock),
+    source: queriedSource(load, systemClock),
     columns: contractColumns,
     values: contractValues(rowHost),
     orders: contractOrders(rowHost),

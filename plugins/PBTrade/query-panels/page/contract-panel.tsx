@@ -1,8 +1,7 @@
 import { textOf } from '@ob/trade';
 import { Button, ListPanel, Select, StockInput } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { contractDesk, contractKinds, creditContracts } from './contract-desk';
-import { pageOf } from './list-host';
+import { contractDesk, contractKinds, contractPage } from './contract-desk';
 
 /** Contracts of one credit account at a time, and what it owes for them. */
 export const ContractPanel = observer(function ContractPanel({
@@ -12,11 +11,11 @@ export const ContractPanel = observer(function ContractPanel({
   toolbar: Element | null;
   user: unknown;
 }) {
-  const page = pageOf('CreditContractQry', user, creditContracts);
+  const page = contractPage(user);
   const { accounts, account, kind, stock } = contractDesk;
   const choose = (change: Parameters<typeof contractDesk.choose>[0]) => {
     contractDesk.choose(change);
-    page.reload();
+    contractPage(user).reload();
   };
   return (
     <ListPanel
@@ -44,13 +43,7 @@ export const ContractPanel = observer(function ContractPanel({
             value={textOf(account?.projectid)}
             onChange={(value) => choose({ account: value })}
           />
-          <Button
-            size="s"
-            onClick={() => {
-              contractDesk.isFresh = true;
-              page.reload();
-            }}
-          >
+          <Button size="s" onClick={() => page.reload()}>
             查询
           </Button>
         </>

@@ -60,9 +60,9 @@ export class HoldingValues {
   private readonly watching = new DisposableStore();
   private viewers = 0;
   private telling: Disposable | undefined;
+  /** When prices came last, if ever. */
   private lastLook = '';
-  /** When prices came last, while none come. */
-  private lostAt = '';
+  private isLost = false;
   /** Rows whose worth has changed. */
   readonly onChange = this.changes.event;
   readonly onNote = this.notes.event;
@@ -87,9 +87,10 @@ export class HoldingValues {
     return worth;
   }
 
-  /** Users are told while the prices are old. */
+  /** Users are told while the prices are old, or missing: what has no price seems lost. */
   get note(): string {
-    return this.lostAt && `行情中断，市值按 ${this.lostAt} 的价格计算`;
+    if (this.isLost) return this.lastLook ? `行情中断，市值按 ${this.lastLook} 的价格计算` : '行情中断，暂无市值和盈亏';
+    return this.lastLook ? '' : '行情加载中，市值和盈亏稍后更新';
   }
 
   /** For as long as a list of them is seen. */
@@ -152,11 +153,10 @@ export class HoldingValues {
   }
 
   private setLost(isLost: boolean): void {
-    const now = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
-    if (!isLost) this.lastLook = now;
-    if (isLost === Boolean(this.lostAt)) return;
-    this.lostAt = isLost ? this.lastLook || now : '';
-    this.notes.fire();
+    const before = this.note;
+    this.isLost = isLost;
+    if (!isLost) this.lastLook = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
+    if (this.note !== before) this.notes.fire();
   }
 
   private end(): void {
@@ -201,7 +201,7 @@ export class HoldingValues {
 
   /** The firm's own prices stand in where there are no live ones: these are newer. */
   private takeOthers(quotes: readonly TradeRow[]): void {
-    this.takePrices(this.lostAt ? quotes : quotes.filter((quote) => !this.prices.has(keyOf(quote))));
+    this.takePrices(this.isLost ? quotes : quotes.filter((quote) => !this.prices.has(keyOf(quote))));
   }
 
   private revalue(rows: readonly TradeRow[]): void {
