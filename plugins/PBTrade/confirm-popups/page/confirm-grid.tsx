@@ -109,7 +109,8 @@ class GridRows {
   private rowOf(line: ConfirmLine, index: number): GridRow {
     const { row, verdict, isHeld, isEmpty, kid } = line;
     const view = this.config.dataForRow!(row, index, tradeCacheStore);
-    const remark = [verdict?.reason, textOf(view[F.FN_REMARK])].filter(Boolean).join('；');
+    // the trial and the rules may say the same
+    const remark = [...new Set([verdict?.reason, textOf(view[F.FN_REMARK])])].filter(Boolean).join('；');
     return {
       ...view,
       kid,

@@ -259,6 +259,11 @@ describe('sending', () => {
     expect([await model.form.submit(), model.form.errorMsg]).toEqual([false, words]);
     expect(send).not.toHaveBeenCalled();
     // it was said of that order, not of the next
+    if (!accounts.length) {
+      accounts = [account(1)];
+      ticked.fire();
+      expect(model.form.errorMsg).toBe('');
+    }
     model.form.set({ stock: other, num: '200' });
     expect(model.form.errorMsg).not.toBe('交易数量非最小数量变动单位');
   });
@@ -270,11 +275,15 @@ describe('sending', () => {
       { row: { projectid: 1 }, state: 'done', reason: '' },
       { row: { projectid: 2 }, state: 'refused', reason: '可用不足' },
       { row: { projectid: 3 }, state: 'unknown', reason: '' },
+      { row: { projectid: 4 }, state: 'refused', reason: '账户已冻结' },
+      { row: { projectid: 5 }, state: 'refused', reason: '可用不足' },
     ]);
     await model.form.submit();
-    // pressing again orders for the refused one alone
+    // pressing again orders for the refused ones alone
     expect(untick).toHaveBeenLastCalledWith([1, 3]);
-    expect(model.form.errorMsg).toBe('1笔未下达：可用不足；1笔结果未知，请先核对指令，不要重复下单');
+    expect(model.form.errorMsg).toBe(
+      '3笔未下达：可用不足（2笔），账户已冻结（1笔）；1笔结果未知，请先核对指令，不要重复下单',
+    );
   });
 });
 

@@ -238,7 +238,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (this.sent && host.clock.now() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
     }
-    if (!this.funds.length) return form.invalidate('请勾选下单账户');
+    if (!this.funds.length) return this.refuse('请勾选下单账户', '');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
     if (!result && !shouldDoOrder) return this.refuse(errMsg, fields[errField] ?? errField);
     const algorithm = snapshotOf(this.algorithm);
@@ -263,7 +263,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     }
   }
 
-  /** What rules say of a field is true of the whole form as it is, and of no other. */
+  /** What rules say of a field is true of the whole form and its accounts as they are, and of no other. */
   private refuse(reason: string, name: string): void {
     const { form } = this;
     form.invalidate(reason, name);
@@ -273,7 +273,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
       if (form.has(name)) form.$(name).invalidate(undefined);
       else form.invalidate('');
     };
-    this.refusal = toDisposable(reaction(() => this.chosen, forget, { equals: compareShallow }));
+    const said = () => ({ ...this.chosen, accounts: String(this.projectids) });
+    this.refusal = toDisposable(reaction(said, forget, { equals: compareShallow }));
   }
 
   /** What the user made of the form: not the price, where that moves by itself. */
@@ -335,8 +336,11 @@ function leftTo(algorithm: AlgoSelection | undefined, rows: readonly OrderRow[])
 function faultOf(outcomes: readonly RowOutcome[]): string {
   const of = (wanted: RowOutcome['state']) => outcomes.filter(({ state }) => state === wanted);
   const [refused, unknown] = [of('refused'), of('unknown')];
+  const reasons = new Map<string, number>();
+  for (const { reason } of refused) reasons.set(reason, (reasons.get(reason) ?? 0) + 1);
+  const counted = [...reasons].map(([reason, count]) => (reasons.size > 1 ? `${reason}（${count}笔）` : reason));
   return [
-    refused.length && `${refused.length}笔未下达：${refused[0]!.reason}`,
+    refused.length && `${refused.length}笔未下达：${counted.join('，')}`,
     unknown.length && `${unknown.length}笔结果未知，请先核对指令，不要重复下单`,
   ]
     .filter(Boolean)
