@@ -98,6 +98,8 @@ it('opens a security over the window: its price moves, and its bars go back thro
   const newest = main.locator('.chart-title', { hasText: '最新' });
   const first = await newest.textContent();
   await until('another price', async () => (await newest.textContent()) !== first);
+  // the pages behind it hear no keys
+  expect(await main.locator('main').isVisible()).toBe(false);
   await main.locator('.stock-detail').getByText('日K', { exact: true }).click();
   await main.locator('.chart-title', { hasText: 'MACD(12,26,9)' }).waitFor();
   await main.keyboard.press('Escape');
