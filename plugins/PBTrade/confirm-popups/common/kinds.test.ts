@@ -1,7 +1,11 @@
-import { PBDicts as F, MainFlag, marketFt, PriceMode, type TradeRow } from '@ob/trade';
+import { bsFlagConst, PBDicts as F, MainFlag, ManualClock, marketFt, PriceMode, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { testBonds } from '../../rules/common/bond.testing';
 import type { RulesCache } from '../../rules/common/order-form';
+import { TestAccount } from '../../rules/common/rules.testing';
+import { pledgeEditing } from './bond-pledge';
+import { Confirmation } from './confirmation';
 import { createConfig } from './popup-config';
 
 // What each kind of confirmation says of its rows.
@@ -9,6 +13,7 @@ import { createConfig } from './popup-config';
 const cache = {
   asset: () => ({ fundname: '云舟一号', projectname: '普通' }),
   stock: () => ({ ...securityOf(), stkname: '瑞兰酒业', precision: 2 }),
+  getStockOption: () => ({ name: '50ETF购1月3000' }),
   getStkholder: () => [{ secuid: 'A1', market: '0', mainflag: MainFlag.main }],
   getHKExchangeRate: () => ({ buy: 0.9, sale: 0.95, mid: 0.92 }),
   isRegistration: () => false,
@@ -34,6 +39,7 @@ const counter = {
   ...{ order_price: 12.5, order_qty: 300, cum_qty: 0, ord_status: '2', cl_ord_no: 'N1' },
 };
 const held = { t0stkavl: 300, stkholdqty: 300, unrepaid_contract_qty: 500, due_amount: 100, short_amount: 100 };
+const lockable = { enable_lock_amount: 500, enable_unlock_amount: 200 };
 const debt = { amt: 1000, fin_enrepaid_balance: 800, max_repay_amount: 800 };
 /** What has a value only for some rows. */
 const optional = new Set<string>([F.FN_REMARK, F.FN_SECUID, F.FN_INSTR_CONTRACT_NUM, F.FN_CASH_TYPE]);
@@ -45,7 +51,7 @@ test('no column is left empty', () => {
       ...instr,
       ...order,
       ...held,
-      ...debt,
+      ...{ ...debt, ...lockable },
       typeName: '普通指令',
       nextProcessor: '秦书言',
       contrVal: 9,
@@ -93,4 +99,46 @@ test.each([
   const value = view(key, row)[field];
   if (expected instanceof RegExp) expect(value).toMatch(expected);
   else expect(value).toBe(expected);
+});
+
+test('all that can be locked is, until the user types less; nothing of it is told and does not go out', () => {
+  const config = pageConf.stockOptionLockHold;
+  const rows = config.initIndexarray!([{ ...order, bsflag: '7H', qty: 1, enable_lock_amount: 500 }]);
+  const confirmation = new Confirmation(rows, { clock: new ManualClock(), cache });
+  const [line] = confirmation.lines;
+  const shown = () => config.dataForRow!(line!.row, 0, cache);
+  expect([line!.row['qty'], shown()[F.FN_REMARK]]).toEqual([500, '']);
+  confirmation.edit(line!, 'qty', '');
+  expect([line!.row['qty'], shown()[F.FN_REMARK], confirmation.refusal]).toEqual([
+    ...[0, '锁仓数量为0', '请输入正确的数量'],
+  ]);
+});
+
+test('a bond is pledged as the rules allow, and says so where they do not', () => {
+  const account = new TestAccount({ projectid: 1 });
+  const bond = securityOf({ stktype: '1', market: '1', stkcode: '019501' });
+  const held = { projectid: 1, market: '1', stkcode: '019501', t0stkavl: 100 };
+  const { bond: rules } = testBonds({ securities: [bond], accounts: [account], holdings: [held] });
+  const row = {
+    projectid: 1,
+    market: '1',
+    stkcode: '019501',
+    stkName: '国债',
+    bsflag: bsFlagConst.ZQRZ,
+    inputNum: 100,
+  };
+  const editing = pledgeEditing(rules.pledge, () => account);
+  const confirmation = new Confirmation([row], { clock: new ManualClock(), cache, ...editing });
+  const [line] = confirmation.lines;
+  const typed = (qty: string) => {
+    confirmation.edit(line!, 'qty', qty);
+    return [confirmation.refusal, line!.row['remark']];
+  };
+  expect(view('pledgeDoOrder', line!.row)['placeholder']).toBe('可入库100');
+  expect([typed('15'), typed('200'), typed('50'), typed('')]).toEqual([
+    ['债券数量非最小数量变动单位。', '债券数量非最小数量变动单位。'],
+    ['', '指令入库数量超出账户最大可入库数量100张，请确认核实。'],
+    ['', ''],
+    ['没有可下达的指令', ''],
+  ]);
 });

@@ -1,9 +1,11 @@
 import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
+import { pledgeIn, pledgeOut } from './bond-pledge';
 import { futuresCancel, futuresClose, futuresOrder, hedgeOrder } from './futures-orders';
 import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
+import { optionHolding, optionLock, optionOrder, optionUnlock } from './option-orders';
 import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
 import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
@@ -65,7 +67,7 @@ export interface PopupLooks {
   group?(row: TradeRow): { id: string; group: boolean };
   readonly autoCollapse?: boolean;
   /** Prepares the rows of holdings before it opens. */
-  initIndexarray?(rows: readonly TradeRow[], dealType: string): TradeRow[];
+  initIndexarray?(rows: readonly TradeRow[]): TradeRow[];
 }
 
 export interface PopupConfig extends Partial<PopupLooks> {
@@ -100,6 +102,9 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },
   ...{ marginTradeReFundAtp: repayment, marginTradeReFundHts: repayment },
   ...{ marginTradeReStockAtp: securitiesReturn, marginTradeReStockHts: securitiesReturn },
+  ...{ pledgeDoOrder: pledgeIn, PledgeOut: pledgeOut },
+  ...{ stockOptionDoOrder: optionOrder, stockOptionCloseHold: optionHolding, stockOptionBatchExecute: optionHolding },
+  ...{ stockOptionLockHold: optionLock, stockOptionUnLockHold: optionUnlock },
   ...{ stockHoldSale: holdingOrder, stockHoldToTarget: holdingOrder },
   ...{ stockMinstrHoldSale: holdingOrder, stockMinstrHoldToTarget: holdingOrder },
   ...{ bondHoldSale: holdingOrder, bondHoldToTarget: holdingOrder, fundHoldToTarget: holdingOrder },

@@ -138,8 +138,10 @@ const Grid = extendConfig()({
         continue;
       }
       const decimals = Number((field === 'price' ? row['digits'] : row['qtydigits']) ?? (field === 'price' ? 2 : 0));
-      const label = column.label;
-      Object.assign(view, { [column.title]: <EditCell {...{ confirmation, line, field, decimals, label }} /> });
+      const { label } = column;
+      const placeholder = field === 'qty' ? textOf(row['placeholder']) : '';
+      const cell = <EditCell {...{ confirmation, line, field, decimals, label, placeholder }} />;
+      Object.assign(view, { [column.title]: cell });
     }
     return view;
   },
@@ -192,10 +194,12 @@ interface EditCellProps {
   field: 'price' | 'qty';
   decimals: number;
   label: string;
+  /** What can be typed, where nothing else is asked for. */
+  placeholder: string;
 }
 
 /** A value that can be typed over. A click in it is none on the row. */
-const EditCell = observer(({ confirmation, line, field, decimals, label }: EditCellProps) => (
+const EditCell = observer(({ confirmation, line, field, decimals, label, placeholder }: EditCellProps) => (
   <span
     className="edit"
     onClick={(event) => event.stopPropagation()}
@@ -203,9 +207,10 @@ const EditCell = observer(({ confirmation, line, field, decimals, label }: EditC
   >
     <NumberField
       aria-label={label}
-      value={line.typed[field] ?? initial(line.row[field], decimals)}
+      placeholder={placeholder}
+      value={line.typed[field] ?? (placeholder && line.isEmpty ? '' : initial(line.row[field], decimals))}
       decimals={decimals}
-      invalid={line.fault !== '' && !line.isEmpty && !(Number(line.row[field]) > 0)}
+      invalid={line.fault !== '' && !line.isEmpty && (placeholder !== '' || !(Number(line.row[field]) > 0))}
       onChange={(text) => confirmation.edit(line, field, text)}
       onFocus={({ target }) => target.select()}
       onBlur={() => confirmation.typedIn(line)}

@@ -45,8 +45,9 @@ export interface ConfirmationRequest {
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, rows, tips = '', topInfo = [], tryRow, placed, allows, confirmed } = request;
+  const { config, title, tips = '', topInfo = [], tryRow, placed, allows, confirmed } = request;
   const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
+  const rows = config.initIndexarray?.(request.rows) ?? request.rows;
   const { terms, renewed, header, panel, label = Lang('Save') } = request;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);

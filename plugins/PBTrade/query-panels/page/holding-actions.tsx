@@ -1,4 +1,4 @@
-import { api, CacheStore, host, sendMsgToNotice, User } from '@ob/renderer';
+import { api, CacheStore, host, User } from '@ob/renderer';
 import {
   calcExportBasketData,
   exportBasket,
@@ -29,6 +29,7 @@ import { PriceParams } from '../../confirm-popups/page/price-params';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
 import { standardBonds } from '../../rules/common/hold-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
@@ -161,7 +162,7 @@ const toBasket: ListAction = {
       { ...wish, datas: rows },
       {
         call: (funcid, params) => api.callLBMAsync(funcid, params) as never,
-        sendMsgToNotice: (request, answer) => sendMsgToNotice(request as never, answer as never),
+        sendMsgToNotice: (request, answer) => tradeRequestService.sendMsgToNotice(request, answer as LbmAnswer),
         stock: (market, stkcode) => CacheStore.getStockAsync(market, stkcode),
       },
     ).then(

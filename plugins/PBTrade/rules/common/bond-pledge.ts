@@ -147,21 +147,32 @@ export class BondPledgeRules {
   }
 
   async validate(input: OrderInput): Promise<{ error: boolean; msg: string }> {
-    const { market = '', stkcode = '', numType = numTypeConst.NUM_TYPE, num } = input;
+    const fault = this.numberFault(input);
+    if (!fault) await this.host.loadExchangeRates();
+    const msg = fault || emptyFault(this.rowsOf(input));
+    return { error: msg !== '', msg };
+  }
+
+  private numberFault({ market = '', stkcode = '', numType = numTypeConst.NUM_TYPE, num }: OrderInput): string {
     const security = this.host.cache.stock(market, stkcode);
     const unit = security ? unitOf(security) : 1;
     const value = numberOf(num as number);
-    const isSplit = numType === numTypeConst.NUM_TYPE && value % unit !== 0;
-    if (!(value > 0) || isSplit) {
-      const isFund = isFundStkType(security?.stktype ?? '');
-      return {
-        error: true,
-        msg: isFund ? `数量须为最小单位${unit}份的整数倍` : `请输入正确的数量（${unit}张的整数倍）`,
-      };
-    }
-    const rows = await this.calcOrderData(input);
-    const isNothing = !rows.some(({ qty }) => numberOf(qty) > 0);
-    return { error: isNothing, msg: isNothing ? '有效指令数量为0' : '' };
+    if (value > 0 && !(numType === numTypeConst.NUM_TYPE && value % unit !== 0)) return '';
+    const isFund = isFundStkType(security?.stktype ?? '');
+    return isFund ? `数量须为最小单位${unit}份的整数倍` : `请输入正确的数量（${unit}张的整数倍）`;
+  }
+
+  /** Of a row that is typed over in such a list: what forbids it, else what has to be known. The rates must be there. */
+  examineRow(row: TradeRow, opType: string, asset: Account | undefined): { error: string; remark: string } {
+    const { errorMsg } = this.validateMulti(row, opType);
+    if (errorMsg || !asset) return { error: errorMsg || '没有该资产单元', remark: '' };
+    const [market, stkcode, numType] = ['market', 'stkcode', 'numType'].map((name) => textOf(row[name]));
+    const kind = numType ? { numType } : {};
+    const funds = [{ asset, rate: 0 }];
+    const input = { ...kind, market, stkcode, opType, funds, num: numberOf(row['qty']) } as OrderInput;
+    const orders = this.rowsOf(input);
+    const error = this.numberFault(input) || emptyFault(orders);
+    return { error, remark: error ? '' : textOf(orders[0]?.['remark']) };
   }
 
   /** Of one row in a list of several bonds. */
@@ -203,6 +214,9 @@ export class BondPledgeRules {
     return this.host.exchangeRate(market, stkcode) ?? 0;
   }
 }
+
+const emptyFault = (orders: readonly TradeRow[]) =>
+  orders.some(({ qty }) => numberOf(qty) > 0) ? '' : '有效指令数量为0';
 
 function unitOf({ market, stktype }: Security): number {
   const { unit = 1, fundUnit = 1 } = standards[market] ?? {};
