@@ -48,7 +48,10 @@ const pledge = (label: string): PopupLooks => ({
     const { [F.FN_FUNDNAME_PROJECTNAME]: name, [F.FN_PROJECTID]: projectid } = first;
     return { [F.FN_FUNDNAME_PROJECTNAME]: name, [F.FN_PROJECTID]: projectid };
   },
-  cssClassForCell: (field) => (field === F.FN_REMARK ? 'red text-left' : 'gray text-left'),
+  cssClassForCell(field) {
+    if (field === F.FN_INSTRQTY) return 'data';
+    return field === F.FN_REMARK ? 'red text-left' : 'gray text-left';
+  },
 });
 
 export const pledgeIn = pledge(Lang('入库数量(张)'));

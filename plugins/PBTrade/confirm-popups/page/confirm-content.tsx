@@ -33,19 +33,20 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
   const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
+  const told = tips || warning || confirmation.termsTips || (!confirmation.isPlaced && remarkOn(config, rows));
+  const groups = config.flatten ? [] : lines.map(({ row }) => config.group?.(row)).filter((group) => group?.group);
+  const shown = lines.length + new Set(groups.map((group) => group!.id)).size;
   return (
     <div className="confirm-content">
       <TopInfoTable dataSource={topInfo} />
       {children}
-      <div className="rows" style={{ ['--rows' as string]: Math.min(lines.length, MOST_ROWS) }}>
+      <div className="rows" style={{ ['--rows' as string]: Math.min(shown, MOST_ROWS) }}>
         <ConfirmGrid config={config} confirmation={confirmation} />
       </div>
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
-        <span className="tips">
-          {tips || warning || confirmation.termsTips || (!confirmation.isPlaced && remarkOn(config, rows))}
-        </span>
+        <span className="tips">{told !== refusal && told}</span>
       </div>
     </div>
   );
