@@ -35,6 +35,7 @@ test('letters become codes at any depth, numbers and JSON texts only where a rec
     nested: [{ market: 49, schemeid: '5', stkcode: '600000' }],
     instrstkpack_list: [{ market: 49, pricetype: 48, schemeid: 5, paramvalue: '{"b":2}' }],
     ft_instrstkpack_list: [],
+    instrstk: undefined,
   });
   expect(given).toEqual(before);
 });

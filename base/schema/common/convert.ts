@@ -56,7 +56,12 @@ export function convertRequest(funcid: number, params: Row | readonly Row[], gro
     converted[list] ??= rowsToObjects(firstOf(converted, tables), convertRecord);
   }
   if (rule.record) converted[rule.record.name] ??= rowsToObjects(converted[rule.record.table], convertRecord)[0];
-  return { params: converted, serverGroup: rule.group(converted, groups) ?? started };
+  const serverGroup = rule.group(converted, groups) ?? started;
+  // no message has a field for tables, and an order should not have to carry its rows twice to the socket
+  for (const table of [...Object.values(rule.lists ?? {}).flat(), rule.record?.table]) {
+    if (table) converted[table] = undefined;
+  }
+  return { params: converted, serverGroup };
 }
 
 /** Advices are refused and cancelled by their list alone. */
@@ -101,6 +106,13 @@ export function rowsToObjects(table: unknown, convert: (record: Row) => Row = (r
   );
 }
 
+/** A basket has hundreds of them. */
+function firstRow(table: unknown): Row | undefined {
+  if (!isDataset(table)) return undefined;
+  const row = table.rows.find(Boolean);
+  return rowsToObjects({ keys: table.keys, rows: row ? [row] : [] })[0];
+}
+
 function isList(value: unknown): value is readonly Row[] {
   return Array.isArray(value);
 }
@@ -124,7 +136,7 @@ export function groupOfProject(projectid: unknown, { groups }: ServerGroups): nu
 
 /** Only the first row decides. An instruction's own project goes before the one that the row names. */
 export function groupOfDataset(table: unknown, groups: ServerGroups): number {
-  const first = rowsToObjects(table)[0];
+  const first = firstRow(table);
   if (!first) return 0;
   const byInstruction = 'instrsno' in first && 'instrsno_modi' in first;
   const project = byInstruction && groups.instructionProjects[`${first.instrsno}_${first.instrsno_modi}`];
@@ -165,7 +177,7 @@ function ofList(params: Row, list: string, groups: ServerGroups): number | undef
 const instruction: Rule = {
   lists: { ft_instrstkpack_list: ['ft_instrstk'], instrstkpack_list: ['instrstk'] },
   group(params, groups) {
-    const table = [params.instrstk, params.ft_instrstk].find((rows) => rowsToObjects(rows).length);
+    const table = [params.instrstk, params.ft_instrstk].find(firstRow);
     return table ? groupOfDataset(table, groups) : ofList(params, 'instrstkpack_list', groups);
   },
 };
