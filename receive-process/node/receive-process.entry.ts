@@ -4,6 +4,7 @@ import { FirmWire } from '../../base/backend/node/firm-wire';
 import { startRecordThread } from '../../base/backend/node/record-thread';
 import { systemClock } from '../../base/core/common/clock';
 import { appPaths } from '../../base/core/node/env';
+import { compileOrders } from '../../base/schema/node/codecs';
 import { runReceiveProcess } from '../common/receive-process';
 import { startHiddenProcess } from './runtime';
 
@@ -17,3 +18,4 @@ runReceiveProcess({
   openRecorder: (events) => startRecordThread(appPaths.records, events),
 });
 loaded();
+compileOrders();

@@ -31,6 +31,9 @@ export function compileMessage(schema: string, name: string): Codec {
   const type = root.lookupType(name);
   const write = writerOf(type, new Map());
   const read = readerOf(type, new Map());
+  const tables = type.fieldsArray.flatMap(({ name: list, repeated, resolvedType }) =>
+    repeated && resolvedType && !(resolvedType instanceof Enum) ? [{ list, columns: resolvedType.fields }] : [],
+  );
   return {
     encode(record) {
       const writer = Writer.create();
@@ -38,11 +41,10 @@ export function compileMessage(schema: string, name: string): Codec {
       return writer.finish();
     },
     unknownMembers(record) {
-      return type.fieldsArray.flatMap(({ name: list, repeated, resolvedType }) => {
-        if (!repeated || !resolvedType || resolvedType instanceof Enum) return [];
+      return tables.flatMap(({ list, columns }) => {
         // all rows of a table have the columns of the first
         const [first] = ((record as WireRecord)[list] ?? []) as unknown[];
-        const unknown = Object.keys(first ?? {}).filter((member) => !(member in resolvedType.fields));
+        const unknown = Object.keys(first ?? {}).filter((member) => !(member in columns));
         return unknown.map((member) => `${list}.${member}`);
       });
     },

@@ -1,3 +1,4 @@
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { isBinaryCall, requestMessage } from '../common/requests';
 import { inboundSchemas, type RequestMessage, requestSchemas } from './catalogue';
 import { type Codec, compileMessage } from './codec';
@@ -21,6 +22,12 @@ export function codecOfCall(funcid: number): Codec {
   const message = wanted && byCapitals.get(wanted);
   if (!message) throw new Error(`function ${funcid} has no request message`);
   return requestCodec(message);
+}
+
+/** For whoever is going to send orders: the day's first, and the first that is cancelled, need not wait for it then. */
+export function compileOrders(): void {
+  const { INSTR_ORDER_MULTI, BATCH_ORDER, BATCH_INSTR_CANCEL, ORDER_CANCEL } = PB_LBM;
+  for (const funcid of [INSTR_ORDER_MULTI, BATCH_ORDER, BATCH_INSTR_CANCEL, ORDER_CANCEL]) codecOfCall(funcid);
 }
 
 const byCapitals = new Map(Object.keys(requestSchemas).map((name) => [name.toUpperCase(), name as RequestMessage]));

@@ -1,5 +1,4 @@
 import type { Clock } from '../../core/common/clock';
-import { formatDate } from '../../core/common/date';
 import { processLog } from '../../core/common/process-log';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { env, isDevTest } from '../../core/node/env';
@@ -31,13 +30,18 @@ export function encodeRequest(request: BinaryRequest, clock: Clock, codec: Codec
     msg_type: funcid,
     server_group: serverGroup,
     user_id: Number(gparams.g_userid) || 0,
-    client_time: Number(formatDate('hhmmssS', new Date(clock.now()))),
+    client_time: timeOfDay(new Date(clock.now())),
     session_id: gparams.g_sessionid,
     station_addr: gparams.g_stationaddr,
     msg_no: String(gparams.g_reqmsgid ?? ''),
     echo: gparams.serverTs,
   };
   return encodeFrame(REQUEST_TOPIC, header, codec.encode(params));
+}
+
+/** The digits of hours, minutes, seconds and milliseconds, as one number. */
+function timeOfDay(date: Date): number {
+  return ((date.getHours() * 100 + date.getMinutes()) * 100 + date.getSeconds()) * 1000 + date.getMilliseconds();
 }
 
 interface Carrier {
