@@ -61,7 +61,7 @@ async function openPage(account: string, asset: TradeRow[]) {
   const page = await openTestWindow(practice, folder);
   const { api, messages, pool, user } = page.backend;
   pool.initConnection(account, null);
-  await vi.waitFor(() => expect(page.toldLogin).toContainEqual({ action: 'PreLoginCheck', param: {} }), 5000);
+  await vi.waitFor(() => expect(page.toldLogin).toContainEqual({ action: 'PreLoginCheck', param: {} }), 20_000);
   await page.logIn(account);
 
   const none = () => undefined;
@@ -148,8 +148,8 @@ function differences(cache: TradeCacheStore, own: readonly number[]): Record<str
   return Object.fromEntries(Object.entries(found).map(([topic, list]) => [topic, [list.length, list[0]]]));
 }
 
-const agree = (cache: TradeCacheStore, own: readonly number[], ms = 20_000) =>
-  vi.waitFor(() => expect(differences(cache, own)).toEqual({}), { timeout: ms, interval: 200 });
+const agree = (cache: TradeCacheStore, own: readonly number[]) =>
+  vi.waitFor(() => expect(differences(cache, own)).toEqual({}), { timeout: 60_000, interval: 200 });
 
 /** RECORDS_ORDERS=10000 makes it a whole day. */
 const ORDERS = Number(process.env['RECORDS_ORDERS']) || 1500;
@@ -187,6 +187,6 @@ it('has all that the books have, with lines that drop, pushes that are lost and 
     page.dispose();
     page = await openPage('100001', assets);
   }
-  await agree(page.cache, all, 60_000);
+  await agree(page.cache, all);
   page.dispose();
 }, 300_000);

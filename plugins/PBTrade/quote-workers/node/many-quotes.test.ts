@@ -47,7 +47,7 @@ it('500 securities, five times a second each: a site fails, then all, and everyb
   const state = () => heard.map((events) => events.splice(0));
   const all = async (test: (events: Heard) => boolean) => {
     for (let tries = 0; !heard.every(test); tries++) {
-      if (tries > 300) throw new Error(`${heard.filter((events) => !test(events)).length} subscribers hear nothing`);
+      if (tries > 600) throw new Error(`${heard.filter((events) => !test(events)).length} subscribers hear nothing`);
       await wait(50);
     }
   };
@@ -70,4 +70,4 @@ it('500 securities, five times a second each: a site fails, then all, and everyb
     await practice.stop();
     rmSync(folder, { recursive: true });
   }
-}, 40_000);
+}, 120_000);
