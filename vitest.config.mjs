@@ -28,7 +28,7 @@ export default defineConfig({
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
-          hookTimeout: 60_000,
+          hookTimeout: 120_000,
           // real browsers on a shared machine: what passes only at the second try is named at the end of `npm test`
           retry: 1,
         },

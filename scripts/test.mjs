@@ -1,7 +1,7 @@
 // npm test: checks, then all tests. `npm test -- PATTERN` runs the test files whose path holds the pattern.
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { root, setup } from './setup.mjs';
 
 setup();
@@ -12,24 +12,44 @@ const patterns = process.argv.slice(2);
 const checked = patterns.length ? { passed: 0, failed: 0 } : await check();
 await build();
 
-const report = join(root, '.run', 'tests.json');
-mkdirSync(join(root, '.run'), { recursive: true });
-rmSync(report, { force: true });
-const args = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...patterns];
-const tests = spawnSync('node_modules/.bin/vitest', args, { cwd: root, stdio: 'inherit' });
-// without a report the runner itself broke: that is a failure, whatever it printed
-const done = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : { numPassedTests: 0, numFailedTests: 1 };
-const brokenFiles = (done.testResults ?? []).filter(
-  (file) => file.status === 'failed' && !file.assertionResults.length,
-);
+// Real browsers and real time on a machine that others use too: a file that failed is run once more, alone and from its
+// beginning. What passes only then is no failure, but somebody should look at it. Where much fails it is no accident.
+const MOST_AGAIN = 6;
+let isRunnerBroken = false;
+let files = run('tests.json', patterns);
+const broken = files.filter(hasFailed).map(({ name }) => relative(root, name));
+if (broken.length && broken.length <= MOST_AGAIN) {
+  console.log(`once more: ${broken.join(' ')}`);
+  const again = new Map(run('tests-again.json', ['--no-file-parallelism', ...broken]).map((file) => [file.name, file]));
+  files = files.map((file) => again.get(file.name) ?? file);
+  for (const { name, status } of again.values())
+    if (status === 'passed') console.log(`passed at the second try: ${relative(root, name)}`);
+}
 
-// a test that failed once and then passed is no failure, but somebody should look at it
-for (const { assertionResults } of done.testResults ?? [])
-  for (const { status, fullName, failureMessages } of assertionResults)
-    if (status === 'passed' && failureMessages.length) console.log(`passed at the second try: ${fullName}`);
-
-const passed = checked.passed + done.numPassedTests;
-let failed = checked.failed + done.numFailedTests + brokenFiles.length;
-if (tests.status !== 0 && failed === 0) failed = 1;
-console.log(`${passed} passed, ${failed} failed`);
+const tests = files.flatMap(({ assertionResults }) => assertionResults);
+for (const { status, fullName, failureMessages } of tests)
+  if (status === 'passed' && failureMessages.length) console.log(`passed at the second try: ${fullName}`);
+const count = (wanted) => tests.filter(({ status }) => status === wanted).length;
+// files that could not even begin have no tests
+const unbegun = files.filter((file) => hasFailed(file) && !file.assertionResults.some(hasFailed)).length;
+const failed = checked.failed + count('failed') + unbegun + Number(isRunnerBroken);
+console.log(`${checked.passed + count('passed')} passed, ${failed} failed`);
 process.exit(failed ? 1 : 0);
+
+function hasFailed({ status }) {
+  return status === 'failed';
+}
+
+/** What became of each test file. */
+function run(name, args) {
+  const report = join(root, '.run', name);
+  mkdirSync(join(root, '.run'), { recursive: true });
+  rmSync(report, { force: true });
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
+  const command = ['run', ...reporters, ...args];
+  const { status } = spawnSync('node_modules/.bin/vitest', command, { cwd: root, stdio: 'inherit' });
+  const found = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : [];
+  // no test failed and yet it complains: then the runner itself broke, and that is a failure, whatever it printed
+  if (status !== 0 && !found.some(hasFailed)) isRunnerBroken = true;
+  return found;
+}

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { formatDate } from '../../base/core/common/date';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
@@ -7,14 +7,16 @@ import { until } from './terminal';
 
 // Orders that are left to an algorithm, by keys alone once the accounts are ticked.
 
-const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.getByLabel('证券代码').waitFor();
-  const boxes = main.locator('.accounts-panel .GridRow .check_box');
-  for (const row of [3, 7]) await boxes.nth(row).click();
+const running = logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByLabel('证券代码').waitFor();
+    const boxes = main.locator('.accounts-panel .GridRow .check_box');
+    for (const row of [3, 7]) await boxes.nth(row).click();
+  },
 });
 
 const press = async (...keys: string[]) => {

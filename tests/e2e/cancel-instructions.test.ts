@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
@@ -8,11 +8,12 @@ import { until } from './terminal';
 // What a user cancels, chases and makes up is done at the exchange, once, and of what isn't he knows it.
 
 const USER = 100001;
-const running = logInFirst(USER);
 let practice: Practice;
 let main: Page;
-beforeAll(() => {
-  ({ practice, main } = running);
+const running = logInFirst(USER, {
+  prepare() {
+    ({ practice, main } = running);
+  },
 });
 
 /** Waits at the exchange: the market doesn't come to its price. */

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
@@ -9,12 +9,14 @@ import { until } from './terminal';
 
 const { INSTR_ORDER_MULTI: order, RISK_PRECALC: trial } = PB_LBM;
 const ACCOUNTS = 3;
-const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.getByLabel('证券代码').waitFor();
+const running = logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByLabel('证券代码').waitFor();
+  },
 });
 
 const dialog = () => main.getByRole('dialog', { name: '下单确认' });

@@ -1,17 +1,19 @@
 import type { Locator, Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
 import { until } from './terminal';
 
 // Orders on credit and for Hong Kong, typed as a trader does, and held against the books of the exchange.
 
-const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.getByLabel('证券代码').waitFor();
+const running = logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByLabel('证券代码').waitFor();
+  },
 });
 
 const dialog = () => main.getByRole('dialog', { name: '下单确认' });

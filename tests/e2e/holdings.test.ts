@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
 import { until } from './terminal';
@@ -8,12 +8,13 @@ import { until } from './terminal';
 
 const USER = 100001;
 const [ACCOUNT, SCHEME] = [1300, 13_001];
-const running = logInFirst(USER);
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
+const running = logInFirst(USER, {
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
+  },
 });
 
 const held = (stkcode: string, schemeid = 0) => {
@@ -73,6 +74,8 @@ it('brings a scheme to its target: buys what it lacks, sells what it has too muc
 });
 
 it('gives a scheme another name, and ends it: what it held stays with the account', async () => {
+  await tab('组合仓');
+  const before = held('603300').stkholdqty;
   const [scheme, member] = [list().locator('.GridRow').first(), row('600300')];
   if (!(await member.getAttribute('class'))?.includes('checked')) await member.locator('.check_box').click();
   await main.getByRole('button', { name: '重命名' }).click();
@@ -83,7 +86,7 @@ it('gives a scheme another name, and ends it: what it held stays with the accoun
   await dialog().getByText('删除组合后组合内的持仓将归集到总仓内').waitFor();
   await main.keyboard.press('Enter');
   await until('the end of the scheme', async () => !(await scheme.innerText()).includes('稳健一号'));
-  expect(held('603300').stkholdqty).toBe(6500);
+  expect(held('603300').stkholdqty).toBe(before);
 });
 
 it('a double click fills the sale into the order form, for that account alone', async () => {
@@ -95,6 +98,8 @@ it('a double click fills the sale into the order form, for that account alone', 
 });
 
 it('shows the trades of today', async () => {
+  const sale = { projectid: ACCOUNT, market: '1', stkcode: '600300', bsflag: '0S', qty: 100, amount: 0, more: {} };
+  practice.exchange.place([{ ...sale, pricemode: '1', price: 0 }], { uid: USER, name: '周明远' });
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('成交', { exact: true }).click();
   await until('the trades', async () => (await list().locator('.list-summary').innerText()).includes('已成'));
   expect(await row('600300').innerText()).toContain('证券卖出');

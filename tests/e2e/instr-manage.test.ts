@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
@@ -8,12 +8,13 @@ import { until } from './terminal';
 // A dealer answers what a manager has placed for a product that leaves its instructions to dealers.
 
 const [MANAGER, DEALER, DEALT] = [100001, 100009, 1009];
-const running = logInFirst(DEALER);
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.getByRole('tab', { name: '指令管理' }).first().click();
+const running = logInFirst(DEALER, {
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByRole('tab', { name: '指令管理' }).first().click();
+  },
 });
 
 function place(stkcode: string) {

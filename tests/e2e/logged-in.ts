@@ -2,27 +2,40 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeEach } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import { type RunningTerminal, root, startTerminal, until } from './terminal';
 
 export interface LoggedIn {
   practice: Practice;
   terminal: RunningTerminal;
   /** The main window's page. */
   main: Page;
+  /** Ends the terminal, and logs in to another one on what it has left. */
+  restart(): Promise<void>;
 }
 
-/** For all tests of a file: a practice firm of its own, and a terminal in which a user has logged in. */
-export function logInFirst(account: number, firm: { quotesEvery?: number } = {}): LoggedIn {
-  const running = {} as LoggedIn;
-  let folder = '';
-  beforeAll(async () => {
-    folder = mkdtempSync(join(tmpdir(), 'logged-in-'));
-    running.practice = await startPractice({ folder, ...firm });
+interface Beginning {
+  quotesEvery?: number;
+  /** Brings the terminal to where any test of the file can begin. */
+  prepare?: () => unknown;
+}
+
+/**
+ * For all tests of a file: a practice firm of its own, and a terminal in which a user has logged in. After a test that
+ * failed both begin anew, so that neither its second try nor the next test stumbles over what it has left. What it looked like is in .run/failed.
+ */
+export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}): LoggedIn {
+  const running = { restart } as LoggedIn;
+  const ends: (() => unknown)[] = [];
+  const stop = async () => {
+    while (ends.length) await ends.pop()!();
+  };
+  let userData = '';
+  async function logIn(): Promise<void> {
     const { origin, sites } = running.practice;
     const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
-    running.terminal = await startTerminal({ userData: join(folder, 'user'), env });
+    running.terminal = await startTerminal({ userData, env });
     running.main = await running.terminal.page('main');
     const login = await running.terminal.page('login');
     await login.getByLabel('账户').fill(String(account));
@@ -30,11 +43,33 @@ export function logInFirst(account: number, firm: { quotesEvery?: number } = {})
     await login.getByLabel('已阅读并同意').check();
     await login.getByLabel('密码', { exact: true }).press('Enter');
     await until('the end of the login window', () => login.isClosed(), 60_000);
+  }
+  async function restart(): Promise<void> {
+    await running.terminal.stop();
+    await logIn();
+  }
+  async function start(): Promise<void> {
+    const folder = mkdtempSync(join(tmpdir(), 'logged-in-'));
+    ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
+    running.practice = await startPractice({ folder, ...firm });
+    ends.push(running.practice.stop);
+    ends.push(() => running.terminal?.stop());
+    userData = join(folder, 'user');
+    await logIn();
+    await prepare?.();
+  }
+  let isReady = false;
+  beforeEach(async ({ task, onTestFailed }) => {
+    onTestFailed(async () => {
+      isReady = false;
+      const path = join(root, '.run', 'failed', `${task.name.replaceAll('/', ' ')}.png`);
+      await running.main?.screenshot({ path, timeout: 5000 }).catch(() => {});
+    });
+    if (isReady) return;
+    await stop();
+    await start();
+    isReady = true;
   });
-  afterAll(async () => {
-    await running.terminal?.stop();
-    await running.practice?.stop();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-  });
+  afterAll(stop);
   return running;
 }

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
@@ -7,16 +7,20 @@ import { until } from './terminal';
 
 // From the keys of a trader to the books of the exchange: each press is one order or none.
 
-const running = logInFirst(100001, { quotesEvery: 200 });
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.getByLabel('证券代码').waitFor();
-  const account = main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first();
-  await account.locator('.check_box').click();
-  // orders go out at once, so that nothing but the form keeps a second one back
-  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.prefs.savePref('pbtradepopup', 'instr', false))`);
+const running = logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByLabel('证券代码').waitFor();
+    const account = main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first();
+    await account.locator('.check_box').click();
+    // orders go out at once, so that nothing but the form keeps a second one back
+    await main.evaluate(
+      `import('@ob/renderer').then(({ host }) => host.prefs.savePref('pbtradepopup', 'instr', false))`,
+    );
+  },
 });
 
 const code = () => main.getByLabel('证券代码');

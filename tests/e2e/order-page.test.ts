@@ -1,38 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import { expect, it } from 'vitest';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
 
 // The accounts that an order is for are those that its user ticked, knowing what there is to know about them.
 
-let userData: string;
-let practice: Practice;
-let terminal: RunningTerminal;
 let main: Page;
-
-beforeAll(async () => {
-  userData = mkdtempSync(join(tmpdir(), 'order-page-'));
-  practice = await startPractice({ folder: userData });
-  await start();
-});
-afterAll(async () => {
-  await terminal?.stop();
-  await practice?.stop();
-  rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-});
-
-async function start(): Promise<void> {
-  const { origin, sites } = practice;
-  terminal = await startTerminal({ userData, env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
-  main = await terminal.page('main');
-  const login = await terminal.page('login');
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
-  await login.getByLabel('密码').press('Enter');
+const running = logInFirst(100001, { prepare: begin });
+async function begin(): Promise<void> {
+  ({ main } = running);
   await main.locator('.accounts-panel .GridRow').first().waitFor();
 }
 
@@ -44,6 +20,13 @@ const ticked = async (name: string) => [
   Number(await panel().locator('.count i').textContent()),
   (await row(name).getAttribute('class'))!.includes('checked'),
 ];
+
+/** Some account that orders are for. */
+async function tickOne(): Promise<number> {
+  if (!(await ticked('普通一号'))[1]) await row('普通一号').locator('.check_box').click();
+  await until('a tick', async () => (await ticked('普通一号'))[1]);
+  return Number((await ticked('普通一号'))[0]);
+}
 
 it.each<[string, string, string | undefined, boolean]>([
   ['an account that can trade', '普通一号', undefined, true],
@@ -66,14 +49,15 @@ it.each<[string, string, string | undefined, boolean]>([
 });
 
 it('finds and ticks accounts by keys, and says which ticked ones are out of sight', async () => {
+  const before = await tickOne();
   await main.getByLabel('搜索账户').fill('8810080001');
-  await panel().getByText('2 个已选账户未显示').waitFor();
+  await panel().getByText(`${before} 个已选账户未显示`).waitFor();
   await main.keyboard.press('ArrowDown');
   await main.keyboard.press('Space');
-  await until('the tick', async () => String(await ticked('普通投资者')) === '3,true');
+  await until('the tick', async () => String(await ticked('普通投资者')) === `${before + 1},true`);
   await main.getByLabel('搜索账户').press('Escape');
   await until('all accounts', async () => (await panel().locator('.GridRow').count()) > 5);
-  expect((await ticked('普通一号'))[0]).toBe(3);
+  expect((await ticked('普通一号'))[0]).toBe(before + 1);
 });
 
 it('keeps what was typed while other menus are looked at, however quickly', async () => {
@@ -91,7 +75,7 @@ it('opens a page that the firm delivers as a package, and once more in a window 
   await main.getByRole('tab', { name: '多账户指令' }).click();
   await main.frameLocator('iframe.shell-view').getByText('多账户指令（仿真插件）· 周明远').waitFor();
   await main.getByRole('tab', { name: '多账户指令' }).press('Control+Enter');
-  const own = await terminal.page('placeholder');
+  const own = await running.terminal.page('placeholder');
   await own.frameLocator('iframe.shell-view').getByText('8810010001').waitFor();
   await own.close();
   expect(await main.locator('iframe.shell-view').isVisible()).toBe(true);
@@ -100,7 +84,8 @@ it('opens a page that the firm delivers as a package, and once more in a window 
 });
 
 it('has the same accounts ticked after a restart', async () => {
-  await terminal.stop();
-  await start();
-  await until('the ticks', async () => (await ticked('普通一号'))[0] === 3);
+  const before = await tickOne();
+  await running.restart();
+  await begin();
+  await until('the ticks', async () => (await ticked('普通一号'))[0] === before);
 });

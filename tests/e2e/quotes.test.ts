@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { Prices } from '../../practice/common/prices';
 import { Securities } from '../../practice/common/securities';
 import type { Practice } from '../../practice/node/practice';
@@ -8,12 +8,19 @@ import { until } from './terminal';
 
 // Live quotes, from the firm's servers to a subscriber in the main window.
 
-const running = logInFirst(100001, { quotesEvery: 100 });
 let practice: Practice;
 let main: Page;
-beforeAll(async () => {
-  ({ practice, main } = running);
-  await main.locator('.bar-item.active').waitFor();
+const running = logInFirst(100001, {
+  quotesEvery: 100,
+  async prepare() {
+    ({ practice, main } = running);
+    await main.locator('.bar-item.active').waitFor();
+    await main.evaluate(`globalThis.heard = []; import('@ob/renderer').then(({ QuoteSub }) => QuoteSub.sub(
+      { code: '600000', market: '1', type: 'order' },
+      ({ data }) => heard.push({ time: data.time, now: data.now.value, ask: data.buysales[0].ask.value }),
+      ({ errno }) => heard.push({ errno }),
+    ))`);
+  },
 });
 
 interface Heard {
@@ -45,11 +52,6 @@ const ask = (kind: string, fields: object, page: Pick<Page, 'evaluate'> = main) 
   }))`);
 
 it('moves the price of a subscribed security, and matches orders at it', async () => {
-  await main.evaluate(`globalThis.heard = []; import('@ob/renderer').then(({ QuoteSub }) => QuoteSub.sub(
-    { code: '600000', market: '1', type: 'order' },
-    ({ data }) => heard.push({ time: data.time, now: data.now.value, ask: data.buysales[0].ask.value }),
-    ({ errno }) => heard.push({ errno }),
-  ))`);
   const events: Heard[] = [];
   const { exchange } = practice;
   await until('prices', async () => events.push(...(await heard())) > 3);

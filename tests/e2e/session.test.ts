@@ -126,7 +126,8 @@ async function logInAgain(param: object): Promise<{ said: string } & Seen> {
   return { said, ...(await user()) };
 }
 
-const others = SEED_USERS.filter(({ account }) => !['100002', '100007'].includes(account));
+/** Colleagues differ in what they do with instructions, which no login tells apart. */
+const others = SEED_USERS.filter(({ account, posts }) => !['100002', '100007'].includes(account) && !posts);
 
 it.each(others)('$account logs in and is who the firm says', async ({ account, uid, projects, centres, ...seed }) => {
   const requestCenterName = centres.at(-1);

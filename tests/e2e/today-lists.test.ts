@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
-import { beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import type { BridgeGlobals } from '../../app/page/bridge';
 import { systemClock } from '../../base/core/common/clock';
 import { bustle } from '../../practice/common/exchange/bustle';
@@ -17,17 +17,12 @@ import { until } from './terminal';
 declare const client: BridgeGlobals['client'];
 
 const USER = 100001;
-const running = logInFirst(USER);
 let practice: Practice;
 let main: Page;
-beforeAll(() => {
-  ({ practice, main } = running);
-});
-// what a try has left behind must not make the next one fail
-beforeEach(async () => {
-  await main.keyboard.press('Escape');
-  const ticked = main.locator('.list-tab:visible .GridRow.checked .check_box');
-  while (await ticked.count()) await ticked.first().click();
+const running = logInFirst(USER, {
+  prepare() {
+    ({ practice, main } = running);
+  },
 });
 
 /** At a price that the market doesn't come to, unless none is given. Gives the instruction's number. */
@@ -120,18 +115,19 @@ it('shows nothing while it is locked and hears no key, until the firm has checke
 });
 
 it('keeps the orders to the instruction that the user looks at, where he wants that', async () => {
+  const [first, second] = ['600003', '600000'].map((code) => place(code, USER));
   await open('今日指令');
   await search('');
-  await rowOf('600003').click();
+  await rowOf(first!).click();
   await open('委托');
   await main.getByLabel('指令关联').check();
   await until('its order alone', async () => (await codes()).join() === '600003');
   await open('今日指令');
-  await rowOf('600000').click();
+  await rowOf(second!).click();
   await open('委托');
   await until('that of the other', async () => (await codes()).join() === '600000');
   await main.getByLabel('指令关联').uncheck();
-  await until('all orders', async () => (await codes()).length > 3);
+  await until('all orders', async () => (await codes()).length > 1);
 });
 
 it('says how many messages are new, until the user has read them', async () => {
@@ -165,6 +161,7 @@ it('exports all orders as the local tables have them, while trading goes on', as
     stkcode: `6000${20 + (at % 50)}`,
   }));
   exchange.place(lines, { uid: USER, name: '周明远' });
+  await open('委托');
   const shown = async () => Number(/总共【([\d,]+)】/.exec(await summary())?.[1]?.replace(',', ''));
   await until('the orders', async () => (await shown()) > 700, 60_000);
   const before = await shown();

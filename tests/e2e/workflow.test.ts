@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import type { Practice } from '../../practice/node/practice';
 import { logInFirst } from './logged-in';
 import { until } from './terminal';
@@ -8,11 +8,12 @@ import { until } from './terminal';
 
 const [PROJECT, APPROVED] = [1009, 1021];
 const [DEALER, OTHER] = [100009, 100012];
-const running = logInFirst(100001);
 let practice: Practice;
 let main: Page;
-beforeAll(() => {
-  ({ practice, main } = running);
+const running = logInFirst(100001, {
+  prepare() {
+    ({ practice, main } = running);
+  },
 });
 
 /** With what plugins import. */
