@@ -126,7 +126,6 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await main.keyboard.press('Enter');
 });
 
-// its way to the list has to follow the tabs of holdings, which have changed
 it('what is due of a short position is bought back, and nothing is ordered where nothing is', async () => {
   const before = practice.exchange.instrs.size;
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();

@@ -49,7 +49,7 @@ it('a workflow that the firm changes counts from then on', async () => {
   const [standard] = practice.workflows.of(APPROVED);
   expect(await nextOf(APPROVED)).toBe(100010);
   practice.changeWorkflow({ ...standard!, nodes: [standard!.nodes[0]!, [100011], [DEALER]] });
-  await until('the changed workflow', async () => (await nextOf(APPROVED)) === 100011, 3000);
+  await until('the changed workflow', async () => (await nextOf(APPROVED)) === 100011);
   expect(await place(APPROVED)).toEqual([100011]);
 });
 
