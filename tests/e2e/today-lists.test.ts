@@ -60,9 +60,13 @@ it('shows what the user has to do with, and filters it', async () => {
   expect(await codes()).toEqual(codesIn(own().map(({ stkcode }) => stkcode)));
   expect(await summary()).toContain(`共 ${own().length} 条`);
 
-  const refresh = main.locator('.list-tools:visible .refresh-btn');
-  await refresh.click();
-  expect(await refresh.isDisabled()).toBe(true);
+  // it rests for three seconds only, which a busy machine may need for the next look
+  const isResting = await main.locator('.list-tools:visible .refresh-btn').evaluate(async (button: HTMLElement) => {
+    button.click();
+    await new Promise((resolve) => setTimeout(resolve));
+    return button.matches('.disabled');
+  });
+  expect(isResting).toBe(true);
 
   // a whole code needs no choice
   await search('600005');
