@@ -2,6 +2,7 @@ import { AppDispatcher, Events, host, type SettingsEntry, WorkflowSettingPanel, 
 import type { IconName } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
+import { AlgoDefaults } from './algo-defaults';
 import { PopupSettingsPanel } from './popup-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
 import { ShortcutSettings } from './shortcut-settings';
@@ -25,6 +26,7 @@ const trade: Entry = {
   tabs: [
     { id: CONFIRMATIONS, label: '交易确认', isShown: mayTurnOff, content: () => <PopupSettingsPanel /> },
     { id: 'shortcuts', label: '快捷键', content: () => <ShortcutSettings /> },
+    { id: 'algorithms', label: '参数设置', isShown: mayTurnOff, content: () => <AlgoDefaults /> },
     { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },
     {
       ...{ id: 'workflow', label: '分发设置' },
