@@ -97,6 +97,8 @@ it('opens a security over the window: its price moves, and its bars go back thro
   await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
     type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'sh', code: '600000', name: '东岭银行',
   }))`);
+  // what comes first depends on the time of day
+  await main.locator('.stock-detail').getByText('分时', { exact: true }).first().click();
   const newest = main.locator('.chart-title', { hasText: '最新' });
   const first = await newest.textContent();
   await until('another price', async () => (await newest.textContent()) !== first);

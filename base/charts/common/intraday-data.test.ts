@@ -42,6 +42,13 @@ it('puts five days beside each other, and drops the first when a sixth begins', 
     960,
     10,
   ]);
+  const seen = () => [data.slotCount, data.data[0]!.time.slice(0, 8), data.timeLabels.length];
+  data.showDays(0);
+  expect(seen()).toEqual([480, '20240108', 2]);
+  data.refresh(day('20240110', '0931'), 11, false);
+  expect(seen()).toEqual([480, '20240109', 2]);
+  data.showDays(9);
+  expect(seen()).toEqual([1200, '20240104', 5]);
 });
 
 it('begins anew with the next day, and replaces or adds single minutes of this one', () => {

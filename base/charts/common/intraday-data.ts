@@ -43,14 +43,18 @@ const BANDS = 10;
 const FEW_BANDS = 4;
 const HIGH_ENOUGH = 240;
 const DAYS = 5;
+const FEWEST_DAYS = 2;
 const nowhere: Area = { x1: 0, y1: 0, x2: 0, y2: 0 };
 
 const dayOf = ({ time }: TimeSeriesPoint) => time.slice(0, 8);
 const isKnown = (value: number) => Number.isFinite(value) && value > 0;
 
-/** The minutes of one day or five, and where they stand. Prices are centred on the close before. */
+/** The minutes of one day or several, and where they stand. Prices are centred on the close before. */
 export class IntradayData {
   data: readonly TimeSeriesPoint[] = [];
+  /** Of several days: those that aren't seen too. */
+  private held: readonly TimeSeriesPoint[] = [];
+  days = DAYS;
   overlays: readonly IntradayOverlay[] = [];
   pclose = 0;
   accuracy = 2;
@@ -69,17 +73,32 @@ export class IntradayData {
 
   refresh(points: readonly TimeSeriesPoint[], pclose: number, isIndexLike: boolean): void {
     const [first] = points;
-    const last = this.data.at(-1);
+    const { isMulti } = this.setup;
+    const held = isMulti ? this.held : this.data;
+    const last = held.at(-1);
     if (!first) return;
     this.isIndexLike = isIndexLike;
-    const isNewDay = last !== undefined && dayOf(first) > dayOf(last) && !this.setup.isMulti;
-    if (points.length > 1 || !last || isNewDay) {
-      this.data = points;
-      this.pclose = pclose;
-      if (isNewDay) this.reach = [];
-    } else this.data = this.lastDays(joinOne(this.data, first).items);
+    const isNewDay = last !== undefined && dayOf(first) > dayOf(last) && !isMulti;
+    const isWhole = points.length > 1 || !last || isNewDay;
+    if (isWhole) this.pclose = pclose;
+    if (isNewDay) this.reach = [];
+    const all = isWhole ? points : joinOne(held, first).items;
+    if (isMulti) {
+      this.held = lastDays(all, DAYS);
+      return this.showDays(this.days);
+    }
+    this.data = all;
     // at noon the morning goes
     if (this.isHalf) this.data = this.data.filter((point) => this.minuteOf(point) >= this.half[0]);
+    this.slots = this.placed(this.data);
+  }
+
+  /** How many of the several days are seen: the last two, or more. */
+  showDays(count: number): void {
+    if (!this.setup.isMulti) return;
+    this.days = Math.max(FEWEST_DAYS, Math.min(count, DAYS));
+    this.data = lastDays(this.held, this.days);
+    this.pclose = this.data[0]?.pclose || this.pclose;
     this.slots = this.placed(this.data);
   }
 
@@ -167,7 +186,7 @@ export class IntradayData {
 
   get slotCount(): number {
     const day = minutesOf(this.sessions);
-    if (this.setup.isMulti) return DAYS * day;
+    if (this.setup.isMulti) return this.days * day;
     return this.isHalf ? this.half[1] - this.half[0] : day;
   }
 
@@ -255,10 +274,11 @@ export class IntradayData {
     }
     return passed - 1;
   }
+}
 
-  private lastDays(points: readonly TimeSeriesPoint[]): readonly TimeSeriesPoint[] {
-    if (!this.setup.isMulti) return points;
-    const days = [...new Set(points.map(dayOf))].slice(-DAYS);
-    return days.includes(dayOf(points[0]!)) ? points : points.filter((point) => days.includes(dayOf(point)));
-  }
+function lastDays(points: readonly TimeSeriesPoint[], count: number): readonly TimeSeriesPoint[] {
+  const days = [...new Set(points.map(dayOf))].slice(-count);
+  return points.length && !days.includes(dayOf(points[0]!))
+    ? points.filter((one) => days.includes(dayOf(one)))
+    : points;
 }

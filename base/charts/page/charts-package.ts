@@ -11,4 +11,5 @@ export { IntradayChart } from './intraday-chart';
 export { IntradayPanel, type IntradayPanelProps } from './intraday-panel';
 export { KlineChart } from './kline-chart';
 export { KlinePanel, type KlinePanelProps } from './kline-panel';
+export type { IndicatorKey } from './panes';
 export * from './quote-models';

@@ -254,6 +254,10 @@ export function setKlineIndexConf(host: KlineHost, conf: { type: number; label: 
   host.chart?.setKlineIndexConf(conf, values);
 }
 
+export function setIndexType(host: KlineHost, type: { type: number; label: string }): void {
+  host.chart?.setIndexType(type);
+}
+
 export function getPricePrecision(market: string, code: string): number {
   return pricePrecision(CodeList.get(market, code), market);
 }

@@ -101,6 +101,16 @@ export class IntradayChart extends ChartEvents {
     this.moveCross(1);
   }
 
+  /** Fewer of several days. */
+  onKeyDownUp(): void {
+    this.showDays(this.model.days - 1);
+  }
+
+  /** More of them. */
+  onKeyDownDown(): void {
+    this.showDays(this.model.days + 1);
+  }
+
   resize(width?: number, height?: number): void {
     this.surface.measure(width, height);
   }
@@ -119,6 +129,12 @@ export class IntradayChart extends ChartEvents {
     const { price, volume } = this.model.areas;
     const rect = area === 'volume' ? volume : price;
     return { x1: rect.x1 + 2, y1: rect.y1 + 2, x2: rect.x2 - 2, y2: rect.y2 - 2 };
+  }
+
+  private showDays(count: number): void {
+    this.hideCross();
+    this.model.showDays(count);
+    this.draw();
   }
 
   private draw(): void {

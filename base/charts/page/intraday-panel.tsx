@@ -50,7 +50,17 @@ export function IntradayPanel(props: IntradayPanelProps) {
     live.set(market, code);
     return () => live.dispose();
   }, [market, code, type]);
-  useShortcuts({ left: () => chart()?.crossMoveLeft(), right: () => chart()?.crossMoveRight() });
+  // a small one stands beside what the keys are for
+  useShortcuts(
+    isLittle
+      ? {}
+      : {
+          left: () => chart()?.crossMoveLeft(),
+          right: () => chart()?.crossMoveRight(),
+          up: () => chart()?.onKeyDownUp(),
+          down: () => chart()?.onKeyDownDown(),
+        },
+  );
   return (
     <ChartFrame chart={shown}>
       {cross && !isLittle && (

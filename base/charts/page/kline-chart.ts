@@ -163,6 +163,14 @@ export class KlineChart extends ChartEvents {
     this.changePanes();
   }
 
+  /** Switches an indicator of any kind on, or off if it is on. */
+  setIndexType({ label, type }: IndicatorKey): void {
+    const isOn = this.indexes.some((one) => one.label === label && one.type === type);
+    if (type === IndicatorType.main) this.setInsideIndex(label, isOn);
+    else if (type === IndicatorType.expert) this.setExpIndex(label, isOn);
+    else this.setOutsideIndex(label);
+  }
+
   /** What is switched on, in its order. */
   get indexes(): readonly IndicatorKey[] {
     return this.panes.all.map(({ conf: { label, type } }) => ({ label, type }));

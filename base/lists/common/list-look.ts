@@ -1,4 +1,6 @@
+import { quotedStock } from '../../core/common/trade/quoted-stock';
 import type { TradeRow } from '../../core/common/trade/row';
+import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import { compareByNumber, type RowCompare } from '../../ui/common/grid/compare';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
@@ -8,6 +10,8 @@ export type ValueOf = (row: TradeRow) => unknown;
 
 /** How many rows there are, beside what a list adds up. */
 export const ROWS = 'rows';
+/** Marks the name of a security that has quotes. */
+export const QUOTED = 'has-quotes';
 
 /** What the columns of a list show of a row, as values. */
 export function viewOf({ values, adjust, columns }: ListDescription): (row: TradeRow) => TradeRow {
@@ -35,7 +39,10 @@ export function gridConfigOf(list: ListDescription): SharedConfig {
     dataForRow: (row) => draw(view(row)),
     ...(groupValues && { dataForGroup: (group) => draw({ ...groupValues(group.childs, group.sums) }) }),
     ...(widths && { initColsStyles: () => widths }),
-    ...(cellClass && { cssClassForCell: ({ label, row }) => cellClass(label, row) }),
+    ...(cellClass && {
+      cssClassForCell: ({ label, row }) =>
+        `${cellClass(label, row)}${label === PBDicts.FN_STKNAME && quotedStock(row) ? ` ${QUOTED}` : ''}`,
+    }),
     sortHandler({ levelLabel, levelAsc, leafLabel, leaftAsc }) {
       const [level, leaf] = [orders[levelLabel], orders[leafLabel]];
       return {

@@ -1,10 +1,11 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../core/common/clock';
 import { LangUtil } from '../../core/common/lang';
 import { throttle } from '../../core/common/throttle';
+import { isDetailKey, openStockDetail, quotedStock } from '../../core/common/trade/quoted-stock';
 import type { TradeRow } from '../../core/common/trade/row';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { ExportFileSpec } from '../../exports/common/export-file';
@@ -21,7 +22,7 @@ import { Icon } from '../../ui/page/kit/icons';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
 import type { Condition } from '../common/list-filter';
-import { gridConfigOf, ROWS, viewOf } from '../common/list-look';
+import { gridConfigOf, QUOTED, ROWS, viewOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
 import { ListFilters } from './filter-controls';
 import { SearchBar } from './search-bar';
@@ -31,6 +32,8 @@ import './lists.css';
 
 /** Milliseconds between two questions while a condition is being typed. */
 const TYPING = 200;
+/** Pixels at the end of a name, with which its charts are opened. */
+const SIGN = 22;
 
 export interface ListPanelProps {
   page: ListPage;
@@ -71,6 +74,12 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
       page.see(false);
     };
   }, [page]);
+
+  const openFocused = (event: KeyboardEvent<HTMLElement>) => {
+    if (!isDetailKey(event) || !grid || grid.map.selected.focus === null) return;
+    event.preventDefault();
+    openStockDetail(stockOf(grid.map.selected.map.get(grid.map.selected.focus)?.data, list));
+  };
 
   const focused = useEffectEvent((row: TradeRow | undefined) => onFocus?.(row));
   useEffect(() => {
@@ -120,7 +129,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
     </>
   );
   return (
-    <div ref={panel} className="list-panel">
+    <div ref={panel} className="list-panel" onKeyDown={openFocused}>
       {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
       <Veil className="list-rows" stale={note}>
         <Grid
@@ -143,6 +152,11 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           sortable
           keySupport
           enableDbclickOnParent={Boolean(list.openGroup)}
+          onClick={(_view, raw, event) => {
+            if (!(event instanceof MouseEvent) || !isOnQuoteSign(event)) return;
+            event.preventDefault();
+            openStockDetail(stockOf(raw, list));
+          }}
           onDblClick={(_view, raw) => {
             const { children } = raw;
             if (Array.isArray(children)) list.openGroup?.(children as TradeRow[]);
@@ -154,6 +168,18 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
     </div>
   );
 });
+
+/** With the name that the list shows. A group has none. */
+function stockOf(row: TradeRow | undefined, list: ListDescription) {
+  if (!row || Array.isArray(row['children'])) return undefined;
+  return quotedStock({ ...viewOf(list)(row), stkcode: row['stkcode'] });
+}
+
+/** The style sheet draws it at the end of a name that is pointed at: rows come and go too fast for a button in each. */
+function isOnQuoteSign({ target, clientX }: MouseEvent): boolean {
+  const cell = (target as Element).closest(`.GridRow:not(.isGroup) .${QUOTED}`);
+  return cell !== null && clientX > cell.getBoundingClientRect().right - SIGN;
+}
 
 function captionOf({ caption, key }: ListAction): string {
   const hotkey = key?.();

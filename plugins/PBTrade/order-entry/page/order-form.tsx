@@ -1,5 +1,15 @@
 import { focusToEnd, useActions, WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
-import { ActionTypes, AppConstants, PBDicts, processLog, storeEvent, type TradeRow } from '@ob/trade';
+import {
+  ActionTypes,
+  AppConstants,
+  isDetailKey,
+  openStockDetail,
+  PBDicts,
+  processLog,
+  quotedStock,
+  storeEvent,
+  type TradeRow,
+} from '@ob/trade';
 import {
   BondStockField,
   type ControlProps,
@@ -10,7 +20,7 @@ import {
   SubmitButton,
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
@@ -68,6 +78,11 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
     if (stockKey && box === document.activeElement) box?.select();
     if (stockKey) WorkflowStore.stockChanged();
   }, [stockKey]);
+  const openDetail = (event: KeyboardEvent) => {
+    if (!isDetailKey(event) || !order.stock) return;
+    event.preventDefault();
+    openStockDetail(quotedStock(order.stock));
+  };
   const { controls, rows } = useMemo(() => partsOf(order), [order]);
   const caption = business.isFixedPriceMode ? `盘后${side.label}` : `${side.label}下单`;
   const handled = {
@@ -79,7 +94,7 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
   return (
     // not beside the form: the book stands there
     <WatchedForm {...handled} position="bottom" isShown={isShown}>
-      <div ref={root} className="order-form">
+      <div ref={root} className="order-form" onKeyDown={openDetail}>
         <FormView
           name={business.type}
           form={form}

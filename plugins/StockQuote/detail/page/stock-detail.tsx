@@ -1,126 +1,115 @@
-import { IndicatorType, IntradayPanel, type KlineHost, KlinePanel, type Period } from '@ob/charts';
-import { removeExtraLayer, useShortcuts } from '@ob/renderer';
-import { Button } from '@ob/ui';
-import { useRef, useState } from 'react';
-import { getIndex, getIndexConf } from '../../indicators/page/preferences';
-import { StockIndexMng } from '../../indicators/page/stock-index-mng';
-import { StockIndexSet } from '../../indicators/page/stock-index-set';
+import { type IndicatorKey, IndicatorType } from '@ob/charts';
+import { CacheStore, host, useShortcuts } from '@ob/renderer';
+import { marketToOutMarket, openStockDetail, textOf } from '@ob/trade';
+import { Empty } from '@ob/ui';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { isSameIndex } from '../../indicators/common/saved';
+import { useQuote } from '../../side/page/use-quote';
+import { type ChartKind, firstKind, isIntraday, nextPeriod } from '../common/chart-kinds';
+import { StockChart, type StockChartProps } from './stock-chart';
+import { StockHead } from './stock-head';
+import { StockSide } from './stock-side';
 import './stock-detail.css';
-
-const charts: Readonly<Record<'time' | 'multi' | Period, string>> = {
-  time: '分时',
-  multi: '五日',
-  '1min': '1分',
-  '5min': '5分',
-  '15min': '15分',
-  '30min': '30分',
-  '60min': '60分',
-  day: '日K',
-  week: '周K',
-  month: '月K',
-};
-
-const kinds = { [IndicatorType.main]: '主图', [IndicatorType.sub]: '副图', [IndicatorType.expert]: '专家' };
-
-const begun = [
-  { label: 'MA', type: IndicatorType.main },
-  { label: 'VOL', type: IndicatorType.sub },
-  { label: 'MACD', type: IndicatorType.sub },
-];
 
 export interface StockDetailProps {
   market: string;
   code: string;
   name: string;
-  /** Of the window's layers. */
-  layer: number;
+  /** Is to be seen. */
+  indicator?: IndicatorKey;
+  close(): void;
 }
 
-/** One security: its chart with all periods and indicators. */
-export function StockDetail({ layer, ...stock }: StockDetailProps) {
-  const [kind, setKind] = useState<keyof typeof charts>('time');
-  const [indexes, setIndexes] = useState<readonly { label: string; type: number }[]>(begun);
-  const host = useRef<KlineHost>(undefined);
+const begun: readonly IndicatorKey[] = [
+  { label: 'MA', type: IndicatorType.main },
+  { label: 'VOL', type: IndicatorType.sub },
+  { label: 'MACD', type: IndicatorType.sub },
+];
+const indices = {
+  sh_stock: { market: 'sh', code: '000001', name: '上证指数' },
+  sz_stock: { market: 'sz', code: '399001', name: '深证成指' },
+};
 
-  useShortcuts({ esc: () => removeExtraLayer(layer) });
-  const [offered, setOffered] = useState(getIndex);
-  /** The indicator whose settings are open, or all of them. */
-  const [asked, setAsked] = useState<{ label: string; type: number } | 'all'>();
-  const switchIndex = (label: string, type: number) => {
-    const chart = host.current?.chart;
-    if (!chart) return;
-    const isOn = chart.indexes.some((one) => one.label === label && one.type === type);
-    if (type === IndicatorType.main) chart.setInsideIndex(label, isOn);
-    else if (type === IndicatorType.expert) chart.setExpIndex(label, isOn);
-    else chart.setOutsideIndex(label);
-    setIndexes(chart.indexes);
+/** One security over the window: its charts, and beside them its best prices and latest trades. */
+export function StockDetail({ market, code, name, indicator, close }: StockDetailProps) {
+  const [kind, setKind] = useState(() => firstKind(host.prefs.getPref('stockquote'), isTrading(market)));
+  /** The period to come back to. */
+  const [bars, setBars] = useState<ChartKind>(isIntraday(kind) ? 'day' : kind);
+  const [indexes, setIndexes] = useState<readonly IndicatorKey[]>(begun);
+  const [isWide, setWide] = useState(false);
+  const [known, setKnown] = useState<{ indicator?: IndicatorKey | undefined; turn: number }>({ turn: 0 });
+  const root = useRef<HTMLDivElement>(null);
+  useEffect(() => root.current?.focus(), []);
+
+  if (indicator !== known.indicator) {
+    setKnown({ indicator, turn: known.turn + 1 });
+    if (indicator) {
+      setKind(bars);
+      setIndexes([...indexes.filter((one) => !isSameIndex(one, indicator)), indicator]);
+    }
+  }
+  const show = (next: ChartKind) => {
+    setKind(next);
+    if (!isIntraday(next)) setBars(next);
   };
-  const isIntraday = kind === 'time' || kind === 'multi';
+  const switchKind = () => show(isIntraday(kind) ? bars : 'time');
+  const keys = host.prefs.getPref('shortcuts');
+  const keyOf = (action: string) => textOf(keys[action]);
+  useShortcuts({
+    [keyOf('back')]: close,
+    [keyOf('index_switch1')]: switchKind,
+    [keyOf('kline_switch_span')]: () => show(nextPeriod(kind)),
+    [keyOf('zoom_cell')]: () => setWide(!isWide),
+    [keyOf('sh_stock')]: () => openStockDetail(indices.sh_stock),
+    [keyOf('sz_stock')]: () => openStockDetail(indices.sz_stock),
+  });
+  /** On a button these keys are the button's. */
+  const press = (event: KeyboardEvent) => {
+    const { key, target, currentTarget, repeat, shiftKey } = event;
+    const isSpan = key === 'Tab' && isIntraday(kind);
+    if (target !== currentTarget || shiftKey || !(isSpan || key === 'Enter')) return;
+    event.preventDefault();
+    if (repeat) return;
+    if (isSpan) show(kind === 'time' ? 'multi' : 'time');
+    else switchKind();
+  };
   return (
-    <div className="stock-detail">
-      <header>
-        <Button onClick={() => removeExtraLayer(layer)}>‹ 返回 Esc</Button>
-        <b>{stock.name}</b>
-        <span>{stock.code}</span>
-        <div className="stock-detail-choices">
-          {Object.entries(charts).map(([one, caption]) => (
-            <button
-              key={one}
-              type="button"
-              className="stock-detail-choice"
-              aria-pressed={one === kind}
-              onClick={() => setKind(one as keyof typeof charts)}
-            >
-              {caption}
-            </button>
-          ))}
-        </div>
-      </header>
-      {isIntraday ? (
-        <IntradayPanel {...stock} type={kind} />
-      ) : (
-        <KlinePanel
-          {...{ ...stock, indexes }}
-          indexConf={getIndexConf()}
-          callbacks={{ indexSet: setAsked, funcSection: (section) => host.current?.chart?.zoomOutSection(section) }}
-          period={kind}
-          onReady={(ready) => {
-            host.current = ready;
-          }}
-        />
-      )}
-      <footer hidden={isIntraday}>
-        <div className="stock-detail-indexes">
-          {Object.values(IndicatorType).map((type) => (
-            <div key={type} className="stock-detail-choices">
-              <span>{kinds[type]}</span>
-              {offered
-                .filter((one) => one.type === type && !one.hide)
-                .map(({ label, name }) => (
-                  <button
-                    key={label}
-                    type="button"
-                    className="stock-detail-choice"
-                    title={name}
-                    aria-pressed={indexes.some((one) => one.label === label && one.type === type)}
-                    onClick={() => switchIndex(label, type)}
-                  >
-                    {label}
-                  </button>
-                ))}
-            </div>
-          ))}
-        </div>
-        <Button onClick={() => setAsked('all')}>指标管理</Button>
-      </footer>
-      {asked === 'all' && <StockIndexMng onSave={() => setOffered(getIndex())} onClose={() => setAsked(undefined)} />}
-      {asked && asked !== 'all' && (
-        <StockIndexSet
-          data={asked}
-          onSave={(conf) => host.current?.chart?.setKlineIndexConf(conf, conf)}
-          onClose={() => setAsked(undefined)}
-        />
-      )}
+    <div ref={root} className="stock-detail" tabIndex={-1} onKeyDown={press}>
+      <StockView
+        // nothing of another security stays
+        key={`${market}:${code}:${known.turn}`}
+        {...{ stock: { market, code, name }, kind, indexes, isWide, close }}
+        onKind={show}
+        onIndexes={setIndexes}
+      />
     </div>
   );
+}
+
+interface StockViewProps extends StockChartProps {
+  isWide: boolean;
+  close(): void;
+}
+
+function StockView({ isWide, close, ...chart }: StockViewProps) {
+  const { stock, kind } = chart;
+  const quoted = useQuote(stock.market, stock.code);
+  return (
+    <>
+      <StockHead {...{ ...stock, quoted, close }} />
+      {quoted.failure && !quoted.quote ? (
+        <Empty title="没有行情" hint={quoted.failure} />
+      ) : (
+        <div className="stock-parts">
+          <StockChart {...chart} />
+          {!isWide && <StockSide {...{ ...stock, quoted }} hasChart={!isIntraday(kind)} />}
+        </div>
+      )}
+    </>
+  );
+}
+
+function isTrading(market: string): boolean {
+  const { sh } = marketToOutMarket;
+  return CacheStore.isContinuousAuction(marketToOutMarket[market as keyof typeof marketToOutMarket] ?? sh);
 }

@@ -8,6 +8,9 @@ export interface IndexEntry {
   hide: boolean;
 }
 
+type Key = Pick<IndexEntry, 'type' | 'label'>;
+export const isSameIndex = (one: Key, other: Key | undefined) => one.type === other?.type && one.label === other.label;
+
 export const MOST = 6;
 
 /** What the user has stored, as long as it belongs to the indicators of this version; else what every terminal begins with. */

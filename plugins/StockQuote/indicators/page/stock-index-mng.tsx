@@ -1,6 +1,7 @@
 import { IndicatorType, indicatorConf } from '@ob/charts';
 import { Button, Dialog, Switch, TabStrip } from '@ob/ui';
 import { useState } from 'react';
+import { isSameIndex } from '../common/saved';
 import { defaultIndex, getIndex, setIndex } from './preferences';
 import './indicators.css';
 
@@ -19,17 +20,14 @@ const tabs = [
   { id: IndicatorType.expert, label: '专家系统' },
 ];
 
-type Key = { type: number; label: string };
-const isSame = (one: Key, other: Key | undefined) => one.type === other?.type && one.label === other.label;
-
 /** All indicators by kind: what each tells, and which of them are offered. */
 export function StockIndexMng({ FuncType, IndexTab = 0, CurIndex, onSave, onClose }: StockIndexMngProps) {
   const isQuery = FuncType === 'queryDesc';
   const [list, setList] = useState(getIndex);
   const [tab, setTab] = useState<number>(isQuery ? IndexTab : IndicatorType.main);
-  const [chosen, setChosen] = useState<Key | undefined>(isQuery ? CurIndex : undefined);
+  const [chosen, setChosen] = useState<StockIndexMngProps['CurIndex'] | undefined>(isQuery ? CurIndex : undefined);
   const entries = list.filter(({ type }) => type === tab);
-  const shown = entries.find((entry) => isSame(entry, chosen)) ?? entries[0];
+  const shown = entries.find((entry) => isSameIndex(entry, chosen)) ?? entries[0];
   const save = () => {
     setIndex(list);
     onSave?.();
@@ -56,7 +54,9 @@ export function StockIndexMng({ FuncType, IndexTab = 0, CurIndex, onSave, onClos
                 <Switch
                   label={`显示${entry.label}`}
                   checked={!entry.hide}
-                  onChange={(isOn) => setList(list.map((one) => (isSame(one, entry) ? { ...one, hide: !isOn } : one)))}
+                  onChange={(isOn) =>
+                    setList(list.map((one) => (isSameIndex(one, entry) ? { ...one, hide: !isOn } : one)))
+                  }
                 />
               )}
             </li>
@@ -67,7 +67,7 @@ export function StockIndexMng({ FuncType, IndexTab = 0, CurIndex, onSave, onClos
             <h3>
               {shown.label}-{shown.name}
             </h3>
-            <p>{indicatorConf.find((one) => isSame(one, shown))?.desc}</p>
+            <p>{indicatorConf.find((one) => isSameIndex(one, shown))?.desc}</p>
             {tab === IndicatorType.expert && (
               <small>以上提示由历史数据计算得出，仅供参考，不构成投资建议。据此操作，风险自负。</small>
             )}

@@ -1,5 +1,16 @@
-import { formatMoneyDefault, KCBGrowthLabel, numberOf, type Security, systemClock, textOf, volumeOf } from '@ob/trade';
-import { classes } from '@ob/ui';
+import {
+  DETAIL_KEY,
+  formatMoneyDefault,
+  KCBGrowthLabel,
+  numberOf,
+  openStockDetail,
+  quotedStock,
+  type Security,
+  systemClock,
+  textOf,
+  volumeOf,
+} from '@ob/trade';
+import { classes, PriceLevels, priceLook } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useMemo } from 'react';
 import type { CachedQuote } from '../../../data/common/cached-quote';
@@ -34,36 +45,18 @@ export interface OrderBookProps {
 
 /** The five best prices of either side. A click takes one over into the form. */
 export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
-  const { source, optype = ['买', '卖'], isHideSettings, tools } = props;
+  const { source, optype, isHideSettings, tools } = props;
   const { stock, quote, quoteFault, decimals } = source;
   const click = useClicks(props);
+  const quoted = quotedStock(stock);
   const close = numberOf(quote?.closeprice) || 0;
   const last = numberOf(quote?.lastprice) || 0;
   const price = (value: unknown) => (numberOf(value) ? formatMoneyDefault(value, decimals) : '-');
-  const look = (value: unknown) => {
-    const number = numberOf(value) || 0;
-    return !number || !close || number === close ? undefined : number > close ? 'up' : 'down';
-  };
-  const largest = Math.max(...levels.flatMap((level) => ['buy', 'sale'].map((side) => volume(quote, side, level))), 1);
-  const level = (side: 'buy' | 'sale', at: (typeof levels)[number]) => {
+  const look = (value: unknown) => priceLook(numberOf(value) || 0, close);
+  const levelOf = (side: 'buy' | 'sale') => (at: (typeof levels)[number]) => {
     const value = numberOf(quote?.[`${side}price${at}`]) || 0;
-    const size = volume(quote, side, at);
-    const word = `${side === 'buy' ? optype[0] : optype[1]}${at}`;
-    return (
-      <button
-        key={word}
-        type="button"
-        tabIndex={-1}
-        className={classes('level', side)}
-        style={{ '--size': `${(size / largest) * 100}%` } as object}
-        disabled={!value || !props.target}
-        onClick={() => click(value, side === 'buy' ? against.bid : against.ask)}
-      >
-        <span className="side">{word}</span>
-        <span className={classes('price', look(value))}>{price(value)}</span>
-        <span className="size">{size ? volumeOf(size).display : '-'}</span>
-      </button>
-    );
+    const size = numberOf(quote?.[`${side}volume${at}`]) || 0;
+    return { price: value, size, texts: [price(value), size ? volumeOf(size).display : '-'] as const };
   };
   const change = last && close ? last - close : 0;
   const day: readonly [string, unknown][] = [
@@ -75,7 +68,21 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
   return (
     <section className={classes('order-book', quoteFault && 'old')} aria-label="五档行情">
       <header>
-        <b title={stock && `${stock.name} ${stock.stkcode}`}>{stock?.name ?? '五档行情'}</b>
+        {quoted ? (
+          <button
+            type="button"
+            className="stock"
+            tabIndex={-1}
+            title={`${stock?.name} ${stock?.stkcode}：行情 ${DETAIL_KEY}`}
+            // the form keeps the keys
+            onPointerDown={(event) => event.preventDefault()}
+            onClick={() => openStockDetail(quoted)}
+          >
+            {stock?.name}
+          </button>
+        ) : (
+          <b title={stock && `${stock.name} ${stock.stkcode}`}>{stock?.name ?? '五档行情'}</b>
+        )}
         {stock && <span>{stock.stkcode}</span>}
         <GrowthTag security={source.security} />
         {isStopped(quote) && <span className="tm-tag error">停牌</span>}
@@ -102,9 +109,15 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
           </span>
         )}
       </div>
-      {levels.toReversed().map((at) => level('sale', at))}
-      <hr />
-      {levels.map((at) => level('buy', at))}
+      <PriceLevels
+        buy={levels.map(levelOf('buy'))}
+        sale={levels.map(levelOf('sale'))}
+        {...{ close, optype }}
+        onClick={
+          props.target &&
+          ((row, { price }) => click(price, row.dataset['bsflag'] === 'buy' ? against.bid : against.ask))
+        }
+      />
       <dl>
         {day.map(([title, value]) => (
           <div key={title}>
@@ -142,10 +155,6 @@ function GrowthTag({ security }: { security: (Security & { kcbgrowthlabel?: unkn
 
 function isStopped(quote: CachedQuote | undefined): boolean {
   return ['1', 'T', 'true'].includes(textOf(quote?.stop));
-}
-
-function volume(quote: CachedQuote | undefined, side: string, level: number): number {
-  return numberOf(quote?.[`${side}volume${level}`]) || 0;
 }
 
 function signed(value: number, decimals: number): string {

@@ -1,0 +1,65 @@
+import type { MouseEvent } from 'react';
+import { classes } from '../kit/classes';
+
+export interface PriceLevel {
+  /** 0: nobody offers. */
+  price: number;
+  size: number;
+  /** What is shown of them. */
+  texts: readonly [price: string, size: string];
+}
+
+export interface PriceLevelsProps {
+  /** From the best price on. */
+  buy: readonly PriceLevel[];
+  sale: readonly PriceLevel[];
+  /** The close before, which tells what has risen. */
+  close: number;
+  /** The words for its sides: those who buy, and those who sell. */
+  optype?: readonly [string, string] | undefined;
+  /** Each row has its price and its side: `data-price`, `data-bsflag` ("buy" or "sale"). */
+  onClick?: ((row: HTMLElement, level: PriceLevel) => void) | undefined;
+  onDoubleClick?: ((row: HTMLElement, level: PriceLevel) => void) | undefined;
+}
+
+export const priceLook = (price: number, close: number) =>
+  !price || !close || price === close ? undefined : price > close ? 'up' : 'down';
+
+/** The best prices of either side, the spread in the middle. */
+export function PriceLevels(props: PriceLevelsProps) {
+  const { buy, sale, close, optype = ['买', '卖'], onClick, onDoubleClick } = props;
+  const largest = Math.max(...[...buy, ...sale].map(({ size }) => size), 1);
+  const rowOf = (side: 'buy' | 'sale', word: string) => (level: PriceLevel, at: number) => {
+    const { price, size, texts } = level;
+    const press = (handler: typeof onClick) =>
+      handler && ((event: MouseEvent<HTMLElement>) => handler(event.currentTarget, level));
+    return (
+      <button
+        key={side + at}
+        type="button"
+        tabIndex={-1}
+        className={classes('level', side, at === 0 && 'best')}
+        style={{ '--size': `${(size / largest) * 100}%` } as object}
+        data-price={texts[0]}
+        data-bsflag={side}
+        disabled={!price || !(onClick ?? onDoubleClick)}
+        onClick={press(onClick)}
+        onDoubleClick={press(onDoubleClick)}
+      >
+        <span className="side">
+          {word}
+          {at + 1}
+        </span>
+        <span className={classes('price', priceLook(price, close))}>{texts[0]}</span>
+        <span className="size">{texts[1]}</span>
+      </button>
+    );
+  };
+  return (
+    <div className="tm-levels">
+      {sale.map(rowOf('sale', optype[1])).toReversed()}
+      <hr />
+      {buy.map(rowOf('buy', optype[0]))}
+    </div>
+  );
+}

@@ -1,0 +1,174 @@
+import {
+  addOverlay,
+  type IndicatorKey,
+  IndicatorType,
+  type IntradayHost,
+  IntradayPanel,
+  type KlineHost,
+  KlinePanel,
+  removeOverlay,
+  setIndexType,
+  setKlineIndexConf,
+} from '@ob/charts';
+import { Button, Icon, Menu } from '@ob/ui';
+import { useRef, useState } from 'react';
+import { isSameIndex } from '../../indicators/common/saved';
+import { getIndex, getIndexConf } from '../../indicators/page/preferences';
+import { StockIndexMng } from '../../indicators/page/stock-index-mng';
+import { StockIndexSet } from '../../indicators/page/stock-index-set';
+import { isSameStock, type Overlaid } from '../../overlay/common/overlays';
+import {
+  getOverlays,
+  getTimeStyle,
+  saveOverlays,
+  saveTimeStyle,
+  timeStyles,
+} from '../../overlay/page/overlay-preferences';
+import { StockOverlay } from '../../overlay/page/stock-overlay';
+import { type ChartKind, chartGroups, chartKinds, isIntraday } from '../common/chart-kinds';
+
+export interface StockChartProps {
+  stock: Overlaid;
+  kind: ChartKind;
+  onKind(kind: ChartKind): void;
+  /** The indicators that are on. */
+  indexes: readonly IndicatorKey[];
+  onIndexes(indexes: readonly IndicatorKey[]): void;
+}
+
+const captions = { [IndicatorType.main]: '主图', [IndicatorType.sub]: '副图', [IndicatorType.expert]: '专家' };
+const OVERLAYS = '叠加股票';
+
+/** The chart with its tabs above and its indicators below. */
+export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockChartProps) {
+  const [overlays, setOverlays] = useState(() => getOverlays(stock));
+  const [timestyle, setTimeStyle] = useState(getTimeStyle);
+  const [offered, setOffered] = useState(getIndex);
+  /** The dialog that is open: overlays, all indicators, or the settings of one. */
+  const [asked, setAsked] = useState<'overlays' | 'indexes' | IndicatorKey>();
+  const shown = useRef<KlineHost | IntradayHost>(undefined);
+  const kline = () => shown.current as KlineHost;
+  const leave = () => setAsked(undefined);
+
+  const change = (one: Overlaid, isAdded: boolean) => {
+    const others = getOverlays(stock).filter((other) => !isSameStock(other, one));
+    const list = isAdded ? [...others, one] : others;
+    saveOverlays(stock, list);
+    setOverlays(list);
+    if (shown.current) (isAdded ? addOverlay : removeOverlay)(shown.current, one);
+  };
+  const delOverlay = (one: Overlaid) => change(one, false);
+  const ready = (host: KlineHost | IntradayHost) => {
+    shown.current = host;
+    host.chart?.on('contextmenu', (event) => {
+      const styles = kind === 'time' ? timeStyles : [];
+      const options = [
+        ...(kind === 'multi' ? [] : [{ title: OVERLAYS, value: 0 }]),
+        ...styles.map((value) => ({ value, title: `分时样式${'一二三'[value - 1]}`, checked: value === timestyle })),
+      ];
+      if (options.length)
+        Menu.show(event, { options }, ({ value }) => {
+          const style = timeStyles.find((one) => one === value);
+          if (!style) return setAsked('overlays');
+          saveTimeStyle(style);
+          setTimeStyle(style);
+        });
+    });
+  };
+  return (
+    <section className="stock-chart">
+      <header>
+        {chartGroups.map((group) => (
+          <div key={group[0]} className="segments">
+            {group.map((one) => (
+              <button key={one} type="button" aria-pressed={one === kind} onClick={() => onKind(one)}>
+                {chartKinds[one]}
+              </button>
+            ))}
+          </div>
+        ))}
+        <span className="hint">周期 F8</span>
+        {kind !== 'multi' && (
+          <button type="button" className="tool" onClick={() => setAsked('overlays')}>
+            <Icon name="quote" size={14} />
+            叠加
+          </button>
+        )}
+      </header>
+      {isIntraday(kind) ? (
+        <IntradayPanel
+          {...{ ...stock, timestyle }}
+          type={kind}
+          overlays={kind === 'multi' ? [] : overlays}
+          callbacks={{ delOverlay }}
+          onReady={ready}
+        />
+      ) : (
+        <KlinePanel
+          {...{ ...stock, indexes, overlays }}
+          period={kind}
+          indexConf={getIndexConf()}
+          callbacks={{
+            delOverlay,
+            indexSet: setAsked,
+            overlaySet: () => setAsked('overlays'),
+            funcSection: (section) => kline().chart?.zoomOutSection(section),
+          }}
+          onReady={ready}
+        />
+      )}
+      <footer>
+        {isIntraday(kind) ? (
+          <span className="hint">
+            {kind === 'multi' ? '↑↓ 减少/增加天数　' : ''}Tab 分时/五日　Enter K线　←→ 移动光标
+          </span>
+        ) : (
+          <>
+            <div className="indexes">
+              {Object.values(IndicatorType).map((type) => (
+                <div key={type}>
+                  <span>{captions[type]}</span>
+                  {offered
+                    .filter((one) => one.type === type && !one.hide)
+                    .map((one) => (
+                      <button
+                        key={one.label}
+                        type="button"
+                        title={one.name}
+                        aria-pressed={indexes.some((other) => isSameIndex(other, one))}
+                        onClick={() => {
+                          setIndexType(kline(), one);
+                          onIndexes(kline().chart?.indexes ?? indexes);
+                        }}
+                      >
+                        {one.label}
+                      </button>
+                    ))}
+                </div>
+              ))}
+            </div>
+            <Button size="s" onClick={() => setAsked('indexes')}>
+              指标管理
+            </Button>
+            <span className="hint">↑↓ 缩放　←→ 移动光标</span>
+          </>
+        )}
+      </footer>
+      {asked === 'overlays' ? (
+        <StockOverlay
+          {...{ stock }}
+          added={overlays}
+          onAdd={(one) => change(one, true)}
+          onRemove={delOverlay}
+          onClose={leave}
+        />
+      ) : asked === 'indexes' ? (
+        <StockIndexMng onSave={() => setOffered(getIndex())} onClose={leave} />
+      ) : (
+        asked && (
+          <StockIndexSet data={asked} onSave={(conf) => setKlineIndexConf(kline(), conf, conf)} onClose={leave} />
+        )
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,32 @@
+import { isRecord } from '@ob/trade';
+
+// Which securities lie over the chart of which. The table is kept for the user.
+
+export interface Overlaid {
+  market: string;
+  code: string;
+  name: string;
+}
+type Key = Pick<Overlaid, 'market' | 'code'>;
+type Entry = Key & { overlaystock: readonly Overlaid[] };
+
+export const MOST_OVERLAYS = 3;
+
+export const isSameStock = (one: Key, other: Key) => one.market === other.market && one.code === other.code;
+
+const entriesOf = (table: unknown) =>
+  (Array.isArray(table) ? table : []).filter(
+    (one): one is Entry => isRecord(one) && Array.isArray(one['overlaystock']),
+  );
+
+export function overlaysOf(table: unknown, stock: Key): readonly Overlaid[] {
+  return entriesOf(table).find((one) => isSameStock(one, stock))?.overlaystock ?? [];
+}
+
+/** The table with other overlays of one security. */
+export function withOverlays(table: unknown, { market, code }: Key, overlaystock: readonly Overlaid[]): Entry[] {
+  const entries = entriesOf(table);
+  const at = entries.findIndex((one) => isSameStock(one, { market, code }));
+  const changed = overlaystock.length ? [{ market, code, overlaystock }] : [];
+  return at < 0 ? [...entries, ...changed] : entries.toSpliced(at, 1, ...changed);
+}

@@ -1,0 +1,91 @@
+import { CodeList } from '@ob/renderer';
+import { Button, Dialog, SearchField } from '@ob/ui';
+import { useState } from 'react';
+import { isSameStock, MOST_OVERLAYS, type Overlaid } from '../common/overlays';
+import './stock-overlay.css';
+
+export interface StockOverlayProps {
+  /** Whose chart it is. */
+  stock: Pick<Overlaid, 'market' | 'code'>;
+  added: readonly Overlaid[];
+  onAdd(stock: Overlaid): void;
+  onRemove(stock: Overlaid): void;
+  onClose(): void;
+}
+
+const indices: readonly Overlaid[] = [
+  { market: 'sh', code: '000001', name: '上证指数' },
+  { market: 'sz', code: '399001', name: '深证成指' },
+  { market: 'sh', code: '000300', name: '沪深300' },
+  { market: 'sz', code: '399006', name: '创业板指' },
+];
+
+interface Offered extends Overlaid {
+  value: string;
+  label: string;
+}
+
+/** Chooses what lies over a chart. Each change is done at once. */
+export function StockOverlay({ stock, added, onAdd, onRemove, onClose }: StockOverlayProps) {
+  const [isFull, setFull] = useState(false);
+  const search = async (text: string) =>
+    (await CodeList.find(text))
+      .filter((one) => !isSameStock(one, stock))
+      .map(({ market, code, name }): Offered => {
+        return { ...{ market, code, name }, value: `${market}:${code}`, label: code, detail: name } as Offered;
+      });
+  const add = ({ market, code, name }: Overlaid) => {
+    if (added.some((one) => isSameStock(one, { market, code }))) return;
+    setFull(added.length >= MOST_OVERLAYS);
+    if (added.length < MOST_OVERLAYS) onAdd({ market, code, name });
+  };
+  const remove = (one: Overlaid) => {
+    setFull(false);
+    onRemove(one);
+  };
+  return (
+    <Dialog title="叠加股票" width={400} onClose={onClose} cancelText="关闭">
+      <div className="stock-overlay">
+        {isFull && <p role="alert">最多支持叠加三个品种</p>}
+        <div className="search">
+          <SearchField<Offered>
+            aria-label="股票代码"
+            placeholder="请输入股票代码"
+            maxLength={10}
+            filterByValue={search}
+            onSelect={add}
+          />
+          <span>
+            已添加品种: {added.length}/{MOST_OVERLAYS}
+          </span>
+        </div>
+        <ul aria-label="已添加品种">
+          {added.map((one) => (
+            <li key={`${one.market}:${one.code}`}>
+              <span>{one.code}</span>
+              <b>{one.name}</b>
+              <button
+                type="button"
+                className="tm-icon-button"
+                aria-label={`不再叠加${one.name}`}
+                onClick={() => remove(one)}
+              >
+                ×
+              </button>
+            </li>
+          ))}
+        </ul>
+        <div className="indices">
+          <span>指数</span>
+          {indices
+            .filter((one) => !isSameStock(one, stock))
+            .map((one) => (
+              <Button key={one.code} size="s" onClick={() => add(one)}>
+                {one.name}
+              </Button>
+            ))}
+        </div>
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,41 @@
+import { type QuoteTick, StockTick } from '@ob/charts';
+import { AppDispatcher, Events } from '@ob/renderer';
+import { useEffect, useState } from 'react';
+import { joinTrades } from '../common/trades';
+import { StockTickDuelAll } from './stock-tick-duel-all';
+import { TradeTable } from './trade-table';
+
+export interface StockTickDuelProps {
+  market: string;
+  code: string;
+  name: string;
+  /** The close before; 0 until it is known. */
+  lastClose: number;
+  displayTitle?: boolean;
+  /** Gets the row that is clicked: it has `data-price`. */
+  syncPrice?(row: HTMLElement): void;
+}
+
+/** The latest trades, for a component that shows the same security as long as it is there. */
+export function StockTickDuel(props: StockTickDuelProps) {
+  const { market, code, name, lastClose, displayTitle, syncPrice } = props;
+  const [trades, setTrades] = useState<readonly QuoteTick[]>([]);
+  useEffect(() => {
+    const ticks = new StockTick();
+    ticks.onUpdate((heard) => setTrades((listed) => joinTrades(listed, heard)));
+    ticks.set(market, code);
+    return () => ticks.destroy();
+  }, [market, code]);
+  const openAll = () =>
+    AppDispatcher.handleViewAction({
+      ...{ type: Events.ShowExtraLayer, component: StockTickDuelAll },
+      props: { market, code, lastClose, stockname: name, newLayer: true },
+    });
+  return (
+    <TradeTable
+      {...{ market, code, trades, lastClose, displayTitle, syncPrice }}
+      onDoubleClick={openAll}
+      title="双击查看全部成交明细"
+    />
+  );
+}
