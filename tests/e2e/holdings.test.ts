@@ -89,6 +89,23 @@ it('gives a scheme another name, and ends it: what it held stays with the accoun
   expect(held('603300').stkholdqty).toBe(before);
 });
 
+it('keeps ticked holdings as a basket, whose name is free once', async () => {
+  await tab('总仓');
+  const save = async () => {
+    await row('603300').locator('.check_box').click();
+    await main.keyboard.press('F12');
+    await dialog().getByLabel('篮子名称').fill('我的持仓');
+    await main.keyboard.press('Enter');
+    await until('the end of the question', isClosed);
+  };
+  const isTicked = async () => (await row('603300').getAttribute('class'))?.includes('checked');
+  await save();
+  await until('the saved basket', async () => !(await isTicked()));
+  await save();
+  await main.getByText('篮子名称已存在：我的持仓').first().waitFor({ state: 'attached' });
+  expect(await isTicked()).toBe(true);
+});
+
 it('a double click fills the sale into the order form, for that account alone', async () => {
   await tab('总仓');
   await row('603300').dblclick();
