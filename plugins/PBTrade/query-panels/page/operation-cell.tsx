@@ -29,7 +29,15 @@ interface Operation {
 }
 
 const isPlacing = () => userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
-const isWaiting = (datas: readonly TradeRow[]) => common.calcApproveData({ datas }).filterData.length > 0;
+/** One is enough. A basket may have thousands, and is drawn with every push for one of them. */
+const anyOf = (fits: (datas: readonly TradeRow[]) => boolean) => (rows: readonly TradeRow[]) =>
+  rows.some((row) => fits([row]));
+const isWaiting = anyOf((datas) => common.calcApproveData({ datas }).filterData.length > 0);
+const isChasable = anyOf((datas) => common.calcAdditionalData({ datas }).filterData.length > 0);
+const isCancellable = anyOf((datas) => {
+  const { stopped, cancelled } = planCancel(common, datas);
+  return stopped.length + cancelled.length > 0;
+});
 
 const operations = {
   pass: { caption: passCaption, fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.PASS) },
@@ -47,15 +55,12 @@ const operations = {
   edit: { caption: () => '改参', fits: canEditAlgorithm, run: async (rows) => editAlgorithm(rows) },
   chase: {
     caption: () => '追单',
-    fits: (datas) => isPlacing() && common.calcAdditionalData({ datas }).filterData.length > 0,
+    fits: (rows) => isPlacing() && isChasable(rows),
     run: (rows) => chaseWithConfirm(rows),
   },
   cancel: {
     caption: () => '撤单',
-    fits(rows) {
-      const { stopped, cancelled } = planCancel(common, rows);
-      return isPlacing() && stopped.length + cancelled.length > 0;
-    },
+    fits: (rows) => isPlacing() && isCancellable(rows),
     run: (rows) => cancelWithConfirm(rows),
   },
 } satisfies Record<string, Operation>;
