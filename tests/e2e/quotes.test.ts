@@ -93,6 +93,45 @@ it('gives views the quotes of their window', async () => {
   expect(await ask('codesearch', { keyword: '600000' }, view)).toMatchObject({ results: [{ id: { exchange: 101 } }] });
 });
 
+it('leads from a list and from the order form to the security and back, while the keys of the page below are silent', async () => {
+  const line = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '1', price: 0 };
+  practice.exchange.place([{ ...line, qty: 100, amount: 0, more: {} }], { uid: 100001, name: '周明远' });
+  const detail = main.locator('.stock-detail');
+  const leave = async () => {
+    await main.keyboard.press('Escape');
+    await detail.waitFor({ state: 'detached' });
+  };
+  for (const list of ['今日指令', '委托', '成交', '持仓']) {
+    await main.getByRole('radiogroup', { name: '今日记录' }).getByText(list, { exact: true }).click();
+    const name = main.locator('.GridRow:not(.isGroup) .has-quotes:visible').first();
+    const { width } = (await until('a name', () => name.boundingBox().catch(() => null)))!;
+    const text = (await name.textContent()) ?? '';
+    await name.click({ position: { x: width - 8, y: 12 } });
+    await detail.locator('h2', { hasText: text.replace(/\(.*/, '') }).waitFor();
+    await leave();
+  }
+
+  const field = main.locator('[data-field=stock] input').first();
+  await field.fill('600000');
+  await main.locator('.order-book .stock', { hasText: '东岭银行' }).waitFor();
+  await field.press('Alt+q');
+  await detail.locator('.price').first().waitFor();
+  // in the lists this key cancels instructions
+  await main.keyboard.press('F5');
+  await main.keyboard.type('12');
+  await detail.locator('.stock-trades tbody tr').nth(3).waitFor();
+  // another one takes its place, with nothing left of the first
+  await main.keyboard.press('F3');
+  await detail.locator('h2', { hasText: '000001' }).waitFor();
+  expect([await detail.count(), await detail.getByText('600000').count()]).toEqual([1, 0]);
+  await leave();
+  expect(await main.locator('dialog:modal').count()).toBe(0);
+  expect(await field.evaluate((input: HTMLInputElement) => [input === document.activeElement, input.value])).toEqual([
+    true,
+    '600000',
+  ]);
+});
+
 it('opens a security over the window: its price moves, and its bars go back through the history without a gap', async () => {
   await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
     type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'sh', code: '600000', name: '东岭银行',
