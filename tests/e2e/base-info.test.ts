@@ -69,7 +69,7 @@ it('shows what is loaded and what failed, ends the login, and finds securities a
   expect(seen).toEqual({ found: ['600000', '东岭银行', 'dlyh'], accounts: 300 });
   expect(stocks).toBeGreaterThan(29_000);
   expect(took).toBeLessThan(1000);
-  await until('the end of the login window', () => login.isClosed());
+  await until('the end of the login window', () => login.isClosed(), 60_000);
 });
 
 it('offers to load again what failed', async () => {

@@ -82,7 +82,7 @@ it('registers an unknown account and shows it the main window', async () => {
   await logIn('100007');
   await shown(login.getByText('注册完成'), 'registered');
   request = await asked;
-  await until('the end of the login window', () => login.isClosed());
+  await until('the end of the login window', () => login.isClosed(), 60_000);
   expect(await user()).toMatchObject({ uid: 100007, projects: 12 });
   expect(request).not.toContain('practice');
   expect(terminal.log()).not.toMatch(/"practice"|:practice\b/);

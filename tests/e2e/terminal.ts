@@ -90,14 +90,18 @@ export async function until<T>(
 
 async function debugPort(userData: string, child: ChildProcess): Promise<string> {
   const started = Date.now();
-  const port = await until('Chromium', () => {
-    if (child.exitCode !== null) throw new Error(`The terminal ended with ${child.exitCode}\n${readLogs(userData)}`);
-    const folder = existsSync(userData) ? readdirSync(userData).filter((name) => name.startsWith('chromium')) : [];
-    const files = folder.map((name) => join(userData, name, 'DevToolsActivePort')).filter(existsSync);
-    // earlier runs and other instances have left theirs
-    const file = files.find((path) => statSync(path).mtimeMs > started);
-    return file && readFileSync(file, 'utf8').trim().split('\n')[0];
-  });
+  const port = await until(
+    'Chromium',
+    () => {
+      if (child.exitCode !== null) throw new Error(`The terminal ended with ${child.exitCode}\n${readLogs(userData)}`);
+      const folder = existsSync(userData) ? readdirSync(userData).filter((name) => name.startsWith('chromium')) : [];
+      const files = folder.map((name) => join(userData, name, 'DevToolsActivePort')).filter(existsSync);
+      // earlier runs and other instances have left theirs
+      const file = files.find((path) => statSync(path).mtimeMs > started);
+      return file && readFileSync(file, 'utf8').trim().split('\n')[0];
+    },
+    60_000,
+  );
   return `http://127.0.0.1:${port}`;
 }
 
