@@ -31,7 +31,8 @@ export function ConnectionItem() {
     return () => listening.dispose();
   }, []);
   const centre = centreName();
-  if (!centre) return null;
+  // without a login nothing connects
+  if (!centre || !host.loginInfo.getTradeLoginId()) return null;
   return (
     <>
       <button
