@@ -19,7 +19,7 @@ const running = logInFirst(100001, {
 const dialog = () => main.getByRole('dialog', { name: '下单确认' });
 const submit = () => main.locator('.order-form button[type=submit]');
 const placed = () => [...practice.exchange.instrs.values()];
-const contracts = () => [...practice.exchange.credit.contracts.values()].filter(({ projectid }) => projectid === 1022);
+const contracts = () => [...practice.exchange.credit.contracts.values()].filter(({ projectid }) => projectid === 1034);
 
 /** Also where an earlier try has left it otherwise. */
 async function tick(account: string, isWanted = true): Promise<void> {
@@ -88,7 +88,7 @@ it('sells short, and gives back the contract that was picked', async () => {
 
 it('buys shares of Hong Kong, and tells what they cost in yuan', async () => {
   // what is no collateral is nothing for the credit account
-  await tick('8810220001', false);
+  await tick('8810340001', false);
   await tick('8810010001');
   await main.getByRole('tab', { name: '港股通' }).click();
   await order('00003', '500', 1.05);
@@ -124,8 +124,8 @@ it('gives back borrowed shares and pays off a loan, each once', async () => {
     await main.keyboard.up('Enter');
     await until('the end of the question', async () => !(await popup.isVisible()));
   }
-  // half of the shares are there to go back
-  expect([owed(false), owed(true), money > 0]).toEqual([shares / 2, 0, true]);
+  // of one security the account has 500 to give back, of the other 200
+  expect([owed(false), owed(true), money > 0]).toEqual([shares - 700, 0, true]);
   await until('the list without the loan', async () =>
     /未归还金额\s*0\.00/.test(await main.locator('.list-summary:visible').innerText()),
   );

@@ -1,7 +1,7 @@
 import { MsgManager, User, useActions } from '@ob/renderer';
-import { ActionTypes, Emitter, type ListPage, PBDicts, storeEvent, textOf } from '@ob/trade';
+import { ActionTypes, Emitter, type ListPage, PBDicts, storeEvent, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { Messages } from '../../messages/page/messages';
 import { flowLogCell } from '../../workflow/page/flow-log';
@@ -53,13 +53,18 @@ const asked = new Emitter<QueryTab>();
 /** Shows what became of an order that was just sent, say. */
 export const openQueryTab = (tab: QueryTab) => asked.fire(tab);
 
+/** Milliseconds in which the tab that the user has just opened stays, whatever his last order would show him. */
+const KEPT = 2000;
+
 /** The lists of today below the order forms. */
 export function QueryTabs() {
   const [tab, setTab] = useState<string>(tabs[0].id);
+  const openedAt = useRef(Number.NEGATIVE_INFINITY);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
   const [related] = useState(() => new RelatedInstruction());
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION) return;
+    if (systemClock.now() - openedAt.current < KEPT) return;
     // by its place, from 1 on, or by its name
     const wanted = textOf(action['tab']);
     const next = tabs[Number(wanted) - 1] ?? tabs.find(({ id }) => id === wanted);
@@ -83,7 +88,10 @@ export function QueryTabs() {
     <ListTabs
       label="今日记录"
       value={tab}
-      onChange={setTab}
+      onChange={(id) => {
+        openedAt.current = systemClock.now();
+        setTab(id);
+      }}
       tabs={[
         ...tabs.map(({ id, label, describe }) => ({
           ...{ id, label },
