@@ -74,25 +74,6 @@ it('says that the price is old while no server is reached, and goes on by itself
   await until('new prices', async () => events.push(...(await heard())) && priceAfter(events, 0));
 });
 
-it('gives views the quotes of their window', async () => {
-  await main.evaluate(`import('@ob/renderer').then(({ host }) =>
-    host.menuViews.createView({ url: 'placeholder', bizId: 'quotes', menuId: 5 }),
-  )`);
-  const view = await until('the view', async () => {
-    const frame = main.frames().find((one) => one.url().includes('placeholder'));
-    return (await frame?.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
-  });
-  const quote = await view.evaluate<object>(`import('@ob/renderer').then(async ({ openViewPage, QuoteSub }) => {
-    await openViewPage().viewApi.ready();
-    return new Promise((resolve) => QuoteSub.sub({ code: '000001', market: '0', type: 'order' }, resolve));
-  })`);
-  expect(quote).toMatchObject({
-    code: '000001',
-    data: { market: 'sz', now: { display: expect.stringMatching(/^\d+\.\d\d$/) } },
-  });
-  expect(await ask('codesearch', { keyword: '600000' }, view)).toMatchObject({ results: [{ id: { exchange: 101 } }] });
-});
-
 it('leads from a list and from the order form to the security and back, while the keys of the page below are silent', async () => {
   const line = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '1', price: 0 };
   practice.exchange.place([{ ...line, qty: 100, amount: 0, more: {} }], { uid: 100001, name: '周明远' });
@@ -120,6 +101,9 @@ it('leads from a list and from the order form to the security and back, while th
   await main.keyboard.press('F5');
   await main.keyboard.type('12');
   await detail.locator('.stock-trades tbody tr').nth(3).waitFor();
+  for (const { NAME: site } of practice.quoteSites) practice.faults.add({ kind: 'drop', site, ms: 3000 });
+  await detail.locator('.stock-head.old').waitFor();
+  await detail.locator('.stock-head:not(.old)').waitFor();
   // another one takes its place, with nothing left of the first
   await main.keyboard.press('F3');
   await detail.locator('h2', { hasText: '000001' }).waitFor();
@@ -130,6 +114,25 @@ it('leads from a list and from the order form to the security and back, while th
     true,
     '600000',
   ]);
+});
+
+it('gives views the quotes of their window', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) =>
+    host.menuViews.createView({ url: 'placeholder', bizId: 'quotes', menuId: 5 }),
+  )`);
+  const view = await until('the view', async () => {
+    const frame = main.frames().find((one) => one.url().includes('placeholder'));
+    return (await frame?.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
+  });
+  const quote = await view.evaluate<object>(`import('@ob/renderer').then(async ({ openViewPage, QuoteSub }) => {
+    await openViewPage().viewApi.ready();
+    return new Promise((resolve) => QuoteSub.sub({ code: '000001', market: '0', type: 'order' }, resolve));
+  })`);
+  expect(quote).toMatchObject({
+    code: '000001',
+    data: { market: 'sz', now: { display: expect.stringMatching(/^\d+\.\d\d$/) } },
+  });
+  expect(await ask('codesearch', { keyword: '600000' }, view)).toMatchObject({ results: [{ id: { exchange: 101 } }] });
 });
 
 it('opens a security over the window: its price moves, and its bars go back through the history without a gap', async () => {

@@ -11,7 +11,7 @@ import {
   setKlineIndexConf,
 } from '@ob/charts';
 import { Button, Icon, Menu } from '@ob/ui';
-import { useRef, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import { isSameIndex } from '../../indicators/common/saved';
 import { getIndex, getIndexConf } from '../../indicators/page/preferences';
 import { StockIndexMng } from '../../indicators/page/stock-index-mng';
@@ -38,6 +38,8 @@ export interface StockChartProps {
 
 const captions = { [IndicatorType.main]: '主图', [IndicatorType.sub]: '副图', [IndicatorType.expert]: '专家' };
 const OVERLAYS = '叠加股票';
+/** Whoever clicks a button goes on with the keys of the chart. */
+const keepFocus = { onMouseDown: (event: MouseEvent) => event.preventDefault() };
 
 /** The chart with its tabs above and its indicators below. */
 export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockChartProps) {
@@ -77,7 +79,7 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
   };
   return (
     <section className="stock-chart">
-      <header>
+      <header {...keepFocus}>
         {chartGroups.map((group) => (
           <div key={group[0]} className="segments">
             {group.map((one) => (
@@ -117,7 +119,7 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
           onReady={ready}
         />
       )}
-      <footer>
+      <footer {...keepFocus}>
         {isIntraday(kind) ? (
           <span className="hint">
             {kind === 'multi' ? '↑↓ 减少/增加天数　' : ''}Tab 分时/五日　Enter K线　←→ 移动光标

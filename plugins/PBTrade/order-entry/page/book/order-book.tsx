@@ -75,7 +75,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
             tabIndex={-1}
             title={`${stock?.name} ${stock?.stkcode}：行情 ${DETAIL_KEY}`}
             // the form keeps the keys
-            onPointerDown={(event) => event.preventDefault()}
+            onMouseDown={(event) => event.preventDefault()}
             onClick={() => openStockDetail(quoted)}
           >
             {stock?.name}
