@@ -112,7 +112,7 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
     manifest,
     storage,
     configs,
-    prefs: new PrefStore(storage),
+    prefs: new PrefStore(storage, () => user.PB_USERINFO.uid),
     privateStorage,
     appSettings: new AppSettingsStore({
       storage,

@@ -6,9 +6,15 @@ import type { SettingsStorage } from './storage';
 
 type Values = Record<string, unknown>;
 
+/** What orders go out without a question is each user's own choice, also where several share a machine. */
+const ownGroups = new Set<string>(['pbtradepopup', 'pbtradepopupConfig']);
+
 /** The user's preferences by group, completed by the defaults. */
 export class PrefStore {
-  constructor(private readonly storage: Pick<SettingsStorage, 'getItem' | 'setItem' | 'setPart'>) {}
+  constructor(
+    private readonly storage: Pick<SettingsStorage, 'getItem' | 'setItem' | 'setPart'>,
+    private readonly userId: () => unknown = () => '',
+  ) {}
 
   getPref(group: PreferenceGroup | (string & {})): Values {
     const defaults = Object.hasOwn(PreferenceSetting, group) ? PreferenceSetting[group as PreferenceGroup] : {};
@@ -18,11 +24,11 @@ export class PrefStore {
   /** Lists of choices, whose names begin with "__", are not the user's. */
   setPref(group: PreferenceGroup | (string & {}), values: Values): void {
     const own = Object.entries(values).filter(([key]) => !key.startsWith('__'));
-    this.storage.setItem(null, group, Object.fromEntries(own));
+    this.storage.setItem(null, this.nameOf(group), Object.fromEntries(own));
   }
 
   savePref(group: PreferenceGroup | (string & {}), key: string, value: unknown): void {
-    const stored = this.storage.getItem(null, group);
+    const stored = this.storage.getItem(null, this.nameOf(group));
     const values = typeof stored === 'string' ? JSON.parse(stored) : stored;
     this.setPref(group, { ...(isRecord(values) ? values : {}), [key]: value });
   }
@@ -30,13 +36,18 @@ export class PrefStore {
   /** Changes a part of a group, so that windows which change different parts of one don't undo each other's. */
   savePart(group: PreferenceGroup | (string & {}), part: readonly string[], value: unknown): void {
     // earlier versions stored texts
-    if (typeof this.storage.getItem(null, group) === 'string') this.setPref(group, this.stored(group));
-    this.storage.setPart(null, group, part, value);
+    if (typeof this.storage.getItem(null, this.nameOf(group)) === 'string') this.setPref(group, this.stored(group));
+    this.storage.setPart(null, this.nameOf(group), part, value);
+  }
+
+  private nameOf(group: string): string {
+    const id = this.userId();
+    return id && ownGroups.has(group) ? `${group}_${id}` : group;
   }
 
   private stored(group: string): Values {
     try {
-      const stored = this.storage.getItem(null, group);
+      const stored = this.storage.getItem(null, this.nameOf(group));
       const values = typeof stored === 'string' ? JSON.parse(stored) : stored;
       return isRecord(values) ? values : {};
     } catch (error) {

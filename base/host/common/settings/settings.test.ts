@@ -92,6 +92,17 @@ test('preferences are the stored ones over the defaults', () => {
   expect(() => prefs.savePref('stocktrade', 'a', 1)).toThrow();
 });
 
+test('what one user need not be asked, the next one is asked', () => {
+  let uid = 0;
+  const prefs = new PrefStore(storage, () => uid);
+  const isSilent = () => Object(prefs.getPref('pbtradepopup')['stockDoOrder'])['noLongerRemind'];
+  uid = 1;
+  prefs.savePart('pbtradepopup', ['stockDoOrder', 'noLongerRemind'], true);
+  expect(isSilent()).toBe(true);
+  uid = 2;
+  expect(isSilent()).toBeUndefined();
+});
+
 test('tabs keep their order, and new ones appear where they belong', () => {
   let ids = ['A', 'B', 'C', 'HOME'];
   const dispatcher = new ActionDispatcher();

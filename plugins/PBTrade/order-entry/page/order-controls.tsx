@@ -109,6 +109,7 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
   return (
     <RiseAndFallArea
       quoteDetail={quote}
+      decimals={order.decimals}
       inputPrice={form.$('price').value}
       stkType={security?.stktype ?? ''}
       isQXAlgoAnyPrice={isAnyPrice}

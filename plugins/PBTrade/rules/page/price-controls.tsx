@@ -91,6 +91,8 @@ export interface RiseAndFallAreaProps {
   quoteDetail?: Quote | undefined;
   inputPrice?: unknown;
   stkType?: string;
+  /** Of the security's price. */
+  decimals?: number;
   /** An algorithm chooses the price, so a click must not. */
   isQXAlgoAnyPrice?: boolean;
   setPrice(price: number): void;
@@ -98,7 +100,7 @@ export interface RiseAndFallAreaProps {
 
 /** How far the typed price is from yesterday's, and the day's limits. A click on one of these takes it over. */
 export function RiseAndFallArea(props: RiseAndFallAreaProps) {
-  const { quoteDetail, inputPrice, stkType = '', isQXAlgoAnyPrice = false, setPrice } = props;
+  const { quoteDetail, inputPrice, stkType = '', decimals = 2, isQXAlgoAnyPrice = false, setPrice } = props;
   const limits = [
     { title: '涨停', price: numberOf(quoteDetail?.maxrisevalue) || 0, className: 'up' },
     { title: '跌停', price: numberOf(quoteDetail?.maxdownvalue) || 0, className: 'down' },
@@ -106,7 +108,7 @@ export function RiseAndFallArea(props: RiseAndFallAreaProps) {
   const hasLimits = limits.some(({ price }) => price);
   const rate = hasLimits ? calcRiseFallRate(inputPrice, quoteDetail) : 0;
   const direction = rate > 0 ? 'riseRate' : rate < 0 ? 'fallRate' : 'riseDownRate';
-  const textOf = (price: number) => (isConvertibleBond(stkType) ? formatMoneyDefault(price, 3) : String(price));
+  const textOf = (price: number) => formatMoneyDefault(price, isConvertibleBond(stkType) ? 3 : decimals);
   return (
     <div className="rise-and-fall">
       <span className={direction}>{hasLimits ? `${rate}%` : '--'}</span>

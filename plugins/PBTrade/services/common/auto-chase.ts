@@ -79,6 +79,8 @@ export interface ChaseHost {
   isCloseMarket(): boolean;
   nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
   userId(): unknown;
+  /** Says that chases which nobody looked after are being stopped. */
+  tellLeft(count: number): void;
 }
 
 /**
@@ -235,6 +237,7 @@ export class AutoAddOrderService implements Disposable {
     });
     if (!left.length) return;
     processLog.warn('[AutoAddOrder.handleAutoAddException]', '[sendStopDatas]', left.map(kidOf));
+    this.host.tellLeft(left.length);
     this.stop(left, { approveflag: false, cancelflag: false, autoflag: '2' });
   }
 

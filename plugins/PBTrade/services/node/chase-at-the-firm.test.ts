@@ -19,8 +19,9 @@ type Window = Awaited<ReturnType<TestFirm['open']>>;
 function follow({ cache, requests }: Window) {
   const told: TradeRow[] = [];
   const asked = new Emitter<TradeRow>();
+  const tellLeft = vi.fn();
   const service = new AutoAddOrderService({
-    ...{ clock, cache, requests, userId: () => 100001, nextId: () => '', isCloseMarket: () => false },
+    ...{ clock, cache, requests, userId: () => 100001, nextId: () => '', isCloseMarket: () => false, tellLeft },
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
         listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
@@ -30,7 +31,7 @@ function follow({ cache, requests }: Window) {
   });
   service.start();
   const queued = () => told.filter(({ method }) => method === 'add').flatMap(({ datas }) => datas as TradeRow[]);
-  return { service, told, ask: (request: TradeRow) => asked.fire(request), queued };
+  return { service, told, tellLeft, ask: (request: TradeRow) => asked.fire(request), queued };
 }
 
 /** At a price that the market won't come to. */
@@ -81,7 +82,7 @@ test('a chase that nobody looks after is stopped by the page that comes next', a
   const [record] = [after.cache.getInstr(instr.kid)!];
   after.cache.emit(storeEvent.InstrChange, [record]);
   await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
-  expect(second.queued()).toEqual([]);
+  expect([second.queued(), second.tellLeft.mock.calls]).toEqual([[], [[1]]]);
   second.service.dispose();
   after.line.close();
 });

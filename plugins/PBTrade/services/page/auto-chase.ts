@@ -1,5 +1,6 @@
 import { CacheStore, chaseQueue, host, PB_MENU, User, WorkflowStore } from '@ob/renderer';
 import { processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { toast } from '@ob/ui';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { AutoAddOrderService } from '../common/auto-chase';
@@ -19,6 +20,11 @@ export const autoAddOrderService = new AutoAddOrderService({
   },
   nextId: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   userId: () => User.PB_GPARAMS.g_userid,
+  tellLeft: (count) =>
+    toast({
+      ...{ type: 'warning', duration: 10_000 },
+      content: `终端重新加载前的${count}条自动追单已不再追单，正在通知后台停止。未成交部分请在今日指令中处理。`,
+    }),
 });
 
 /** Runs as long as a user who may chase automatically is logged in. */
