@@ -50,7 +50,7 @@ const found = `import('@ob/renderer').then(({ CacheStore, MsgManager }) => new P
 
 it('shows what is loaded and what failed, ends the login, and finds securities at once', async () => {
   practice.faults.add({ kind: 'refuse', funcid: FUNDS, text: '产品查询失败' });
-  practice.faults.add({ kind: 'late', funcid: ASSETS, ms: 1500 });
+  practice.faults.add({ kind: 'late', funcid: ASSETS, ms: 3000 });
   const atTheEnd = main.evaluate(found);
   await login.getByLabel('账户').fill('100001');
   await login.getByLabel('密码', { exact: true }).fill('practice');

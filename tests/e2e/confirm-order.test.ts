@@ -87,10 +87,12 @@ it('an Enter that is held from the form on confirms nothing', async () => {
 });
 
 it('waits for the risk rules, and sends what was typed over and left ticked', async () => {
-  practice.faults.add({ kind: 'late', funcid: trial, ms: 1200 });
+  practice.faults.add({ kind: 'late', funcid: trial, ms: 4000 });
   await type();
+  // it is there for a moment only
+  const waiting = dialog().getByText('结束后才能确认').waitFor();
   await main.keyboard.press('Enter');
-  await dialog().getByText('结束后才能确认').waitFor();
+  await waiting;
   await main.keyboard.press('Enter');
   await settled();
   expect(placed()).toEqual([]);

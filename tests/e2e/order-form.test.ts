@@ -69,9 +69,11 @@ it.each<[string, () => Promise<unknown>]>([
 
 it('says that an order is on its way, and sends no other one meanwhile', async () => {
   await type('600000', '100');
-  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 1500 });
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 4000 });
+  // it is there for a moment only
+  const working = submit().getByText('处理中').waitFor();
   await main.keyboard.press('Enter');
-  await until('the button to say so', async () => (await submit().innerText()).includes('处理中'));
+  await working;
   for (let press = 0; press < 3; press++) await main.keyboard.press('Enter');
   await submit().click({ force: true });
   await until('the end', async () => (await submit().innerText()).includes('买入下单'));
