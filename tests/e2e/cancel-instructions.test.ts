@@ -49,11 +49,10 @@ it('all of an account are cancelled in one step by keys, and each answer is acco
   await main.keyboard.press('F5');
   await main.getByRole('dialog', { name: '撤单确认' }).getByText('已选 8 / 8').waitFor({ state: 'attached' });
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_INSTR_CANCEL, text: '柜台繁忙' });
-  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 3000 });
-  // it is there for a moment only
-  const waiting = main.getByText('撤单：已发送 8 条，正在等待应答…').waitFor();
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 8000 });
   await main.keyboard.press('Enter');
-  await waiting;
+  // told after two seconds, until the answers are there
+  await main.getByText('撤单：已发送 8 条，正在等待应答…').waitFor();
   await main.getByText('撤单：成功 7 条；被拒 1 条（柜台繁忙）').waitFor();
   const booked = [...practice.exchange.instrs.values()];
   const open = booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno);
