@@ -19,7 +19,8 @@ const flags = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
-  '--disable-features=Translate,MediaRouter,GlobalMediaControls',
+  // the last three draw lists below an address bar, which our windows don't have: two pages more for each of them
+  '--disable-features=Translate,MediaRouter,GlobalMediaControls,WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
