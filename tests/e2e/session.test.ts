@@ -96,7 +96,12 @@ interface Seen {
   centre: string;
 }
 
-function user(): Promise<Seen> {
+async function user(): Promise<Seen> {
+  // drawn once the login has ended
+  await main
+    .locator('.status-line')
+    .getByText(/(上海|深圳)节点/)
+    .waitFor();
   return main.evaluate(`import('@ob/renderer').then(({ User }) => ({
     uid: User.PB_USERINFO.uid,
     projects: User.PB_CANTRADEPID.length,
