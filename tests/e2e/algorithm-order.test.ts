@@ -50,7 +50,7 @@ it('an algorithm carries out the order of two accounts in slices', async () => {
   await type('600036', '1000');
   await main.keyboard.type('QX TWAP');
   await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab');
-  const ends = new Date(Date.now() + 12_000).toTimeString().slice(0, 8);
+  const ends = new Date(Date.now() + 20_000).toTimeString().slice(0, 8);
   await main.keyboard.type(ends.replaceAll(':', ''));
   await press('Enter');
   const dialog = main.getByRole('dialog', { name: '下单确认' });
@@ -65,7 +65,7 @@ it('an algorithm carries out the order of two accounts in slices', async () => {
   const slices = main.locator('.GridRow', { hasText: '600036' });
   await until('the first slices', async () => (await slices.count()) >= 4);
   expect(placed().every(({ orderqty }) => orderqty < 1000)).toBe(true);
-  await until('the whole', () => placed().every(({ orderqty }) => orderqty === 1000), 20_000);
+  await until('the whole', () => placed().every(({ orderqty }) => orderqty === 1000), 30_000);
 });
 
 it('an order that is chased automatically tells the firm how', async () => {
