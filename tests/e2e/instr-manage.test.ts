@@ -29,7 +29,9 @@ it('executes what is ticked, by its key, and keeps in hand what was refused', as
   const instrs = ['600000', '600001', '600002'].map(place);
   for (const code of ['600000', '600001']) await row(code).locator('.check_box').click();
   await main.keyboard.press('F10');
-  await main.getByRole('dialog', { name: '指令执行' }).getByText('是否执行以下指令？').waitFor();
+  const question = main.getByRole('dialog', { name: '指令执行' });
+  await question.getByText('是否执行以下指令？').waitFor();
+  for (const code of ['600000', '600001']) expect(await question.getByText(code).count()).toBe(1);
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ORDER, text: '柜台繁忙' });
   await main.keyboard.press('Enter');
   await main.getByText('执行：成功 1 条；被拒 1 条（柜台繁忙）').waitFor();

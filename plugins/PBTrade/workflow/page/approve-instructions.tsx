@@ -1,7 +1,8 @@
 import { User } from '@ob/renderer';
-import { ApproveResult, LangUtil, type TradeRow, userPostsOf } from '@ob/trade';
+import { ApproveResult, PBDicts as F, LangUtil, numberOf, type TradeRow, textOf, userPostsOf } from '@ob/trade';
 import { Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
 import { useState } from 'react';
+import { instrList } from '../../confirm-popups/common/other-cancels';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
@@ -30,13 +31,13 @@ const host: ApproveHost = {
       let remark = '';
       const popup: OpenPopup = Popup.show({
         title: Lang(isApprover() ? 'InstrStockOrderApprove' : 'InstrStockOrderExec'),
-        ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 420 } },
+        ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 560 } },
         buttons: isRefusal
           ? [{ label: Lang('Cancel'), kind: 'danger' }, Lang('Abort')]
           : [Lang('Exec'), Lang('Cancel'), Lang('Abort')],
         content: (
           <InstrStockOrderConfim
-            {...{ count: rows.length, doubtful, isRefusal }}
+            {...{ rows, doubtful, isRefusal }}
             onRemark={(text) => {
               remark = text;
               // who gives a reason to refuse must not pass by the Enter key
@@ -73,13 +74,36 @@ export async function executePartOf(row: TradeRow, qty: number): Promise<void> {
 }
 
 interface ContentProps {
-  count: number;
+  rows: readonly TradeRow[];
   doubtful: number;
   isRefusal: boolean;
   onRemark(text: string): void;
 }
 
-function InstrStockOrderConfim({ count, doubtful, isRefusal, onRemark }: ContentProps) {
+/** So many are named; the list behind the question has them all. */
+const NAMED = 8;
+
+/** Nobody should say yes to what he can't see. */
+function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
+  const named = rows.slice(0, NAMED).map((row, index) => instrList.dataForRow(row, index, tradeCacheStore));
+  return (
+    <table>
+      <tbody>
+        {named.map((view, index) => (
+          <tr key={textOf(rows[index]![F.FN_KID]) || index}>
+            <td>{textOf(view[F.FN_FUNDNAME_PROJECTNAME])}</td>
+            <td>{`${textOf(view[F.FN_STKNAME])} ${textOf(rows[index]![F.FN_STKCODE])}`}</td>
+            <td>{textOf(view[F.FN_BSFLAG_S])}</td>
+            <td className="data">{numberOf(rows[index]![F.FN_INSTRQTY]).toLocaleString('en')}</td>
+          </tr>
+        ))}
+      </tbody>
+      {rows.length > NAMED && <caption>等 {rows.length} 条</caption>}
+    </table>
+  );
+}
+
+function InstrStockOrderConfim({ rows, doubtful, isRefusal, onRemark }: ContentProps) {
   const [remark, setRemark] = useState('');
   const hint = isApprover() ? 'InstrStockOrderApproveHint' : 'InstrStockOrderExecHint';
   return (
@@ -87,7 +111,7 @@ function InstrStockOrderConfim({ count, doubtful, isRefusal, onRemark }: Content
       <dl>
         <dt>指令数量</dt>
         <dd>
-          <b>{count}</b> 条
+          <b>{rows.length}</b> 条
         </dd>
         <dt>拒绝原因</dt>
         <dd>
@@ -110,6 +134,7 @@ function InstrStockOrderConfim({ count, doubtful, isRefusal, onRemark }: Content
         </p>
       )}
       <p>{isRefusal ? '是否拒绝以下指令？' : Lang(hint)}</p>
+      <InstrTable rows={rows} />
     </>
   );
 }
