@@ -34,7 +34,12 @@ const sending = {
 };
 const returnHost: ReturnHost = {
   ask,
-  gaps: (asset) => getPrivateContractInfo(ask, { asset }),
+  async gaps(asset) {
+    const gaps = await getPrivateContractInfo(ask, { asset });
+    // the securities can go back all the same
+    if (gaps.error) toast({ type: 'warning', content: `专项到期和缺口数量未能查询：${gaps.error}` });
+    return gaps;
+  },
   held: (account, market, stkcode) =>
     numberOf(tradeCacheStore.holding(account.projectid, market, stkcode)?.['t0stkavl']) || 0,
 };

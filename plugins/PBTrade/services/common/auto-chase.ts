@@ -129,6 +129,10 @@ export class AutoAddOrderService implements Disposable {
     queue.tell({ method: 'remove' });
     if (!chases.length) return [];
     processLog.info('[AutoAddOrder close]', chases.map(kidOf));
+    // asked for again, should the user stay after all, until the firm's records say that they have ended
+    for (const instr of chases) {
+      this.keepStopping(kidOf(instr), { approveflag: false, cancelflag: true, autoflag: '2' });
+    }
     const rows = chases.map((instr) => withParams(instr, {}));
     const asked = byInstruction(rows).map((group) => {
       const unknown = group.map((row): RowOutcome => ({ row, state: 'unknown', reason: UNANSWERED }));
@@ -136,11 +140,6 @@ export class AutoAddOrderService implements Disposable {
       return raceTimeout(answer, LEAVE_LIMIT, () => unknown, clock);
     });
     const outcomes = (await Promise.all(asked)).flat();
-    for (const { row, state } of outcomes) if (state === 'done') this.forget(kidOf(row));
-    // should the user stay after all, the others are asked for again
-    for (const { row, state } of outcomes) {
-      if (state !== 'done') this.keepStopping(kidOf(row), { approveflag: false, cancelflag: true, autoflag: '2' });
-    }
     return outcomes.filter(({ state }) => state !== 'done');
   }
 
@@ -205,14 +204,22 @@ export class AutoAddOrderService implements Disposable {
   /** Other terminals see the same records, and look after their own. */
   private isOurs(instr: TradeRow): boolean {
     const kid = kidOf(instr);
-    const isOwn = textOf(instr[F.FN_PREOPER_ID]) === textOf(this.host.userId());
-    return !this.stopping[kid] && (kid in this.queued || isOwn);
+    return !this.stopping[kid] && (kid in this.queued || this.isOrderedBy(instr));
   }
 
-  /** It runs at the firm now, and this window is who began it. */
+  /** The user is who had it in hand last. */
+  private isOrderedBy(instr: TradeRow): boolean {
+    return textOf(instr[F.FN_PREOPER_ID]) === textOf(this.host.userId());
+  }
+
+  /**
+   * It runs at the firm now, and this window is who began it. What somebody else has ordered for the user is chased at
+   * that one's terminal, and nowhere else.
+   */
   private begins(instr: TradeRow): boolean {
     const [kid, chase] = [kidOf(instr), paramsOf(instr)];
     if (this.stopping[kid] || !chase?.uuid || !(chase.uuid in this.begun) || !(numberOf(chase.left) > 0)) return false;
+    if (numberOf(instr[F.FN_PREOPER_ID]) && !this.isOrderedBy(instr)) return false;
     delete this.begun[chase.uuid];
     this.queued[kid] = instr;
     const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
@@ -232,7 +239,7 @@ export class AutoAddOrderService implements Disposable {
         !(chase.uuid in this.begun || kid in this.stopping || kid in this.queued) &&
         !notPassed.has(textOf(instr[F.FN_EX_INSTRSTATUS])) &&
         isLastFlow(instr) &&
-        textOf(instr[F.FN_PREOPER_ID]) === textOf(this.host.userId())
+        this.isOrderedBy(instr)
       );
     });
     if (!left.length) return;

@@ -16,12 +16,12 @@ afterAll(() => firm.stop());
 
 type Window = Awaited<ReturnType<TestFirm['open']>>;
 
-function follow({ cache, requests }: Window) {
+function follow({ cache, requests }: Window, uid = 100001) {
   const told: TradeRow[] = [];
   const asked = new Emitter<TradeRow>();
   const tellLeft = vi.fn();
   const service = new AutoAddOrderService({
-    ...{ clock, cache, requests, userId: () => 100001, nextId: () => '', isCloseMarket: () => false, tellLeft },
+    ...{ clock, cache, requests, userId: () => uid, nextId: () => '', isCloseMarket: () => false, tellLeft },
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
         listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
@@ -65,6 +65,16 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
     true,
   );
   expect([...firm.practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid)).toHaveLength(2);
+  service.dispose();
+  window.line.close();
+});
+
+test('what somebody else has ordered is chased at one terminal alone', async () => {
+  const window = await firm.open();
+  const { queued, service, tellLeft } = follow(window, 100009);
+  const instr = await place(window);
+  await vi.waitFor(() => expect(window.cache.getInstr(instr.kid)).toMatchObject({ algostatus: '2' }));
+  expect([queued(), tellLeft.mock.calls, instr.algostatus]).toEqual([[], [], '2']);
   service.dispose();
   window.line.close();
 });

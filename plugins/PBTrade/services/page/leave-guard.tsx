@@ -63,18 +63,18 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
 }
 
 /** Saves what the user has set, and ends chases and hedges. Says what could not be ended. */
-export async function StopStrategyAndLogout(leaving: Leaving): Promise<string[]> {
+export async function StopStrategyAndLogout(leaving: Leaving): Promise<LeaveQuestion['rows']> {
   const config_list = tradeCacheStore.savedClientSettings();
   if (config_list.length) tradeRequestService.queryOrSaveClientSetting({ type: 1, config_list });
-  const waiting = () => ['期现单的终止未得到应答'];
+  const waiting = () => ['终止未得到应答'];
   const [chases, hedges] = await Promise.all([
     autoAddOrderService.stopAllChases(),
     raceTimeout(endHedges(leaving), STOP_LIMIT, waiting, systemClock),
   ]);
   processLog.info(leaving.closeSystem ? '[StopStrategy Close System]' : '[StopStrategy Reload Start]');
   return [
-    ...chases.map(({ row, reason }) => `自动追单 ${nameOf(row)}：${reason || '原因未知'}`),
-    ...hedges.map((hedge) => `期现单 ${hedge}`),
+    ...chases.map(({ row, reason }) => ({ name: `自动追单 ${nameOf(row)}`, counts: [reason || '原因未知'] })),
+    ...hedges.map((hedge) => ({ name: `期现单 ${hedge}`, counts: ['未能终止'] })),
   ];
 }
 
@@ -96,11 +96,7 @@ function nameOf(instr: TradeRow): string {
   return `${textOf(instr['instrsno'])} ${tradeCacheStore.stock(textOf(instr['market']), textOf(instr['stkcode']))?.name ?? textOf(instr['stkcode'])}`;
 }
 
-function stillRunning({ closeSystem }: Leaving, left: readonly string[]): LeaveQuestion {
-  const rows = left.map((line) => {
-    const [name = '', ...reason] = line.split('：');
-    return { name, counts: [reason.join('：') || '未能终止'] };
-  });
+function stillRunning({ closeSystem }: Leaving, rows: LeaveQuestion['rows']): LeaveQuestion {
   return {
     title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),
     text: '以下指令未能确认终止，仍要退出吗？',

@@ -3,6 +3,7 @@ import {
   PBDicts as F,
   getInstrKeyID,
   getStkid,
+  instr_sub_type_const,
   isRecord,
   newMessageId,
   OriParamValue,
@@ -165,15 +166,18 @@ export class OrderAdapter {
   }
 }
 
-/** By this id an algorithm's parameters are known again in what it orders. */
-/** Whoever orders an automatic chase looks after it from then on. */
+/**
+ * By this id an algorithm's parameters are known again in what it orders. Whoever orders an automatic chase looks after it
+ * from then on.
+ */
 function withAlgoparamUuid(instr: TradeRow): TradeRow {
   const text = textOf(instr[F.FN_ALGOPARAM]);
   const params = text ? safeJSONParse(text) : undefined;
   if (!isRecord(params) || !Object.keys(params).length) return instr;
   const uuid = textOf(params['uuid']) || newMessageId();
   const chases = autoAddOrderCache.getAutoAddrOrderCache();
-  if (chases) chases[uuid] = params;
+  const isChase = textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder;
+  if (chases && isChase) chases[uuid] = params;
   return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...params, uuid }) };
 }
 
