@@ -1,16 +1,12 @@
 import type { Clock } from '../../../base/core/common/clock';
 import { formatDate } from '../../../base/core/common/date';
-import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
+import { add, div, round, sub } from '../../../base/core/common/decimal';
 import type { Disposable } from '../../../base/core/common/lifecycle';
 import { buildStkid } from '../../../base/core/common/trade/markets';
-import { type OperateLists, operateListsOf } from '../../../base/core/common/trade/operate-lists';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
-import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
-import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
-import { filterAwaitList, isLastFlow } from '../../../base/core/common/trade/workflow-users';
+import { isLastFlow } from '../../../base/core/common/trade/workflow-users';
 import {
-  accountBusiFlag,
   instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
   contractType,
@@ -21,24 +17,23 @@ import {
   match_type_const,
   order_exec_status_const,
   order_status_const as orderStatus,
-  PB_GSDT_InstrType,
   PriceMode,
   PriceType,
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic, slicesOf, type Work } from '../algorithms';
-import { algorithmsOf } from '../base-info/accounts';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
 import { type Project, seedHoldings, seedSchemes } from '../seed-projects';
-import type { FirmWorkflows, OnItsWay, Step } from '../workflows';
+import type { FirmWorkflows, Step } from '../workflows';
 import { Account } from './account';
+import { Admission } from './admission';
 import { CreditBook, type Gap } from './credit';
-import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption, isRepayment } from './deals';
-import { makeUpRefusal, noteMakeUp } from './make-ups';
-import { isBlacklisted } from './risk';
+import { type Deal, dealOf, isRepayment } from './deals';
+import { awaits, money, noteActor, pick, wayOf } from './instr-notes';
+import { noteMakeUp } from './make-ups';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
 
 // Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
@@ -72,6 +67,7 @@ export class Exchange implements Disposable {
   readonly orders = new Map<number, OrderRow>();
   readonly matches = new Map<string, TradeRow & { projectid: number }>();
   readonly credit: CreditBook;
+  private readonly admission: Admission;
   private readonly waiting = new Set<OrderRow>();
   /** Instructions that algorithms carry out, by their keys. */
   private readonly works = new Map<string, Work>();
@@ -101,6 +97,10 @@ export class Exchange implements Disposable {
         account.hold(securities.get(market, stkcode)!, unrepaid_contract_qty / 2);
       }
     }
+    this.admission = new Admission({
+      ...{ clock, prices, securities, accounts: this.accounts, credit: this.credit },
+      instrOf: (instrsno, stkid) => this.instrOf(instrsno, stkid),
+    });
     this.timer = clock.every(STEP_MS, () => this.match());
   }
 
@@ -131,9 +131,7 @@ export class Exchange implements Disposable {
 
   /** Why a line can't be placed, or ''. */
   check(line: InstrLine): string {
-    if (isRepayment(line.bsflag)) return this.repaymentRefusal(line);
-    const { error } = this.examine(line);
-    return error ?? '';
+    return this.admission.refusal(line);
   }
 
   /** Orders what is left of an instruction, or a part of it. */
@@ -184,7 +182,7 @@ export class Exchange implements Disposable {
     // from now on it is in the dealer's hands
     this.endWork(instr, workStatus.hadstop);
     this.withdrawOf(instr);
-    const ordersno = this.send(instr, left, this.priceOf(security, dealOf(instr.bsflag)!, price), user);
+    const ordersno = this.send(instr, left, this.admission.priceOf(security, dealOf(instr.bsflag)!, price), user);
     this.publish();
     return { instrsno: instr.instrsno, ordersno, errmsg: '' };
   }
@@ -361,7 +359,7 @@ export class Exchange implements Disposable {
       const other = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.MATCH_PRICE_ONE };
       const price =
         pricemode === PriceMode.ANY_PRICE
-          ? this.priceOf(this.security(instr), dealOf(instr.bsflag)!, other)
+          ? this.admission.priceOf(this.security(instr), dealOf(instr.bsflag)!, other)
           : work.price;
       if (qty > 0) this.send(instr, qty, price, user);
       if (instr.lastorderflag === last_order_flag_const.wasteOrder) this.endWork(instr, workStatus.refuse);
@@ -433,7 +431,7 @@ export class Exchange implements Disposable {
 
   private placeLine(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
     if (isRepayment(line.bsflag)) return this.repay(instrsno, line, user, common);
-    const found = this.examine(line);
+    const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;
     const now = this.moment();
@@ -480,23 +478,9 @@ export class Exchange implements Disposable {
     return { instrsno, errmsg: '' };
   }
 
-  /** Why a loan can't be paid off, or borrowed securities given back, or ''. */
-  private repaymentRefusal({ projectid, market, stkcode, bsflag, qty, more }: InstrLine): string {
-    const account = this.accounts.get(projectid);
-    const isCash = bsflag === bsFlagConst.XJHK;
-    const security = isCash ? undefined : this.host.securities.get(market, stkcode);
-    if (account?.project.busiflag !== accountBusiFlag.credit) return '请选择信用交易账户';
-    if (!isCash && !security) return '证券代码不存在';
-    if (!(qty > 0)) return '指令数量必须大于0';
-    const owed = this.credit.owed(projectid, security, String(more['cashgroup_prop'] ?? ''));
-    if (qty > owed) return isCash ? '还款金额超过未还总金额' : '还券数量超过应还数量';
-    const available = security ? account.sellable(security, 'B') : account.available;
-    return qty > available ? (isCash ? '可用资金不足' : '可用数量不足') : '';
-  }
-
   /** Needs no market: it is done at once, or not at all. */
   private repay(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
-    const errmsg = this.repaymentRefusal(line);
+    const errmsg = this.admission.repaymentRefusal(line);
     if (errmsg) return { errmsg };
     const { projectid, market, stkcode, bsflag, qty } = line;
     const account = this.accounts.get(projectid)!;
@@ -542,70 +526,6 @@ export class Exchange implements Disposable {
     instr.transfer_location = location;
     instr.awaitlist = users;
     instr.translocation_list = [...before, ...users.map((user) => ({ ...user, location, stkid }))];
-  }
-
-  /** What a line comes to, or why it is refused. */
-  private examine(line: InstrLine) {
-    const refuse = (error: string) => ({ error });
-    const account = this.accounts.get(line.projectid);
-    if (!account) return refuse('资产单元不存在');
-    if (!account.project.isActive) return refuse('资产单元未激活');
-    if (account.project.isFrozen) return refuse('资产单元已冻结');
-    const security = this.host.securities.get(line.market, line.stkcode);
-    if (!security) return refuse('证券代码不存在');
-    if (security.isSuspended) return refuse('证券已停牌');
-    if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
-    const deal = dealOf(line.bsflag);
-    if (!deal) return refuse('业务类别不支持');
-    const isOption = isStockOptionStkType(security.stktype);
-    if (isOption !== isOptionFlag(line.bsflag)) return refuse('业务类别与证券不符');
-    if (isOption && account.project.busiflag !== accountBusiFlag.derivative) return refuse('资产单元没有期权业务');
-    const { issue, unit } = security;
-    if (Boolean(issue) !== (line.bsflag === SUBSCRIPTION)) return refuse('业务类别与证券不符');
-    if (issue && (line.qty % unit || line.qty > issue.most)) {
-      return refuse(`申购数量须为${unit}的整数倍，且不超过${issue.most}`);
-    }
-    const today = String(this.moment().date);
-    const day = security.contract?.expires ?? today;
-    if (isOption && day < today) return refuse('合约已到期');
-    if (isExercise(line.bsflag) && day !== today) return refuse('非行权日，不能行权');
-    const { madeUp } = line;
-    const isDone = madeUp && makeUpRefusal(this.instrOf(madeUp.instrsno, madeUp.stkid), line);
-    if (isDone) return refuse(isDone);
-    const unfit = algorithmRefusal(line.more, this.host.clock.now());
-    if (unfit) return refuse(unfit);
-    const isOpen = !isAlgorithmic(line.more) || algorithmsOf(account.project).includes(String(line.more.strategy_id));
-    if (!isOpen) return refuse('资产单元没有该算法的权限');
-    const price = this.priceOf(security, deal, { ...line, pricetype: line.more.pricetype });
-    const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
-    if (!(qty > 0)) return refuse('指令数量必须大于0');
-    const { bsflag, more } = line;
-    const wish = { bsflag, qty, price, available: account.available, compact_id_str: more['compact_id_str'] };
-    const barred = this.credit.refusal(account.project, security, wish);
-    if (barred) return refuse(barred);
-    const isWhole = deal.kind === 'repo' || (deal.kind === 'trade' && deal.opens);
-    if (isWhole && (qty < security.minimum || qty % security.unit)) {
-      return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
-    }
-    if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
-    const isHeld = deal.opens || (deal.kind !== 'trade' && !isExercise(line.bsflag) && !isRedemption(line.bsflag));
-    const { schemeid = 0 } = line;
-    if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
-    if (!isHeld && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
-    return { error: undefined, account, security, deal, qty, price };
-  }
-
-  /** The price that an order names, the one that it follows, or for the market's own the worst of the day. */
-  private priceOf(security: Security, { side }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
-    const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
-    if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
-    if (pricemode !== PriceMode.FOLLOW_PRICE) return (side === 'buy' ? highest : lowest) || last;
-    const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];
-    const type = String(pricetype);
-    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other;
-    if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) return own;
-    const limit = type === PriceType.RAISE_LIMIT_PRICE ? highest : type === PriceType.DOWN_LIMIT_PRICE ? lowest : 0;
-    return limit || last;
   }
 
   /** Sends an order to the market. It may come back at once as a waste order. */
@@ -765,37 +685,4 @@ export class Exchange implements Disposable {
   }
 }
 
-const SUBSCRIPTION = bsFlagConst.XGSG;
 const NOT_AWAITED = '指令不在您的待处理列表中';
-
-/** A basket has no flag and market of its own. */
-function wayOf({ projectid, instrtype, bsflag, market, directoperid }: TradeRow): OnItsWay {
-  const isBasket = instrtype === PB_GSDT_InstrType.Combine;
-  return {
-    projectid: Number(projectid),
-    bsflag: isBasket ? ALL_BSFLAG : String(bsflag),
-    market: isBasket ? ALL_MARKET : String(market),
-    uid: Number(directoperid),
-  };
-}
-
-/** Who did what with an instruction. Lists show a record to those whom it names. */
-function noteActor(instr: InstrRow, { uid, name }: Trader, ...lists: (keyof OperateLists)[]): void {
-  const noted = operateListsOf(instr);
-  for (const list of lists) {
-    if (!noted[list].some(({ userid }) => userid === uid)) noted[list].push({ userid: uid, username: name });
-  }
-  instr.instr_operate_list = JSON.stringify(noted);
-}
-
-function awaits(instr: InstrRow, { uid }: Trader): boolean {
-  return filterAwaitList(instr, uid);
-}
-
-function money(price: number, qty: number, { multiplier }: Security): number {
-  return round(mul(price, qty, multiplier), 2);
-}
-
-function pick<T extends TradeRow, K extends keyof T & string>(row: T, ...names: K[]): Pick<T, K> {
-  return Object.fromEntries(names.map((name) => [name, row[name]])) as Pick<T, K>;
-}

@@ -1,0 +1,136 @@
+import type { Clock } from '../../../base/core/common/clock';
+import { formatDate } from '../../../base/core/common/date';
+import { div } from '../../../base/core/common/decimal';
+import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
+import { accountBusiFlag, PriceMode, PriceType } from '../../../base/core/common/vocabulary/codes';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { algorithmRefusal, isAlgorithmic } from '../algorithms';
+import { algorithmsOf } from '../base-info/accounts';
+import type { Prices } from '../prices';
+import type { Securities, Security } from '../securities';
+import type { Project } from '../seed-projects';
+import type { Account } from './account';
+import type { CreditBook } from './credit';
+import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption, isRepayment } from './deals';
+import { makeUpRefusal } from './make-ups';
+import { isBlacklisted } from './risk';
+import type { InstrLine, InstrRow, PriceChoice } from './rows';
+
+// What the firm takes, and why it refuses the rest.
+
+export interface AdmissionHost {
+  clock: Clock;
+  prices: Prices;
+  securities: Securities;
+  accounts: ReadonlyMap<number, Account>;
+  credit: CreditBook;
+  instrOf(instrsno: number, stkid: string): InstrRow | undefined;
+}
+
+interface Asked {
+  line: InstrLine;
+  project: Project;
+  security: Security;
+  /** As YYYYMMDD. */
+  today: string;
+}
+
+/** What each kind of business asks for besides. The first answer that isn't empty refuses the line. */
+const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, issueRefusal];
+
+export class Admission {
+  constructor(private readonly host: AdmissionHost) {}
+
+  /** Why a line can't be placed, or ''. */
+  refusal(line: InstrLine): string {
+    return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
+  }
+
+  /** What a line comes to, or why it is refused. */
+  examine(line: InstrLine) {
+    const refuse = (error: string) => ({ error });
+    const { accounts, securities, clock, credit } = this.host;
+    const account = accounts.get(line.projectid);
+    if (!account) return refuse('资产单元不存在');
+    const { project } = account;
+    if (!project.isActive) return refuse('资产单元未激活');
+    if (project.isFrozen) return refuse('资产单元已冻结');
+    const security = securities.get(line.market, line.stkcode);
+    if (!security) return refuse('证券代码不存在');
+    if (security.isSuspended) return refuse('证券已停牌');
+    if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
+    const { bsflag, more, madeUp } = line;
+    const deal = dealOf(bsflag);
+    if (!deal) return refuse('业务类别不支持');
+    const today = formatDate('yyyyMMdd', new Date(clock.now()));
+    for (const refusalOf of businesses) {
+      const unfit = refusalOf({ line, project, security, today });
+      if (unfit) return refuse(unfit);
+    }
+    const isDone = madeUp && makeUpRefusal(this.host.instrOf(madeUp.instrsno, madeUp.stkid), line);
+    if (isDone) return refuse(isDone);
+    const unfit = algorithmRefusal(more, clock.now());
+    if (unfit) return refuse(unfit);
+    const isOpen = !isAlgorithmic(more) || algorithmsOf(project).includes(String(more.strategy_id));
+    if (!isOpen) return refuse('资产单元没有该算法的权限');
+    const price = this.priceOf(security, deal, { ...line, pricetype: more.pricetype });
+    const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
+    if (!(qty > 0)) return refuse('指令数量必须大于0');
+    const wish = { bsflag, qty, price, available: account.available, compact_id_str: more['compact_id_str'] };
+    const barred = credit.refusal(project, security, wish);
+    if (barred) return refuse(barred);
+    const isWhole = deal.kind === 'repo' || (deal.kind === 'trade' && deal.opens);
+    if (isWhole && (qty < security.minimum || qty % security.unit)) {
+      return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
+    }
+    if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
+    const isHeld = deal.opens || (deal.kind !== 'trade' && !isExercise(bsflag) && !isRedemption(bsflag));
+    const { schemeid = 0 } = line;
+    if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
+    if (!isHeld && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
+    return { error: undefined, account, security, deal, qty, price };
+  }
+
+  /** Why a loan can't be paid off, or borrowed securities given back, or ''. */
+  repaymentRefusal({ projectid, market, stkcode, bsflag, qty, more }: InstrLine): string {
+    const { accounts, securities, credit } = this.host;
+    const account = accounts.get(projectid);
+    const isCash = bsflag === bsFlagConst.XJHK;
+    const security = isCash ? undefined : securities.get(market, stkcode);
+    if (account?.project.busiflag !== accountBusiFlag.credit) return '请选择信用交易账户';
+    if (!isCash && !security) return '证券代码不存在';
+    if (!(qty > 0)) return '指令数量必须大于0';
+    const owed = credit.owed(projectid, security, String(more['cashgroup_prop'] ?? ''));
+    if (qty > owed) return isCash ? '还款金额超过未还总金额' : '还券数量超过应还数量';
+    const available = security ? account.sellable(security, 'B') : account.available;
+    return qty > available ? (isCash ? '可用资金不足' : '可用数量不足') : '';
+  }
+
+  /** The price that an order names, the one that it follows, or for the market's own the worst of the day. */
+  priceOf(security: Security, { side }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
+    const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
+    if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
+    if (pricemode !== PriceMode.FOLLOW_PRICE) return (side === 'buy' ? highest : lowest) || last;
+    const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];
+    const type = String(pricetype);
+    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other;
+    if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) return own;
+    const limit = type === PriceType.RAISE_LIMIT_PRICE ? highest : type === PriceType.DOWN_LIMIT_PRICE ? lowest : 0;
+    return limit || last;
+  }
+}
+
+function optionRefusal({ line: { bsflag }, project, security, today }: Asked): string {
+  const isOption = isStockOptionStkType(security.stktype);
+  if (isOption !== isOptionFlag(bsflag)) return '业务类别与证券不符';
+  if (!isOption) return '';
+  if (project.busiflag !== accountBusiFlag.derivative) return '资产单元没有期权业务';
+  const day = security.contract?.expires ?? today;
+  if (day < today) return '合约已到期';
+  return isExercise(bsflag) && day !== today ? '非行权日，不能行权' : '';
+}
+
+function issueRefusal({ line: { bsflag, qty }, security: { issue, unit } }: Asked): string {
+  if (Boolean(issue) !== (bsflag === bsFlagConst.XGSG)) return '业务类别与证券不符';
+  return issue && (qty % unit || qty > issue.most) ? `申购数量须为${unit}的整数倍，且不超过${issue.most}` : '';
+}

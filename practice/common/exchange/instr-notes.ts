@@ -1,0 +1,43 @@
+import { mul, round } from '../../../base/core/common/decimal';
+import { type OperateLists, operateListsOf } from '../../../base/core/common/trade/operate-lists';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
+import { filterAwaitList } from '../../../base/core/common/trade/workflow-users';
+import { PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
+import type { Security } from '../securities';
+import type { OnItsWay } from '../workflows';
+import type { InstrRow, Trader } from './rows';
+
+// What the exchange writes down of an instruction's way, and reads there.
+
+/** A basket has no flag and market of its own. */
+export function wayOf({ projectid, instrtype, bsflag, market, directoperid }: TradeRow): OnItsWay {
+  const isBasket = instrtype === PB_GSDT_InstrType.Combine;
+  return {
+    projectid: Number(projectid),
+    bsflag: isBasket ? ALL_BSFLAG : String(bsflag),
+    market: isBasket ? ALL_MARKET : String(market),
+    uid: Number(directoperid),
+  };
+}
+
+/** Who did what with an instruction. Lists show a record to those whom it names. */
+export function noteActor(instr: InstrRow, { uid, name }: Trader, ...lists: (keyof OperateLists)[]): void {
+  const noted = operateListsOf(instr);
+  for (const list of lists) {
+    if (!noted[list].some(({ userid }) => userid === uid)) noted[list].push({ userid: uid, username: name });
+  }
+  instr.instr_operate_list = JSON.stringify(noted);
+}
+
+export function awaits(instr: InstrRow, { uid }: Trader): boolean {
+  return filterAwaitList(instr, uid);
+}
+
+export function money(price: number, qty: number, { multiplier }: Security): number {
+  return round(mul(price, qty, multiplier), 2);
+}
+
+export function pick<T extends TradeRow, K extends keyof T & string>(row: T, ...names: K[]): Pick<T, K> {
+  return Object.fromEntries(names.map((name) => [name, row[name]])) as Pick<T, K>;
+}
