@@ -7,7 +7,7 @@ import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
 
-// The tabs of the page for single securities. Each keeps its form for as long as the window lives.
+// The tabs of an order page. Each keeps its form for as long as the window lives.
 
 export interface OrderTab {
   readonly type: BusinessType;
@@ -17,7 +17,8 @@ export interface OrderTab {
   readonly forms: readonly OrderBusiness[];
 }
 
-const tabs: readonly OrderTab[] = [
+/** The page for single securities. */
+export const instrTabs: readonly OrderTab[] = [
   { type: 'instr_trade', menuid: PB_MENU.SINGLE_INST_A, forms: [aShares] },
   { type: 'instr_sti', menuid: PB_MENU.SINGLE_INST_KCB, forms: [starMarket, starFixedPrice] },
   { type: 'instr_margin', menuid: PB_MENU.SINGLE_INST_RARQ, forms: [margin] },
@@ -28,7 +29,7 @@ const tabs: readonly OrderTab[] = [
   { type: 'block_trade', menuid: PB_MENU.BOND_BLOCK_TRADE, forms: [] },
 ];
 
-export class InstrOrderTabStore implements Disposable {
+export class OrderTabStore implements Disposable {
   /** The tabs that the user's menus allow. */
   readonly headerListEnum: readonly OrderTab[];
   /** The one that is open; none when none is allowed. */
@@ -40,10 +41,11 @@ export class InstrOrderTabStore implements Disposable {
   private readonly models = new Map<OrderBusiness, OrderModel>();
 
   constructor(
+    private readonly tabs: readonly OrderTab[],
     private readonly host: (business: OrderBusiness) => OrderHost,
     hasMenu: (menuid: number) => boolean,
   ) {
-    this.headerListEnum = tabs.filter(({ menuid }) => hasMenu(menuid));
+    this.headerListEnum = this.tabs.filter(({ menuid }) => hasMenu(menuid));
     this.tabIndex = this.headerListEnum[0]?.type;
     makeObservable<this, 'formIndex'>(this, {
       ...{ tabIndex: observableRef, formIndex: observableRef, store: computed },
@@ -51,10 +53,10 @@ export class InstrOrderTabStore implements Disposable {
     });
   }
 
-  /** The form of a tab as it is open there; of any other type that of A-shares. */
+  /** The form of a tab as it is open there; of any other type that of the first tab. */
   getStore(type: BusinessType | undefined): OrderModel {
-    const forms = tabs.find((tab) => tab.type === type)?.forms ?? [];
-    const business = forms[this.formIndex] ?? forms[0] ?? aShares;
+    const forms = this.tabs.find((tab) => tab.type === type)?.forms ?? [];
+    const business = forms[this.formIndex] ?? forms[0] ?? this.tabs[0]!.forms[0]!;
     const model = this.models.get(business) ?? new OrderModel(business, this.host(business));
     this.models.set(business, model);
     return model;

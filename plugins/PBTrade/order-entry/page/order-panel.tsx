@@ -3,13 +3,13 @@ import type { BusinessType } from '@ob/trade';
 import { Empty, Icon, RadioGroup, TabStrip, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import type { InstrOrderTabStore } from '../common/order-tabs';
+import type { OrderTabStore } from '../common/order-tabs';
 import { OrderForm } from './order-form';
 import { StarDetails } from './star-details';
 import './order-panel.css';
 
 export interface OrderPanelProps {
-  tabs: InstrOrderTabStore;
+  tabs: OrderTabStore;
   isShown?: boolean;
   onOpen(type: BusinessType): void;
   /** Above the form's button. */
@@ -28,7 +28,7 @@ export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, o
           className="as-segments"
           label="业务"
           tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: labelOf(menuid) }))}
-          value={tabIndex ?? 'instr_trade'}
+          value={tabIndex ?? headerListEnum[0]!.type}
           onChange={onOpen}
         />
         <button

@@ -30,7 +30,13 @@ const TICKED = 'ObTradeFundSelectedAccount';
 const ADD_UP_EVERY = 250;
 const balances = [F.FN_T1INSASSETAVL, F.EXT_FETCH_BALANCE, F.FN_NETASSET, F.FN_FULLASSET];
 const searchable = [F.FN_Ft_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID];
-const serving: ReadonlySet<string> = new Set([accountBusiFlag.stock, accountBusiFlag.credit]);
+
+export interface TradeAccountsOptions {
+  /** The kinds of accounts that are listed. Without: those for shares and on credit. */
+  readonly serving?: readonly string[] | undefined;
+  isForProfessionals?(): boolean;
+}
+const forShares = [accountBusiFlag.stock, accountBusiFlag.credit];
 
 /**
  * The accounts of an order page, and those of them that its orders are for. An account is one of these once its user has
@@ -57,7 +63,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   /** Pages of the same `catalog` remember the same ticks. */
   constructor(
     readonly catalog: string,
-    private readonly isForProfessionals: () => boolean = () => false,
+    private readonly options: TradeAccountsOptions = {},
   ) {
     makeObservable<this, 'publish' | 'ids' | 'pushes'>(this, {
       ...{ accounts: observableRef, searched: observableRef, count: observableRef, pushes: observableRef },
@@ -158,7 +164,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   }
 
   private get rules(): TickRules {
-    return { isAgency: User.isFreeAccoutUser(), isForProfessionals: this.isForProfessionals() };
+    return { isAgency: User.isFreeAccoutUser(), isForProfessionals: this.options.isForProfessionals?.() ?? false };
   }
 
   private tick(ids: readonly string[]): void {
@@ -182,9 +188,10 @@ export class TradeAccounts implements AccountSelection, Disposable {
 
   private load(): void {
     const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
+    const { serving = forShares } = this.options;
     const accounts = tradeCacheStore
       .getAsset()
-      .filter((account) => serving.has(account.busiflag) && mayTrade.has(keyOf(account)));
+      .filter((account) => serving.includes(account.busiflag) && mayTrade.has(keyOf(account)));
     this.listed = new Map(accounts.map((account) => [keyOf(account), account]));
     runInAction(() => {
       this.count = accounts.length;

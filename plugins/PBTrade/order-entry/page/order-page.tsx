@@ -1,0 +1,105 @@
+import { api, host, User, useRouterChange } from '@ob/renderer';
+import { type BusinessType, isBondStkType } from '@ob/trade';
+import { HGROUP, VGROUP, View } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
+import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
+import { algoSelection } from '../../algorithms/page/algo-selections';
+import { AlgorithmField } from '../../algorithms/page/algorithm-field';
+import { sendOrder } from '../../confirm-popups/page/send-order';
+import { QueryTabs } from '../../query-panels/page/query-tabs';
+import { createAutoOrderHandicap } from '../common/chase-options';
+import type { OrderModel } from '../common/order-model';
+import type { OrderHost } from '../common/order-price';
+import { type OrderTab, OrderTabStore } from '../common/order-tabs';
+import { AccountsPanel } from './accounts/accounts-panel';
+import { TradeAccounts } from './accounts/trade-accounts';
+import { OrderBook } from './book/order-book';
+import { createOrderHost } from './order-host';
+import { OrderPanel } from './order-panel';
+import './order-page.css';
+
+export interface OrderPageParts {
+  /** What the page remembers is kept under this name: the ticked accounts, the algorithm. */
+  readonly catalog: string;
+  readonly tabs: readonly OrderTab[];
+  /** The kinds of accounts that trade here (`accountBusiFlag`). Without: those for shares and on credit. */
+  readonly serving?: readonly string[];
+  /** Its orders are never left to an algorithm. */
+  readonly noAlgorithms?: boolean;
+  /** What the forms of a tab stand on besides. */
+  hostOf?(type: BusinessType): Partial<OrderHost>;
+  /** Beside the form instead of the five levels. */
+  readonly Book?: ComponentType<{ order: OrderModel }>;
+  /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
+  below?(order: OrderModel): ReactNode;
+  /** Instead of the day's lists. */
+  readonly Lists?: ComponentType;
+}
+
+/** A page that orders: the form, the book and the accounts above, lists below. Each menu's page is a description. */
+export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts: OrderPageParts; isShown: boolean }) {
+  const { catalog, Book = FiveLevels, below, Lists = QueryTabs } = parts;
+  const [{ accounts, algorithm, tabs }] = useState(() => storesOf(parts));
+  const thirdMenus = tabs.headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
+  useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
+  useEffect(() => {
+    // where the user was led before this page was there
+    const asked = tabs.headerListEnum.find(({ menuid }) => String(menuid) === host.router.current.paths[1]);
+    if (asked) tabs.open(asked.type);
+  }, [tabs]);
+  const { tabIndex } = tabs;
+  useEffect(() => algorithm?.setTradeSubType(tabIndex ?? ''), [algorithm, tabIndex]);
+  const menu = thirdMenus.find(({ value }) => value === tabIndex)?.menuid;
+  useEffect(() => {
+    if (isShown && menu) api.setCurrentMenuID(menu);
+  }, [isShown, menu]);
+  // a tab whose forms are to come orders nothing: no price may be clicked into a form that isn't seen
+  const order = tabs.forms.length ? tabs.store : undefined;
+  return (
+    <VGROUP id={`${catalog}Page`} className="order-page">
+      <HGROUP id={`${catalog}Page:order`} height={404}>
+        <View width={330}>
+          <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)}>
+            {algorithm && order?.algorithm && <OrderAlgorithm algorithm={algorithm} order={order} />}
+          </OrderPanel>
+        </View>
+        {tabs.showFlag && order && (
+          <View width={232}>
+            <Book order={order} />
+          </View>
+        )}
+        <VGROUP>
+          <AccountsPanel accounts={accounts} order={order} />
+          {order && below?.(order)}
+        </VGROUP>
+      </HGROUP>
+      <Lists />
+    </VGROUP>
+  );
+});
+
+function storesOf({ catalog, tabs, serving, noAlgorithms, hostOf }: OrderPageParts) {
+  const accounts = new TradeAccounts(catalog, { serving });
+  const algorithm = noAlgorithms ? undefined : algoSelection(catalog);
+  const store = new OrderTabStore(
+    tabs,
+    ({ type }) => ({ ...createOrderHost(accounts, sendOrder, type, algorithm), ...hostOf?.(type) }),
+    (menuid) => menuid in User.PB_USERMENU,
+  );
+  return { accounts, algorithm, tabs: store };
+}
+
+const FiveLevels = ({ order }: { order: OrderModel }) => <OrderBook source={order} target={order} />;
+
+const OrderAlgorithm = observer(function OrderAlgorithm(props: { algorithm: AlgoSelectionStore; order: OrderModel }) {
+  const { algorithm, order } = props;
+  const { stock, business, form, hasOwnPrices } = order;
+  const { opType } = form.values;
+  const isBond = isBondStkType(stock?.stktype ?? '', stock?.stkcode);
+  const chasing = useMemo(
+    () => createAutoOrderHandicap({ opType }, business.type, isBond),
+    [opType, business.type, isBond],
+  );
+  return <AlgorithmField selection={algorithm} options={chasing} market={stock?.market} hasOwnPrices={hasOwnPrices} />;
+});
