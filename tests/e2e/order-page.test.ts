@@ -76,7 +76,15 @@ it('opens a page that the firm delivers as a package, and once more in a window 
   await main.frameLocator('iframe.shell-view').getByText('多账户指令（仿真插件）· 周明远').waitFor();
   await main.getByRole('tab', { name: '多账户指令' }).press('Control+Enter');
   const own = await running.terminal.page('placeholder');
-  await own.frameLocator('iframe.shell-view').getByText('8810010001').waitFor();
+  const copy = own.frameLocator('iframe.shell-view');
+  await copy.getByText('8810010001').waitFor();
+  // it shows as little as the window while that is locked
+  await main.getByRole('button', { name: '锁屏' }).click();
+  await copy.getByText('交易已锁定，请在主窗口解锁').waitFor();
+  expect(await copy.getByText('8810010001').isVisible()).toBe(false);
+  await main.keyboard.type('practice');
+  await main.keyboard.press('Enter');
+  await copy.getByText('8810010001').waitFor();
   await own.close();
   expect(await main.locator('iframe.shell-view').isVisible()).toBe(true);
   await main.getByRole('tab', { name: '单券指令' }).click();

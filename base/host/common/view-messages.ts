@@ -22,6 +22,7 @@ export type Outgoing = { topic: string; payload?: unknown; uid?: string };
 
 export const baseTopics = {
   doAction: 'base.do.action',
+  tradeLock: 'base.trade.lock',
   themeChange: 'base.theme.change',
   syncTopic: 'base.cachestore.sync',
   initBondInfo: 'base.cachestore.bondInfo.init',

@@ -34,6 +34,8 @@ import tokens from '../../ui/page/tokens.css?url';
 import { offerWorkflows } from '../../workflow/page/store';
 import workflowStyles from '../../workflow/page/workflow.css?url';
 import baseInfoStyles from './base-info/base-info.css?url';
+import { coverWhileLocked } from './locked-view';
+import lockedStyles from './locked-view.css?url';
 import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
 
@@ -68,7 +70,16 @@ export function openViewPage(): ViewPage {
 function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPage {
   const { ipc, place, config, env } = own;
   const clock = systemClock;
-  for (const url of [tokens, kitStyles, fieldStyles, gridStyles, chartStyles, workflowStyles, baseInfoStyles])
+  for (const url of [
+    tokens,
+    kitStyles,
+    fieldStyles,
+    gridStyles,
+    chartStyles,
+    workflowStyles,
+    baseInfoStyles,
+    lockedStyles,
+  ])
     addStyle(url);
 
   const viewApi: ViewApi = new ViewApi({
@@ -142,5 +153,6 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: nothing });
   offerMarket({ info, dict, serverSwitch }, quotes.quotes, ipc);
   offerWorkflows({ api, cache, messages, user, config, host });
+  coverWhileLocked(viewApi);
   return { viewApi };
 }

@@ -15,7 +15,7 @@ import type { Session } from '../session';
 
 /** What embedded views ask of the main window, and what they hear from it. */
 export function answerViews(
-  { views, router, appSettings }: Host,
+  { views, router, appSettings, loginInfo }: Host,
   { info, backend, dict }: Session,
   now: () => Date,
 ): void {
@@ -46,6 +46,10 @@ export function answerViews(
   views.answer(baseTopics.backendDownload, (request) =>
     AppDispatcher.handleViewAction({ ...Object(request), type: Events.ShowDownloadCenter }),
   );
+  views.answer(baseTopics.tradeLock, () => loginInfo.isTradeLocked());
+  for (const change of [loginInfo.onTradeLock, loginInfo.onTradeUnlock]) {
+    change(() => views.postMessage({ topic: baseTopics.tradeLock, payload: loginInfo.isTradeLocked() }));
+  }
   AppDispatcher.register(({ action }) => {
     const { type, ...payload } = action;
     if (type === Events.ShowSystemSettings) views.postMessage({ topic: baseTopics.showSystemSettings, payload });
