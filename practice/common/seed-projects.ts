@@ -1,4 +1,10 @@
-import { accountBusiFlag, asset_path_type, flowType_const, marketType } from '../../base/core/common/vocabulary/codes';
+import {
+  accountBusiFlag,
+  asset_path_type,
+  flowType_const,
+  ftPositionType,
+  marketType,
+} from '../../base/core/common/vocabulary/codes';
 import { companyName } from './names';
 import { type Securities, standardBonds } from './securities';
 
@@ -79,8 +85,19 @@ export function projectIds(count: number): number[] {
   return Array.from({ length: count }, (_, index) => FIRST_PROJECT + index);
 }
 
-/** Names of a project's schemes by number. Accounts for shares have one or two. */
-export function seedSchemes({ projectid, busiflag }: Project): [schemeid: number, name: string][] {
+/** The first account for shares of each product is hedged with its account for futures, in a scheme that both have. */
+function hedgeScheme({ projectid, busiflag }: Project): [schemeid: number, name: string][] {
+  const place = (projectid - FIRST_PROJECT) % kinds.length;
+  const isHedged = place === 0 || busiflag === futures;
+  return isHedged ? [[(projectid - place) * 10 + 9, '期现一号']] : [];
+}
+
+/** Names of a project's schemes by number. Accounts for shares have one or two of their own. */
+export function seedSchemes(project: Project): [schemeid: number, name: string][] {
+  return [...ownSchemes(project), ...hedgeScheme(project)];
+}
+
+function ownSchemes({ projectid, busiflag }: Project): [schemeid: number, name: string][] {
   if (busiflag !== stock) return [];
   const schemes: [number, string][] = [
     [projectid * 10 + 1, '红利精选'],
@@ -96,6 +113,8 @@ export interface SeedHolding {
   /** Of the whole holding so much belongs to the scheme, which wants to have `targetqty`. */
   schemeid?: number;
   targetqty?: number;
+  /** Without: bought. */
+  direction?: string;
 }
 
 /** What a project holds when the day begins. */
@@ -109,16 +128,22 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
   });
   if (busiflag === futures) {
     const contract = securities.all.findLast((security) => security.market === CFFX);
-    return contract ? [{ market: CFFX, code: contract.code, qty: 5 }] : [];
+    const [, index] = securities.of((security) => security.market === CFFX);
+    const sold = { market: CFFX, code: index?.code ?? '', qty: 3, direction: ftPositionType.Short };
+    const hedges = hedgeScheme(project).map(([schemeid]) => ({ ...sold, qty: 2, schemeid, targetqty: 2 }));
+    return contract ? [{ market: CFFX, code: contract.code, qty: 5 }, sold, ...hedges] : [];
   }
   if (busiflag === derivative || busiflag === otcfund) return [];
   const shares = [at(sh, 600000, 20_000), at(sh, 603000, 5_000), at(sz, 2001, 12_300), at(sz, 300001, 8_000)];
   // one has what it wants, one too little, one too much
-  const schemes = seedSchemes(project).flatMap(([schemeid], index) => [
+  const schemes = ownSchemes(project).flatMap(([schemeid], index) => [
     { ...shares[index]!, qty: 2_000, schemeid, targetqty: 2_000 },
     { ...shares[index + 1]!, qty: 1_000, schemeid, targetqty: 2_500 },
     { ...shares[index + 2]!, qty: 3_000, schemeid, targetqty: 1_000 },
   ]);
   const bonds = busiflag === stock ? [at(sh, 175001, 500), { ...standardBonds[projectid % 2]!, qty: 1_000 }] : [];
-  return [...shares, at(sh, 510010, 300_000), ...bonds, ...schemes];
+  const hedged = hedgeScheme(project).flatMap(([schemeid]) =>
+    [shares[1]!, shares[3]!].map((share) => ({ ...share, qty: 3_000, schemeid, targetqty: 3_000 })),
+  );
+  return [...shares, at(sh, 510010, 300_000), ...bonds, ...schemes, ...hedged];
 }

@@ -35,9 +35,9 @@ export class Account {
   }
 
   /** Of the day's start. What a scheme has is a part of the whole. */
-  hold(security: Security, qty: number, { schemeid = 0, targetqty = 0 } = {}): void {
+  hold(security: Security, qty: number, { schemeid = 0, targetqty = 0, direction = 'B' } = {}): void {
     const opening = { baseqty: qty, basecost: money(mul(qty, security.close)), targetqty };
-    const holding = this.holding(security, 'B', schemeid);
+    const holding = this.holding(security, direction, schemeid);
     Object.assign(holding, { stkholdqty: qty, sellable: qty, costprice: security.close, ...opening });
   }
 

@@ -202,7 +202,8 @@ test('futures ask for a margin, and give it back with the gain', () => {
   const gain = (sold - bought) * 2 * contract.multiplier;
   const fees = asset(FUTURES).fee as number;
   expect(asset(FUTURES).ext_currentbal).toBeCloseTo(before + gain - fees, 2);
-  expect(rowsOf('stkhold', FUTURES).find(({ direction }) => direction === 'S')).toMatchObject({ stkholdqty: 0 });
+  const sides = rowsOf('stkhold', FUTURES).filter(({ stkcode }) => stkcode === contract.code);
+  expect(sides.find(({ direction }) => direction === 'S')).toMatchObject({ stkholdqty: 0 });
 });
 
 test.each([
@@ -305,3 +306,63 @@ test('an algorithm orders slice by slice, never more than the instruction, and s
   expect(seen(done)).toEqual([1000, 1000, 8, '2']);
   expect(seen(waiting)).toEqual([0, 0, 4, '4']);
 });
+
+const sold = { projectid: FUTURES, market: 'F', stkcode: securities.all.find(({ market }) => market === 'F')!.code };
+const legs = [line({}), line({ stkcode: '600001' }), line({ ...sold, bsflag: '1W', qty: 2 })];
+const terms: TradeRow = {
+  ...{
+    status: 0,
+    priority: '0',
+    stkUnit: '1',
+    stkQty: 0.5,
+    ftQty: 1,
+    ftOrderQty: 2,
+    basketDetailQty: 2,
+    ftDetailQty: 1,
+  },
+  monitor: { H1: '0', stock: {}, futures: {} },
+};
+const hedge = (change: TradeRow = {}, hedgeuuid = 'h1') => ({
+  ...{ hedgeuuid, ishedgestategy: '1', hedgeparams: JSON.stringify({ ...terms, ...change }) },
+});
+
+test('a hedge waits until it is ordered, opens one scheme in both accounts, and ends for good', () => {
+  const numbers = exchange.placeHedge(legs, user, hedge(), '新组合').map(({ instrsno }) => instrsno!);
+  clock.advance(5000);
+  expect([rowsOf('order'), rowsOf('order', FUTURES)]).toEqual([[], []]);
+  const [shares, futures] = [rowsOf('instr'), rowsOf('instr', FUTURES)];
+  expect([shares.length, futures.length, new Set(numbers).size]).toEqual([2, 1, 2]);
+  expect(shares[0]).toMatchObject({ schemeid: futures[0]!.schemeid, hedgeuuid: 'h1' });
+  expect(exchange.placeHedge(legs, user, hedge())[0]!.errmsg).toBe('期现单已存在');
+
+  const told = (status: number, isCancelled = false) =>
+    exchange.changeHedge(numbers, JSON.stringify({ ...terms, status }), isCancelled).errmsg;
+  expect([told(1), told(0), told(5, true), told(5)]).toEqual(['', '期现单状态不能回退', '', '期现单已结束']);
+  expect(rowsOf('instr').map(getInstrStatus)).toEqual([status.canceled, status.canceled]);
+  expect(asset()).toMatchObject({ ext_frozen_balance: 0 });
+});
+
+test.each<[string, InstrLine[], TradeRow]>([
+  ['期现单须同时包含现货与期货', legs.slice(0, 2), {}],
+  ['现货与期货的方向不对冲', [legs[0]!, legs[1]!, { ...legs[2]!, bsflag: '1U' }], {}],
+  ['期现单每一腿只能有一个账户和一个方向', [legs[0]!, { ...legs[1]!, projectid: 1002 }, legs[2]!], {}],
+  ['600013：风控禁止：证券在公司黑名单中', [legs[0]!, { ...legs[1]!, stkcode: '600013' }, legs[2]!], {}],
+  ['可用资金不足', legs.map(dear), {}],
+  ['期现参数不正确：priority', legs, { priority: '7' }],
+  ['期现参数不正确：stkUnit', legs, { stkUnit: '0' }],
+  ['期现参数不正确：stkQty', legs, { stkQty: 50 }],
+  ['期现参数不正确：ftQty', legs, { ftQty: 3 }],
+  ['期现参数不正确：ftOrderQty', legs, { ftOrderQty: 3 }],
+  ['期现参数不正确：basketDetailQty', legs, { basketDetailQty: 3 }],
+  ['期现参数不正确：basis', legs, { isBasis: true, symbol: '0' }],
+  ['期现参数不正确：monitor', legs, { monitor: { H1: '1', stock: {}, futures: {} } }],
+])('a hedge is refused whole: %s', (errmsg, lines, change) => {
+  expect(exchange.placeHedge(lines, user, hedge(change)).map((done) => done.errmsg)).toEqual(lines.map(() => errmsg));
+  expect(published).toEqual([]);
+});
+
+/** Each of the purchases can be paid, both together can't. */
+function dear(one: InstrLine): InstrLine {
+  const { close } = securities.get(one.market, one.stkcode)!;
+  return one.market === 'F' ? one : { ...one, qty: Math.floor(60_000_000 / close / 100) * 100 };
+}

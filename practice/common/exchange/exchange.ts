@@ -2,7 +2,7 @@ import type { Clock } from '../../../base/core/common/clock';
 import { formatDate } from '../../../base/core/common/date';
 import { add, div, round, sub } from '../../../base/core/common/decimal';
 import type { Disposable } from '../../../base/core/common/lifecycle';
-import { buildStkid } from '../../../base/core/common/trade/markets';
+import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isLastFlow } from '../../../base/core/common/trade/workflow-users';
@@ -17,6 +17,7 @@ import {
   match_type_const,
   order_exec_status_const,
   order_status_const as orderStatus,
+  PB_GSDT_BUSIN_CLASS,
   PriceMode,
   PriceType,
   instr_QXAlgo_status_enum as workStatus,
@@ -32,6 +33,7 @@ import { Account } from './account';
 import { Admission } from './admission';
 import { CreditBook, type Gap } from './credit';
 import { type Deal, dealOf, isRepayment } from './deals';
+import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
 import { awaits, money, noteActor, pick, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
 import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
@@ -73,6 +75,7 @@ export class Exchange implements Disposable {
   private readonly works = new Map<string, Work>();
   private readonly timer: Disposable;
   private lastInstr = 100_000;
+  private lastScheme = 900_000;
   private lastOrder = 0;
   private lastMatch = 0;
   /** Of the event under way: each record once, as it is at the end. */
@@ -127,6 +130,40 @@ export class Exchange implements Disposable {
     });
     this.publish();
     return outcomes;
+  }
+
+  /**
+   * Shares and futures that belong together, all of them or none. They are kept until the terminal orders them. With a new
+   * name both accounts get a scheme of it.
+   */
+  placeHedge(lines: readonly InstrLine[], user: Trader, hedge: TradeRow, newScheme = ''): Outcome[] {
+    const isKnown = [...this.instrs.values()].some(({ hedgeuuid }) => hedgeuuid === hedge.hedgeuuid);
+    const errmsg = isKnown ? '期现单已存在' : hedgeRefusal(hedge, lines, this.admission);
+    if (errmsg) return lines.map(() => ({ errmsg }));
+    const schemeid = newScheme && ++this.lastScheme;
+    if (schemeid) for (const { projectid } of lines) this.accounts.get(projectid)!.schemes.set(schemeid, newScheme);
+    const { MKT, FUTURE } = PB_GSDT_BUSIN_CLASS;
+    const legs = lines.map((line) => {
+      const more = { ...line.more, businclass: isFtMarket(line.market) ? FUTURE : MKT };
+      return { ...line, more, ...(schemeid && { schemeid }) };
+    });
+    return this.place(legs, user, hedge);
+  }
+
+  /** How far a hedge has come. Its legs carry the same terms; they can be taken back with its end. */
+  changeHedge(numbers: readonly number[], terms: string, isCancelled: boolean): Outcome {
+    const legs = [...this.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
+    if (!legs.length) return { errmsg: '指令不存在' };
+    if (legs.some(({ hedgeuuid }) => hedgeuuid !== legs[0]!.hedgeuuid)) return { errmsg: '指令不属于同一期现单' };
+    const errmsg = hedgeChangeRefusal(legs[0]!.hedgeparams, terms);
+    if (errmsg) return { errmsg };
+    for (const leg of legs) {
+      leg.hedgeparams = terms;
+      this.changed('instr', leg.projectid, leg);
+    }
+    this.publish();
+    if (isCancelled) for (const { instrsno, stkid } of legs) this.cancelInstr(instrsno, stkid);
+    return { errmsg: '' };
   }
 
   /** Why a line can't be placed, or ''. */
@@ -473,7 +510,7 @@ export class Exchange implements Disposable {
     if (step) this.await(instr, step);
     else Object.assign(instr, { transfer_location: -1, preoperid: user.uid, preopername: user.name });
     this.changed('instr', projectid, instr);
-    if (!step) this.begin(instr, qty, price, user);
+    if (!step && common.ishedgestategy !== '1') this.begin(instr, qty, price, user);
     else this.changedAccount(instr);
     return { instrsno, errmsg: '' };
   }

@@ -23,7 +23,33 @@ type UserCall = Call & { session: Session };
 
 export const tradeHandlers: Handlers = {
   [PB_LBM.INSTR_ORDER_MULTI]: placeInstructions,
-  [PB_LBM.HEDGE_INSTR_ORDER]: placeInstructions,
+
+  /** Shares and futures: one that is refused holds up all. */
+  [PB_LBM.HEDGE_INSTR_ORDER]({ params, session }, { exchange, workflows }) {
+    if (letter(params.ishedgestategy) !== '1') return refuse(-1, '不是期现指令');
+    const newScheme = letter(params.newscheme) === '1' ? textOf(params.schemename) : undefined;
+    if (newScheme === '') return refuse(-1, '组合名称不能为空');
+    const lines = linesOf(params, session, workflows);
+    const barred = lines.find(({ errmsg }) => errmsg);
+    if (barred) return refuse(-1, barred.errmsg);
+    const common = commonFields(params, lines.length);
+    const placed = exchange.placeHedge(
+      lines.map(({ line }) => line),
+      traderOf(session),
+      common,
+      newScheme,
+    );
+    return outcome(placed.map((done, index) => ({ projectid: lines[index]!.line.projectid, ...done })));
+  },
+
+  [PB_LBM.OB_STRATEGY_MODIFY]({ params, session }, { exchange }) {
+    const numbers = list(params.HedgeParam_Stk_list).map(({ instrsno }) => numberOf(instrsno));
+    const legs = [...exchange.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
+    if (legs.some(({ projectid }) => !trades(session, projectid))) return refuse(-1, NO_RIGHT);
+    const isCancelled = letter(params.cancelinstrflag) === '1';
+    const { errmsg } = exchange.changeHedge(numbers, textOf(params.hedgeparams), isCancelled);
+    return errmsg ? refuse(-1, errmsg) : {};
+  },
 
   [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices, workflows }) {
     const tag = { precalc_str: textOf(params.risk_precalc_str) };
@@ -259,7 +285,8 @@ function linesOf(
     instrsno: numberOf(row.instrsno),
     stkid: textOf(row.stkid),
   }));
-  return [...list(params.instrstkpack_list), ...list(params.ft_instrstkpack_list)].map((row, index) => {
+  const [shares, futures] = [list(params.instrstkpack_list), list(params.ft_instrstkpack_list)];
+  return [...shares, ...futures].map((row, index) => {
     const projectid = numberOf(row.projectid) || numberOf(params.projectid);
     const line = {
       ...{ projectid, market: letter(row.market), stkcode: textOf(row.stkcode), bsflag: textOf(row.bsflag) },
@@ -267,7 +294,12 @@ function linesOf(
       qty: numberOf(row.instrqty) || numberOf(row.targetqty),
       next: numberOf(params.transferoperid),
       madeUp: madeUp[index],
-      schemeid: numberOf(params.schemeid) || numberOf(row.schemeid) || 0,
+      // the futures of a hedge may belong to a scheme of their own
+      schemeid:
+        (index >= shares.length && numberOf(params.hedge_ft_schemeid)) ||
+        numberOf(params.schemeid) ||
+        numberOf(row.schemeid) ||
+        0,
       isToTarget: letter(params.targettype) === numTypeConst.ADJUST_TO_TARGETQTY,
       more: {
         pricetype: letter(row.realpricetype),
