@@ -1,6 +1,6 @@
 import { type Clock, type LbmAnswer, numberOf, processLog, raceTimeout, type TradeRow, textOf } from '@ob/trade';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
-import { tabRequests } from '../../order-entry/common/order-request';
+import { type RequestWishes, tabRequests } from '../../order-entry/common/order-request';
 import { outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';
@@ -23,6 +23,8 @@ export interface SendOrderHost {
   /** Tells the compliance service that rows are sent. */
   trace(rows: readonly TradeRow[]): void;
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+  /** A row as its business sends it. Without: as single securities are sent. */
+  requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
   /** Asks the user, and calls `confirmed` at once when he says yes. Nothing comes back when he doesn't. */
   confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
   /** What is chosen in the confirmation itself, instead of in a form before it. */
@@ -58,7 +60,8 @@ export async function orderConfirm(
 
   const requestOf = (row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest => {
     const { selectStore } = (host.algorithm ? host.algorithm() : algorithm) ?? {};
-    const [request] = tabRequests([row], { ...wishes, algorithm: selectStore, hasCompliance: true });
+    const told = { ...wishes, algorithm: selectStore };
+    const request = host.requestOf?.(row, told) ?? tabRequests([row], { ...told, hasCompliance: true })[0];
     return { ...request, params: { ...params, ...request!.params } };
   };
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {

@@ -4,7 +4,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
-import { withColumns } from '../common/popup-config';
+import { type PopupConfig, withColumns } from '../common/popup-config';
 import { keep, orderConfirm, type SendOrderHost } from '../common/send-order';
 import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
@@ -24,17 +24,12 @@ const compliance: ComplianceHost = {
 const INSTRUCTIONS = '1';
 const SHOWN_AFTER = 500;
 
-/** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
-export const orderHost: SendOrderHost = {
-  clock: systemClock,
-  entry: Config.pageConf.stockDoOrder,
-  checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
-  trace: (rows) => recordComplianceTrace(compliance, rows),
-  send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
-  confirm: ({ rows, tips, items, tryRow, confirmed }) =>
+const askedIn =
+  (entry: PopupConfig): SendOrderHost['confirm'] =>
+  ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({
       ...{
-        config: rows[0]?.['compact_id_str'] ? withAllColumns : orderHost.entry,
+        config: rows[0]?.['compact_id_str'] ? withAllColumns(entry) : entry,
         title: LangUtil.Lang('下单确认'),
         rows,
         tips,
@@ -42,7 +37,16 @@ export const orderHost: SendOrderHost = {
         confirmed,
       },
       ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
-    }),
+    });
+
+/** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
+export const orderHost: SendOrderHost = {
+  clock: systemClock,
+  entry: Config.pageConf.stockDoOrder,
+  checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
+  trace: (rows) => recordComplianceTrace(compliance, rows),
+  send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
+  confirm: askedIn(Config.pageConf.stockDoOrder),
   sent() {
     const type = ActionTypes.INSTR_SKIP_TAB_POSITION;
     systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction({ type, tab: INSTRUCTIONS }));
@@ -50,15 +54,23 @@ export const orderHost: SendOrderHost = {
 };
 
 /** Of contracts that are given back their number is told too. */
-const withAllColumns = withColumns(orderHost.entry, (columns) =>
-  columns.map(({ hide, minWidth, ...column }) => ({
-    ...column,
-    ...(hide ? { width: 92 } : minWidth && { minWidth: 60 }),
-  })),
-);
+const withAllColumns = (entry: PopupConfig) =>
+  withColumns(entry, (columns) =>
+    columns.map(({ hide, minWidth, ...column }) => ({
+      ...column,
+      ...(hide ? { width: 92 } : minWidth && { minWidth: 60 }),
+    })),
+  );
+
+/** The same way for forms with another confirmation, or with requests of their own. */
+export function sendOrderBy(changes: Partial<SendOrderHost>): SendOrder {
+  const confirm = changes.entry ? askedIn(changes.entry) : orderHost.confirm;
+  const host = { ...orderHost, confirm, ...changes };
+  return async (request, about) =>
+    (await askToSignAgain(request.datas ?? [], about))
+      ? keep(request.datas ?? [], '账户需重签协议')
+      : orderConfirm(host, request, about);
+}
 
 /** What the button of an order form does. */
-export const sendOrder: SendOrder = async (request, about) =>
-  (await askToSignAgain(request.datas ?? [], about))
-    ? keep(request.datas ?? [], '账户需重签协议')
-    : orderConfirm(orderHost, request, about);
+export const sendOrder: SendOrder = sendOrderBy({});

@@ -54,9 +54,18 @@ export function algoAuthFault(row: TradeRow, algoType: string): string {
   return authVerdict(CacheStore.data.algoOpenPrivilege, askAbout([row], algoType)).errMsg;
 }
 
-/** Whether order rows may be left to the algorithm that is chosen. The user has been told when they may not. */
-export async function mayUseAlgorithm(rows: readonly TradeRow[], algorithm: AlgoSelection | undefined) {
+/**
+ * Why the accounts of order rows can't leave them to the chosen algorithm: '' where the user has been led to its agreement,
+ * nothing where they can.
+ */
+export async function algorithmRefusal(rows: readonly TradeRow[], algorithm: AlgoSelection | undefined) {
   const { isAllowDoOrder, errMsg } = await AlgoAuthCheck(askAbout(rows, algoTypeOf(algorithm)));
-  if (errMsg) ShowMessageBox('提示', errMsg);
-  return isAllowDoOrder;
+  return isAllowDoOrder ? undefined : errMsg;
+}
+
+/** Whether they can. The user has been told when they can't. */
+export async function mayUseAlgorithm(rows: readonly TradeRow[], algorithm: AlgoSelection | undefined) {
+  const refusal = await algorithmRefusal(rows, algorithm);
+  if (refusal) ShowMessageBox('提示', refusal);
+  return refusal === undefined;
 }

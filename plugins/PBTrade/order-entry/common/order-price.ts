@@ -13,7 +13,7 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import type { AlgoSelection, OrderInput, RulesCache } from '../../rules/common/order-form';
+import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
@@ -52,6 +52,11 @@ export interface OrderHost {
   readonly algorithm?: AlgoSelection | undefined;
   /** What the user chose last in forms of this business. */
   readonly settings: { get(key: string): unknown; set(key: string, value: unknown, save: boolean): unknown };
+  /**
+   * Why the rows' accounts can't leave them to the chosen algorithm: '' where the user knows already, nothing where they
+   * can. Without: the firm says so.
+   */
+  algorithmRefusal?(rows: readonly OrderRow[], algorithm: AlgoSelection | undefined): Promise<string | undefined>;
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
   vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
   /** Contracts of credit accounts, and what their counters say. */

@@ -29,9 +29,9 @@ export function tabRequests(
 ): InstrOrderRequest[] {
   const flag = rows[0]?.['avlcheckflag'];
   const params = { remark: wishes.remark ?? '', ...(flag === undefined ? {} : { avlcheckflag: flag }) };
-  return requestsOf(rows, wishes, params, ({ pellmarStatus = '', serialNum = '', zdzqSignId = '' }) => ({
+  return requestsOf(rows, wishes, params, ({ pellmarStatus = '', serialNum = '', monitorStockSignStr = '' }) => ({
     pellmar: hasCompliance ? { status: pellmarStatus, serialNum } : '{}',
-    zdzqSignId,
+    zdzqSignId: monitorStockSignStr,
   }));
 }
 

@@ -1,0 +1,17 @@
+import { OriParamValue, risk_precalc, type TradeRow } from '@ob/trade';
+import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
+import type { RequestWishes } from './order-request';
+
+/** A fund that is bought or sold on the exchange. No compliance service has a say in it. */
+export function fundTradeRequest(row: TradeRow, { remark = '', isTrial, algorithm }: RequestWishes): InstrOrderRequest {
+  const { inputNum, numType, stkType, opType, avlcheckflag } = row;
+  const typed = OriParamValue.setVal('{}', OriParamValue.Module.TradePanel, { inputNum, numType, stkType, opType });
+  return {
+    datas: [instrRowOf(row, typed)],
+    params: {
+      ...{ investstrategy: remark, risk_precalc: isTrial ? risk_precalc : '0' },
+      ...(avlcheckflag === undefined ? {} : { avlcheckflag }),
+      ...(algorithm?.orderName && !algorithm.error ? { [algorithm.orderName]: algorithm.value } : {}),
+    },
+  };
+}
