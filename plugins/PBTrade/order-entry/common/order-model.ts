@@ -244,7 +244,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const algorithm = snapshotOf(this.algorithm);
     const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(({ qty }) => qty > 0)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
-    const barred = await host.algorithmRefusal?.(datas, algorithm);
+    const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
     const market = this.stock?.market ?? '';
     if (host.vaildNextFlow && !(await host.vaildNextFlow(this.projectids, this.bsflag, market))) return;
