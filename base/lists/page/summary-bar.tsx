@@ -17,7 +17,7 @@ export const SummaryBar = observer(function SummaryBar({ grid, list, total: know
   const { all, shown, ticked } = grid.sums;
   const [count, total] = [shown[ROWS] ?? 0, all[ROWS] ?? 0];
   return (
-    <footer className="list-summary" aria-label="汇总信息">
+    <footer className="list-summary tm-sums" aria-label="汇总信息">
       {list.counts ? (
         <span>
           {list.counts(all).map(([key, value]) => (

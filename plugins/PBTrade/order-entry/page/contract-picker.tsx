@@ -49,7 +49,7 @@ export const ContractPicker = observer(function ContractPicker({
   const { isBuy, selected, showFlag } = store;
   const title = isBuy ? '融券指定合约信息' : '融资指定合约信息';
   return (
-    <section className="contract-picker" aria-label={title}>
+    <section className="contract-picker tm-section" aria-label={title}>
       <header>
         <button type="button" aria-expanded={showFlag} onClick={() => store.toggleShow()}>
           <Icon name="down" size={14} />

@@ -57,7 +57,7 @@ export function HongKongPreview({ order }: { order: OrderModel }) {
     [order, data],
   );
   return (
-    <section className="order-preview" aria-label="指令预览">
+    <section className="order-preview tm-section" aria-label="指令预览">
       <header>
         <b>指令预览</b>
       </header>

@@ -50,7 +50,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
     event.stopPropagation();
   }
   return (
-    <section ref={panel} className="accounts-panel" aria-label="账户信息">
+    <section ref={panel} className="accounts-panel tm-section" aria-label="账户信息">
       <header>
         <b>账户信息</b>
         <span className="count">
@@ -120,7 +120,7 @@ const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps)
   const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
   const isSale = order?.side.theme === 'sell';
   return (
-    <footer className="accounts-totals">
+    <footer className="accounts-totals tm-sums">
       <span>
         可用合计 <b>{formatMoneyDefault(accounts.available, 2)}</b>
       </span>
