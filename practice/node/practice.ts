@@ -64,7 +64,7 @@ export async function startPractice({
   const firm = await createFirm({ clock, folder, seed, faults, content });
   const opened = await Promise.all(
     practiceSites.map((site, index) =>
-      openTradeSite({ ...site, place: places[index + 1] ?? anywhere }, firm, faults, content),
+      openTradeSite({ ...site, place: places[index + 1] ?? anywhere, quotesEvery }, firm, faults, content),
     ),
   );
   const { origin, sites } = practiceAddresses([content.port, ...opened.map(({ port }) => port)]);

@@ -6,12 +6,14 @@ import {
   type LoginStationAnswer,
   type LoginStationQuery,
 } from '../../base/backend/common/login-answer';
+import { textOf } from '../../base/core/common/trade/row';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
 import type { Faults } from '../common/faults';
 import { answer, type Received, readCall, readFrame } from './answering';
 import { type Line, type Reply, refuse, texts } from './calls';
 import type { ContentServer } from './content-server';
 import type { Firm } from './firm';
+import { FuturesPushes } from './futures-pushes';
 import { readBody, sendJson } from './http';
 
 const PROTOCOL = 'msg-novra';
@@ -24,7 +26,7 @@ export interface TradeSiteServer {
 
 /** One access point: lines to call and to hear pushes on, and the login centre. */
 export async function openTradeSite(
-  site: { name: string; centre: CenterName; place: ListenOptions },
+  site: { name: string; centre: CenterName; place: ListenOptions; quotesEvery?: number },
   firm: Firm,
   faults: Faults,
   content: Pick<ContentServer, 'serve'>,
@@ -33,6 +35,7 @@ export async function openTradeSite(
     if (request.method === 'GET') void content.serve(request, response);
     else void loginCentre(request, response, firm);
   });
+  const futures = new FuturesPushes(firm, site.quotesEvery);
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LARGEST_MESSAGE,
@@ -61,6 +64,7 @@ export async function openTradeSite(
       drop: () => ws.terminate(),
     };
     ws.on('error', () => ws.terminate());
+    ws.on('close', () => futures.forget(line));
     ws.on('message', (data, isBinary) => {
       if (faults.isOn('silent', site.name)) return;
       try {
@@ -79,7 +83,9 @@ export async function openTradeSite(
     else if (message?.topic === 'sys.hb') line.send('{"topic":"sys.hb","data":{"method":"pong"}}');
     else if (message?.topic === 'qxpb.heartbeat.req') {
       line.send(JSON.stringify({ topic: 'server.heartbeat', msgid: message.msgid, data: { method: 'pong' } }));
-    } else console.error(`${site.name}: unknown topic ${message?.topic}`);
+    } else if (message?.topic === 'qxpb.sub') futures.subscribe(line, textOf(message.data?.topic));
+    else if (message?.topic === 'qxpb.unsub') futures.unsubscribe(line, textOf(message.data?.topic));
+    else console.error(`${site.name}: unknown topic ${message?.topic}`);
   }
 
   function take(call: Received, line: Line): void {
@@ -108,6 +114,7 @@ export async function openTradeSite(
     port: (server.address() as AddressInfo).port,
     stop() {
       dropping.dispose();
+      futures.dispose();
       for (const ws of sockets.clients) ws.terminate();
       server.closeAllConnections();
       return new Promise((resolve) => server.close(() => resolve()));

@@ -67,6 +67,7 @@ function open(replies: Record<number, Reply[]> = {}) {
         else queueMicrotask(() => say({ action: 'PreLoginCheck', param: {} }));
       },
     },
+    futuresQuotes: { initConnection() {} },
     api: {
       loginParams: (account, secrets) => ({ ...secrets, uid: account, qsid: '', version: '' }),
       doRegister: async () => ({ errorCode: '0', errorMsg: '', data: ['核对账户信息', '注册完成'] }),

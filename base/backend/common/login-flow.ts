@@ -13,6 +13,7 @@ import type { StationEntry } from './content-files';
 import { type LoginAnswer, LoginErrno, type LoginParams, readLoginAnswer } from './login-answer';
 import type { LoginChannel, LoginRequest, ToLoginWindow, ToMainWindow } from './login-channel';
 import type { MsgManager } from './msg-manager';
+import type { FuturesQuoteConnectionProxy } from './quote/futures-quote-proxy';
 import { type Menus, SessionRecord } from './session-record';
 import type { TradeConnectionPool } from './trade-connection-pool';
 
@@ -21,6 +22,7 @@ export interface LoginFlowHost {
   readonly channel: LoginChannel<ToLoginWindow, ToMainWindow>;
   readonly sites: Pick<TradeSites, 'setCdnStationConfig' | 'chooseCentre'>;
   readonly pool: Pick<TradeConnectionPool, 'initConnection' | 'groups'>;
+  readonly futuresQuotes: Pick<FuturesQuoteConnectionProxy, 'initConnection'>;
   readonly api: Pick<Api, 'callLBMAsync' | 'loginParams' | 'doRegister'>;
   readonly messages: MsgManager;
   readonly baseInfo: Pick<CacheStore, 'onPreLoginCallback' | 'onLogin' | 'loadBaseInfo'>;
@@ -150,7 +152,7 @@ export class LoginFlow implements Disposable {
   }
 
   private async connect({ userId, requestCenterName, site }: LoginRequest, station?: StationEntry): Promise<void> {
-    const { pool, sites } = this.host;
+    const { futuresQuotes, pool, sites } = this.host;
     this.connectedFor = '';
     sites.setCdnStationConfig(station);
     sites.chooseCentre(userId, requestCenterName);
@@ -158,6 +160,7 @@ export class LoginFlow implements Disposable {
       this.siteReport = resolve;
     });
     pool.initConnection(userId, site);
+    futuresQuotes.initConnection(userId, site, requestCenterName, station);
     if (!pool.groups.length) throw new Refusal('没有可用的交易站点，请检查站点设置');
     // the login window has heard of the failure from the pool
     if (!(await reported)) throw new Refusal('');

@@ -20,10 +20,12 @@ export interface LinkHost {
   onEnd(link: SiteLink): void;
   /** The pause after an end is over. */
   onRetry(): void;
+  /** Milliseconds between two pings, and how many may go unanswered. What trades need, unless given. */
+  readonly beats?: { readonly every: number; readonly missed: number };
 }
 
 export const TRADE_PROTOCOL = 'msg-novra';
-const HEARTBEAT = 15_000;
+const BEATS = { every: 15_000, missed: MISSED_HEARTBEATS };
 /** A connection that takes longer to open is given up: the network may swallow the attempt without a word. */
 const OPENING = 10_000;
 const PING = '{"topic":"sys.hb","data":{"method":"ping"}}';
@@ -102,6 +104,10 @@ export class SiteLink implements Disposable {
     this.retry?.dispose();
   }
 
+  private get beats() {
+    return this.host.beats ?? BEATS;
+  }
+
   private letGo(): void {
     this.using.clear();
     this.serverTimer?.dispose();
@@ -114,7 +120,7 @@ export class SiteLink implements Disposable {
     this.isOpen = true;
     this.missed = 0;
     processLog.info(`站点 ${this.url} 连接成功`);
-    this.using.add(this.host.clock.every(HEARTBEAT, () => this.beat()));
+    this.using.add(this.host.clock.every(this.beats.every, () => this.beat()));
     this.beat();
     if (!this.isMain) return;
     this.planServerBeats();
@@ -123,7 +129,7 @@ export class SiteLink implements Disposable {
 
   private beat(): void {
     this.missed++;
-    if (this.missed >= MISSED_HEARTBEATS) {
+    if (this.missed >= this.beats.missed) {
       this.silentAt = this.host.clock.now();
       return this.end(`连接丢失或超时，重新建立连接 ${this.missed}`);
     }

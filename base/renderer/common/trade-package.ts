@@ -17,10 +17,13 @@ export {
   type WorkerEnvelope,
   type WorkerStart,
 } from '../../backend/common/envelope';
+export { readFirmSettings } from '../../backend/common/firm-settings';
 export type { OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from '../../backend/common/quote/engine';
 export * from '../../backend/common/quote/live-quote';
 export type * from '../../backend/common/quote/quote-record';
 export * from '../../backend/common/quote/quote-values';
+export { chooseSite } from '../../backend/common/site-choice';
+export { type LinkHost, SiteLink } from '../../backend/common/site-link';
 export * from '../../core/common/async';
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids
@@ -91,6 +94,7 @@ export * from '../../core/common/vocabulary/codes/instructions';
 export * from '../../core/common/vocabulary/codes/markets';
 export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
+export { type StationConfig, TradeSites } from '../../core/common/vocabulary/trade-sites';
 export { formatExportData } from '../../exports/common/cells';
 export type {
   ExportFileSpec,

@@ -129,6 +129,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   });
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
+    futuresQuotes: info.futuresQuotes,
     saveStationMatch: (account, match) => saveStationMatch(config, account, match),
     subscribe(uid, { lightMode }) {
       const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);

@@ -6,6 +6,7 @@ import { ViewCache } from '../../backend/common/base-info/view-cache';
 import { PUSH_CHANNELS } from '../../backend/common/envelope';
 import { MSG_EVENTS } from '../../backend/common/msg-events';
 import { CodeList } from '../../backend/common/quote/code-list';
+import type { OnFault } from '../../backend/common/quote/futures-quote-proxy';
 import { createViewQuotes, mayUseLevel2, openViewQuoteSub } from '../../backend/common/quote/open-quote-sub';
 import { ResultNotices } from '../../backend/common/result-notices';
 import { SessionRecord } from '../../backend/common/session-record';
@@ -148,7 +149,9 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   const info = {
     ...{ cache, quotes: quoteLine, codeList: new CodeList(quoteLine, clock) },
     notices: new ResultNotices(messages, cache),
-    futuresQuotes: { subscribe: (topic: string) => events.on('futures', topic, nothing) },
+    futuresQuotes: {
+      subscribe: (topic: string, onFault?: OnFault) => events.on('futures', topic, (fault) => onFault?.(String(fault))),
+    },
   };
   const serverSwitch = new XCServerManager({ user, messages, resetConnections: nothing });
   offerMarket({ info, dict, serverSwitch }, quotes.quotes, ipc);

@@ -50,9 +50,16 @@ const index = (...[market, code, name, spell, close, members]: IndexOf): Listed 
 const indices = [
   index(sh, '000001', '沪市综指', 'HSZZ', 3286.5, sharesOf(Exchange.SSE)),
   index(sh, '000300', '沪深大盘', 'HSDP', 4102.3, isMainland),
+  index(sh, '000905', '中小综合', 'ZXZH', 6204.8, isMainland),
   index(sz, '399001', '深市成指', 'SSCZ', 10472.8, sharesOf(Exchange.SZSE)),
   index(sz, '399006', '成长指数', 'CZZS', 2188.6, sharesOf(Exchange.SZSE, '300')),
 ];
+
+/** The indices on which there are futures, by their product. */
+export const futuresIndices: Readonly<Record<string, Listed['security'] | undefined>> = {
+  IF: indices.find(({ security }) => security.code === '000300')?.security,
+  IC: indices.find(({ security }) => security.code === '000905')?.security,
+};
 
 /** Sectors are quoted at an exchange of their own. */
 const industries = trades.map(

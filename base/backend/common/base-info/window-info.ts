@@ -10,7 +10,7 @@ import type { FuturesContractInfo } from '../../../core/common/trade/futures';
 import { getStkid } from '../../../core/common/trade/record-keys';
 import { type TradeRow, textOf } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
-import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
+import { PB_LBM, PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
 import { VIEW_MENU_SET } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import type { Backend } from '../backend';
@@ -102,10 +102,18 @@ export function createWindowInfo(
       owned.add(clock.after(QUOTE_RESTART, () => quotes.open()));
     }),
   );
+  const futuresQuotes = new FuturesQuoteConnectionProxy(channels.ftquote);
+  // whoever reads pushes need not know which line they came on
+  owned.add(futuresQuotes.onPush((push) => messages.emit(PB_TOPIC.MSG_PUB, push)));
+  owned.add(
+    channels.ftquote.onLost(() => {
+      futuresQuotes.workerLost();
+      owned.add(clock.after(QUOTE_RESTART, () => futuresQuotes.connect()));
+    }),
+  );
   return {
-    ...{ cache, quotes },
+    ...{ cache, quotes, futuresQuotes },
     notices: new ResultNotices(messages, cache),
-    futuresQuotes: new FuturesQuoteConnectionProxy(channels.ftquote),
     codeList: new CodeList(quotes, clock),
     dispose: () => owned.dispose(),
   };

@@ -79,7 +79,9 @@ export class StockRealtime implements Disposable {
   }
 
   subTopic(topic: string): void {
-    if (!this.topics.has(topic)) this.topics.set(topic, this.futures.subscribe(topic));
+    if (this.topics.has(topic)) return;
+    const tell = (text: string) => this.failures.fire(text ? { code: -1, text } : undefined);
+    this.topics.set(topic, this.futures.subscribe(topic, tell));
   }
 
   unSubTopic(topic: string): void {

@@ -34,7 +34,7 @@ export function answerViews(
     ...answersToListeners({
       messages: (event, tell) => backend.messages.on(event, tell),
       quotes: (type, tell) => info.quotes.on(type, tell),
-      futures: (topic) => info.futuresQuotes.subscribe(topic),
+      futures: (topic, tell) => info.futuresQuotes.subscribe(topic, tell),
     }),
     ...answersToWatchers(info.quotes),
   });

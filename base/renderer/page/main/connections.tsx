@@ -14,7 +14,7 @@ import { useEvents, useServices } from './services';
 export interface Connections {
   readonly trade: Pick<TradeConnectionPool, 'groups' | 'activeIndex' | 'manualSetConnect' | 'onSiteChange'>;
   readonly quotes: Pick<QuoteLine, 'send' | 'on'>;
-  readonly futures: Pick<FuturesQuoteConnectionProxy, 'state'>;
+  readonly futures: Pick<FuturesQuoteConnectionProxy, 'state' | 'onStateChange'>;
 }
 
 /** The data centre in use. A click tells of each connection. */
@@ -95,7 +95,7 @@ function ConnectionPanel({ anchor, onClose, onQuotes }: PanelProps) {
         <h4>云行情</h4>
         <QuoteSites quotes={connections.quotes} onQuotes={onQuotes} />
         <h4>期货行情</h4>
-        <FuturesSite state={connections.futures.state} />
+        <FuturesSites futures={connections.futures} />
         <h4>交易</h4>
         <TradeSites trade={connections.trade} />
       </section>
@@ -166,12 +166,22 @@ function QuoteSites({ quotes, onQuotes }: Pick<Connections, 'quotes'> & Pick<Pan
 }
 
 /** Their worker is another one, which not every terminal runs. */
-function FuturesSite({ state }: Pick<Connections['futures'], 'state'>) {
-  if (!state) return <p>期货行情服务未启用</p>;
-  const isOpen = numberOf(state['active_index']) >= 0;
+function FuturesSites({ futures }: Pick<Connections, 'futures'>) {
+  useEvents(futures.onStateChange);
+  const { active_index, siteInfo } = futures.state ?? {};
+  if (!futures.state) return <p>期货行情服务未启用</p>;
+  if (!Array.isArray(siteInfo) || !siteInfo.length) return <p>期货行情未连接</p>;
   return (
     <ul>
-      <Site name="期货行情" isActive={isOpen} isOpen={isOpen} />
+      {siteInfo.filter(isRecord).map(({ name, isOpen, time }, index) => (
+        <Site
+          key={textOf(name)}
+          name={textOf(name)}
+          isActive={index === active_index}
+          isOpen={isOpen === true}
+          time={numberOf(time)}
+        />
+      ))}
     </ul>
   );
 }

@@ -21,7 +21,7 @@ function open({ delay = 0, isPolling = false } = {}) {
       },
       unsub: (subId) => feeds.delete(subId),
     },
-    subscribeMarket: () => ({ dispose() {} }),
+    futures: { follow: () => ({ dispose() {} }) },
   });
   return { clock, told, quotes, feeds, queryQuote, watch };
 }

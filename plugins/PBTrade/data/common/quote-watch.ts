@@ -3,7 +3,6 @@ import {
   type Disposable,
   DisposableStore,
   Emitter,
-  FuturesQuoteSubTopic,
   isFtMarket,
   marketType,
   processLog,
@@ -15,6 +14,7 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { type CachedQuote, cachedQuoteOf } from './cached-quote';
+import type { FuturesMarkets } from './futures-markets';
 import type { QuoteCallback, QuoteTable } from './quote-table';
 
 export interface Watched {
@@ -37,8 +37,8 @@ export interface QuoteWatchHost {
     sub(subInfo: SubInfo, onData: (quote: TradeRow) => void, onStatus: (status: TradeRow) => void): Promise<SubResult>;
     unsub(subId: string): unknown;
   };
-  /** Futures come by market, as the firm's pushes. */
-  subscribeMarket(topic: string): Disposable;
+  /** Those of futures contracts come by market. */
+  readonly futures: Pick<FuturesMarkets, 'follow'>;
   /** The back end's own quotes, which are asked for. */
   queryQuote(securities: readonly Watched[]): Promise<readonly TradeRow[]>;
   /** Milliseconds for which a security is still watched when nobody looks at it any more. */
@@ -179,10 +179,13 @@ export class QuoteWatch implements Disposable {
 
   private begin(entry: Entry): void {
     const { market, stkcode } = entry;
-    const { live, quotes, subscribeMarket } = this.host;
+    const { live, quotes, futures } = this.host;
     if (isFtMarket(market)) {
-      const topic = FuturesQuoteSubTopic[market as keyof typeof FuturesQuoteSubTopic];
-      if (topic) entry.live = subscribeMarket(topic);
+      const onQuote = (quote: CachedQuote) => {
+        this.setFault(entry, '');
+        quotes.push(market, stkcode, quote);
+      };
+      entry.live = futures.follow(market, stkcode, onQuote, (fault) => this.setFault(entry, fault));
       return;
     }
     let hasLeft = false;

@@ -8,6 +8,7 @@ import {
   type ExchangeRate,
   type FuturesMarginRates,
   type FuturesQuote,
+  isFtMarket,
   netpriceflag,
   numberOf,
   type OptionContract,
@@ -58,7 +59,10 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   /** Rates by project, market and code joined by ":". */
   readonly futuresMargins = new Map<string, TradeRow>();
   readonly quotes = new QuoteTable({
-    onChange: (quote) => this.emit(storeEvent.StockChange, quote),
+    onChange: (quote) => {
+      this.emit(storeEvent.StockChange, quote);
+      if (isFtMarket(quote.market)) this.emit(storeEvent.FtStockChange, quote);
+    },
     hongKongTimeout: () => Number(this.baseInfo.sysParamValue?.(SYS_PARAMS.HK_QUOTE_TIMEOUT)) || HONG_KONG_TIMEOUT,
   });
   readonly funds: FundLists;

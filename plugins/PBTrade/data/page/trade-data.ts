@@ -18,6 +18,7 @@ import {
   ETFIopv,
   fileModeType,
   getMiniMode,
+  isFtMarket,
   isRecord,
   numberOf,
   PB_LBM,
@@ -44,6 +45,7 @@ import { CalcFlow } from '../common/calc-flow';
 import { ContractTeller } from '../common/contract-teller';
 import { ExchangeRates } from '../common/exchange-rates';
 import { FundRights } from '../common/fund-rights';
+import { FuturesMarkets } from '../common/futures-markets';
 import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
@@ -77,8 +79,18 @@ const subscribeTopic = (topic: string) => {
   return feed;
 };
 
+const futuresMarkets = new FuturesMarkets({
+  clock,
+  subscribe(market, onFault) {
+    const feed = new StockRealtime();
+    feed.onFailure((failure) => onFault(failure?.text ?? ''));
+    feed.subFuturesQuote(market);
+    return feed;
+  },
+});
+
 export const quoteWatch = new QuoteWatch({
-  ...{ clock, quotes: tradeCacheStore.quotes, live: QuoteSub, subscribeMarket: subscribeTopic },
+  ...{ clock, quotes: tradeCacheStore.quotes, live: QuoteSub, futures: futuresMarkets },
   queryQuote: (securities) => api.queryQuote(securities),
   unsubscribeDelay: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUOTE_UNSUB_DELAY_TIME)) || 0,
   isPolling: () => CacheStore.isOn(SYS_PARAMS.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE),
@@ -271,9 +283,12 @@ function takeOthers(message: unknown): void {
   if (!isRecord(message)) return;
   const rows = rowsOf(message['data']);
   if (message['topic'] === ETFIopv) tradeCacheStore.setETFIopvs(rows);
-  else if (message['topic'] === 'quote.realtime') {
-    for (const row of rows)
-      tradeCacheStore.updateStock(textOf(row['market']), textOf(row['stkcode'] ?? row['code']), row);
+  else if (message['topic'] === 'quote.realtime' || message['topic'] === 'quote.basis') {
+    for (const row of rows) {
+      const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'] ?? row['code'])];
+      if (isFtMarket(market)) futuresMarkets.receive(market, stkcode, row);
+      else tradeCacheStore.updateStock(market, stkcode, row);
+    }
   } else if (message['topic'] === PublicCreditCash) {
     for (const row of rows) {
       const [pathtype, market, stkcode] = [PBDicts.FN_PATHTYPE, 'market', 'stkcode'].map((name) => textOf(row[name]));
