@@ -25,6 +25,8 @@ export interface SendOrderHost {
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
+  /** Sends what was agreed to, where that isn't all at once. */
+  sendRows?: typeof sendRows;
   /** Asks the user, and calls `confirmed` at once when he says yes. Nothing comes back when he doesn't. */
   confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
   /** What is chosen in the confirmation itself, instead of in a form before it. */
@@ -66,7 +68,7 @@ export async function orderConfirm(
   };
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {
     // the requests first: each of them is on its way before anything else is done
-    const sending = sendRows(host, chosen, (row) => requestOf(row, { remark }));
+    const sending = (host.sendRows ?? sendRows)(host, chosen, (row) => requestOf(row, { remark }));
     host.trace(chosen);
     host.sent();
     return sending;

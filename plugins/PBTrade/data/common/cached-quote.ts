@@ -18,6 +18,8 @@ export interface CachedQuote extends Quote {
   volume?: number;
   amount?: number;
   roc?: string;
+  /** Of an option's last auction: far from it, trading is interrupted for another one. */
+  opt_auctionPrice?: number;
   /** Also prices and volumes of five levels: `buyprice1`, `buyvolume1`, `saleprice1`, `salevolume1` and so on. */
   [field: string]: unknown;
 }
@@ -36,6 +38,7 @@ export function cachedQuoteOf(market: string, live: QuoteRecord): CachedQuote {
     // not every quote brings the day's limits
     ...(live.maxrisevalue && { maxrisevalue: live.maxrisevalue }),
     ...(live.maxdownvalue && { maxdownvalue: live.maxdownvalue }),
+    ...(live.opt_auctionPrice?.value && { opt_auctionPrice: live.opt_auctionPrice.value }),
   };
   for (let index = 0; index < LEVELS; index++) {
     const level = live.buysales[index];

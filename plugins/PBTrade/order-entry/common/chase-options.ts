@@ -16,6 +16,9 @@ export function createAutoOrderHandicap(
   if (businessType === 'instr_margin' && opType === opTypeConst.MarginSale) {
     return { mode: Dict.price_mode_autoAddOrder2Bond, type: isBond ? Dict.marginBondPriceType : Dict.marginPriceType };
   }
+  if (businessType === 'stockoption_trade') {
+    return { mode: Dict.price_mode_autoAddOrder2Bond, type: Dict.stockoption_follow_price_type };
+  }
   return isBond
     ? { mode: Dict.price_mode_autoAddOrder2Bond, type: Dict.bond_price_type_select }
     : { mode: Dict.price_mode_autoAddOrder, type: Dict.minstr_price_type_select };

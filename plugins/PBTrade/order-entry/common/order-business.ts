@@ -20,7 +20,7 @@ import {
   type Security,
   type StoreEvent,
 } from '@ob/trade';
-import type { OrderInput } from '../../rules/common/order-form';
+import type { OrderInput, RulesCache } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { followedPrices, marketPriceTypesOf } from '../../rules/common/price-types';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
@@ -57,6 +57,8 @@ export interface OrderSide {
   readonly value: string;
   readonly label: string;
   readonly theme: 'buy' | 'sell' | 'transfer';
+  /** Of its button, where each side has one. */
+  readonly colour?: 'red' | 'green' | 'blue';
 }
 
 export interface OrderBusiness {
@@ -84,6 +86,10 @@ export interface OrderBusiness {
   readonly isFixedPriceMode?: boolean;
   /** What can be ordered here. */
   admits(security: Security): boolean;
+  /** Finds what it orders, where that isn't listed among shares. */
+  security?(cache: RulesCache, market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
+  /** Instead of one button for the chosen side: lines of them, one a side, each with the price that it orders at. */
+  buttons?(order: OrderModel): readonly (readonly OrderSide[])[];
 }
 
 const sides: readonly OrderSide[] = [

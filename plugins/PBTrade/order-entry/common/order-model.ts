@@ -189,7 +189,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** Fills in the sale of all that can be sold of a holding. False where the security has another form. */
   takeHolding(holding: TradeRow): boolean {
-    const stock = this.host.cache.stock(textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE]));
+    const stock = this.securityOf(textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE]));
     const { admits, sides } = this.business;
     // what is sold short, or to repay a loan, is no sale of a holding
     if (!stock || !admits(stock) || !sides.some(({ value }) => value === opTypeConst.Sale)) return false;
@@ -219,6 +219,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
       this.takePrice(floatedPrice(quote!, price, floatRateValue, this.decimals));
     });
     return form.submit();
+  }
+
+  /** One of several buttons: its side is ordered. */
+  sendSide(opType: string): void {
+    if (this.form.isSubmitting) return;
+    this.form.set({ opType });
+    void this.form.submit();
   }
 
   takeSide(opType: string): void {
@@ -327,7 +334,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
 }
 
 /** Rules name some fields as the firm does. */
-const fields: Readonly<Record<string, string>> = { stkcode: 'stock', instrtype: 'algorithm' };
+const fields: Readonly<Record<string, string>> = { stkcode: 'stock', instrtype: 'algorithm', qty: 'num' };
 
 /** An algorithm that may pay any price has no limit to keep to. */
 function leftTo(algorithm: AlgoSelection | undefined, rows: readonly OrderRow[]): readonly OrderRow[] {

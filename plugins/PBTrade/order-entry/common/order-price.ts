@@ -1,5 +1,6 @@
 import {
   type Clock,
+  Dict,
   type Disposable,
   DisposableStore,
   Form,
@@ -130,7 +131,14 @@ export abstract class PricedOrder implements Disposable {
 
   get security(): Security | undefined {
     void this.pushes;
-    return this.stock && this.host.cache.stock(this.stock.market, this.stock.stkcode);
+    return this.stock && this.securityOf(this.stock.market, this.stock.stkcode);
+  }
+
+  protected securityOf(market: string, stkcode: string): (Security & ChosenSecurity) | undefined {
+    const { business, host } = this;
+    return business.security
+      ? business.security(host.cache as RulesCache, market, stkcode)
+      : host.cache.stock(market, stkcode);
   }
 
   get decimals(): number {
@@ -181,6 +189,17 @@ export abstract class PricedOrder implements Disposable {
     this.isPriceTyped = isTyped;
   }
 
+  /** What an order on this side would go out at: another side may follow another price. */
+  priceOn(side: OrderSide): string {
+    const { form, quote } = this;
+    const { priceMode, priceType, price } = form.values;
+    if (this.isUnpriced) return Dict.price_mode[priceMode] ?? '';
+    // what was typed or clicked follows nothing
+    const isOwn = side.value === this.side.value || this.isPriceLocked || !dependsOnSide(priceType) || !quote;
+    const followed = isOwn ? 0 : this.quotedPrice(quote, side);
+    return followed ? toFixed(followed, this.decimals) : price;
+  }
+
   /** Another security begins without a lock: its price is another one. */
   get isPriceLocked(): boolean {
     return this.lockedFor !== '' && this.lockedFor === this.stockKey;
@@ -220,9 +239,9 @@ export abstract class PricedOrder implements Disposable {
     });
   }
 
-  private quotedPrice(quote: CachedQuote): number {
+  private quotedPrice(quote: CachedQuote, side = this.side): number {
     const { priceMode, priceType } = this.form.values;
-    const isBuy = this.side.theme !== 'sell';
+    const isBuy = side.theme !== 'sell';
     if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);
     // at the market's price it is the worst one that the order takes
     const worst = isBuy ? quote.maxrisevalue : quote.maxdownvalue;

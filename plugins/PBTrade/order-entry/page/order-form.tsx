@@ -27,6 +27,7 @@ import type { OrderModel } from '../common/order-model';
 import { ContractWaySelector } from './contract-picker';
 import { OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
 import { QuickKeys } from './quick-keys';
+import { SideButtons } from './side-buttons';
 import './order-form.css';
 
 export interface OrderFormProps {
@@ -105,9 +106,13 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
           oneMessage
         >
           {children}
-          <SubmitButton form={form} size="l">
-            {form.isSubmitting ? '下单处理中…' : caption} {!form.isSubmitting && <small>Enter</small>}
-          </SubmitButton>
+          {business.buttons ? (
+            <SideButtons order={order} lines={business.buttons(order)} />
+          ) : (
+            <SubmitButton form={form} size="l">
+              {form.isSubmitting ? '下单处理中…' : caption} {!form.isSubmitting && <small>Enter</small>}
+            </SubmitButton>
+          )}
         </FormView>
         <footer>
           <OrderRemark order={order} />

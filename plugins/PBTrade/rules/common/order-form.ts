@@ -35,6 +35,10 @@ export interface OrderInput {
   readonly funds?: readonly SelectedAccount[];
   /** "1": the accounts share the quantity. Else each gets it. */
   readonly fundMode?: string;
+  /** Options: all of it at once, or nothing. */
+  readonly isFOK?: boolean;
+  /** Options: the user has large orders split. */
+  readonly isSplit?: boolean;
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
   /** The way in which an ETF is bought from its issuer or given back. */

@@ -5,6 +5,7 @@ import {
   isBondStkType,
   isBuyBackStkType,
   isFundStkType,
+  isStockOptionStkType,
   numberOf,
   PriceMode,
   type Security,
@@ -20,7 +21,7 @@ export type RemarkKey = 'overBuyNum' | 'overBuyNumFix' | 'overSaleNum' | 'overSa
 
 export function unitOf(stktype: string): '份' | '张' | '股' {
   if (isFundStkType(stktype)) return '份';
-  return isBondStkType(stktype) || isBuyBackStkType(stktype) ? '张' : '股';
+  return [isBondStkType, isBuyBackStkType, isStockOptionStkType].some((isKind) => isKind(stktype)) ? '张' : '股';
 }
 
 /** `Fix`: the quantity was cut to what the account can do. */

@@ -1,6 +1,7 @@
 import {
   bsFlagConst,
   Constants,
+  div,
   PBDicts as F,
   formatDate,
   isBlankValue,
@@ -10,6 +11,7 @@ import {
   mul,
   numberOf,
   type OptionContract,
+  PriceMode,
   round,
   StockOptionDirection,
   summarizeValidation,
@@ -19,8 +21,17 @@ import {
 } from '@ob/trade';
 import { findRelatedAccount, parseMarketCode } from './holdings';
 import { instrRowOf } from './instr-requests';
-import type { AlgoSelection, OrderInput, PriceSetting, RulesCache, SelectedAccount } from './order-form';
+import type {
+  AlgoSelection,
+  Availability,
+  OrderInput,
+  OrderRow,
+  PriceSetting,
+  RulesCache,
+  SelectedAccount,
+} from './order-form';
 import { sharedConditions } from './order-remarks';
+import { realPriceType } from './order-rows';
 import { type Business, OrderRulesBase, type RulesHost } from './order-rules-base';
 
 // Options on funds and shares. An account's contracts stand on three sides: bought, sold, and sold against what its
@@ -29,6 +40,7 @@ import { type Business, OrderRulesBase, type RulesHost } from './order-rules-bas
 const { GGQQMK, GGQQMP, GGQQSK, GGQQSP, GGQQBK, GGQQBP, ZQSD, ZQJS } = bsFlagConst;
 const { right, duty, cover } = Constants.StockOptionHoldDirection;
 const DECIMALS = 4;
+const ALGORITHMS = 'Quorvex算法';
 
 /** One line of a list of orders. */
 export interface OptionRow extends TradeRow {
@@ -81,7 +93,18 @@ const optionTrade = (host: RulesHost): Business => ({
       const value = numberOf(price);
       const isPriced = !isBlankValue(price) && !Number.isNaN(value);
       const isCoveredPut = bsflag === GGQQBK && contract?.callorput !== StockOptionDirection.call;
+      const isLeft = input.paramStore?.isQXAlgo === true;
       return [
+        {
+          isError: isLeft && input.isSplit === true,
+          errorField: 'instrtype',
+          errorMsg: `${ALGORITHMS}、限价拆单暂不支持同时使用`,
+        },
+        {
+          isError: isLeft && input.isFOK === true && input.priceMode === PriceMode.LIMIT_PRICE,
+          errorField: 'instrtype',
+          errorMsg: `${ALGORITHMS}、FOK价格类型暂不支持同时使用`,
+        },
         { isError: !funds.length, errorField: 'assets', errorMsg: '请选择交易账户' },
         { isError: !stkcode, errorField: 'stkcode', errorMsg: '请输入期权合约代码' },
         { isError: isOver, errorField: 'stkcode', errorMsg: '请输入正确的期权合约代码' },
@@ -97,6 +120,18 @@ const optionTrade = (host: RulesHost): Business => ({
     },
   ],
 });
+
+function availabilityOf(label: string, quantity: number): Availability {
+  const numAvail = Math.floor(quantity);
+  return { numAvail, placeholder: `${label}${numAvail}` };
+}
+
+/** How the firm is told to price it: all at once or not at all is a kind of limit order. */
+export function optionPriceType(input: OrderInput): string {
+  const isLimit = input.priceMode === PriceMode.LIMIT_PRICE;
+  return isLimit && input.isFOK ? FILL_OR_KILL : realPriceType(input);
+}
+const FILL_OR_KILL = 'k';
 
 /** Which side an order closes. */
 const closes: Readonly<Record<string, string>> = { [GGQQMP]: duty, [GGQQSP]: right, [GGQQBP]: cover };
@@ -141,6 +176,40 @@ export class StockOptionRules extends OrderRulesBase {
       },
       ...sharedConditions({ funds: asset ? [{ asset }] : [] }),
     ]);
+  }
+
+  /** One row an account, with what it lacks for the order. */
+  override calcOrderData(input: OrderInput): OrderRow[] {
+    const contract = optionOf(this.host.cache, input) as (OptionContract & TradeRow) | undefined;
+    const { market = '', stkcode = '', bsflag = '', priceMode: pricemode = '', num } = input;
+    const qty = numberOf(num) || 0;
+    if (!contract || isBlankValue(num)) return [];
+    const price = numberOf(input.price) || 0;
+    return (input.funds ?? []).map(({ asset: { projectid, fundid } }) => {
+      const row = { projectid, market, stkcode, bsflag, price, qty };
+      return {
+        ...row,
+        ...{ fundid, combid: 0, stkName: input.stkName, stktype: contract['stktype'], pricemode },
+        pricetype: optionPriceType(input),
+        ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, inputNum: qty, isFOK: input.isFOK },
+        money: this.getMoneyByBSflag(row),
+        remark: this.examineRow(row).errorMsg,
+      };
+    });
+  }
+
+  /** What the only account can open with its money, or close of what it has. */
+  override calcNumMoneyAvail(input: OrderInput): Availability {
+    const [account, ...others] = input.funds ?? [];
+    const { market, stkcode, bsflag = '', price } = input;
+    const contract = optionOf(this.host.cache, input);
+    if (!account || others.length || !contract || !bsflag) return { numAvail: -1, placeholder: '' };
+    const row = { projectid: account.asset.projectid, market, stkcode, bsflag, price, qty: 1 } as OptionRow;
+    if (bsflag in closes) return availabilityOf('可平', this.getAvailQtyByBsflag(row));
+    if (bsflag === GGQQBK) return availabilityOf('可开', div(this.getCompareQtyForBK(row), contract.multiplierunit));
+    const cost = this.getMoneyByBSflag(row);
+    if (!(cost > 0)) return { numAvail: -1, placeholder: '' };
+    return availabilityOf('可开', div(Math.max(0, this.getAvailMoneyByBSflag(row)), cost));
   }
 
   /** What an order freezes: the premium of what is bought, the margin of what is sold. */

@@ -1,0 +1,53 @@
+import { LangUtil, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { confirm } from '@ob/ui';
+import { keep, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { optionTopInfo } from '../../confirm-popups/common/top-info';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { orderHost } from '../../confirm-popups/page/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import type { OptionRow } from '../../rules/common/stock-option';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { hasOwnPrice, interruptionRisk, optionRequest } from '../common/option-requests';
+
+const rules = orderRulesRegistry.stockOption.trade;
+const entry = Config.pageConf.stockOptionDoOrder;
+
+/** Asks where prices may interrupt the trade in a contract. */
+export async function OptionPriceRiskCheck(
+  rows: readonly TradeRow[],
+): Promise<{ isContinue: boolean; isFusing: boolean }> {
+  const quoteOf = ({ market, stkcode }: TradeRow) =>
+    tradeCacheStore.quote(textOf(market), textOf(stkcode)) as TradeRow | undefined;
+  const risks = new Set(rows.map((row) => interruptionRisk(row['price'], quoteOf(row))).filter(Boolean));
+  if (!risks.size) return { isContinue: true, isFusing: false };
+  const isContinue = await confirm({ title: '价格风险提示', message: `${[...risks].join('；')}，是否继续？` });
+  return { isContinue, isFusing: true };
+}
+
+/** What one account lacks for its row. */
+export const remarkOf = (row: TradeRow): string => rules.validate.instrData({ rowData: row as OptionRow }).errorMsg;
+
+/** From the form's rows to the firm. */
+export const sendOptionOrder: SendOrder = async (request, about) => {
+  const { datas = [] } = request;
+  if (!(await mayUseAlgorithm(datas, about.algorithm))) return keep(datas, '账户没有算法权限');
+  const { isContinue, isFusing } = await OptionPriceRiskCheck(datas.filter(hasOwnPrice));
+  if (!isContinue) return keep(datas, '已取消');
+  const host: SendOrderHost = {
+    ...{ clock: systemClock, entry, sent: orderHost.sent, trace: () => {} },
+    checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
+    requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
+    send: ({ datas: rows, params }) => rules.doOrderForStockOptionTrade({ datas: rows ?? [], ...params })[0]!,
+    confirm: ({ rows, tips, items, tryRow, confirmed }) =>
+      openConfirmation({
+        ...{ config: entry, title: LangUtil.Lang('下单确认'), rows, tips, confirmed, remarkOf },
+        topInfo: [...optionTopInfo(tradeCacheStore, rows[0]!), ...(items.length ? [items] : [])],
+        ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
+      }),
+  };
+  return orderConfirm(host, request, about);
+};
