@@ -3,7 +3,6 @@ import { div, round, sub } from '../../../base/core/common/decimal';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isConvertibleBond } from '../../../base/core/common/trade/security-kinds';
 import {
-  ETF_TYPE,
   ftHedgeFlag,
   HK_STKTYPE,
   marketType,
@@ -69,18 +68,6 @@ export function futuresMarginRows(securities: Securities, { projectid }: Project
       const rates = Object.fromEntries(sides.map((side) => [side, String(margin)]));
       return { projectid, market, stkcode, hedgeflag: ftHedgeFlag.spec, upd_date: '', ...rates };
     });
-}
-
-/** Each ETF can be bought and redeemed for its default basket; every fifth one holds foreign shares. */
-export function etfRows(securities: Securities, now: number): TradeRow[] {
-  const tradingday = formatDate('yyyyMMdd', new Date(now));
-  return securities
-    .of(({ stktype }) => stktype === etf)
-    .map(({ market, code, name, close }, index) => ({
-      ...{ market, ofcode: code, ofname: name, etfcode0: code, stkcode: code, chaneltype: '0', tradingday },
-      etftype: index % 5 === 4 ? ETF_TYPE.KJ : index % 3 ? ETF_TYPE.BSC : ETF_TYPE.KSC,
-      ...{ tradeunit: '1000000', iopv: String(close) },
-    }));
 }
 
 /** Of each three funds the second and the third are parts of the first. */

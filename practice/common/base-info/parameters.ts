@@ -5,6 +5,8 @@ import { QXAlgoType } from '../../../base/core/common/vocabulary/codes';
 import { AlgoStrategyType } from '../../../base/core/common/vocabulary/enums';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
 
+import { fundDictionaries } from './funds';
+
 // The firm's settings, dictionaries and calendar.
 
 const parameters: Readonly<Record<number, string>> = {
@@ -71,6 +73,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   bsflags: Dict.TradeBSFlag,
   price_type: Dict.price_type,
   order_status: Dict.order_status,
+  ...fundDictionaries,
   match_status: Dict.match_type,
   exchange_type: Dict.exchange_type,
   flowtype: Dict.flowTypeCn,

@@ -6,8 +6,10 @@ import {
   limitPriceFlag,
   marketType,
   StockOptionDirection,
+  StockTradeType,
   stock_info_stopFlag,
 } from '../../../base/core/common/vocabulary/codes';
+import { ISSUE_PRICE, offerOf } from '../funds';
 import { optionMargin, type Security, underlyings } from '../securities';
 
 // Securities as terminals load them. Values are texts, as the firm's data base gives them.
@@ -21,7 +23,7 @@ const stocks: Columns = {
   spellid: ({ spell }) => spell,
   stktype: ({ stktype }) => stktype,
   stkblock: ({ block }) => block,
-  trdid: () => '0',
+  trdid: (security) => (offerOf(security).isIssued ? StockTradeType.ZCJY : StockTradeType.ETFSS),
   stopflag: ({ isSuspended }) => (isSuspended ? stock_info_stopFlag.stop : stock_info_stopFlag.normal),
   stkstatus: () => '0',
   buyunit: ({ unit }) => String(unit),
@@ -40,7 +42,7 @@ const stocks: Columns = {
   chaneltype: () => '',
   tradeunit: ({ multiplier }) => String(multiplier),
   linkstkid: () => '',
-  fixprice: () => '',
+  fixprice: (security) => (offerOf(security).isIssued ? '' : String(ISSUE_PRICE)),
 };
 
 export const isStock = ({ market, stktype }: Security) => !isFtMarket(market) && !isStockOptionStkType(stktype);

@@ -107,6 +107,24 @@ export class Account {
     return money(mul(add(paid, mul(value, FEE)), yuanRate(security, true)));
   }
 
+  /** What is bought for an amount: a fund's fee is in it. */
+  valueFor({ kind }: Deal, amount: number): number {
+    return kind === 'fund' ? div(amount, 1 + FEE) : amount;
+  }
+
+  /** Takes or gives shares of a basket. They may be sold the same day. */
+  exchange(security: Security, qty: number): void {
+    const holding = this.holding(security, ftPositionType.Long);
+    const all = add(holding.stkholdqty, qty);
+    if (qty > 0) {
+      const cost = add(mul(holding.costprice, holding.stkholdqty), mul(security.close, qty));
+      holding.costprice = round(div(cost, all), 4);
+    }
+    holding.stkholdqty = all;
+    holding.sellable = add(holding.sellable, qty);
+    this.cash = money(sub(this.cash, mul(security.close, qty)));
+  }
+
   /** Settles a match. Gives what it was worth, and the fee. */
   settle(deal: Deal, security: Security, qty: number, price: number, schemeid = 0): { amount: number; fee: number } {
     const amount = worth(deal, security, qty, price);

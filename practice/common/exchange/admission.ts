@@ -6,12 +6,14 @@ import { accountBusiFlag, PriceMode, PriceType } from '../../../base/core/common
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic } from '../algorithms';
 import { algorithmsOf } from '../base-info/accounts';
+import { ISSUE_PRICE, offerOf } from '../funds';
 import type { Prices } from '../prices';
 import type { Securities, Security } from '../securities';
 import type { Project } from '../seed-projects';
 import type { Account } from './account';
 import type { CreditBook } from './credit';
-import { type Deal, dealOf, isExercise, isOptionFlag, isRedemption, isRepayment } from './deals';
+import { type Deal, dealOf, isExercise, isOptionFlag, isRepayment } from './deals';
+import { fundRefusal, lackingShares } from './fund-shares';
 import { makeUpRefusal } from './make-ups';
 import { isBlacklisted } from './risk';
 import type { InstrLine, InstrRow, PriceChoice } from './rows';
@@ -27,7 +29,7 @@ export interface AdmissionHost {
   instrOf(instrsno: number, stkid: string): InstrRow | undefined;
 }
 
-interface Asked {
+export interface Asked {
   line: InstrLine;
   project: Project;
   security: Security;
@@ -36,7 +38,7 @@ interface Asked {
 }
 
 /** What each kind of business asks for besides. The first answer that isn't empty refuses the line. */
-const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, issueRefusal];
+const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, issueRefusal, fundRefusal];
 
 export class Admission {
   constructor(private readonly host: AdmissionHost) {}
@@ -74,7 +76,8 @@ export class Admission {
     const isOpen = !isAlgorithmic(more) || algorithmsOf(project).includes(String(more.strategy_id));
     if (!isOpen) return refuse('资产单元没有该算法的权限');
     const price = this.priceOf(security, deal, { ...line, pricetype: more.pricetype });
-    const qty = line.qty || Math.floor(div(line.amount, price, security.unit)) * security.unit;
+    const unit = deal.kind === 'fund' ? 1 : security.unit;
+    const qty = line.qty || Math.floor(div(account.valueFor(deal, line.amount), price, unit)) * unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
     const wish = { bsflag, qty, price, available: account.available, compact_id_str: more['compact_id_str'] };
     const barred = credit.refusal(project, security, wish);
@@ -84,7 +87,10 @@ export class Admission {
       return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
     }
     if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
-    const isHeld = deal.opens || (deal.kind !== 'trade' && !isExercise(bsflag) && !isRedemption(bsflag));
+    const isLacking =
+      deal.kind === 'fund' && lackingShares(securities, account, security, { bsflag, qty, way: more['chaneltype'] });
+    if (isLacking) return refuse(isLacking);
+    const isHeld = deal.opens || (deal.kind !== 'trade' && deal.kind !== 'fund' && !isExercise(bsflag));
     const { schemeid = 0 } = line;
     if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
     if (!isHeld && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
@@ -107,7 +113,8 @@ export class Admission {
   }
 
   /** The price that an order names, the one that it follows, or for the market's own the worst of the day. */
-  priceOf(security: Security, { side }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
+  priceOf(security: Security, { side, kind }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
+    if (kind === 'fund') return offerOf(security).isIssued ? security.close : ISSUE_PRICE;
     const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
     if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
     if (pricemode !== PriceMode.FOLLOW_PRICE) return (side === 'buy' ? highest : lowest) || last;

@@ -17,10 +17,10 @@ export interface Deal {
   /** Pays for more of the holding; else gives some of it back. */
   opens: boolean;
   /**
-   * Repos have no holding, and what is lent is none of the account's. Requests to funds, banks and issuers never meet an
-   * order, nor do declarations that another side has to answer.
+   * Repos have no holding, and what is lent is none of the account's. Funds make their shares and take them back at what
+   * they are worth. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
    */
-  kind: 'trade' | 'repo' | 'lent' | 'request';
+  kind: 'trade' | 'repo' | 'lent' | 'fund' | 'request';
 }
 
 const { Long, Short } = ftPositionType;
@@ -58,8 +58,10 @@ export const isOptionFlag = (bsflag: string): boolean => bsflag in options;
 export const isExercise = (bsflag: string): boolean => bsflag === f.QQRGXQ || bsflag === f.QQRHXQ;
 /** Gives back what was borrowed, without a trade. */
 export const isRepayment = (bsflag: string): boolean => [f.XJHK, f.XQHQ, f.ZXXQHQ].includes(bsflag as typeof f.XJHK);
-/** Shares of funds that go back to the issuer have to be there. */
-export const isRedemption = (bsflag: string): boolean => bsflag === f.ETFSH || bsflag === f.JJSH;
+/** Of the shares of a fund that isn't there yet. */
+export const isSubscription = (bsflag: string): boolean => bsflag === f.JJRG || bsflag === f.WSXJRG;
+export const ofEtfs: ReadonlySet<string> = new Set([f.ETFSG, f.ETFSH, f.WSXJRG]);
+const ofFunds = new Set<string>([...ofEtfs, f.JJSG, f.JJSH, f.JJRG]);
 
 const lent: Readonly<Record<string, Deal>> = {
   [f.RQMC]: { ...deal('sell', Long, false), kind: 'lent' },
@@ -82,6 +84,7 @@ export function dealOf(bsflag: string): Deal | undefined {
   if (known) return known;
   if (isRepoTrade(bsflag)) return { ...deal('buy', Long, bsflag === f.NHG), kind: 'repo' };
   const isSale = props.opType === 'Sale';
+  if (ofFunds.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'fund' };
   const kind = isNonTrading(bsflag) || isDeclared(bsflag) || !props.opType ? 'request' : 'trade';
   return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind };
 }

@@ -1,8 +1,9 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { ManualClock } from '../../../base/core/common/clock';
 import { getInstrStatus } from '../../../base/core/common/trade/instr-status';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { instr_status_const as status } from '../../../base/core/common/vocabulary/codes';
+import { constituentsOf } from '../funds';
 import { Prices } from '../prices';
 import { randomOf } from '../random';
 import { Securities } from '../securities';
@@ -366,3 +367,75 @@ function dear(one: InstrLine): InstrLine {
   const { close } = securities.get(one.market, one.stkcode)!;
   return one.market === 'F' ? one : { ...one, qty: Math.floor(60_000_000 / close / 100) * 100 };
 }
+
+describe('shares of funds come from their issuers and go back to them', () => {
+  // 1001 holds this ETF, and the share of its basket that money can't replace
+  const [etf, kept, other] = ['510217', '600207', '603207'];
+  const fund = securities.get('1', etf)!;
+  const basket = constituentsOf(securities, fund);
+  const amountOf = (code: string) => basket.find(({ security }) => security.code === code)!.amount;
+  const cash = () => Number(asset().t0insassetavl);
+  const held = (code: string) => Number(holding(code)?.stkholdqty ?? 0);
+  const ask = (stkcode: string, bsflag: string, wanted: Partial<InstrLine>) =>
+    place({ market: stkcode.startsWith('1') ? '0' : '1', stkcode, bsflag, qty: 0, pricemode: '2', ...wanted });
+
+  test('an ETF for its basket, where money takes the place of what is not there, and back', () => {
+    const before = [cash(), held(etf), held(kept), held(other)] as const;
+    expect(ask(etf, '01', { qty: 100_000 }).errmsg).toBe('');
+    clock.advance(500);
+    expect([held(etf), held(kept), held(other)]).toEqual([
+      ...[before[1] + 100_000, before[2] - amountOf(kept), before[3] - amountOf(other)],
+    ]);
+    const given = [kept, other].reduce((sum, code) => sum + securities.get('1', code)!.close * amountOf(code), 0);
+    const worth = fund.close * 100_000;
+    expect(before[0] - cash()).toBeCloseTo(worth * 1.0003 - given, 1);
+
+    expect(ask(etf, '02', { qty: 100_000 }).errmsg).toBe('');
+    // until it is done nobody can sell them
+    expect(holding(etf)).toMatchObject({ t0stkavl: 200_000, orderfrozen_qty: 100_000 });
+    clock.advance(500);
+    expect([held(etf), held(kept)]).toEqual([before[1], before[2]]);
+    // what came from the basket may be sold today
+    expect(holding(other)!.t0stkavl).toBe(before[3]);
+    expect(held('600244')).toBe(amountOf('600244'));
+  });
+
+  test('a LOF for an amount, its fee included', () => {
+    const { close } = securities.get('0', '160106')!;
+    const before = cash();
+    const { instrsno } = ask('160106', '03', { amount: 5000 });
+    clock.advance(500);
+    const units = Math.floor(5000 / 1.0003 / close);
+    expect(rowsOf('instr')[0]).toMatchObject({ instrsno, instramt: 5000, instrqty: units, matchqty: units });
+    expect(held('160106')).toBe(units);
+    expect(before - cash()).toBeGreaterThan(4998);
+    expect(before - cash()).toBeLessThanOrEqual(5000);
+    expect(ask('160106', '04', { qty: units }).errmsg).toBe('可用数量不足');
+  });
+
+  test('what is subscribed to waits for the end of the issue, and can be taken back', () => {
+    const before = cash();
+    const { instrsno } = ask('510095', '0I', { amount: 10_003 });
+    clock.advance(5000);
+    expect([held('510095'), before - cash()]).toEqual([0, 10_003]);
+    exchange.cancelInstr(instrsno!, rowsOf('instr')[0]!.stkid as string);
+    expect(cash()).toBe(before);
+  });
+
+  test.each<[string, string, Partial<InstrLine>, string]>([
+    [etf, '01', { qty: 150_000 }, '申赎份额须为最小申赎单位100000的整数倍'],
+    ['510218', '01', { qty: 100_000 }, '成份股600208数量不足，且不能以现金替代'],
+    ['510294', '02', { qty: 100_000 }, '基金暂停赎回'],
+    [etf, '03', { amount: 5000 }, '业务类别与证券不符'],
+    [etf, '01', { qty: 100_000, more: { chaneltype: '1' } }, '基金没有该申赎通道'],
+    ['510095', '01', { qty: 100_000 }, '基金尚在认购期，不能申购赎回'],
+    ['510095', '0B', { qty: 100 }, '基金尚在认购期，不能买卖'],
+    [etf, '0I', { amount: 5000 }, '基金不在认购期'],
+    ['160106', '03', { amount: 500 }, '申购金额不能少于1000元'],
+    ['160106', '04', { qty: 50 }, '赎回份额不能少于100份'],
+    ['508000', '03', { amount: 5000 }, '该证券不支持申购赎回'],
+    ['160106', '03', { amount: 5000, projectid: 1008 }, '非专业投资者不能认购和申购'],
+  ])('%s %s %o: %s', (stkcode, bsflag, wanted, errmsg) => {
+    expect(ask(stkcode, bsflag, wanted)).toEqual({ errmsg });
+  });
+});

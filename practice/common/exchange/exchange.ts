@@ -5,6 +5,7 @@ import type { Disposable } from '../../../base/core/common/lifecycle';
 import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID, getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isETFStkType } from '../../../base/core/common/trade/security-kinds';
 import { isLastFlow } from '../../../base/core/common/trade/workflow-users';
 import {
   instr_algo_status as algoStatus,
@@ -24,6 +25,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic, slicesOf, type Work } from '../algorithms';
+import { isListedFund, offerOf } from '../funds';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -33,6 +35,7 @@ import { Account } from './account';
 import { Admission } from './admission';
 import { CreditBook, type Gap } from './credit';
 import { type Deal, dealOf, isRepayment } from './deals';
+import { exchangeBasket, lackingShares } from './fund-shares';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
 import { awaits, money, noteActor, pick, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
@@ -211,6 +214,7 @@ export class Exchange implements Disposable {
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (!instr.order_counts) return { errmsg: '指令尚未委托，不能追单' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
+    if (dealOf(instr.bsflag)!.kind === 'fund') return { errmsg: '认购、申购和赎回不能追单' };
     const security = this.security(instr);
     const limit = Number(instr.limitqty);
     const left =
@@ -359,6 +363,10 @@ export class Exchange implements Disposable {
     for (const order of this.waiting) {
       const security = this.security(order);
       const deal = dealOf(order.bsflag)!;
+      if (deal.kind === 'fund') {
+        if (isListedFund(security) && offerOf(security).isIssued) this.confirm(order, security, deal);
+        continue;
+      }
       const { bid, ask } = this.host.prices.quote(security);
       const price = deal.side === 'buy' ? ask : bid;
       const meets = deal.side === 'buy' ? order.orderprice >= price : order.orderprice <= price;
@@ -418,11 +426,35 @@ export class Exchange implements Disposable {
   }
 
   private fill(order: OrderRow, security: Security, deal: Deal, price: number): void {
-    const account = this.account(order);
-    const instr = this.instrs.get(order.instrkid as string)!;
     const left = sub(order.orderqty, order.matchqty);
     const units = Math.floor((left / security.unit) * (0.4 + this.host.random()));
-    const qty = Math.min(left, Math.max(1, units) * security.unit);
+    this.settle(order, security, deal, price, Math.min(left, Math.max(1, units) * security.unit));
+  }
+
+  /** An issuer does all that was asked, or nothing: shares may have been sold since the request was taken. */
+  private confirm(order: OrderRow, security: Security, deal: Deal): void {
+    const { securities } = this.host;
+    const account = this.account(order);
+    const { bsflag, orderqty: qty } = order;
+    const instr = this.instrs.get(order.instrkid as string)!;
+    const way = instr['chaneltype'];
+    const lacking = lackingShares(securities, account, security, { bsflag, qty, way });
+    if (lacking) {
+      this.withdraw(order);
+      Object.assign(order, { orderstatus: orderStatus.wasteOrder, remark: lacking });
+      instr.lastorderflag = last_order_flag_const.wasteOrder;
+      return this.changedAccount(order);
+    }
+    this.settle(order, security, deal, order.orderprice, qty);
+    if (!isETFStkType(security.stktype)) return;
+    for (const share of exchangeBasket(securities, account, security, { isCreation: deal.opens, qty, way })) {
+      this.touched.get(account)!.add(account.holding(share, deal.direction).kid);
+    }
+  }
+
+  private settle(order: OrderRow, security: Security, deal: Deal, price: number, qty: number): void {
+    const account = this.account(order);
+    const instr = this.instrs.get(order.instrkid as string)!;
     const { amount, fee } = account.settle(deal, security, qty, price, order.schemeid);
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
     for (const { topic, row } of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
@@ -485,7 +517,12 @@ export class Exchange implements Disposable {
       kid: getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }),
       ...{ instrsno, instrsnomodi: 0, fundid, projectid, combid: 0, schemeid, direction, hedgeflag: '0' },
       ...{ bsflag: line.bsflag, market: security.market, stkcode: security.code, stkid, stkname: security.name },
-      ...{ pricemode: line.pricemode, instrprice: price, instrqty: qty, instramt: money(price, qty, security) },
+      ...{
+        pricemode: line.pricemode,
+        instrprice: price,
+        instrqty: qty,
+        instramt: (deal.kind === 'fund' && line.amount) || money(price, qty, security),
+      },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
       ...{ assetkid: `${fundid}_${projectid}_0`, stkholdkid: holding.kid, flowtype, flowsno },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '' },
@@ -569,7 +606,7 @@ export class Exchange implements Disposable {
   private send(instr: InstrRow, qty: number, price: number, user: Trader): number {
     const security = this.security(instr);
     const { highest, lowest } = this.host.prices.quote(security);
-    const isWaste = highest > 0 && (price > highest || price < lowest);
+    const isWaste = dealOf(instr.bsflag)!.kind !== 'fund' && highest > 0 && (price > highest || price < lowest);
     const ordersno = ++this.lastOrder;
     const now = this.moment();
     noteActor(instr, user, 'doneList', 'endList');
@@ -637,7 +674,7 @@ export class Exchange implements Disposable {
     const cost = account.costOf(deal, security, qty, instr.instrprice);
     account.freeze('reserved', sub(cost, instr.instrfrozen_bal));
     instr.instrfrozen_bal = cost;
-    if (deal.opens || deal.kind !== 'trade') return;
+    if (deal.opens || (deal.kind !== 'trade' && deal.kind !== 'fund')) return;
     for (const holding of account.holdingsOf(security, deal.direction, instr.schemeid)) {
       holding.instrfrozen_qty = add(holding.instrfrozen_qty, sub(qty, instr.instrfrozen_qty));
     }
@@ -651,7 +688,7 @@ export class Exchange implements Disposable {
     const cost = account.costOf(deal, security, qty, order.orderprice);
     account.freeze('ordered', sub(cost, order.orderfrozen_bal));
     order.orderfrozen_bal = cost;
-    if (deal.opens || deal.kind !== 'trade') return;
+    if (deal.opens || (deal.kind !== 'trade' && deal.kind !== 'fund')) return;
     for (const holding of account.holdingsOf(security, deal.direction, order.schemeid)) {
       holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
     }

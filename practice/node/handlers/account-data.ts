@@ -1,5 +1,5 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { isBuyBackStkType } from '../../../base/core/common/trade/security-kinds';
+import { isBuyBackStkType, isETFStkType, isLofStkType } from '../../../base/core/common/trade/security-kinds';
 import {
   accountBusiFlag,
   asset_fundacctstatus,
@@ -12,7 +12,6 @@ import {
   businessParameterSets,
   collateralRows,
   creditRateRow,
-  etfRows,
   exchangeRateRow,
   futuresMarginRows,
   newIssueRows,
@@ -27,6 +26,7 @@ import {
   targetRows,
 } from '../../common/base-info/account-data';
 import { assetRow } from '../../common/base-info/accounts';
+import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/base-info/funds';
 import { isBond } from '../../common/base-info/securities';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
@@ -76,6 +76,19 @@ export const accountDataHandlers: Handlers = {
   ),
 
   [PB_LBM.QUERY_ETF_BASE_INFO]: (_call, { securities, clock }) => ({ sets: [etfRows(securities, clock.now())] }),
+  [PB_LBM.QUERY_ETF_DETAIL_INFO_SIMPLE]({ params }, { securities }) {
+    const { market, ofcode, chaneltype } = texts(params, 'market', 'ofcode', 'chaneltype');
+    const fund = securities.get(market, ofcode);
+    return fund && isETFStkType(fund.stktype)
+      ? { sets: [constituentRows(securities, fund, chaneltype)] }
+      : refuse(-1, 'ETF不存在');
+  },
+  [PB_LBM.QUERY_LOF_REDEMPTION]: (_call, { securities }) => ({ sets: [lofRows(securities)] }),
+  [PB_LBM.SECURITIESINFO_ALLFIELDFUND_QUERY]({ params }, { securities }) {
+    const { market, stkcode } = texts(params, 'market', 'stkcode');
+    const fund = securities.get(market, stkcode);
+    return { sets: [fund && isLofStkType(fund.stktype) ? [fundLimitsRow(fund)] : []] };
+  },
   [PB_LBM.QUERY_STRUCTURE_FUND]: (_call, { securities }) => ({ sets: [structuredFundRows(securities)] }),
   [PB_LBM.QUERY_RPTMODE_CONFIG]: () => ({ sets: [reportModeRows] }),
   [PB_LBM.QUERY_EXCHRATE]: (_call, { securities }) => ({ sets: [securities.of(isBond).map(exchangeRateRow)] }),

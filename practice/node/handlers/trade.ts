@@ -308,6 +308,7 @@ function linesOf(
         ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
         instrsubtype: letter(params.instrsubtype) || instr_sub_type_const.instr,
         cashgroup_prop: letter(row.cashgroup_prop),
+        chaneltype: letter(row.chaneltype),
         ...{
           limitqty: numberOf(row.limitqty) || -1,
           local_report_no: row.local_report_no,

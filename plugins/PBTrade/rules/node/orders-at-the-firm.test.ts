@@ -257,7 +257,7 @@ test('funds are traded in whole units, and given back by who holds them', async 
     const sent = { ...instrRowOf(row!), instramt: row!.money, chaneltype: '0' };
     return [row!['isHasError'], ...refusalOf((await redemption.instrOrderMulti({ datas: [sent] }))[0])];
   };
-  expect((await giveBack(1000)).slice(0, 2)).toEqual([false, 'done']);
+  expect((await giveBack(100_000)).slice(0, 2)).toEqual([false, 'done']);
   expect(await giveBack(1_000_000)).toEqual([true, 'refused', '可用数量不足']);
   line.close();
 });
