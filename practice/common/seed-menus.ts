@@ -107,6 +107,8 @@ const menus: Tree = [
       [M.ETF_ARBITRAGE, 'ETF套利'],
       [M.GRID_TRADING, '网格交易'],
       [M.MUTI_INSTR, '多账户指令'],
+      [M.FAST_INST, '快速下单'],
+      [M.T0_TRADE, 'T0交易'],
       [
         M.ACCOUNT_MANAGEMENT,
         '账户管理',
@@ -184,8 +186,6 @@ const menus: Tree = [
     ],
   ],
   [M.L2_QUOTE, '行情', [[M.L2_COMMON_QUOTE, '普通行情']]],
-  [M.FAST_INST, '快速下单'],
-  [M.T0_TRADE, 'T0交易'],
 ];
 
 /** A user who holds one of these sees the terminal in another form, so only some users do. */

@@ -69,7 +69,7 @@ export interface OrderBusiness {
   readonly lines: readonly (string | readonly string[])[];
   /** Where Enter goes on to. From the last of them it sends. */
   readonly steps: readonly string[];
-  rules(registry: OrderRulesRegistry): OrderRulesBase;
+  rules(registry: OrderRulesRegistry, order: OrderModel): OrderRulesBase;
   /** What the firm calls the order, by side and security. */
   flags(order: OrderModel): { readonly bsflag: string; readonly bsflagctrl: string };
   /** What the rules read beside the fields. */

@@ -50,7 +50,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   funds: readonly SelectedAccount[];
   /** The algorithm that the order is left to. None trades after hours. */
   readonly algorithm: AlgoSelection | undefined;
-  private sent: { readonly values: object; readonly until: number } | undefined;
+  protected sent: { readonly values: object; readonly until: number } | undefined;
   private refusal: Disposable | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
@@ -266,10 +266,15 @@ export class OrderModel extends PricedOrder implements BookTarget {
         host.accounts.untick(gone.map(({ row }) => row['projectid']));
         form.invalidate(fault);
       }
-      if (!fault && isSent) form.focus('stock');
+      if (!fault && isSent) this.goOn();
     } finally {
       if (isSent) this.sent = { values, until: host.clock.now() + SAME_PRESS };
     }
+  }
+
+  /** The order is out, and the hand goes on to the next one. */
+  protected goOn(): void {
+    this.form.focus('stock');
   }
 
   /** What rules say of a field is true of the whole form and its accounts as they are, and of no other. */
@@ -324,7 +329,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   }
 
   private get rules() {
-    return this.business.rules(this.host.rules);
+    return this.business.rules(this.host.rules, this);
   }
 
   override dispose(): void {

@@ -227,6 +227,12 @@ export abstract class PricedOrder implements Disposable {
     return [this.stockKey, priceMode, priceType, isOfSide && opType].join();
   }
 
+  /** Takes it from the quote again, whoever has set the one that is there. */
+  refillPrice(): void {
+    this.pricedFor = '';
+    this.fillPrice();
+  }
+
   private fillPrice(): void {
     const { form, quote, priceChoice } = this;
     const { isFollowing } = this;
@@ -239,7 +245,8 @@ export abstract class PricedOrder implements Disposable {
     });
   }
 
-  private quotedPrice(quote: CachedQuote, side = this.side): number {
+  /** What the quote says to what was chosen; 0 for nothing. */
+  protected quotedPrice(quote: CachedQuote, side = this.side): number {
     const { priceMode, priceType } = this.form.values;
     const isBuy = side.theme !== 'sell';
     if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);

@@ -15,6 +15,8 @@ export const menuPages: Readonly<Partial<Record<number, () => Promise<{ default:
   [PB_MENU.SINGLE_INST]: () => import('../../order-entry/page/instr-order-page'),
   [PB_MENU.FUND_INST]: () => import('../../order-entry/page/fund-order-page'),
   [PB_MENU.STOCKOPTION]: () => import('../../derivatives/page/option-page'),
+  [PB_MENU.FAST_INST]: () => import('../../fasttrade/page/fast-page'),
+  [PB_MENU.T0_TRADE_STANDARD]: () => import('../../fasttrade/page/day-trade-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
 };
 

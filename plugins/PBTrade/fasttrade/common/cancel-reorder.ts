@@ -1,0 +1,86 @@
+import type { Clock, Disposable } from '@ob/trade';
+
+// A cancel and Enter are two keys for a new order: it goes out when the old one is really taken back, once, and not at all
+// when that was filled instead.
+
+/** What an order has come to. */
+export type OrderEnd = 'open' | 'cancelled' | 'filled';
+
+export interface ReorderHost {
+  readonly clock: Clock;
+  /** Milliseconds in which Enter counts after a cancel; 0 for never. */
+  patience(): number;
+  endOf(kid: string): OrderEnd;
+  /** Places the new order. */
+  order(): void;
+  tell(text: string): void;
+}
+
+/** Whoever has waited so long for a cancel does not expect an order any more. */
+const LONGEST = 10_000;
+
+interface Waiting {
+  readonly kids: readonly string[];
+  /** Enter came: the order is wanted. */
+  isWanted: boolean;
+  timer: Disposable;
+}
+
+export class CancelReorder {
+  private waiting: Waiting | undefined;
+
+  constructor(private readonly host: ReorderHost) {}
+
+  /** These orders are being cancelled. From now on Enter waits for them, also before the firm has answered. */
+  begin(kids: readonly string[]): void {
+    this.reset();
+    const patience = this.host.patience();
+    if (!patience || !kids.length) return;
+    const timer = this.host.clock.after(patience, () => this.reset());
+    this.waiting = { kids, isWanted: false, timer };
+  }
+
+  /** The firm has refused the cancel. */
+  refused(kids: readonly string[]): void {
+    const { waiting } = this;
+    if (waiting && kids.some((kid) => waiting.kids.includes(kid))) this.giveUp('撤单未成功，未再次下单');
+  }
+
+  /** Who waits for an order is told that none goes out. */
+  giveUp(reason: string): void {
+    const isWanted = this.waiting?.isWanted;
+    this.reset();
+    if (isWanted) this.host.tell(reason);
+  }
+
+  /** Enter was pressed. True: the order goes out when the old one is gone, and now nothing does. */
+  enter(): boolean {
+    const { waiting } = this;
+    if (!waiting) return false;
+    this.look();
+    if (this.waiting !== waiting) return false;
+    if (waiting.isWanted) return true;
+    waiting.isWanted = true;
+    waiting.timer.dispose();
+    waiting.timer = this.host.clock.after(LONGEST, () => this.giveUp('撤单一直未完成，未再次下单'));
+    return true;
+  }
+
+  /** Orders have changed. */
+  look(): void {
+    const { waiting, host } = this;
+    if (!waiting) return;
+    const ends = waiting.kids.map((kid) => host.endOf(kid));
+    if (ends.includes('open')) return;
+    this.reset();
+    if (!waiting.isWanted) return;
+    if (ends.includes('cancelled')) host.order();
+    else host.tell('原委托已成交，未再次下单');
+  }
+
+  /** The user does something else. */
+  reset(): void {
+    this.waiting?.timer.dispose();
+    this.waiting = undefined;
+  }
+}

@@ -1,0 +1,26 @@
+import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+
+// Which orders a cancel key is for. What the trader has locked stays.
+
+export interface OpenOrders {
+  /** In the order in which they are shown. */
+  readonly rows: readonly TradeRow[];
+  /** The one with the focus. */
+  readonly selected: string | null;
+  isLocked(kid: string): boolean;
+}
+
+/** One: the selected order, or else the first. With `byBatch` all others that went out with it come along. */
+export function chooseCancels(
+  { rows, selected, isLocked }: OpenOrders,
+  mode: 'one' | 'all',
+  byBatch: boolean,
+): readonly TradeRow[] {
+  const free = rows.filter((row) => !isLocked(textOf(row[F.FN_KID])));
+  if (mode === 'all') return free;
+  const chosen = rows.find((one) => textOf(one[F.FN_KID]) === selected);
+  const row = chosen ?? free[0];
+  if (!row || !free.includes(row)) return [];
+  const batch = byBatch && textOf(row[F.T0_BATCH_SNO]);
+  return batch ? free.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch) : [row];
+}

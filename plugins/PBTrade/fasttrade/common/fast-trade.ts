@@ -1,0 +1,216 @@
+import { type Clock, type Disposable, DisposableStore, processLog, type Security, toDisposable } from '@ob/trade';
+import { action, makeObservable, observableRef, reaction, runInAction, when } from 'mobx';
+import type { ChosenSecurity } from '../../order-entry/common/order-business';
+import { CancelReorder, type OrderEnd } from './cancel-reorder';
+import { type FastHost, FastOrder, type Side } from './fast-order';
+
+// The state behind a fast trading screen: one account, one security, a form for each side, and what Enter does.
+
+export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'> {
+  /** The account's money at its counter; null when that doesn't say. */
+  queryMoney(projectid: unknown): Promise<number | null>;
+  /** Told of a security that was chosen, before anything can be ordered: false clears it. */
+  mayTrade(stock: ChosenSecurity): Promise<boolean>;
+  endOf(kid: string): OrderEnd;
+}
+
+/** Counters don't tell by themselves. */
+const COUNTED_EVERY = 20_000;
+/** After a cancel the account gets its money or holding back with a push of its own. */
+const MONEY_BACK = 1000;
+
+export class FastTrade implements Disposable {
+  active: Side = 'Buy';
+  /** The account's money as its counter has it, where the trader wants that: nothing before it is told, null when it isn't. */
+  money: number | null | undefined = undefined;
+  /** Enter has sent an order: the next one begins with a key for its side, or with a change. */
+  private isSpent = false;
+  readonly sides: Readonly<Record<Side, FastOrder>>;
+  readonly reorder: CancelReorder;
+  private readonly clock: Clock;
+  private readonly owned = new DisposableStore();
+  private returning: Disposable | undefined;
+
+  constructor(private readonly host: FastTradeHost) {
+    this.clock = host.clock;
+    const touched = () => {
+      this.isSpent = false;
+    };
+    const parts = {
+      touched,
+      counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
+      send: (...order: Parameters<FastHost['send']>) => this.send(...order),
+    };
+    const side = (at: Side) => this.owned.add(new FastOrder(at, { ...host, ...parts }));
+    this.sides = { Buy: side('Buy'), Sale: side('Sale') };
+    makeObservable(this, { active: observableRef, money: observableRef, turnTo: action, choose: action });
+    this.reorder = new CancelReorder({
+      clock: this.clock,
+      patience: () => host.fast.number('cancle_order_time'),
+      endOf: host.endOf,
+      order: () => this.orderAgain(),
+      tell: (text) => this.now.form.invalidate(text),
+    });
+    for (const [at, other] of [
+      ['Buy', 'Sale'],
+      ['Sale', 'Buy'],
+    ] as const) {
+      const follow = reaction(
+        () => this.sides[at].form.values.stock,
+        (stock) => this.share(stock || undefined, other),
+      );
+      this.owned.add(toDisposable(follow));
+    }
+  }
+
+  /** The side that is being edited. */
+  get now(): FastOrder {
+    return this.sides[this.active];
+  }
+
+  get stock(): ChosenSecurity | undefined {
+    return this.now.stock;
+  }
+
+  get account() {
+    return this.now.account;
+  }
+
+  /** What can be spent is what the counter says, not what the firm reckons. */
+  get asksCounter(): boolean {
+    return this.host.fast.values['enableBalance'] === '0' && !this.account?.isCreditAsset();
+  }
+
+  async askMoney(): Promise<void> {
+    const { account } = this;
+    if (!account || !this.asksCounter) return runInAction(() => (this.money = undefined));
+    const money = await this.host.queryMoney(account.projectid);
+    if (account === this.account) runInAction(() => (this.money = money));
+  }
+
+  turnTo(side: Side): void {
+    this.active = side;
+  }
+
+  /** Both forms are about the same security. */
+  private share(stock: ChosenSecurity | undefined, other: Side): void {
+    const { form } = this.sides[other];
+    if ((form.values.stock || undefined) !== stock) form.set({ stock: stock ?? '' });
+  }
+
+  /** A security for both sides, unless its holder has to know something first. */
+  async choose(stock: (Security & ChosenSecurity) | ChosenSecurity): Promise<boolean> {
+    this.reorder.reset();
+    const { form } = this.now;
+    if (form.values.stock !== stock) form.set({ stock });
+    if (await this.host.mayTrade(stock)) return this.stock === stock;
+    if (this.stock === stock) runInAction(() => this.now.form.set({ stock: '' }));
+    return false;
+  }
+
+  /** The key of a side: its order is ready, and Enter sends it. */
+  prepare(side: Side): void {
+    this.reorder.reset();
+    this.begin(side);
+    if (side === 'Buy') void this.askMoney();
+  }
+
+  private begin(side: Side, keepsNum = false): void {
+    this.stopReturning();
+    this.turnTo(side);
+    this.isSpent = false;
+    this.now.renew(keepsNum);
+    const other = this.sides[side === 'Buy' ? 'Sale' : 'Buy'];
+    if (!Number(other.form.values.price)) other.refillPrice();
+  }
+
+  /** Sends the order of the active side; once, however often the key comes. */
+  enter(): void {
+    const { form } = this.now;
+    if (form.isSubmitting || this.returning) return;
+    if (this.reorder.enter()) {
+      processLog.info('[fastTrade]', 'Enter waits for the cancel');
+      return;
+    }
+    if (this.isSpent) {
+      processLog.info('[fastTrade]', '重复entry');
+      form.invalidate('已下单。再次下单请先按买入或卖出键');
+      return;
+    }
+    void form.submit();
+  }
+
+  /** By its button: that is no key that could have bounced. */
+  order(side: Side): void {
+    this.turnTo(side);
+    this.isSpent = false;
+    this.enter();
+  }
+
+  /** The old order is gone: the same side once more, as soon as what it had tied up is free. */
+  private orderAgain(): void {
+    processLog.info('[fastTrade]', '触发撤单的预下单逻辑，下单');
+    const { active, clock } = this;
+    const order = this.sides[active];
+    const wanted = Number(order.form.values.num) || 0;
+    this.begin(active, true);
+    const waiting = new DisposableStore();
+    const place = () => {
+      waiting.dispose();
+      this.returning = undefined;
+      order.fillNum();
+      order.forget();
+      void order.form.submit();
+    };
+    this.returning = waiting;
+    waiting.add(clock.after(MONEY_BACK, place));
+    waiting.add(
+      toDisposable(
+        when(
+          () => order.most >= wanted && order.most > 0,
+          () => waiting.add(clock.after(0, place)),
+        ),
+      ),
+    );
+  }
+
+  private async send(...order: Parameters<FastHost['send']>): ReturnType<FastHost['send']> {
+    this.isSpent = true;
+    const outcomes = await this.host.send(...order);
+    if (outcomes.every(({ state }) => state === 'kept')) this.isSpent = false;
+    return outcomes;
+  }
+
+  /** For as long as the screen is seen. */
+  watch(): Disposable {
+    const watching = new DisposableStore();
+    for (const order of Object.values(this.sides)) watching.add(order.watch());
+    const ask = () => void this.askMoney();
+    watching.add(toDisposable(reaction(() => [this.account, this.asksCounter], ask, { fireImmediately: true })));
+    watching.add(
+      this.clock.every(COUNTED_EVERY, () => {
+        ask();
+        for (const order of Object.values(this.sides)) void order.count();
+      }),
+    );
+    watching.add(
+      toDisposable(() => {
+        // what waits for a cancel must not go out from a screen that nobody sees
+        this.reorder.giveUp('已离开此页面，撤单后未再次下单');
+        this.stopReturning();
+      }),
+    );
+    return watching;
+  }
+
+  dispose(): void {
+    this.reorder.reset();
+    this.stopReturning();
+    this.owned.dispose();
+  }
+
+  private stopReturning(): void {
+    this.returning?.dispose();
+    this.returning = undefined;
+  }
+}

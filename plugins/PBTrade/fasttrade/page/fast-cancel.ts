@@ -1,0 +1,89 @@
+import { User } from '@ob/renderer';
+import { PBDicts as F, filterCancelData, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { GridSelected, toast } from '@ob/ui';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { rowHost } from '../../query-panels/page/list-host';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { cancelInstructions } from '../../workflow/common/cancel';
+import { checkNextPersons } from '../../workflow/page/divergence';
+import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { chooseCancels } from '../common/choose-cancels';
+import { isCancellable } from '../common/fast-lists';
+import type { FastDesk } from './fast-host';
+
+/** So soon after a cancel the same key is one that bounced. */
+const SAME_PRESS = 120;
+
+export const canCancel = (instr: TradeRow) => filterCancelData(instr, User.PB_USERINFO.uid);
+const isOpen = isCancellable({ ...rowHost, canCancel });
+
+/** The cancel keys: they work on the orders as they are now, whichever list is on show. */
+export class FastCancel {
+  /** Which of the open orders are locked, and which has the focus. */
+  readonly ticks = new GridSelected();
+  /** Cancels that are under way. */
+  private readonly sent = new Set<string>();
+  private last = Number.NEGATIVE_INFINITY;
+
+  constructor(private readonly desk: FastDesk) {}
+
+  /** The orders of the account that can be cancelled, as the list shows them. */
+  private get rows(): readonly TradeRow[] {
+    const projectid = textOf(this.desk.account?.['projectid']);
+    const rows = [...tradeCacheStore.getOrder().values()].filter(
+      (row) => textOf(row[F.FN_PROJECTID]) === projectid && !this.sent.has(textOf(row[F.FN_KID])) && isOpen(row),
+    );
+    const places = new Map(this.ticks.sortIndex.index.map((kid, place) => [kid, place]));
+    const placeOf = (row: TradeRow) => places.get(textOf(row[F.FN_KID])) ?? -1;
+    const later = (one: TradeRow, other: TradeRow) => Number(other[F.FN_ORDERTIME]) - Number(one[F.FN_ORDERTIME]);
+    return rows.sort((one, other) => placeOf(one) - placeOf(other) || later(one, other));
+  }
+
+  async cancel(mode: 'one' | 'all'): Promise<void> {
+    const now = systemClock.now();
+    if (now - this.last < SAME_PRESS) return;
+    this.last = now;
+    const { ticks, desk, rows } = this;
+    const { reorder } = desk.trade;
+    const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid) };
+    const orders = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
+    if (!orders.length) {
+      toast({ type: 'info', content: rows.length ? '委托已锁定，未撤单' : '没有可撤的委托' });
+      return;
+    }
+    const kids = orders.map((row) => textOf(row[F.FN_KID]));
+    const instrs = new Map(
+      orders.map((row) => [row[F.FN_INSTRKID], tradeCacheStore.getInstr(textOf(row[F.FN_INSTRKID]))]),
+    );
+    if (mode === 'one') reorder.begin(kids);
+    else reorder.reset();
+    for (const kid of kids) this.sent.add(kid);
+    try {
+      const outcomes = await cancelInstructions(
+        host,
+        [...instrs.values()].filter((instr) => instr !== undefined),
+      );
+      const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
+      if (!isDone) reorder.refused(kids);
+      tellOutcomes('撤单', outcomes ?? []);
+    } finally {
+      for (const kid of kids) this.sent.delete(kid);
+    }
+  }
+
+  /** Locks all orders, or unlocks them. */
+  toggleLocks(): void {
+    const kids = this.rows.map((row) => textOf(row[F.FN_KID]));
+    this.ticks.setAll(kids, !kids.every((kid) => this.ticks.isTicked(kid)));
+  }
+}
+
+const host = {
+  rules: orderRulesRegistry.instr.common,
+  record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
+  onRecords: (listener: () => void) => tradeCacheStore.on(storeEvent.CalcInstrChange, () => listener()),
+  sending: (rows: readonly TradeRow[], answers: Promise<unknown>) => followOutcomes('撤单', rows.length, answers),
+  isSilent: () => true,
+  checkNextPersons: (rows: readonly TradeRow[]) => checkNextPersons(rows, 'cancel'),
+  confirm: async () => undefined,
+};

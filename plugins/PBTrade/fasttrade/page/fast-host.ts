@@ -1,0 +1,140 @@
+import { host, systemDict, User } from '@ob/renderer';
+import {
+  type Account,
+  bsFlagConst,
+  type DictRow,
+  order_status_const,
+  PB_MENU,
+  PBDicts,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { orderHost } from '../../confirm-popups/page/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { showMonitoredStockRiskTipPopup } from '../../disclosures/page/disclosures';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
+import { creditDesk } from '../../order-entry/page/credit-desk';
+import { createOrderHost } from '../../order-entry/page/order-host';
+import { getSDK } from '../../rules/common/order-sdk';
+import { counterQueries, orderRulesRegistry } from '../../rules/page/order-rules';
+import type { OrderEnd } from '../common/cancel-reorder';
+import { admitsOf } from '../common/fast-order';
+import { FastSettings } from '../common/fast-settings';
+import { FastTrade } from '../common/fast-trade';
+import { dayTraderGroups, fastGroups, fastKeys, type SettingOption } from '../common/settings-fields';
+
+// What the two fast trading screens stand on, and how they differ.
+
+export interface FastScreen {
+  /** Its choices and lists are kept under this name. */
+  readonly id: 'fastTrade' | 'T0TradeStandard';
+  readonly menu: number;
+  readonly settings: string;
+  /** Day traders set their keys, and can leave the quantity to the firm. */
+  readonly isForDayTraders: boolean;
+}
+
+export const screens: Readonly<Record<'fast' | 'dayTrade', FastScreen>> = {
+  fast: { id: 'fastTrade', menu: PB_MENU.FAST_INST, settings: 'fastTradeConfig', isForDayTraders: false },
+  dayTrade: {
+    ...{ id: 'T0TradeStandard', menu: PB_MENU.T0_TRADE_STANDARD, settings: 'T0TradeConfig' },
+    isForDayTraders: true,
+  },
+};
+
+/** Those that are traded most come first. */
+const firstTypes = ['8', 'E', 'F', 'I', 'G', '0', 'K', 'L'];
+
+function stockTypes(): readonly SettingOption[] {
+  const placeOf = ({ subitem }: DictRow) => (firstTypes.indexOf(subitem) + 1 || firstTypes.length + 1) as number;
+  return [...systemDict.stock_type.raws]
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .map(({ subitem, subitemname }) => ({ value: subitem, label: `${subitem}-${subitemname}` }));
+}
+
+function settingsOf({ settings, isForDayTraders }: FastScreen): FastSettings {
+  return new FastSettings({
+    groups: (isForDayTraders ? dayTraderGroups : fastGroups)(stockTypes()),
+    ...(!isForDayTraders && { keys: fastKeys, mostFavourites: 3, forgetsLevel2: true }),
+    stored: () => host.prefs.getPref(settings),
+    store(changes) {
+      for (const [field, value] of Object.entries(changes)) host.prefs.savePart(settings, [field], value);
+    },
+    hasMenu: (menu) => User.hasMenu(menu),
+  });
+}
+
+/** No question before the order: the trader sees it on the screen, and a key sends it. */
+const silent: SendOrderHost = {
+  ...orderHost,
+  entry: {
+    ...Config.pageConf.stockDoOrder,
+    settingHandler: { ...Config.pageConf.stockDoOrder.settingHandler, getVal: () => ({ noLongerRemind: true }) },
+  },
+  sent() {},
+};
+const sendAtOnce: SendOrder = (request, about) => orderConfirm(silent, request, about);
+
+const { ZQMR, ZQMC } = bsFlagConst;
+const { complete, hasSettled, completeRevoke, parisRevoke, wasteOrder } = order_status_const;
+const filled = new Set<string>([complete, hasSettled]);
+const cancelled = new Set<string>([completeRevoke, parisRevoke, wasteOrder]);
+
+function endOf(kid: string): OrderEnd {
+  const status = textOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_ORDERSTATUS]);
+  return filled.has(status) ? 'filled' : cancelled.has(status) ? 'cancelled' : 'open';
+}
+
+export class FastDesk {
+  readonly settings: FastSettings;
+  readonly accounts: TradeAccounts;
+  readonly trade: FastTrade;
+
+  constructor(readonly screen: FastScreen) {
+    const settings = settingsOf(screen);
+    const accounts = new TradeAccounts(screen.id);
+    const selection = {
+      get accounts() {
+        return accounts.accounts;
+      },
+      onChange: accounts.onChange,
+      // there is one account, and it stays
+      untick() {},
+    };
+    const base = createOrderHost(selection, sendAtOnce, screen.id, undefined, creditDesk('fastTrade'));
+    this.settings = settings;
+    this.accounts = accounts;
+    const money = counterQueries.getMultiInstance(screen.id);
+    this.trade = new FastTrade({
+      ...base,
+      search: (text, business) => base.search(text, { ...business, admits: admitsOf(settings) }),
+      fast: settings,
+      rulesOf({ security, stock, bsflag, funds }) {
+        const { market = '', stktype = '' } = stock ?? {};
+        const projectid = funds[0]?.asset.projectid;
+        const order = { market, stktype, stkBlock: security?.['stkblock' as never], bsflag, projectid };
+        return getSDK(orderRulesRegistry, tradeCacheStore, order)?.sdk ?? orderRulesRegistry.instr.common;
+      },
+      countMost: (order) => counterQueries.getMultiInstance(`${screen.id}:${order.bsflag}`).queryMaxOrderQty(order),
+      queryMoney: async (projectid) => (await money.getCreditEnableAmount(projectid))?.enable ?? null,
+      mayTrade: ({ market, stkcode }) =>
+        showMonitoredStockRiskTipPopup({
+          orderData: [ZQMR, ZQMC].map((bsflag) => ({ market, stkcode, bsflag })),
+          ...{ isPopupNotNeedSign: true, isSupportT0: true },
+        }),
+      endOf,
+    });
+  }
+
+  get account(): (Account & TradeRow) | undefined {
+    return this.accounts.accounts[0]?.asset as (Account & TradeRow) | undefined;
+  }
+
+  dispose(): void {
+    this.trade.dispose();
+    this.accounts.dispose();
+  }
+}
