@@ -259,12 +259,17 @@ function optionsOf(now: number): Security[] {
     { market: sh, name: '红利ETF', spell: 'HLETF', price: 2.6, from: 10006001 },
     { market: sz, name: '成长ETF', spell: 'CZETF', price: 1.9, from: 90003001 },
   ];
+  // the last ones are exercised today
+  const today = formatDate('yyyyMMdd', new Date(now));
+  const days = [...months(now, 4).map((month) => `20${month}22`), today];
   return funds.flatMap(({ market, name, spell, price, from }) =>
-    months(now, 4).flatMap((month, at) =>
+    days.flatMap((expires, at) =>
       Array.from({ length: 18 }, (_, index) => {
         const strike = toTick(price * (0.8 + 0.05 * (index % 9)), 0.05);
         const isCall = index < 9;
-        const what = `${isCall ? '购' : '沽'}${Number(month.slice(2))}月${Math.round(strike * 1000)}`;
+        const month = Number(expires.slice(4, 6));
+        const time = expires === today ? 0.002 : 0.03 * (at + 1);
+        const what = `${isCall ? '购' : '沽'}${month}月${Math.round(strike * 1000)}`;
         const inner = Math.max(0, isCall ? price - strike : strike - price);
         return {
           ...common,
@@ -272,9 +277,9 @@ function optionsOf(now: number): Security[] {
           stktype: kind.ggrgoqq,
           code: String(from + at * 18 + index),
           name: name + what,
-          spell: `${spell}G${Number(month.slice(2))}Y${Math.round(strike * 1000)}`,
-          close: toTick(inner + 0.03 * (at + 1), 0.0001),
-          contract: { expires: `20${month}22`, strike, isCall },
+          spell: `${spell}G${month}Y${Math.round(strike * 1000)}`,
+          close: toTick(inner + time, 0.0001),
+          contract: { expires, strike, isCall },
         };
       }),
     ),

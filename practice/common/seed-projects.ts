@@ -6,7 +6,7 @@ import {
   marketType,
 } from '../../base/core/common/vocabulary/codes';
 import { companyName } from './names';
-import { type Securities, standardBonds } from './securities';
+import { type Securities, standardBonds, underlyings } from './securities';
 
 // The firm's 300 asset units ("projects"), each an account of one of its products. Twelve kinds take turns, so that a
 // user with twelve projects has one of each.
@@ -80,6 +80,9 @@ export function seedProjects(): Project[] {
   });
 }
 
+/** Options belong to who has the first account for shares of the same product. */
+export const coveringProject = ({ projectid }: Pick<Project, 'projectid'>): number => projectid - 4;
+
 /** The projects that a user with so many trades. */
 export function projectIds(count: number): number[] {
   return Array.from({ length: count }, (_, index) => FIRST_PROJECT + index);
@@ -119,7 +122,7 @@ export interface SeedHolding {
 
 /** What a project holds when the day begins. */
 export function seedHoldings(project: Project, securities: Securities): SeedHolding[] {
-  const { projectid, busiflag } = project;
+  const { projectid, projectname, busiflag } = project;
   const { sh, sz, CFFX } = marketType;
   const at = (market: string, first: number, qty: number): SeedHolding => ({
     market,
@@ -145,5 +148,9 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
   const hedged = hedgeScheme(project).flatMap(([schemeid]) =>
     [shares[1]!, shares[3]!].map((share) => ({ ...share, qty: 3_000, schemeid, targetqty: 3_000 })),
   );
-  return [...shares, at(sh, 510010, 300_000), ...bonds, ...schemes, ...hedged];
+  // what its client can write calls on
+  const covers = Object.entries(projectname === kinds[0]!.name ? underlyings : {}).map(([market, code]) => ({
+    ...{ market, code, qty: 200_000 },
+  }));
+  return [...shares, at(sh, 510010, 300_000), ...bonds, ...schemes, ...hedged, ...covers];
 }

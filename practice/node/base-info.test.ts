@@ -72,7 +72,7 @@ test.each([
     { stkcode: '175001' },
   ],
   [923015, { market: 'F' }, 12, { productid: 'IF', convertunit: '300' }],
-  [923046, {}, 144, { callorput: 'C', securityid: '510010SS' }],
+  [923046, {}, 180, { callorput: 'C', securityid: '510010SS' }],
   [44052, {}, 300, { projectid: 1001, fundacctstatus: '0' }],
   [44051, {}, 25, { fundid: 501 }],
   [44053, {}, 650, { projectid: 1001, market: '1' }],

@@ -8,7 +8,7 @@ import {
   shareHolderCardType,
 } from '../../../base/core/common/vocabulary/codes';
 import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
-import type { Project } from '../seed-projects';
+import { coveringProject, type Project } from '../seed-projects';
 
 // Products, their accounts and shareholder cards as terminals load them.
 
@@ -26,8 +26,7 @@ export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
 export function assetRow(project: Project): TradeRow {
   const { projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype } = project;
   const account = fundAccountOf(project);
-  // options belong to who has the first account for shares of the same product
-  const client = busiflag === accountBusiFlag.derivative ? projectid - 4 : projectid;
+  const client = busiflag === accountBusiFlag.derivative ? coveringProject(project) : projectid;
   return {
     ...{ projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype, combid: 0, orgid: '1001' },
     ...{ custid: `20${Math.floor(client / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },

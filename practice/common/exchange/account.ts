@@ -3,14 +3,21 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getCombKeyID, getCombStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
-import { ftPositionType, SchemeStatus, stkType_const } from '../../../base/core/common/vocabulary/codes';
+import {
+  ftPositionType,
+  SchemeStatus,
+  StockOptionHoldDirection,
+  stkType_const,
+} from '../../../base/core/common/vocabulary/codes';
 import type { Prices } from '../prices';
 import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
+import { isUnderlying, lockedOf } from './covers';
 import { yuanRate } from './currency';
 import { type Deal, isLong } from './deals';
 import type { HoldingRow } from './rows';
 
+const { right, duty, cover } = StockOptionHoldDirection;
 const FEE = 0.0003;
 const STAMP_DUTY = 0.0005;
 const REPO_FACE = 100;
@@ -66,7 +73,7 @@ export class Account {
       ...{ hedgeflag: '0', schemename, schemestatus: SchemeStatus.Normal, targetqty: 0, investtype: '0' },
       ...{ stktype, stkname },
       ...{ convertunit: security.multiplier, marginrate: security.margin },
-      ...{ stkholdqty: 0, sellable: 0, costprice: 0, baseqty: 0, basecost: 0, lastprofit: 0 },
+      ...{ stkholdqty: 0, sellable: 0, locked: 0, covering: 0, costprice: 0, baseqty: 0, basecost: 0, lastprofit: 0 },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
     };
     this.holdings.set(kid, holding);
@@ -103,7 +110,7 @@ export class Account {
   costOf(deal: Deal, security: Security, qty: number, price: number): number {
     if (!deal.opens) return 0;
     const value = worth(deal, security, qty, price);
-    const paid = isWritten(deal, security) ? marginOf(security, qty) : mul(value, security.margin);
+    const paid = isWritten(deal, security) ? marginOf(deal, security, qty) : mul(value, security.margin);
     return money(mul(add(paid, mul(value, FEE)), yuanRate(security, true)));
   }
 
@@ -138,7 +145,7 @@ export class Account {
     const holding = this.holding(security, deal.direction);
     const rate = yuanRate(security, deal.side === 'buy');
     // who writes an option gets its price, and leaves a margin until it is bought back
-    const margin = isWritten(deal, security) ? marginOf(security, qty) : undefined;
+    const margin = isWritten(deal, security) ? marginOf(deal, security, qty) : undefined;
     if (deal.opens) {
       const paid = margin === undefined ? mul(amount, security.margin) : sub(margin, amount);
       this.cash = money(sub(this.cash, mul(add(paid, fee), rate)));
@@ -174,14 +181,14 @@ export class Account {
     const value = money(mul(last, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(last, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const { sellable: _, ...row } = holding;
+    const { sellable: _, locked, covering, ...row } = holding;
     const t0stkavl = availableOf(holding);
     const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
-    const hedge = isStockOptionStkType(security.stktype) ? { opt_hedge_amount: t0stkavl } : {};
     return {
       ...row,
       ...more,
-      ...hedge,
+      ...(isStockOptionStkType(security.stktype) && this.optionFields(holding, security, t0stkavl)),
+      ...(isUnderlying(holding) && shareFields(holding)),
       t0stkavl,
       last_price: last,
       mktvalue_price: last,
@@ -190,13 +197,26 @@ export class Account {
     };
   }
 
+  private optionFields(holding: HoldingRow, security: Security, available: number): TradeRow {
+    const { direction, stkholdqty, costprice, lastprofit } = holding;
+    const margin = direction === duty ? marginOf(holding, security, stkholdqty) : 0;
+    const opt_hedge_amount = direction === right ? this.exercisable(security) : available;
+    return { opt_hedge_amount, optcomb_used_amount: 0, margin, buyavgprice: costprice, income_balance: lastprofit };
+  }
+
+  /** What was bought of an option and isn't owed to others. */
+  exercisable(security: Security): number {
+    const owed = this.holdings.get(this.keysOf(security, duty, 0).kid)?.stkholdqty ?? 0;
+    return Math.max(0, sub(this.sellable(security, right), owed));
+  }
+
   private marketValue(): number {
     let value = 0;
     for (const { market, stkcode, stkholdqty, direction, schemeid } of this.holdings.values()) {
       if (schemeid) continue;
       const security = this.securities.get(market, stkcode)!;
       const worth = this.prices.quote(security).last * stkholdqty * security.multiplier * yuanRate(security, false);
-      value += isWritten({ direction }, security) ? marginOf(security, stkholdqty) - worth : worth;
+      value += isWritten({ direction }, security) ? marginOf({ direction }, security, stkholdqty) - worth : worth;
     }
     return money(value);
   }
@@ -246,8 +266,13 @@ function bookInto(
   holding[total] = money(add(holding[total], amount));
 }
 
-function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty }: HoldingRow): number {
-  return sub(sellable, instrfrozen_qty, orderfrozen_qty);
+function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty, locked }: HoldingRow): number {
+  return sub(sellable, instrfrozen_qty, orderfrozen_qty, locked);
+}
+
+function shareFields(holding: HoldingRow): TradeRow {
+  const { lockable, unlockable } = lockedOf(holding);
+  return { enable_lock_amount: lockable, enable_unlock_amount: unlockable };
 }
 
 /** A margin account may owe as much as it has. */
@@ -263,8 +288,9 @@ function isWritten({ direction }: Pick<Deal, 'direction'>, { stktype }: Security
   return isStockOptionStkType(stktype) && !isLong(direction);
 }
 
-function marginOf(security: Security, qty: number): number {
-  return mul(optionMargin(security), WRITTEN_RATE, qty);
+/** Calls that are covered need none. */
+function marginOf({ direction }: Pick<Deal, 'direction'>, security: Security, qty: number): number {
+  return direction === cover ? 0 : mul(optionMargin(security), WRITTEN_RATE, qty);
 }
 
 /** A repo's price is its interest. What is lent is the face value. */

@@ -11,8 +11,9 @@ import type { Prices } from '../prices';
 import type { Securities, Security } from '../securities';
 import type { Project } from '../seed-projects';
 import type { Account } from './account';
+import { type Covers, isLocking } from './covers';
 import type { CreditBook } from './credit';
-import { type Deal, dealOf, isExercise, isOptionFlag, isRepayment } from './deals';
+import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment } from './deals';
 import { fundRefusal, lackingShares } from './fund-shares';
 import { makeUpRefusal } from './make-ups';
 import { isBlacklisted } from './risk';
@@ -26,6 +27,7 @@ export interface AdmissionHost {
   securities: Securities;
   accounts: ReadonlyMap<number, Account>;
   credit: CreditBook;
+  covers: Covers;
   instrOf(instrsno: number, stkid: string): InstrRow | undefined;
 }
 
@@ -45,13 +47,14 @@ export class Admission {
 
   /** Why a line can't be placed, or ''. */
   refusal(line: InstrLine): string {
+    if (isLocking(line.bsflag)) return this.host.covers.lockRefusal(line);
     return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
   }
 
   /** What a line comes to, or why it is refused. */
   examine(line: InstrLine) {
     const refuse = (error: string) => ({ error });
-    const { accounts, securities, clock, credit } = this.host;
+    const { accounts, securities, clock, credit, covers } = this.host;
     const account = accounts.get(line.projectid);
     if (!account) return refuse('资产单元不存在');
     const { project } = account;
@@ -75,7 +78,8 @@ export class Admission {
     if (unfit) return refuse(unfit);
     const isOpen = !isAlgorithmic(more) || algorithmsOf(project).includes(String(more.strategy_id));
     if (!isOpen) return refuse('资产单元没有该算法的权限');
-    const price = this.priceOf(security, deal, { ...line, pricetype: more.pricetype });
+    const strike = isExercise(bsflag) && security.contract?.strike;
+    const price = strike || this.priceOf(security, deal, { ...line, pricetype: more.pricetype });
     const unit = deal.kind === 'fund' ? 1 : security.unit;
     const qty = line.qty || Math.floor(div(account.valueFor(deal, line.amount), price, unit)) * unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
@@ -90,10 +94,12 @@ export class Admission {
     const isLacking =
       deal.kind === 'fund' && lackingShares(securities, account, security, { bsflag, qty, way: more['chaneltype'] });
     if (isLacking) return refuse(isLacking);
-    const isHeld = deal.opens || (deal.kind !== 'trade' && deal.kind !== 'fund' && !isExercise(bsflag));
+    const uncovered = bsflag === bsFlagConst.GGQQBK && covers.refusal(project, security, qty);
+    if (uncovered) return refuse(uncovered);
+    if (isExercise(bsflag) && account.exercisable(security) < qty) return refuse('行权数量超过对冲后持仓数量');
     const { schemeid = 0 } = line;
     if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
-    if (!isHeld && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
+    if (isOfHolding(deal) && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
   }
 
@@ -134,7 +140,9 @@ function optionRefusal({ line: { bsflag }, project, security, today }: Asked): s
   if (project.busiflag !== accountBusiFlag.derivative) return '资产单元没有期权业务';
   const day = security.contract?.expires ?? today;
   if (day < today) return '合约已到期';
-  return isExercise(bsflag) && day !== today ? '非行权日，不能行权' : '';
+  if (isExercise(bsflag) && day !== today) return '非行权日，不能行权';
+  const isCall = bsflag === bsFlagConst.QQRGXQ;
+  return isExercise(bsflag) && isCall !== security.contract?.isCall ? '行权方向与合约类型不符' : '';
 }
 
 function issueRefusal({ line: { bsflag, qty }, security: { issue, unit } }: Asked): string {

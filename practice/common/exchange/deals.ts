@@ -20,11 +20,14 @@ export interface Deal {
    * Repos have no holding, and what is lent is none of the account's. Funds make their shares and take them back at what
    * they are worth. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
    */
-  kind: 'trade' | 'repo' | 'lent' | 'fund' | 'request';
+  kind: 'trade' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request';
 }
 
 const { Long, Short } = ftPositionType;
-const { right, duty } = StockOptionHoldDirection;
+const { right, duty, cover } = StockOptionHoldDirection;
+
+/** Gives of a holding, which is kept for it meanwhile. */
+export const isOfHolding = ({ opens, kind }: Deal): boolean => !opens && ['trade', 'fund', 'exercise'].includes(kind);
 
 /** What is held, and not owed. */
 export const isLong = (direction: string): boolean => direction === Long || direction === right;
@@ -43,16 +46,17 @@ const contracts: Readonly<Record<string, Deal>> = {
   [f.MRPC]: deal('buy', Short, false),
 };
 
-/** Calls that are covered, and what covers them, are no business of this firm. */
+/** Options that are exercised are kept until the day is settled, and meet no market. */
 const options: Readonly<Record<string, Deal>> = {
   [f.GGQQMK]: deal('buy', right, true),
   [f.GGQQMP]: deal('buy', duty, false),
   [f.GGQQSK]: deal('sell', duty, true),
   [f.GGQQSP]: deal('sell', right, false),
-  [f.QQRGXQ]: { ...deal('buy', right, false), kind: 'request' },
-  [f.QQRHXQ]: { ...deal('sell', right, false), kind: 'request' },
+  [f.GGQQBK]: deal('sell', cover, true),
+  [f.GGQQBP]: deal('buy', cover, false),
+  [f.QQRGXQ]: { ...deal('buy', right, false), kind: 'exercise' },
+  [f.QQRHXQ]: { ...deal('sell', right, false), kind: 'exercise' },
 };
-const noBusiness = new Set<string>([f.GGQQBK, f.GGQQBP, f.ZQSD, f.ZQJS]);
 
 export const isOptionFlag = (bsflag: string): boolean => bsflag in options;
 export const isExercise = (bsflag: string): boolean => bsflag === f.QQRGXQ || bsflag === f.QQRHXQ;
@@ -79,7 +83,7 @@ const isDeclared = (bsflag: string) =>
 
 export function dealOf(bsflag: string): Deal | undefined {
   const props = businessProps[bsflag];
-  if (!props || noBusiness.has(bsflag)) return undefined;
+  if (!props) return undefined;
   const known = contracts[bsflag] ?? options[bsflag] ?? lent[bsflag];
   if (known) return known;
   if (isRepoTrade(bsflag)) return { ...deal('buy', Long, bsflag === f.NHG), kind: 'repo' };

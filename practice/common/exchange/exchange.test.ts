@@ -260,7 +260,7 @@ test('who writes an option gets its price and leaves a margin, and dollars are p
   const before = worth();
   expect([trade('7B', 9), trade('7E', 9), trade('0B', 9)]).toEqual([
     '可用数量不足',
-    '业务类别不支持',
+    '备兑证券不足，最多可备兑开仓0张',
     '业务类别与证券不符',
   ]);
   expect(place({ stkcode: option.code, bsflag: '7A', qty: 1 }).errmsg).toBe('资产单元没有期权业务');

@@ -33,13 +33,14 @@ import { type Project, seedHoldings, seedSchemes } from '../seed-projects';
 import type { FirmWorkflows, Step } from '../workflows';
 import { Account } from './account';
 import { Admission } from './admission';
+import { Covers, isCovered, isLocking } from './covers';
 import { CreditBook, type Gap } from './credit';
-import { type Deal, dealOf, isRepayment } from './deals';
+import { type Deal, dealOf, isOfHolding, isRepayment } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
 import { awaits, money, noteActor, pick, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
-import type { Change, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
+import type { Change, HoldingRow, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
 
 // Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
 
@@ -72,6 +73,7 @@ export class Exchange implements Disposable {
   readonly orders = new Map<number, OrderRow>();
   readonly matches = new Map<string, TradeRow & { projectid: number }>();
   readonly credit: CreditBook;
+  private readonly covers: Covers;
   private readonly admission: Admission;
   private readonly waiting = new Set<OrderRow>();
   /** Instructions that algorithms carry out, by their keys. */
@@ -103,8 +105,9 @@ export class Exchange implements Disposable {
         account.hold(securities.get(market, stkcode)!, unrepaid_contract_qty / 2);
       }
     }
+    this.covers = new Covers({ accounts: this.accounts, securities, instrs: () => this.instrs.values() });
     this.admission = new Admission({
-      ...{ clock, prices, securities, accounts: this.accounts, credit: this.credit },
+      ...{ clock, prices, securities, accounts: this.accounts, credit: this.credit, covers: this.covers },
       instrOf: (instrsno, stkid) => this.instrOf(instrsno, stkid),
     });
     this.timer = clock.every(STEP_MS, () => this.match());
@@ -370,7 +373,7 @@ export class Exchange implements Disposable {
       const { bid, ask } = this.host.prices.quote(security);
       const price = deal.side === 'buy' ? ask : bid;
       const meets = deal.side === 'buy' ? order.orderprice >= price : order.orderprice <= price;
-      if (deal.kind !== 'request' && meets) this.fill(order, security, deal, price);
+      if (deal.kind !== 'request' && deal.kind !== 'exercise' && meets) this.fill(order, security, deal, price);
     }
     this.publish();
   }
@@ -500,6 +503,7 @@ export class Exchange implements Disposable {
 
   private placeLine(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
     if (isRepayment(line.bsflag)) return this.repay(instrsno, line, user, common);
+    if (isLocking(line.bsflag)) return this.lock(instrsno, line, user, common);
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;
@@ -552,6 +556,15 @@ export class Exchange implements Disposable {
     return { instrsno, errmsg: '' };
   }
 
+  /** Shares that cover calls, or shall not do so any longer. */
+  private lock(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const errmsg = this.covers.lockRefusal(line);
+    if (errmsg) return { errmsg };
+    this.changedHolding(this.covers.lock(line));
+    this.fulfil(instrsno, line, user, common);
+    return { instrsno, errmsg: '' };
+  }
+
   /** Needs no market: it is done at once, or not at all. */
   private repay(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
     const errmsg = this.admission.repaymentRefusal(line);
@@ -561,9 +574,24 @@ export class Exchange implements Disposable {
     const isCash = bsflag === bsFlagConst.XJHK;
     const security = isCash ? undefined : this.host.securities.get(market, stkcode)!;
     account.giveBack(qty, security);
+    const instr = this.fulfil(instrsno, line, user, common);
+    for (const contract of this.credit.repay(projectid, qty, security)) {
+      this.changed('credit.contract', projectid, contract);
+    }
+    if (security) this.changedAccount(instr);
+    else this.touched.set(account, this.touched.get(account) ?? new Set());
+    return { instrsno, errmsg: '' };
+  }
+
+  /** An instruction that is carried out as it comes. */
+  private fulfil(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): InstrRow {
+    const { projectid, market, stkcode, bsflag, qty } = line;
+    const { project } = this.accounts.get(projectid)!;
+    const isCash = bsflag === bsFlagConst.XJHK;
+    const security = isCash ? undefined : this.host.securities.get(market, stkcode)!;
     const now = this.moment();
     const stkid = buildStkid(market, stkcode);
-    const { fundid } = account.project;
+    const { fundid } = project;
     const instr = {
       ...{
         ...common,
@@ -575,7 +603,7 @@ export class Exchange implements Disposable {
       ...{ fundid, projectid, combid: 0, schemeid: 0, direction: 'B', hedgeflag: '0', bsflag, market, stkcode, stkid },
       ...{ stkname: security?.name ?? '', pricemode: '', instrprice: 0, instrqty: qty, instramt: 0 },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
-      ...{ assetkid: `${fundid}_${projectid}_0`, flowtype: account.project.flowtype, transfer_location: -1 },
+      ...{ assetkid: `${fundid}_${projectid}_0`, flowtype: project.flowtype, transfer_location: -1 },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '0', order_counts: 1 },
       ...{ confirmstatus: confirmed.CommonApproveNoneed, awaitlist: [], translocation_list: [] },
       ...{ orderqty: qty, orderamt: 0, matchqty: qty, matchamt: isCash ? qty : 0, avg_matchprice: 0, hs_clearfee: 0 },
@@ -586,12 +614,7 @@ export class Exchange implements Disposable {
     this.instrs.set(instr.kid, instr);
     noteActor(instr, user, 'doneList', 'endList');
     this.changed('instr', projectid, instr);
-    for (const contract of this.credit.repay(projectid, qty, security)) {
-      this.changed('credit.contract', projectid, contract);
-    }
-    if (security) this.changedAccount(instr);
-    else this.touched.set(account, this.touched.get(account) ?? new Set());
-    return { instrsno, errmsg: '' };
+    return instr;
   }
 
   private await(instr: InstrRow, { users, transfer_location: location }: Step): void {
@@ -674,7 +697,7 @@ export class Exchange implements Disposable {
     const cost = account.costOf(deal, security, qty, instr.instrprice);
     account.freeze('reserved', sub(cost, instr.instrfrozen_bal));
     instr.instrfrozen_bal = cost;
-    if (deal.opens || (deal.kind !== 'trade' && deal.kind !== 'fund')) return;
+    if (!isOfHolding(deal)) return;
     for (const holding of account.holdingsOf(security, deal.direction, instr.schemeid)) {
       holding.instrfrozen_qty = add(holding.instrfrozen_qty, sub(qty, instr.instrfrozen_qty));
     }
@@ -688,7 +711,7 @@ export class Exchange implements Disposable {
     const cost = account.costOf(deal, security, qty, order.orderprice);
     account.freeze('ordered', sub(cost, order.orderfrozen_bal));
     order.orderfrozen_bal = cost;
-    if (deal.opens || (deal.kind !== 'trade' && deal.kind !== 'fund')) return;
+    if (!isOfHolding(deal)) return;
     for (const holding of account.holdingsOf(security, deal.direction, order.schemeid)) {
       holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
     }
@@ -734,6 +757,12 @@ export class Exchange implements Disposable {
     const touched = this.touched.get(account) ?? new Set();
     for (const { kid } of account.holdingsOf(this.security(of), String(of.direction), of.schemeid)) touched.add(kid);
     this.touched.set(account, touched);
+    const covering = isCovered(of.bsflag) && this.covers.recount(account, of.market);
+    if (covering) this.changedHolding(covering);
+  }
+
+  private changedHolding({ account, holding }: { account: Account; holding: HoldingRow }): void {
+    this.touched.set(account, (this.touched.get(account) ?? new Set()).add(holding.kid));
   }
 
   private changed(topic: Topic, projectid: number, row: TradeRow): void {
