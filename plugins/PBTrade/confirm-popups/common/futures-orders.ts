@@ -76,7 +76,7 @@ export const futuresOrder: PopupLooks = {
       ...{ [F.FN_INSTRPRICE]: isMarketPrice(row) ? 0 : row['price'], [F.FN_INSTRQTY]: row['qty'] },
       // what is closed frees its margin
       ...{ [F.FN_PREMARGIN]: isClose ? 0 : row['money'], [F.FN_EX_CONTRACT_VAL]: row['contrVal'] },
-      [F.FN_HEDGEFLAG_S]: (Dict.ftHedgeFlagToCn as Texts)[textOf(row['hedgeflag'])] ?? '',
+      [F.FN_HEDGEFLAG_S]: (Dict.ftHedgeFlagToCn as Texts)[textOf(row['hedgeFlag'] ?? row['hedgeflag'])] ?? '',
       [F.FN_SCHEMENAME]: isClose && !numberOf(row['schemeid']) ? '无组合' : schemeName(row),
       [F.FN_REMARK]: isEmpty
         ? '平仓合约数量为0，请检查组合持仓合约及下单参数'

@@ -8,6 +8,8 @@ export interface BookTarget {
   readonly isPriceLocked: boolean;
   takePrice(price: number): void;
   takeSide?(opType: string): void;
+  /** Hears the side against the clicked level also where the form's own side stays. */
+  keepSide?(opType: string): unknown;
   /** Sends the form as it is then. */
   sendClicked?(): void;
 }
@@ -30,8 +32,8 @@ const defaults: LinkSettings = {
   PriDblClick2: DONT_ORDER,
 };
 
-export function linkSettingsOf(stored: unknown): LinkSettings {
-  return { ...defaults, ...(isRecord(stored) ? stored : {}) };
+export function linkSettingsOf(stored: unknown, otherwise = defaults): LinkSettings {
+  return { ...otherwise, ...(isRecord(stored) ? stored : {}) };
 }
 
 export interface BookClickOptions {
@@ -83,6 +85,7 @@ export class BookClicks implements Disposable {
     const side = isDouble ? settings.PriDblClick1 : settings.PriSingleClick1;
     const order = isDouble ? settings.PriDblClick2 : settings.PriSingleClick2;
     if (side === GETPRICE_CHANGE) target.takeSide?.(opType);
+    else target.keepSide?.(opType);
     if (order !== DO_ORDER) return;
     // the book moved under the mouse: which of the prices was meant is for the user to say
     if (prices.some((one) => one !== price)) return;

@@ -19,6 +19,7 @@ import {
   PriceType,
   type Security,
   type StoreEvent,
+  type TradeRow,
 } from '@ob/trade';
 import type { OrderInput, RulesCache } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
@@ -84,12 +85,26 @@ export interface OrderBusiness {
   watch?(order: OrderModel): Disposable;
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
+  /** Its exchanges have one kind of market order each, so that there is none to choose. */
+  readonly hasOneMarketOrder?: boolean;
+  /** The only kinds of quantity that it has. */
+  readonly numTypes?: readonly string[];
+  /** What is counted, where that isn't a matter of the security: lots. */
+  readonly unit?: string;
+  /** What its amounts are, where they aren't what is paid or got. */
+  readonly moneyLabel?: string;
+  /** No keys that fill the form from the quote and send it. */
+  readonly hasNoQuickKeys?: boolean;
+  /** What the button says. */
+  caption?(order: OrderModel): string;
+  /** What ends a holding of this business, as fields of the form. */
+  endOf?(holding: TradeRow): Partial<OrderValues>;
   /** What can be ordered here. */
   admits(security: Security): boolean;
   /** Finds what it orders, where that isn't listed among shares. */
   security?(cache: RulesCache, market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
   /** Instead of one button for the chosen side: lines of them, one a side, each with the price that it orders at. */
-  buttons?(order: OrderModel): readonly (readonly OrderSide[])[];
+  buttons?(order: OrderModel): readonly (readonly OrderSide[])[] | undefined;
 }
 
 const sides: readonly OrderSide[] = [

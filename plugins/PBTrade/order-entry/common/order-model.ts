@@ -19,6 +19,7 @@ import {
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
+import { unitOf } from '../../rules/common/order-remarks';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
@@ -103,12 +104,17 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** What the ticked account can order at most. */
   get preValidData(): Availability {
     void this.pushes;
-    return this.stock ? this.rules.calcNumMoneyAvail(this.value) : { placeholder: '', numAvail: -1 };
+    return this.rules.calcNumMoneyAvail(this.value);
   }
 
   /** Yuan for a dollar of Hong Kong. */
   exchangeRates(market?: string): ExchangeRate {
     return this.host.cache.getHKExchangeRate(market);
+  }
+
+  /** What its quantities count. */
+  get unit(): string {
+    return this.business.unit ?? unitOf(this.stock?.stktype ?? '');
   }
 
   get credit(): CreditDesk | undefined {
@@ -142,6 +148,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** Repos have none, nor has an exchange whose kinds of them can't be chosen here. */
   private get hasMarketOrders(): boolean {
+    if (this.business.hasOneMarketOrder) return true;
     const { market, stktype = '' } = this.stock ?? {};
     const known = marketFields.filter(({ name }) => this.form.has(name));
     return !isBuyBackStkType(stktype) && known.some((field) => !market || field.market === market);
@@ -158,7 +165,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
           ? Sale
           : Buy;
     // the accounts share shares only
-    const offered = Object.entries(known).filter(([value]) => !this.isShared || value === NUM_TYPE);
+    const isOffered = (value: string) =>
+      (!this.isShared || value === NUM_TYPE) && (this.business.numTypes?.includes(value) ?? true);
+    const offered = Object.entries(known).filter(([value]) => isOffered(value));
     return offered.map(([value, label]) => ({ value, label }));
   }
 
@@ -182,19 +191,19 @@ export class OrderModel extends PricedOrder implements BookTarget {
   }
 
   /** A choice that the next form begins with. */
-  choose(name: string, value: string): void {
+  choose(name: string, value: string, key = name.replace('price', 'Price')): void {
     this.form.$(name).edit(value);
-    this.host.settings.set(name.replace('price', 'Price'), value, true);
+    this.host.settings.set(key, value, true);
   }
 
   /** Fills in the sale of all that can be sold of a holding. False where the security has another form. */
   takeHolding(holding: TradeRow): boolean {
     const stock = this.securityOf(textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE]));
-    const { admits, sides } = this.business;
+    const { admits, sides, endOf } = this.business;
     // what is sold short, or to repay a loan, is no sale of a holding
-    if (!stock || !admits(stock) || !sides.some(({ value }) => value === opTypeConst.Sale)) return false;
+    if (!stock || !admits(stock) || !(endOf || sides.some(({ value }) => value === opTypeConst.Sale))) return false;
     const num = textOf(holding[PBDicts.FN_T0STKAVL]);
-    this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num });
+    this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num, ...endOf?.(holding) });
     return true;
   }
 

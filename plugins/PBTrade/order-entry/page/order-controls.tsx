@@ -2,7 +2,6 @@ import { Dict, formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@o
 import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { unitOf } from '../../rules/common/order-remarks';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
 
@@ -75,7 +74,7 @@ export const QuantityBox = observer(function QuantityBox({ order, ...field }: Bo
       decimals={isShares ? 0 : 2}
       step={isShares ? security?.buyunit || 100 : 1}
       placeholder={preValidData.placeholder}
-      unit={isShares ? unitOf(security?.stktype ?? '') : (Dict.numTypeOptUtil[numType] ?? '')}
+      unit={isShares ? order.unit : (Dict.numTypeOptUtil[numType] ?? '')}
     />
   );
 });
@@ -120,11 +119,10 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
 
 /** What can be ordered, and what the order comes to for all ticked accounts. */
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
-  const { orderData: rows, preValidData, funds, security } = order;
+  const { orderData: rows, preValidData, funds, unit } = order;
   if (!funds.length) return <span className="order-sum">未勾选账户</span>;
   const [, label, quantity] = /^(\D+)(\d+)$/.exec(preValidData.placeholder) ?? [];
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
-  const unit = unitOf(security?.stktype ?? '');
   let [sum, money] = [0, 0];
   for (const row of rows) {
     sum += row.qty;
@@ -144,7 +142,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
       )}
       {rows.length > 0 && (
         <span>
-          约 <b>{formatMoneyDefault(money)}</b> 元
+          {order.business.moneyLabel ?? '约'} <b>{formatMoneyDefault(money)}</b> 元
         </span>
       )}
     </span>

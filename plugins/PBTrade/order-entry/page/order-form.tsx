@@ -36,13 +36,17 @@ export interface OrderFormProps {
   isShown?: boolean;
   /** Above the button: what an order can have besides, such as an algorithm. */
   children?: ReactNode;
+  /** For fields that only this business has. */
+  controls?: FormControls | undefined;
 }
 
 const STOCK_FIELD = '[data-field=stock] input';
 
 /** The order form of every business: what is in it comes from the description in `order.business`. */
-export const OrderForm = observer(function OrderForm({ order, isShown = true, children }: OrderFormProps) {
+export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
+  const { order, isShown = true, children } = props;
   const { business, side, form } = order;
+  const buttons = business.buttons?.(order);
   const root = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isShown) return;
@@ -85,7 +89,7 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
     openStockDetail(quotedStock(order.stock));
   };
   const { controls, rows } = useMemo(() => partsOf(order), [order]);
-  const caption = business.isFixedPriceMode ? `盘后${side.label}` : `${side.label}下单`;
+  const caption = business.caption?.(order) ?? (business.isFixedPriceMode ? `盘后${side.label}` : `${side.label}下单`);
   const handled = {
     tradeType: business.type,
     getAssets: () => order.projectids.map((projectid) => ({ projectid })),
@@ -100,14 +104,14 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
           name={business.type}
           form={form}
           rows={rows}
-          controls={controls}
+          controls={{ ...controls, ...props.controls }}
           side={side.theme}
           steps={business.steps}
           oneMessage
         >
           {children}
-          {business.buttons ? (
-            <SideButtons order={order} lines={business.buttons(order)} />
+          {buttons ? (
+            <SideButtons order={order} lines={buttons} />
           ) : (
             <SubmitButton form={form} size="l">
               {form.isSubmitting ? '下单处理中…' : caption} {!form.isSubmitting && <small>Enter</small>}
@@ -117,7 +121,7 @@ export const OrderForm = observer(function OrderForm({ order, isShown = true, ch
         <footer>
           <OrderRemark order={order} />
           <WorkflowButton {...handled} />
-          <QuickKeys order={order} isShown={isShown} />
+          {!business.hasNoQuickKeys && <QuickKeys order={order} isShown={isShown} />}
         </footer>
       </div>
     </WatchedForm>

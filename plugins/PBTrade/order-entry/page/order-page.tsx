@@ -1,6 +1,6 @@
 import { api, host, User, useRouterChange } from '@ob/renderer';
 import { type BusinessType, isBondStkType } from '@ob/trade';
-import { HGROUP, VGROUP, View } from '@ob/ui';
+import { type FormControls, HGROUP, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
@@ -29,6 +29,10 @@ export interface OrderPageParts {
   readonly noAlgorithms?: boolean;
   /** What the forms of a tab stand on besides. */
   hostOf?(type: BusinessType): Partial<OrderHost>;
+  /** For fields that only forms of this page have. */
+  readonly controls?: FormControls;
+  /** Behind the tabs of the forms. */
+  tools?(order: OrderModel): ReactNode;
   /** Beside the form instead of the five levels. */
   readonly Book?: ComponentType<{ order: OrderModel }>;
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
@@ -39,7 +43,7 @@ export interface OrderPageParts {
 
 /** A page that orders: the form, the book and the accounts above, lists below. Each menu's page is a description. */
 export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts: OrderPageParts; isShown: boolean }) {
-  const { catalog, Book = FiveLevels, below, Lists = QueryTabs } = parts;
+  const { catalog, Book = FiveLevels, below, Lists = QueryTabs, controls } = parts;
   const [{ accounts, algorithm, tabs }] = useState(() => storesOf(parts));
   const thirdMenus = tabs.headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
   useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
@@ -60,7 +64,11 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     <VGROUP id={`${catalog}Page`} className="order-page">
       <HGROUP id={`${catalog}Page:order`} height={404}>
         <View width={330}>
-          <OrderPanel tabs={tabs} isShown={isShown} onOpen={(type) => tabs.open(type)}>
+          <OrderPanel
+            {...{ tabs, isShown, controls }}
+            tools={order && parts.tools?.(order)}
+            onOpen={(type) => tabs.open(type)}
+          >
             {algorithm && order?.algorithm && <OrderAlgorithm algorithm={algorithm} order={order} />}
           </OrderPanel>
         </View>

@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import type { BusinessType } from '@ob/trade';
-import { Empty, Icon, RadioGroup, TabStrip, ToolTip } from '@ob/ui';
+import { Empty, type FormControls, Icon, RadioGroup, TabStrip, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import type { OrderTabStore } from '../common/order-tabs';
@@ -14,10 +14,14 @@ export interface OrderPanelProps {
   onOpen(type: BusinessType): void;
   /** Above the form's button. */
   children?: ReactNode;
+  controls?: FormControls | undefined;
+  /** Behind the tabs. */
+  tools?: ReactNode;
 }
 
 /** The order form with its tabs. */
-export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, onOpen, children }: OrderPanelProps) {
+export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
+  const { tabs, isShown = true, onOpen, children, controls, tools } = props;
   const { store, forms, tabIndex, headerListEnum } = tabs;
   const labelOf = (menuid: number) => String(User.PB_USERMENU[menuid]?.['menucaption'] ?? '');
   const current = headerListEnum.find(({ type }) => type === tabIndex);
@@ -31,6 +35,7 @@ export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, o
           value={tabIndex ?? headerListEnum[0]!.type}
           onChange={onOpen}
         />
+        {tools}
         <button
           type="button"
           className="show-book"
@@ -61,7 +66,7 @@ export const OrderPanel = observer(function OrderPanel({ tabs, isShown = true, o
         </div>
       )}
       {forms.length > 0 ? (
-        <OrderForm key={store.business.type + forms.indexOf(store.business)} order={store} isShown={isShown}>
+        <OrderForm key={store.business.type + forms.indexOf(store.business)} order={store} {...{ isShown, controls }}>
           {children}
         </OrderForm>
       ) : current ? (

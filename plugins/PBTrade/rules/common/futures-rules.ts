@@ -2,13 +2,19 @@ import {
   type Account,
   bsFlagConst,
   PBDicts as F,
+  ftBuySellFlag,
+  ftHedgeFlag,
   ftPositionType,
+  futures_sub_type_val,
   getAvlQty,
   getFtBuySellAndDirection,
   getFtMarginRate,
+  isBlankValue,
   type LbmAnswer,
+  marketFt,
   mul,
   numberOf,
+  opTypeConst,
   PB_GSDT_BUSIN_CLASS,
   PriceMode,
   PriceType,
@@ -20,9 +26,11 @@ import {
 import { successOf } from './answers';
 import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
-import type { OrderInput } from './order-form';
+import type { Availability, OrderInput, OrderRow } from './order-form';
 import { numbersOf } from './order-quantities';
-import type { RulesHost } from './order-rules-base';
+import { accountRemark } from './order-remarks';
+import { OrderRulesBase, type RulesHost } from './order-rules-base';
+import type { Check } from './stock-checks';
 
 /** The value of a form for futures. */
 export interface FuturesOrderInput extends OrderInput {
@@ -44,11 +52,19 @@ const positions: Readonly<Record<string, { side: string; opens: boolean }>> = {
 
 /** Futures: lots are opened on margin, and closed on the side on which they are held. */
 export class FuturesRules {
+  /** What an order form asks. */
+  readonly form: OrderRulesBase;
   /** What is done with instructions that are there. */
   private readonly instrs: InstrRules;
 
   constructor(private readonly host: RulesHost) {
     this.instrs = new InstrRules(host);
+    this.form = new FuturesFormRules(host, this);
+  }
+
+  /** The lots that an account can open, or close, as the flag says. */
+  available(input: FuturesOrderInput, asset: Account): number {
+    return this.mostOf(input, asset, positions[input.bsflag ?? ''] ?? positions[bsFlagConst.MRKC]!);
   }
 
   /** One row an account. */
@@ -71,20 +87,31 @@ export class FuturesRules {
     const most = this.mostOf(input, asset, { side, opens });
     return {
       ...{ fund: asset.detail ?? { projectid: asset.projectid }, projectid: asset.projectid, market, stkcode },
+      ...{ stktype: input.stkType, opType: buysell === ftBuySellFlag.Sell ? opTypeConst.Sale : opTypeConst.Buy },
       ...{ stkName: input.stkName, bsflag, buysell, direction, hedgeFlag, price, qty, calcQty: most, contrVal },
       ...{ pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: input.priceType || PriceType.LAST_PRICE },
       ...{ schemeid: input.schemeid || 0, schemename: input.schemename ?? '', td_close: input.td_close },
       money: round(mul(contrVal, rate), 2),
-      remark: qty > most ? `指令数量超出账户最大可${opens ? '开' : '平'}数量${most}手，请确认核实` : '',
+      remark: accountRemark(asset) || this.remarkOf({ ...input, hedgeFlag }, { opens, rate, qty, most }),
     };
+  }
+
+  private remarkOf(
+    { market, priceMode, price }: FuturesOrderInput,
+    { opens, rate, qty, most }: { opens: boolean; rate: number; qty: number; most: number },
+  ): string {
+    if (priceMode === PriceMode.MARKET_PRICE && market === marketFt.SHFE) return '上期所不支持市价委托';
+    if (opens && qty > 0 && !rate) return '未设置保证金率信息，请检查合约保证金率设置';
+    // without a price it can't be told how many can be opened
+    if (qty <= most || (opens && !(numberOf(price as number) > 0))) return '';
+    return `指令数量超出账户最大可${opens ? '开' : '平'}数量${most}手，请确认核实`;
   }
 
   private mostOf(input: FuturesOrderInput, asset: Account, { side, opens }: { side: string; opens: boolean }): number {
     const { market = '', stkcode = '', hedgeFlag, price, priceMode = '' } = input;
     const { cache } = this.host;
     if (opens) return getAvlQty(cache, { market, stkcode, hedgeFlag, price, priceMode }, asset, side);
-    const held = cache.holdingsOf(asset.projectid, market, stkcode);
-    return numberOf(held.find((row) => textOf(row[F.FN_DIRECTION]) === side)?.[F.FN_T0STKAVL]) || 0;
+    return closableLots(cache.holdingsOf(asset.projectid, market, stkcode), side, input);
   }
 
   instrOrderMulti({ params, ...request }: InstrOrderRequest): Promise<LbmAnswer[]> {
@@ -112,4 +139,59 @@ export class FuturesRules {
   approveOrder: InstrRules['approveOrder'] = (approval) => this.instrs.approveOrder(approval);
   calcCancelData: InstrRules['calcCancelData'] = (selected) => this.instrs.calcCancelData(selected);
   cancelOrder: InstrRules['cancelOrder'] = (selected) => this.instrs.cancelOrder(selected);
+}
+
+/** Of an account's holdings in a contract. Shanghai closes either today's lots or the earlier ones: the order says which. */
+export function closableLots(
+  holdings: readonly TradeRow[],
+  side: string,
+  { hedgeFlag = ftHedgeFlag.spec, td_close }: Pick<FuturesOrderInput, 'hedgeFlag' | 'td_close'>,
+): number {
+  const held = holdings.find(
+    (row) =>
+      textOf(row[F.FN_DIRECTION]) === side &&
+      (textOf(row[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec) === hedgeFlag &&
+      !numberOf(row[F.FN_SCHEMEID]),
+  );
+  const all = numberOf(held?.[F.FN_T0STKAVL]) || 0;
+  const told = held?.[F.FN_T0STKAVL_FT_YD_QTY];
+  if (textOf(held?.[F.FN_MARKET]) !== marketFt.SHFE || td_close === undefined || isBlankValue(told)) return all;
+  return td_close === futures_sub_type_val.TODAY ? all - numberOf(told) : numberOf(told);
+}
+
+const checks: Check = ({ cache, input }) => {
+  const { market = '', stkcode = '', num, priceMode, price } = input;
+  const contract = cache.futures(market, stkcode);
+  const { maxrisevalue = 0, maxdownvalue = 0 } = cache.quote(market, stkcode) ?? {};
+  const isLimit = priceMode === PriceMode.LIMIT_PRICE && numberOf(price as number) > 0;
+  const isOver = isLimit && maxrisevalue > 0 && numberOf(price as number) > maxrisevalue;
+  const isBelow = isLimit && numberOf(price as number) < maxdownvalue;
+  return [
+    { isError: !contract, errorField: 'stkcode', errorMsg: '请输入正确的期货合约代码' },
+    { isError: !Number.isInteger(numberOf(num as number)), errorField: 'num', errorMsg: '委托手数须为整数' },
+    { isError: isOver || isBelow, errorField: 'price', errorMsg: '指定价格超过涨跌停', shouldDoOrder: true },
+  ];
+};
+
+/** The same rules, as all order forms ask them. */
+class FuturesFormRules extends OrderRulesBase {
+  constructor(
+    host: RulesHost,
+    private readonly futures: FuturesRules,
+  ) {
+    super(host, { sides: {}, checks: [checks] });
+  }
+
+  override calcOrderData(input: FuturesOrderInput): OrderRow[] {
+    return this.futures.calcOrderData(input).datas as OrderRow[];
+  }
+
+  /** Of one account. What several can do together says nothing of each. */
+  override calcNumMoneyAvail(input: FuturesOrderInput): Availability {
+    const { funds = [], bsflag = '', stkcode } = input;
+    const [fund] = funds;
+    if (funds.length !== 1) return { numAvail: -1, placeholder: '' };
+    const numAvail = stkcode ? this.futures.available(input, fund!.asset) : 0;
+    return { numAvail, placeholder: `${positions[bsflag]?.opens === false ? '可平' : '可开'} ${numAvail}` };
+  }
 }

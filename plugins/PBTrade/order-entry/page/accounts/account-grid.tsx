@@ -2,7 +2,6 @@ import { asset_fundacctstatus, PBDicts as F, formatQty, textOf } from '@ob/trade
 import { Button, extendConfig, type GridColumn } from '@ob/ui';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { OrderRow } from '../../../rules/common/order-form';
-import { unitOf } from '../../../rules/common/order-remarks';
 import { RateCell } from './rate-cell';
 import type { TradeAccounts } from './trade-accounts';
 
@@ -34,6 +33,7 @@ export const sharingColumns = columns.flatMap((column) => (column.title === ORDE
 export interface AccountGridParts {
   readonly accounts: TradeAccounts;
   orderOf(projectid: string): OrderRow | undefined;
+  unit(): string;
 }
 
 const looks: Readonly<Record<string, string>> = {
@@ -45,7 +45,7 @@ const looks: Readonly<Record<string, string>> = {
 
 export const AccountGrid = extendConfig()({
   dataForRow: (row, _index, grid) => {
-    const { accounts, orderOf } = grid.props.reflection as AccountGridParts;
+    const { accounts, orderOf, unit } = grid.props.reflection as AccountGridParts;
     const id = textOf(row['kid']);
     const order = orderOf(id);
     const marks = [row['isFrozen'] ? '冻结' : '', row['isCredit'] ? '信用' : ''].filter(Boolean);
@@ -53,7 +53,7 @@ export const AccountGrid = extendConfig()({
     return {
       ...row,
       ...(marks.length > 0 && { [F.FN_FUNDNAME]: <Marked name={textOf(row[F.FN_FUNDNAME])} marks={marks} /> }),
-      [ORDERED]: order?.qty ? `${formatQty(order.qty)} ${unitOf(textOf(order.stktype))}` : '—',
+      [ORDERED]: order?.qty ? `${formatQty(order.qty)} ${unit()}` : '—',
       [F.FN_EX_SHARE_RATE]: accounts.isSelected(id) ? <RateCell accounts={accounts} id={id} /> : '',
       [F.FN_EX_ACCOUNT_STATUS]: isInactive ? <Inactive projectid={id} /> : '已激活',
       isOver: Boolean(order?.remark),

@@ -7,7 +7,6 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { useRecordsNote } from '../../../data/page/records-note';
 import { syncAccounts } from '../../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../../data/page/trade-data';
-import { unitOf } from '../../../rules/common/order-remarks';
 import type { OrderModel } from '../../common/order-model';
 import { AccountGrid, type AccountGridParts, accountColumns, sharingColumns } from './account-grid';
 import { showNotice } from './notice';
@@ -28,10 +27,11 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const parts = useMemo((): AccountGridParts => {
     const orders = computed(() => new Map(order?.orderData.map((row) => [textOf(row.projectid), row])));
-    return { accounts, orderOf: (id) => orders.get().get(id) };
+    return { accounts, orderOf: (id) => orders.get().get(id), unit: () => order?.unit ?? '' };
   }, [accounts, order]);
   useEffect(() => {
     const listening = tradeCacheStore.on(storeEvent.HoldingsDblClickToTradeFund, (projectid) => {
+      if (!panel.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[账户信息组件]', `projectid: ${textOf(projectid)}`);
       if (!accounts.choose(projectid)) void showNotice('该持仓的账户不在账户信息中，或不能交易。已取消勾选所有账户。');
     });
@@ -125,10 +125,11 @@ const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps)
         可用合计 <b>{formatMoneyDefault(accounts.available, 2)}</b>
       </span>
       <span>
-        {isSale ? '预计金额' : '预计占用'} <b>{formatMoneyDefault(sumOf('money'), 2)}</b>
+        {order?.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')}{' '}
+        <b>{formatMoneyDefault(sumOf('money'), 2)}</b>
       </span>
       <span>
-        分配合计 <b>{formatQty(sumOf('qty'))}</b> {unitOf(textOf(rows[0]?.['stktype']))}
+        分配合计 <b>{formatQty(sumOf('qty'))}</b> {order?.unit}
       </span>
     </footer>
   );

@@ -16,7 +16,7 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import type { CachedQuote } from '../../../data/common/cached-quote';
 import { against, BookClicks, type BookTarget } from '../../common/book-clicks';
 import { levels } from '../../common/order-quote';
-import { linkSettings, openLinkSettings } from './link-settings';
+import { type BookLinks, openLinkSettings, stockLinks } from './link-settings';
 import './order-book.css';
 
 /** Where a book gets what it shows: the model of an order form is one. */
@@ -41,16 +41,23 @@ export interface OrderBookProps {
   isHideSettings?: boolean;
   /** Behind the name. */
   tools?: ReactNode;
+  /** What a click does besides. */
+  links?: BookLinks;
+  /** What the day's change is counted from, where that isn't the last close. */
+  base?: number;
+  /** Instead of the day's figures below the levels. */
+  children?: ReactNode;
 }
 
 /** The five best prices of either side. A click takes one over into the form. */
 export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
-  const { source, optype, isHideSettings, tools } = props;
+  const { source, optype, isHideSettings, tools, links = stockLinks, children } = props;
   const { stock, quote, quoteFault, decimals } = source;
   const click = useClicks(props);
   const quoted = quotedStock(stock);
   const close = numberOf(quote?.closeprice) || 0;
   const last = numberOf(quote?.lastprice) || 0;
+  const base = props.base ?? close;
   const price = (value: unknown) => (numberOf(value) ? formatMoneyDefault(value, decimals) : '-');
   const look = (value: unknown) => priceLook(numberOf(value) || 0, close);
   const levelOf = (side: 'buy' | 'sale') => (at: (typeof levels)[number]) => {
@@ -58,7 +65,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
     const size = numberOf(quote?.[`${side}volume${at}`]) || 0;
     return { price: value, size, texts: [price(value), size ? volumeOf(size).display : '-'] as const };
   };
-  const change = last && close ? last - close : 0;
+  const change = last && base ? last - base : 0;
   const day: readonly [string, unknown][] = [
     ['开盘', quote?.openprice],
     ['均价', quote?.avgprice],
@@ -89,7 +96,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
         <span className="tools">
           {tools}
           {!isHideSettings && (
-            <button type="button" tabIndex={-1} title="交易联动参数设置" onClick={openLinkSettings}>
+            <button type="button" tabIndex={-1} title={links.title} onClick={() => openLinkSettings(links)}>
               ⚙
             </button>
           )}
@@ -103,9 +110,9 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
       )}
       <div className="last">
         <span className={classes('price', look(last))}>{price(last)}</span>
-        {last > 0 && close > 0 && (
-          <span className={look(last)}>
-            {signed(change, decimals)}&emsp;{signed((change / close) * 100, 2)}%
+        {last > 0 && base > 0 && (
+          <span className={priceLook(last, base)}>
+            {signed(change, decimals)}&emsp;{signed((change / base) * 100, 2)}%
           </span>
         )}
       </div>
@@ -118,22 +125,25 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
           ((row, { price }) => click(price, row.dataset['bsflag'] === 'buy' ? against.bid : against.ask))
         }
       />
-      <dl>
-        {day.map(([title, value]) => (
-          <div key={title}>
-            <dt>{title}</dt>
-            <dd className={look(value)}>{price(value)}</dd>
-          </div>
-        ))}
-      </dl>
+      {children ?? (
+        <dl>
+          {day.map(([title, value]) => (
+            <div key={title}>
+              <dt>{title}</dt>
+              <dd className={look(value)}>{price(value)}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
     </section>
   );
 });
 
-function useClicks({ source, target, noDoubleClick, isOnlySupportSetPrice }: OrderBookProps) {
+function useClicks(props: OrderBookProps) {
+  const { source, target, noDoubleClick, isOnlySupportSetPrice, links = stockLinks } = props;
   const clicks = useMemo(
-    () => new BookClicks({ clock: systemClock, settings: linkSettings, noDoubleClick, isOnlySupportSetPrice }),
-    [noDoubleClick, isOnlySupportSetPrice],
+    () => new BookClicks({ clock: systemClock, settings: links.get, noDoubleClick, isOnlySupportSetPrice }),
+    [links, noDoubleClick, isOnlySupportSetPrice],
   );
   const { market, stkcode } = source.stock ?? {};
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was clicked before belongs to another security

@@ -1,0 +1,157 @@
+import {
+  bsFlagConst,
+  Dict,
+  PBDicts as F,
+  ftBuySellFlag,
+  ftDirection,
+  ftHedgeFlag,
+  ftPositionType,
+  ftPriceTypeOfFollowed,
+  futures_sub_type_val,
+  GSDT_DIRECTIONCTRL,
+  getBuySellAndDirection,
+  getFtBuySellAndDirection,
+  getPbPriceType,
+  isFtMarket,
+  marketFt,
+  numberOf,
+  numTypeConst,
+  PriceMode,
+  PriceType,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import {
+  type OrderBusiness,
+  type OrderField,
+  type OrderSide,
+  type OrderValues,
+  stockFields,
+} from '../../order-entry/common/order-business';
+import type { OrderModel } from '../../order-entry/common/order-model';
+import type { FuturesOrderInput } from '../../rules/common/futures-rules';
+
+// The order form of futures contracts. A side is what the firm calls the order: buying or selling, to open or to close. It
+// has two layouts: one button for the side that was chosen before, or four buttons, one a side.
+
+const { Standard, Fourkey, TODAY, YESTER } = futures_sub_type_val;
+const { MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
+const { MRKC, MCKC, MRPC, MCPC } = bsFlagConst;
+
+export const futuresSides: readonly OrderSide[] = [MRKC, MCKC, MRPC, MCPC].map((value) => {
+  const { buysell, direction } = getBuySellAndDirection(value);
+  const isBuy = getFtBuySellAndDirection(value).buysell === ftBuySellFlag.Buy;
+  return { value, label: `${buysell}${direction}`, theme: isBuy ? 'buy' : 'sell' };
+});
+
+/** The same on buttons that send at once: those that open above those that close. */
+const fourKeys = [futuresSides.slice(0, 2), futuresSides.slice(2)].map((line) =>
+  line.map((side): OrderSide => ({ ...side, label: Dict.ftFourkeyShortToCn[side.value] ?? side.label })),
+);
+
+export function futuresFlagOf(buysell: string, direction: string): string {
+  const isMeant = (flag: string) => {
+    const meaning = getFtBuySellAndDirection(flag);
+    return meaning.buysell === buysell && meaning.direction === direction;
+  };
+  return futuresSides.find(({ value }) => isMeant(value))?.value ?? MRKC;
+}
+
+/** The exchange's own kind of market order. Shanghai has none. */
+export function marketPriceType(market: string, priceType: string): string {
+  return getPbPriceType(MARKET_PRICE, priceType, market || marketFt.CFFX) || PriceType.LAST_PRICE;
+}
+
+const optionsOf = (codes: object, captions: Readonly<Record<string, string>>) =>
+  Object.values(codes).map((value: string) => ({ value, label: captions[value] ?? value }));
+
+export const isFourkey = ({ form }: OrderModel): boolean => form.values['FtPageType'] === Fourkey;
+
+/** Those of the form for shares that futures have too, and their own. */
+export function futuresFields(order: OrderModel): readonly OrderField[] {
+  const changed: Readonly<Record<string, Partial<OrderField>>> = {
+    opType: { kind: 'futuresSide', hidden: () => isFourkey(order), props: {} },
+    stock: {
+      ...{ label: '合约代码', required: '请选择期货合约' },
+      props: () => ({ search: order.search, maxLength: 12, placeholder: '代码/简称' }),
+    },
+    priceMode: {},
+    priceType: {
+      props: {
+        options: optionsOf(ftPriceTypeOfFollowed, Dict.price_type),
+        onChange: (value: string) => order.choose('priceType', value),
+      },
+    },
+    price: {},
+    num: { label: '委托手数', required: '请填写委托手数' },
+    numType: { hidden: true },
+    fundMode: {},
+  };
+  return [
+    ...stockFields(order).flatMap((field) => {
+      const change = changed[field.name];
+      return change ? [{ ...field, ...change } as OrderField] : [];
+    }),
+    {
+      ...{ name: 'hedgeflag', label: '投机套保', kind: 'radio' },
+      value: order.setting('FuturesHedgeflag') || ftHedgeFlag.spec,
+      props: {
+        ...{ joined: true, options: optionsOf(ftHedgeFlag, Dict.ftHedgeFlagToCn) },
+        onChange: (value: string) => order.choose('hedgeflag', value, 'FuturesHedgeflag'),
+      },
+    },
+    { name: 'FtPageType', value: order.setting('FuturesPageType') || Standard, hidden: true },
+    // whether Shanghai closes today's lots or the earlier ones
+    { name: 'td_close', value: order.setting('FuturesStock') || TODAY, hidden: true },
+  ];
+}
+
+/** What the rules of futures read, and what is sent with the order. */
+export function futuresInput(order: OrderModel): FuturesOrderInput & { readonly [more: string]: unknown } {
+  const { form, stock, quote, security } = order;
+  const { opType, hedgeflag, priceMode, priceType, price, num, td_close } = form.values;
+  const { market = '' } = stock ?? {};
+  const { buysell, direction } = getFtBuySellAndDirection(opType);
+  const isOpen = direction === ftDirection.Open;
+  const isMarket = priceMode === MARKET_PRICE;
+  // money is reckoned with the worst price of the day
+  const worst = isOpen ? quote?.maxrisevalue : quote?.maxdownvalue;
+  return {
+    qty: numberOf(num) || 0,
+    price: isMarket ? numberOf(worst) : price === '' ? '' : numberOf(price),
+    priceType: isMarket ? marketPriceType(market, priceType) : priceMode === FOLLOW_PRICE ? priceType : '',
+    ...{ hedgeFlag: textOf(hedgeflag), buysell, direction, isOpen },
+    positionType: (buysell === ftBuySellFlag.Buy) === isOpen ? ftPositionType.Long : ftPositionType.Short,
+    convertUnit: numberOf((security as TradeRow | undefined)?.['convertunit']) || 1,
+    td_close: market === marketFt.SHFE ? textOf(td_close) : YESTER,
+    ...{ newscheme: '', schemeid: 0, schemename: '' },
+  };
+}
+
+/** Closes all that can be closed of a holding. */
+export function closeOf(holding: TradeRow): Partial<OrderValues> {
+  const opType = holding[F.FN_DIRECTION] === ftPositionType.Short ? MRPC : MCPC;
+  return { opType, hedgeflag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec };
+}
+
+export const futuresForm: OrderBusiness = {
+  type: 'futures',
+  sides: futuresSides,
+  fields: futuresFields,
+  lines: ['opType', 'stock', ['priceMode', 'priceType'], 'price', 'num', 'hedgeflag'],
+  steps: ['stock', 'price', 'num'],
+  rules: ({ futures }) => futures.form,
+  flags({ form, side }) {
+    const { ONLYBUY, ONLYSELL } = GSDT_DIRECTIONCTRL;
+    return { bsflag: form.values.opType, bsflagctrl: side.theme === 'sell' ? ONLYSELL : ONLYBUY };
+  },
+  input: futuresInput,
+  admits: ({ market }) => isFtMarket(market),
+  endOf: closeOf,
+  caption: ({ side }) => side.label,
+  buttons: (order) => (isFourkey(order) ? fourKeys : undefined),
+  events: [storeEvent.FtMarginChange],
+  ...{ hasOneMarketOrder: true, hasNoQuickKeys: true, numTypes: [numTypeConst.NUM_TYPE] },
+  ...{ unit: '手', moneyLabel: '占用保证金' },
+};

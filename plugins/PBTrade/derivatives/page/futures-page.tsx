@@ -1,0 +1,58 @@
+import { CacheStore, checkFutureInfo } from '@ob/renderer';
+import { accountBusiFlag, PB_MENU } from '@ob/trade';
+import { type FormControls, Icon, Loader } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import type { OrderBusiness } from '../../order-entry/common/order-business';
+import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
+import { FuturesOrderSettingStore } from '../../query-panels/common/setting-stores';
+import { configHelper } from '../../query-panels/page/setting-stores';
+import type { MenuPageProps } from '../../screens/page/menu-pages';
+import { futuresForm } from '../common/futures-form';
+import { FuturesBook } from './futures-book';
+import { openFuturesSettings, userId } from './futures-settings';
+import { FuturesSide } from './futures-side';
+import { sendFutures } from './send-futures';
+
+const parts: OrderPageParts = {
+  catalog: 'futures',
+  tabs: [{ type: 'futures', menuid: PB_MENU.FUTURES_INST_COMMON, forms: [futuresForm] }],
+  serving: [accountBusiFlag.futures],
+  noAlgorithms: true,
+  hostOf: () => ({
+    ...{ send: sendFutures, search: searchContracts },
+    settings: configHelper(FuturesOrderSettingStore.typeOf('0', userId())),
+  }),
+  controls: { futuresSide: FuturesSide } as FormControls,
+  tools: (order) => (
+    <button
+      type="button"
+      className="tm-icon-button"
+      title="期货设置"
+      tabIndex={-1}
+      onClick={() => openFuturesSettings(order)}
+    >
+      <Icon name="settings" size={14} />
+    </button>
+  ),
+  Book: FuturesBook,
+};
+
+/** Letters begin the codes of contracts, as well as the initials of their names. */
+function searchContracts(text: string, { admits: filter }: OrderBusiness) {
+  const found = [false, true].flatMap((isAutoPinyin) =>
+    CacheStore.searchStocks(text, { limit: LISTED, filter, isAutoPinyin }),
+  );
+  return [...new Set(found)].slice(0, LISTED);
+}
+const LISTED = 50;
+
+/** Futures. Their contracts have to be there before anybody orders one. */
+export default function FuturesPage({ isShown }: MenuPageProps) {
+  const [isReady, setReady] = useState(false);
+  useEffect(() => {
+    tradeRequestService.checkCtpLogin();
+    void checkFutureInfo().then(() => setReady(true));
+  }, []);
+  return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期货信息加载中" />;
+}
