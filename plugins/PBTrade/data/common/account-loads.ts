@@ -44,10 +44,13 @@ export class AccountLoads {
     const own =
       changed === undefined ? accounts : accounts.filter(({ projectid }) => textOf(projectid) === textOf(changed));
     const isReset = changed !== undefined;
-    await Promise.all(
-      own.map(async (account) => {
-        if (account.isUnavailable()) return;
-        if (account.busiflag === accountBusiFlag.futures) return this.loadMargins(account);
+    const usable = own.filter((account) => !account.isUnavailable());
+    // without its margins nothing can be said of an order; lists of collateral take longer, and can wait
+    const futures = usable.filter(({ busiflag }) => busiflag === accountBusiFlag.futures);
+    const margins = futures.map((account) => this.loadMargins(account));
+    await Promise.all([
+      ...margins,
+      ...usable.map(async (account) => {
         if (!account.isCreditAsset()) return;
         this.creditCash ??= this.host.subscribeTopic(PublicCreditCash);
         await Promise.all([
@@ -56,7 +59,7 @@ export class AccountLoads {
           this.loadCreditRates(account),
         ]);
       }),
-    );
+    ]);
   }
 
   /** What the firm says has changed: a kind of data, by the function that loads it, and whose it is. */

@@ -38,6 +38,8 @@ export interface FuturesOrderInput extends OrderInput {
   readonly hedgeFlag?: string;
   readonly schemeid?: unknown;
   readonly schemename?: string;
+  /** How the form looks. */
+  readonly FtPageType?: unknown;
   /** Whether today's lots are closed first. */
   readonly td_close?: string;
 }
@@ -186,11 +188,12 @@ class FuturesFormRules extends OrderRulesBase {
     return this.futures.calcOrderData(input).datas as OrderRow[];
   }
 
-  /** Of one account. What several can do together says nothing of each. */
+  /** Of one account: what several can do together says nothing of each. Four buttons have four answers, and show none. */
   override calcNumMoneyAvail(input: FuturesOrderInput): Availability {
     const { funds = [], bsflag = '', stkcode } = input;
     const [fund] = funds;
-    if (funds.length !== 1) return { numAvail: -1, placeholder: '' };
+    if (funds.length !== 1 || input.FtPageType === futures_sub_type_val.Fourkey)
+      return { numAvail: -1, placeholder: '' };
     const numAvail = stkcode ? this.futures.available(input, fund!.asset) : 0;
     return { numAvail, placeholder: `${positions[bsflag]?.opens === false ? '可平' : '可开'} ${numAvail}` };
   }
