@@ -24,6 +24,7 @@ export type * from '../../backend/common/quote/quote-record';
 export * from '../../backend/common/quote/quote-values';
 export { chooseSite } from '../../backend/common/site-choice';
 export { type LinkHost, SiteLink } from '../../backend/common/site-link';
+export { TaskWorkers } from '../../backend/common/task-workers';
 export * from '../../core/common/async';
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids

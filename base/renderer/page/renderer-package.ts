@@ -71,5 +71,6 @@ export { MsgRemindService } from './msg-remind';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { SysSettingsModal } from './settings-window';
+export { startTaskWorkers } from './task-workers';
 export { userLogs } from './user-logs';
 export { openViewPage, type ViewPage } from './view-page';

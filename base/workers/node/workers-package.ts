@@ -7,4 +7,4 @@ export { writeWholeFile } from '../../core/node/files';
 export { openSocket } from '../../core/node/socket';
 export { quoteCodec } from '../../schema/node/quote/quote-codec';
 export { WorkerBase, type WorkerInit } from '../common/worker-base';
-export { startWorkerThread } from './runtime';
+export { startWorkerThread, workerBase } from './runtime';

@@ -1,6 +1,5 @@
-import { Constants, FoProgressStatus, isRecord, LangUtil, textOf } from '@ob/trade';
+import { FoProgressStatus, isRecord, LangUtil, textOf } from '@ob/trade';
 import { FILE_IMPORTS, PageSnapCache } from '../../data/common/page-snap-cache';
-import { publicCache } from '../../data/common/public-cache';
 
 export interface Leaving {
   readonly closeSystem: boolean;
@@ -13,12 +12,11 @@ export interface RunningWork {
   readonly imports: { readonly waiting: number; readonly processing: number };
 }
 
-export function runningWork(chases: number): RunningWork {
+export function runningWork({ hedges, chases }: Pick<RunningWork, 'hedges' | 'chases'>): RunningWork {
   const files = Object.values(PageSnapCache.getInstance().getPageSnapCache(FILE_IMPORTS)).filter(isRecord);
   const count = (status: string) => files.filter((file) => textOf(file['progressStatus']) === status).length;
   return {
-    hedges: Object.keys(publicCache.getCache<object>(Constants.publicCacheName.hedgeSplitOrder) ?? {}).length,
-    chases,
+    ...{ hedges, chases },
     imports: { waiting: count(FoProgressStatus.notExec), processing: count(FoProgressStatus.process) },
   };
 }

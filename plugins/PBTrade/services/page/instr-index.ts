@@ -22,12 +22,12 @@ async function findStart(node: HedgeNode): Promise<string> {
 export const instrChangeCache = new InstrChangeCache(findStart);
 
 export function followInstructions(): void {
-  const take = (rows: Iterable<TradeRow>) => {
+  const take = (rows: readonly TradeRow[]) => {
     instrChangeCache.instrFilterData(rows);
     tradeCacheStore.emit(storeEvent.PageSnapInstrChangeCache, rows);
   };
   const changes = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) =>
-    take(changed.values()),
+    take([...changed.values()]),
   );
   const owned = host.pluginStore.ownedBy('PBTrade');
   owned.add(changes);

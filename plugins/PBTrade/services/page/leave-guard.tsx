@@ -1,13 +1,11 @@
-import { api, chaseQueue, DB, host, mainRestart, User } from '@ob/renderer';
-import { formatDate, LangUtil, numberOf, processLog, raceTimeout, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { chaseQueue, host, mainRestart, User } from '@ob/renderer';
+import { LangUtil, numberOf, processLog, raceTimeout, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Popup, StandardIcon } from '@ob/ui';
-import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { hedgeClose } from '../common/hedge-close';
+import { hedgeService } from '../../derivatives/page/hedge-service';
 import { type LeaveQuestion, type Leaving, leaveQuestion, runningWork } from '../common/leaving';
 import { autoAddOrderService } from './auto-chase';
-import { instrChangeCache } from './instr-index';
 import './leave-guard.css';
 
 // Who logs out or closes the terminal is asked first, and what still runs in the background is ended with him.
@@ -57,7 +55,12 @@ async function agrees({ title, ...question }: LeaveQuestion): Promise<boolean> {
 export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   if (!host.loginInfo.getTradeLoginId()) return true;
   processLog.info('[closeSystemOrLogout][PBTrade] options:', leaving);
-  if (!(await agrees(leaveQuestion(leaving, runningWork(await chaseQueue.size()))))) return false;
+  if (
+    !(await agrees(
+      leaveQuestion(leaving, runningWork({ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() })),
+    ))
+  )
+    return false;
   const left = await StopStrategyAndLogout(leaving);
   return !left.length || agrees(stillRunning(leaving, left));
 }
@@ -67,29 +70,16 @@ export async function StopStrategyAndLogout(leaving: Leaving): Promise<LeaveQues
   const config_list = tradeCacheStore.savedClientSettings();
   if (config_list.length) tradeRequestService.queryOrSaveClientSetting({ type: 1, config_list });
   const waiting = () => ['终止未得到应答'];
+  const reason = leaving.closeSystem ? '用户关闭系统, 已强制终止' : '用户退出登录, 已强制终止';
   const [chases, hedges] = await Promise.all([
     autoAddOrderService.stopAllChases(),
-    raceTimeout(endHedges(leaving), STOP_LIMIT, waiting, systemClock),
+    raceTimeout(hedgeService.endAll(reason), STOP_LIMIT, waiting, systemClock),
   ]);
   processLog.info(leaving.closeSystem ? '[StopStrategy Close System]' : '[StopStrategy Reload Start]');
   return [
     ...chases.map(({ row, reason }) => ({ name: `自动追单 ${nameOf(row)}`, counts: [reason || '原因未知'] })),
     ...hedges.map((hedge) => ({ name: `期现单 ${hedge}`, counts: ['未能终止'] })),
   ];
-}
-
-function endHedges(leaving: Leaving): Promise<string[]> {
-  const { cacheData } = instrChangeCache.getInstrChangeCache({ funcKey: HEDGE_INDEX });
-  const now = formatDate('yyyyMMddhhmmss', new Date());
-  const writeLog = (rows: readonly { id: string; projectid: unknown; info: string; diy2: string; diy3: string }[]) =>
-    api.writeOBLog(
-      rows.map((row) => ({
-        ...{ ...row, type: DB.HEDGE_ORDER_TRACE, sno: now },
-        projectid: numberOf(row.projectid),
-      })),
-    );
-  const { strategyModify } = tradeRequestService;
-  return hedgeClose({ hedges: cacheData.UUIDMap, strategyModify, writeLog }, leaving);
 }
 
 function nameOf(instr: TradeRow): string {

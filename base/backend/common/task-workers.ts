@@ -1,0 +1,81 @@
+import { type Disposable, Emitter } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import { isRecord, textOf } from '../../core/common/trade/row';
+import { WK_SUBTOPIC } from './envelope';
+import type { StartedWorker } from './worker-channels';
+
+export interface TaskWorkerPlan {
+  readonly program: string;
+  /** What the log calls it. */
+  readonly description: string;
+}
+
+interface Running extends StartedWorker {
+  isReady: boolean;
+  waiting: { subTopic: string; data: unknown }[];
+}
+
+/**
+ * A page's end of the workers that stand on `WorkerBase`, by their names. Each is started by the first message that is
+ * meant for it. What they push comes under its subtopic, from whichever it was.
+ */
+export class TaskWorkers<Name extends string> implements Disposable {
+  private readonly running = new Map<Name, Running>();
+  private readonly pushes = new Map<string, Emitter<unknown>>();
+  private readonly lost = new Emitter<Name>();
+  /** A worker ended by itself, with all that it was told. The next message starts another one. */
+  readonly onLost = this.lost.event;
+
+  constructor(
+    private readonly plans: Readonly<Record<Name, TaskWorkerPlan>>,
+    private readonly startWorker: (program: string) => StartedWorker,
+  ) {}
+
+  send(name: Name, subTopic: string, data: unknown): void {
+    const worker = this.running.get(name) ?? this.start(name);
+    if (worker.isReady) worker.port.postMessage({ type: 'REQUEST', payload: { subTopic, data } });
+    else worker.waiting.push({ subTopic, data });
+  }
+
+  isRunning(name: Name): boolean {
+    return this.running.has(name);
+  }
+
+  on<T>(subTopic: string, listener: (data: T) => void): Disposable {
+    const emitter = this.pushes.get(subTopic) ?? new Emitter<unknown>();
+    this.pushes.set(subTopic, emitter);
+    return emitter.event(listener as (data: unknown) => void);
+  }
+
+  /** Ends them all. */
+  dispose(): void {
+    const workers = [...this.running.values()];
+    this.running.clear();
+    for (const worker of workers) worker.terminate();
+  }
+
+  private start(name: Name): Running {
+    const { program, description } = this.plans[name];
+    const { port, terminate } = this.startWorker(program);
+    const worker: Running = { port, terminate, isReady: false, waiting: [] };
+    this.running.set(name, worker);
+    port.onMessage((message) => {
+      if (this.running.get(name) !== worker || !isRecord(message)) return;
+      if (message['topic'] === 'READY') this.init(name, worker, description);
+      else this.pushes.get(textOf(message['subTopic']))?.fire(message['data']);
+    });
+    port.onClose(() => {
+      if (this.running.get(name) !== worker) return;
+      this.running.delete(name);
+      processLog.error(`[${name}] ended by itself`);
+      this.lost.fire(name);
+    });
+    return worker;
+  }
+
+  private init(name: Name, worker: Running, description: string): void {
+    worker.isReady = true;
+    this.send(name, WK_SUBTOPIC.WKInit, { description });
+    for (const { subTopic, data } of worker.waiting.splice(0)) this.send(name, subTopic, data);
+  }
+}

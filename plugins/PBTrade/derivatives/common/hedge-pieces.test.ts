@@ -1,0 +1,72 @@
+import { PBDicts as F, type TradeRow } from '@ob/trade';
+import { expect, it } from 'vitest';
+import { type HedgeMatch, splitHedge } from './hedge-pieces';
+import type { HedgeParams } from './hedge-types';
+
+const [BUY, SALE] = ['0B', '0S'];
+const leg = (FN_KID: string, isFtMarket: boolean, rows: [qty: number, bsflag: string][]) => ({
+  ...{ isFtMarket, FN_KID },
+  data: Object.fromEntries(rows.map(([instrqty, bsflag], index) => [`${FN_KID}_${index}`, { instrqty, bsflag }])),
+});
+
+function quantities(
+  terms: Partial<HedgeParams>,
+  lots: number,
+  shares: [number, string][],
+  stock = { buyunit: 100, minbuyqty: 100 },
+) {
+  const match: HedgeMatch = { s: leg('s', false, shares), f: leg('f', true, [[lots, '1W']]) };
+  const pieces = splitHedge(match, terms as HedgeParams, () => stock as never);
+  const of = (name: string) =>
+    pieces[name]!.map((piece) => piece.map((row: TradeRow) => row[F.FN_EX_EXEC_ORDERQTY]).join());
+  return [of('s'), of('f')];
+}
+
+const [byPart, byMoney, byBasket] = ['1', '2', '0'];
+
+it.each<[string, Partial<HedgeParams>, number, [number, string][], string[], string[]]>([
+  ['both at once', { priority: '2', ftQty: '', stkQty: 0 }, 10, [[1050, SALE]], ['1050'], ['10']],
+  [
+    'shares first, by part',
+    { priority: '0', stkUnit: byPart, stkQty: 0.3, ftQty: 2 },
+    10,
+    [[900, BUY]],
+    ['900'],
+    ['2', '2', '2', '4'],
+  ],
+  [
+    'shares first, by money',
+    { priority: '0', stkUnit: byMoney, stkQty: 5, ftQty: 2 },
+    9,
+    [[900, BUY]],
+    ['900'],
+    ['2', '2', '2', '2', '1'],
+  ],
+  [
+    'futures first, by basket',
+    { priority: '1', stkUnit: byBasket, stkQty: 1, ftQty: 2, stkOrderQty: 4 },
+    10,
+    [
+      [800, BUY],
+      [1000, BUY],
+    ],
+    ['200,200', '200,200', '200,200', '200,400'],
+    ['10'],
+  ],
+  [
+    'odd shares go out once',
+    { priority: '1', stkUnit: byPart, stkQty: 0.25, ftQty: 1 },
+    4,
+    [[1050, SALE]],
+    ['250', '200', '200', '400'],
+    ['4'],
+  ],
+])('%s', (_name, terms, lots, shares, stockPieces, futuresPieces) => {
+  expect(quantities(terms, lots, shares)).toEqual([stockPieces, futuresPieces]);
+});
+
+it('no part of a purchase is too small for the exchange, and none is lost', () => {
+  const star = { buyunit: 1, minbuyqty: 200 };
+  const terms = { priority: '1', stkUnit: '1', stkQty: 0.3, ftQty: 1 };
+  expect(quantities(terms, 9, [[700, BUY]], star)[0]).toEqual(['210', '210', '', '280']);
+});

@@ -1,0 +1,233 @@
+import {
+  Emitter,
+  ManualClock,
+  newMessageId,
+  PB_LBM,
+  storeEvent,
+  type TradeRow,
+  toDisposable,
+  WK_SUBTOPIC,
+} from '@ob/trade';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { InstrChangeCache } from '../../data/common/page-snap-cache';
+import { PublicCache } from '../../data/common/public-cache';
+import { answerTo } from '../../rules/common/answers';
+import { instrRequests } from '../../rules/common/instr-requests';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { BasisMonitor } from '../common/basis-monitor';
+import { HedgeManager } from '../common/hedge-manager';
+import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
+import { HedgeService, type HedgeServiceHost } from '../common/hedge-service';
+import { HedgeStrategies } from '../common/hedge-strategy';
+import { sentHedges } from '../common/hedge-types';
+
+// The life of hedges after they were sent, against the practice firm and its books.
+
+const [SHARES, FUTURES] = [1001, 1004];
+const clock = new ManualClock(Date.now());
+let firm: TestFirm;
+beforeAll(async () => {
+  firm = await startFirm(clock);
+});
+afterAll(() => firm.stop());
+
+type Window = Awaited<ReturnType<TestFirm['open']>>;
+
+/** Both workers, without their threads. */
+function testWorkers(): HedgeServiceHost['workers'] {
+  const pushes = new Emitter<{ subTopic: string; data: unknown }>();
+  const push = (subTopic: string, data: unknown) => pushes.fire(JSON.parse(JSON.stringify({ subTopic, data })));
+  const { WKBasisMonitor, WKHedgeManager } = WK_SUBTOPIC;
+  const open = () => ({
+    monitor: new BasisMonitor({
+      now: () => new Date(),
+      start: (hedge) => push(WKHedgeManager.AddHedgeManagerInstr, hedge),
+    }),
+    manager: new HedgeManager(push),
+  });
+  let both = open();
+  return {
+    send(name, subTopic, data) {
+      const told = JSON.parse(JSON.stringify(data));
+      const worker = name === 'WKBasisMonitor' ? both.monitor : both.manager;
+      if (subTopic === storeEvent.FtStockChange) both.monitor.receive(told as TradeRow);
+      else if (subTopic === storeEvent.CalcInstrGroupHedgeNoDetailChange) worker.follow(told as HedgeProgress[]);
+      else if (subTopic === WKBasisMonitor.AddBasisMonitorInstr || subTopic === WKHedgeManager.AddHedgeManagerInstr)
+        worker.addHedgeInstr(told as WatchedHedge);
+    },
+    on: (subTopic, listener) =>
+      pushes.event((pushed) => pushed.subTopic === subTopic && listener(pushed.data as never)),
+    onLost: () => toDisposable(() => {}),
+    dispose() {
+      both = open();
+    },
+  };
+}
+
+function follow({ cache, requests }: Window) {
+  const publicCache = new PublicCache();
+  const index = new InstrChangeCache(async () => '');
+  const hedges = () => index.getInstrChangeCache({ funcKey: 'hedgeIndex' }).cacheData.UUIDMap;
+  const quotes = new Emitter<TradeRow>();
+  const log: TradeRow[] = [];
+  const warn = vi.fn();
+  const strategies = new HedgeStrategies({
+    ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: () => new Date() },
+  });
+  const service = new HedgeService({
+    ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => 100001, workers: testWorkers() },
+    strategies,
+    onInstrChange: (listener) =>
+      cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
+        const records = rows.map((row) => cache.getInstr(row['kid'])!);
+        index.instrFilterData(records);
+        listener(records);
+      }),
+    onFuturesQuote: quotes.event,
+    watch: () => toDisposable(() => {}),
+  });
+  service.start();
+  const story = () => log.map(({ info }) => /【(.*)】/.exec(String(info))?.[1]);
+  return { service, strategies, publicCache, hedges, quotes, log, warn, story };
+}
+
+const contract = () =>
+  [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(({ market }) => market === 'F')!;
+let uuid = '';
+
+/** Buys two shares against futures that are sold, as the form sends it. */
+async function place({ requests, cache }: Window, { publicCache }: ReturnType<typeof follow>, change: TradeRow = {}) {
+  uuid = String(newMessageId());
+  const { stkcode } = contract();
+  const terms = {
+    ...{ status: 0, priority: '0', stkUnit: '1', stkQty: 0.5, ftQty: 1, isBasis: false, basis: '', symbol: '0' },
+    ...{ stkOrderQty: 1, ftOrderQty: 3, basketDetailQty: 2, ftDetailQty: 1 },
+    monitor: { H1: '0', stock: { H4: '期现一号', H5: 1 }, futures: { H11: '期现一号', H12: 1 } },
+    ...change,
+  };
+  const row = (projectid: number, market: string, code: string, bsflag: string, qty: number, price: number) => ({
+    ...{ projectid, market, stkcode: code, bsflag, qty, price, pricemode: '2', pricetype: '' },
+  });
+  const params = { instrtype: '2', ishedgestategy: '1', hedgeuuid: uuid, hedgeparams: JSON.stringify(terms) };
+  const shares = ['600000', '600001'].map((code) => {
+    const close = Number(firm.securities.get(`1:${code}`)!['closeprice']);
+    return row(SHARES, '1', code, '0B', 400, Math.floor(close * 109) / 100);
+  });
+  const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
+  const lots = [row(FUTURES, 'F', stkcode, '1W', 3, Math.ceil(limit * 0.95))];
+  const [request] = instrRequests({ datas: shares, params });
+  const [others] = instrRequests({ datas: lots, params });
+  const { invalid, toOrder } = sentHedges(publicCache);
+  invalid[uuid] = { hedgeuuid: uuid };
+  toOrder[uuid] = { hedgeuuid: uuid };
+  const answer = await answerTo((callback) =>
+    requests.instrOrderMulti({ ...request, ft_instrstk: others!['instrstk'] }, callback),
+  );
+  expect(answer).toMatchObject({ errcode: 0 });
+  return uuid;
+}
+
+const booked = (id: string) => [...firm.practice.exchange.instrs.values()].filter(({ hedgeuuid }) => hedgeuuid === id);
+const ordersOf = (id: string) => {
+  const kids = new Set(booked(id).map(({ kid }) => kid));
+  return [...firm.practice.exchange.orders.values()].filter(({ instrkid }) => kids.has(String(instrkid)));
+};
+const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
+
+test('shares go first, futures follow step by step, and everything is ordered once', async () => {
+  const window = await firm.open();
+  const followed = follow(window);
+  const id = await place(window, followed);
+  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 20_000);
+  expect(booked(id).map(({ instrqty, matchqty, orderqty }) => [instrqty, matchqty, orderqty])).toEqual([
+    [400, 400, 400],
+    [400, 400, 400],
+    [3, 3, 3],
+  ]);
+  expect(ordersOf(id).map(({ market, orderqty }) => [market, orderqty])).toEqual([
+    ['1', 400],
+    ['1', 400],
+    ['F', 1],
+    ['F', 2],
+  ]);
+  expect([followed.service.unfinished, followed.warn.mock.calls]).toEqual([[], []]);
+  expect(followed.story()).toEqual(
+    expect.arrayContaining(['已生效', '已启动', '现货第1笔已下单', '期货第2笔已下单', '全部成交', '已结束']),
+  );
+  followed.service.dispose();
+  window.line.close();
+}, 30_000);
+
+const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
+
+test('a hedge waits for its basis or for somebody who starts it; what its page leaves behind is ended, not ordered', async () => {
+  const window = await firm.open();
+  const followed = follow(window);
+  const at = (basis: number) => place(window, followed, { isBasis: true, basis, symbol: '0', priority: '2' });
+  const [id, left, reached, forced] = [await at(90), await at(90), await at(20), await at(90)];
+  await vi.waitFor(() => expect([id, left, reached, forced].map(statusOf)).toEqual([2, 2, 2, 2]), 5000);
+  const { stkcode } = contract();
+  const told = (basis: number, minutes: number) => {
+    const at = new Date(Date.now() - minutes * 60_000);
+    const updatetime = at.getHours() * 10_000 + at.getMinutes() * 100 + at.getSeconds();
+    followed.quotes.fire({ market: 'F', stkcode, basis, isvalidbasis: '1', updatetime });
+  };
+  told(19.9, 0);
+  told(95, 5);
+  expect(followed.service.unfinished).toHaveLength(4);
+  told(20, 0);
+  await followed.strategies.setStatus(followed.hedges()[forced]!, 3, []);
+  await vi.waitFor(
+    () =>
+      expect([quantities(reached), quantities(forced)]).toEqual([
+        [400, 400, 3],
+        [400, 400, 3],
+      ]),
+    5000,
+  );
+  expect([quantities(id), quantities(left)]).toEqual([[], []]);
+
+  // the page is gone, and with it what it knew
+  followed.service.dispose();
+  window.line.close();
+  const next = await firm.open();
+  const after = follow(next);
+  next.cache.emit(storeEvent.InstrChange, [...next.cache.getInstr().values()]);
+  await vi.waitFor(() => expect([statusOf(id), statusOf(left)]).toEqual([5, 5]), 5000);
+  expect(after.warn).toHaveBeenCalled();
+  expect([quantities(id), quantities(left)]).toEqual([[], []]);
+  after.service.dispose();
+  next.line.close();
+});
+
+test('an order whose answer does not come is not sent again', async () => {
+  const window = await firm.open();
+  const followed = follow(window);
+  const late = firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ORDER, ms: 1500 });
+  const id = await place(window, followed, { priority: '2' });
+  await vi.waitFor(() => expect(quantities(id)).toHaveLength(3), 5000);
+  for (let seconds = 0; seconds < 66; seconds += 3) clock.advance(3000);
+  await vi.waitFor(() => expect(followed.warn).toHaveBeenCalledWith(expect.stringContaining('结果未知')), 5000);
+  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 10_000);
+  expect(quantities(id)).toEqual([400, 400, 3]);
+  late.dispose();
+  followed.service.dispose();
+  window.line.close();
+});
+
+test('a refused order ends the hedge and is told; who leaves ends what still waits', async () => {
+  const window = await firm.open();
+  const followed = follow(window);
+  const refused = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ORDER, text: '柜台繁忙' });
+  const id = await place(window, followed);
+  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 5000);
+  expect(followed.warn.mock.calls[0]![0]).toContain('现货第1笔被拒绝：柜台繁忙');
+  refused.dispose();
+
+  const waiting = await place(window, followed, { isBasis: true, basis: 1e6, symbol: '0' });
+  await vi.waitFor(() => expect(statusOf(waiting)).toBe(2), 5000);
+  expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+  expect([statusOf(waiting), followed.service.unfinished, quantities(waiting)]).toEqual([5, [], []]);
+  followed.service.dispose();
+  window.line.close();
+});

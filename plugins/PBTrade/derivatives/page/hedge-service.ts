@@ -1,0 +1,44 @@
+import { api, host, startTaskWorkers, User } from '@ob/renderer';
+import { storeEvent, systemClock, type TradeRow, toDisposable } from '@ob/trade';
+import { toast } from '@ob/ui';
+import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
+import { publicCache } from '../../data/common/public-cache';
+import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { instrChangeCache } from '../../services/page/instr-index';
+import { HedgeService } from '../common/hedge-service';
+import { HedgeStrategies } from '../common/hedge-strategy';
+
+export const hedgeStrategies = new HedgeStrategies({
+  requests: tradeRequestService,
+  writeLog: (rows) => api.writeOBLog(rows),
+  serverTime: () => new Date(systemClock.now()),
+});
+
+/** The day's hedges by their ids. */
+export const hedgesOfToday = () => instrChangeCache.getInstrChangeCache({ funcKey: HEDGE_INDEX }).cacheData.UUIDMap;
+
+export const hedgeService = new HedgeService({
+  ...{ clock: systemClock, cache: tradeCacheStore, publicCache, requests: tradeRequestService },
+  ...{ strategies: hedgeStrategies, hedges: hedgesOfToday },
+  workers: startTaskWorkers({
+    WKBasisMonitor: { program: 'basis-monitor', description: '期现差监控线程' },
+    WKHedgeManager: { program: 'hedge-manager', description: '期现对冲对冲监控线程' },
+  }),
+  // the index of hedges has them already
+  onInstrChange: (listener) =>
+    tradeCacheStore.on<readonly TradeRow[]>(storeEvent.PageSnapInstrChangeCache, (rows) => listener(rows)),
+  onFuturesQuote: (listener) => tradeCacheStore.on<TradeRow>(storeEvent.FtStockChange, (quote) => listener(quote)),
+  watch(market, stkcode) {
+    quoteWatch.add(market, stkcode);
+    return toDisposable(() => quoteWatch.remove(market, stkcode));
+  },
+  userId: () => User.PB_GPARAMS.g_userid,
+  warn: (content) => toast({ type: 'warning', duration: 10_000, content }),
+});
+
+/** For as long as the window lives. Its workers start with the first hedge. */
+export function startHedges(): void {
+  host.pluginStore.ownedBy('PBTrade').add(hedgeService);
+  hedgeService.start();
+}
