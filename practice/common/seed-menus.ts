@@ -108,7 +108,14 @@ const menus: Tree = [
       [M.GRID_TRADING, '网格交易'],
       [M.MUTI_INSTR, '多账户指令'],
       [M.FAST_INST, '快速下单'],
-      [M.T0_TRADE, 'T0交易'],
+      [
+        M.T0_TRADE,
+        'T0交易',
+        [
+          [M.T0_TRADE_STANDARD_LENDING, '融券头寸'],
+          [M.T0_TRADE_STANDARD_ALLIN, '全仓下单'],
+        ],
+      ],
       [
         M.ACCOUNT_MANAGEMENT,
         '账户管理',
@@ -189,7 +196,9 @@ const menus: Tree = [
 ];
 
 /** A user who holds one of these sees the terminal in another form, so only some users do. */
-const special: readonly number[] = [M.FAST_INST, M.T0_TRADE];
+const special: readonly number[] = [
+  ...[M.FAST_INST, M.T0_TRADE, M.T0_TRADE_STANDARD_LENDING, M.T0_TRADE_STANDARD_ALLIN],
+];
 
 export function menusFor(extra: readonly number[] = []): LoginMenu[] {
   return place(menus, '').map((menu) => ({

@@ -63,6 +63,11 @@ const parameters: Readonly<Record<number, string>> = {
   [P.TRADE_POPUP_MONITOR_STOCK_CONFIG]: JSON.stringify({ 2001: [{ exchange_type: '1', key_monitor_stock_type: '1' }] }),
 };
 
+const stockTypes = {
+  ...{ 0: '股票', 1: '国债', 2: '企业债', 4: 'LOF基金', 8: '公司债', C: '可转债', D: '存托凭证', E: 'ETF' },
+  ...{ F: '债券ETF', G: '质押式回购', I: '黄金ETF', R: 'REITs' },
+};
+
 export const parameterRows: readonly TradeRow[] = Object.entries(parameters).map(([paramid, paramvalue]) => ({
   paramid: Number(paramid),
   paramvalue,
@@ -73,6 +78,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   bsflags: Dict.TradeBSFlag,
   price_type: Dict.price_type,
   order_status: Dict.order_status,
+  stock_type: stockTypes,
   ...fundDictionaries,
   match_status: Dict.match_type,
   exchange_type: Dict.exchange_type,

@@ -196,7 +196,13 @@ function specialGaps(params: TradeRow, projectid: number, { exchange }: Firm): R
 }
 
 /** How much of a security an account can order in this way. */
-function mostOf({ exchange }: Firm, projectid: number, security: Security, bsflag: string, price: number): number {
+export function mostOf(
+  { exchange }: Firm,
+  projectid: number,
+  security: Security,
+  bsflag: string,
+  price: number,
+): number {
   const account = exchange.accounts.get(projectid)!;
   if (stockReturns.includes(bsflag)) {
     const owed = exchange.credit.open(projectid, contractType.securities, security);

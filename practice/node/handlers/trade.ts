@@ -18,6 +18,7 @@ import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
+import { mostOf } from './counters';
 
 type UserCall = Call & { session: Session };
 
@@ -49,6 +50,27 @@ export const tradeHandlers: Handlers = {
     const isCancelled = letter(params.cancelinstrflag) === '1';
     const { errmsg } = exchange.changeHedge(numbers, textOf(params.hedgeparams), isCancelled);
     return errmsg ? refuse(-1, errmsg) : {};
+  },
+
+  /** Cancels what is named, and then orders all that the account can: the order tells no quantity. */
+  [PB_LBM.ALLIN_INSTR_ORDER]({ params, session, ...call }, firm) {
+    const { exchange, securities, prices } = firm;
+    const { t0_allin_instr: order } = params;
+    if (!isRecord(order)) return refuse(-1, '缺少指令');
+    const projectid = numberOf(order.projectid);
+    if (!trades(session, projectid)) return refuse(-1, NO_RIGHT);
+    const [market, stkcode, bsflag] = [letter(order.market), textOf(order.stkcode), textOf(order.bsflag)];
+    const security = securities.get(market, stkcode);
+    if (!security) return refuse(-1, '证券代码不存在');
+    for (const { instrsno, stkid } of list(params.cancel_instr_list)) {
+      if (exchange.instrOf(numberOf(instrsno), textOf(stkid))?.projectid !== projectid) return refuse(-1, NO_RIGHT);
+      exchange.cancelInstr(numberOf(instrsno), textOf(stkid));
+    }
+    const price = numberOf(order.price) || prices.quote(security).last;
+    const instrqty = mostOf(firm, projectid, security, bsflag, price);
+    if (!(instrqty > 0)) return refuse(-1, '没有可下单的数量');
+    const placed = { instrstkpack_list: [{ ...order, instrqty }] };
+    return placeInstructions({ ...call, session, params: placed }, firm);
   },
 
   [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices, workflows }) {

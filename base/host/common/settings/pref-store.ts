@@ -6,8 +6,8 @@ import type { SettingsStorage } from './storage';
 
 type Values = Record<string, unknown>;
 
-/** What orders go out without a question is each user's own choice, also where several share a machine. */
-const ownGroups = new Set<string>(['pbtradepopup', 'pbtradepopupConfig']);
+/** What orders go out without a question, and how much a key orders, is each user's own choice, also where several share a machine. */
+const ownGroups = new Set<string>(['pbtradepopup', 'pbtradepopupConfig', 'fastTradeConfig', 'T0TradeConfig']);
 
 /** The user's preferences by group, completed by the defaults. */
 export class PrefStore {

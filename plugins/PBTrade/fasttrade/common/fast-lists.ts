@@ -1,10 +1,19 @@
 import {
   cancellableOrderStatuses,
+  codeOrders,
   columnsOf,
   PBDicts as F,
   isFtMarket,
   type ListDescription,
+  type ListSource,
+  type MatchKindHost,
   marketType,
+  match_type_const,
+  matchColumnsPlain,
+  matchColumnsWithRepo,
+  matchKinds,
+  orderColumnsWithCancel,
+  orderColumnsWithClearing,
   type RowTest,
   stkType_const,
   type TradeRow,
@@ -22,7 +31,7 @@ export interface FastListHost extends TodayListHost {
   canCancel(instr: TradeRow): boolean;
 }
 
-const isOf = (host: FastListHost): RowTest => {
+const isOf = (host: Pick<FastListHost, 'projectid'>): RowTest => {
   return (row) => textOf(row[F.FN_PROJECTID]) === textOf(host.projectid());
 };
 
@@ -44,21 +53,31 @@ export function accountOrders(host: FastListHost): ListDescription {
 
 const options = new Set<string>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
 const exchanges = new Set<string>([marketType.sh, marketType.sz]);
-const shown: readonly string[] = [
-  ...[F.FN_ORDERTIME_S, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, F.FN_ORDERPRICE_S, F.FN_ORDERQTY],
-  ...[F.FN_MATCHQTY, F.FN_ORDERSTATUS_S, F.FN_ORDERSNO],
-];
+const openColumns = columnsOf(
+  [orderColumnsWithCancel, orderColumnsWithClearing],
+  [
+    { title: F.FN_ORDERTIME_S, width: 72 },
+    { title: F.FN_STKCODE, width: 64 },
+    { title: F.FN_STKNAME, width: 84 },
+    { title: F.FN_BSFLAG_S, width: 72 },
+    { title: F.FN_ORDERPRICE_S, dataType: 'price', dataTypeParam: undefined, width: 80 },
+    { title: F.FN_ORDERQTY, width: 80 },
+    { title: F.FN_MATCHQTY, width: 80 },
+    { title: F.FN_ORDERSTATUS_S, width: 72 },
+    { title: F.FN_ORDERSNO, dataType: undefined, width: 72 },
+  ],
+).map((column) => ({ ...column, sortable: true }));
 
 /** Those that rest at the exchange, the latest first. */
 export function openOrders(host: FastListHost): ListDescription {
-  const { columns, counts: _counts, totals: _totals, exportName: _name, ...orders } = accountOrders(host);
+  const { counts: _counts, totals: _totals, exportName: _name, ...orders } = accountOrders(host);
   const canCancel = isCancellable(host);
   const isOwn = isOf(host);
   return {
     ...orders,
     name: `${host.id}Instr`,
     accepts: (row) => isOwn(row) && canCancel(row),
-    columns: columns.filter(({ title }) => shown.includes(title)),
+    columns: openColumns,
     ...{ filters: [], empty: '没有可撤的委托' },
   };
 }
@@ -77,6 +96,50 @@ export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCance
       instr !== undefined &&
       host.canCancel(instr)
     );
+  };
+}
+
+const matchColumns = columnsOf(
+  [matchColumnsPlain, matchColumnsWithRepo],
+  [
+    { title: F.FN_MATCHTIME_S, width: 84 },
+    { title: F.FN_STKCODE, width: 70 },
+    { title: F.FN_STKNAME, width: 90 },
+    { title: F.FN_BSFLAG_S, width: 76 },
+    { title: F.FN_MATCHPRICE_S, width: 84 },
+    ...[F.FN_MATCHQTY, F.FN_MATCHAMT_S],
+    { title: F.FN_MATCHTYPE_S, width: 76 },
+    { title: F.FN_REMARK, minWidth: 130 },
+    { title: F.FN_ORDERSNO, label: '委托序号', width: 76, sortable: true },
+  ],
+);
+
+export interface FastMatchesHost extends MatchKindHost {
+  readonly id: string;
+  readonly source: ListSource;
+  projectid(): unknown;
+  /** Orders that were refused are among them. */
+  showsRefused(): boolean;
+}
+
+/** What became of today's orders, one row each. */
+export function accountMatches(host: FastMatchesHost): ListDescription {
+  const isOwn = isOf(host);
+  const { stock } = matchKinds(host);
+  return {
+    ...stock,
+    name: `${host.id}Match`,
+    source: host.source,
+    accepts: (row) =>
+      isOwn(row) && (host.showsRefused() || textOf(row[F.FN_MATCHTYPE]) !== match_type_const.wasteOrder),
+    columns: matchColumns,
+    orders: codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MATCHTYPE),
+    ...{
+      filters: [],
+      sort: { sortKey: F.FN_MATCHTIME_S, asc: false },
+      empty: '今天还没有成交',
+      exportName: '今日成交',
+    },
   };
 }
 

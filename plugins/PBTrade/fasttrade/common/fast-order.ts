@@ -1,16 +1,12 @@
 import {
   add,
-  asset_path_type,
-  CashType,
+  bsFlagConst,
   calcBuyAvl,
   type Disposable,
   DisposableStore,
   isBondStkType,
-  marketType,
   numberOf,
   opTypeConst,
-  type Security,
-  stkType_const,
   sub,
   textOf,
   toDisposable,
@@ -18,99 +14,69 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { contracts } from '../../order-entry/common/contract-orders';
-import { margin } from '../../order-entry/common/credit-orders';
-import {
-  type OrderBusiness,
-  type OrderSide,
-  stockFields,
-  stockFlags,
-  stockForm,
-} from '../../order-entry/common/order-business';
+import type { OrderSide } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
+import type { RowOutcome } from '../../rules/common/answers';
 import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { MaxOrder } from '../../rules/common/counter-queries';
+import type { OrderRow } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
+import { businessOf, FINANCED_AND_OWN, offersKind, type Side } from './fast-business';
 import type { FastSettings } from './fast-settings';
 
 // One side of a fast trading screen: an order form of one account whose price and quantity fill themselves in from the
 // trader's settings, so that a key and Enter are an order.
 
-export type Side = 'Buy' | 'Sale';
-
 export interface FastHost extends OrderHost {
   readonly fast: FastSettings;
+  readonly isForDayTraders: boolean;
   /** Whose rules an order follows, by its security and account. */
   rulesOf(order: OrderModel): OrderRulesBase;
   /** How much the account's counter lets it order. Nothing when a later question has overtaken this one. */
   countMost(order: MaxOrder): Promise<{ amount: number; fault: string } | undefined>;
   /** The account's money at its counter, where that is what counts. */
   counterMoney(): number | undefined;
+  /** The firm finds out how much can be ordered. What rests on this side is cancelled before, if that is wished. */
+  orderAllIn(order: FastOrder, cancelsFirst: boolean): Promise<RowOutcome>;
   /** The user has changed something of the order. */
   touched(): void;
 }
 
-const { Buy, Sale, MarginBuy, MarginSale, ContractBuy, ContractSale } = opTypeConst;
-const kinds: Readonly<Record<Side, readonly OrderSide[]>> = {
-  Buy: [
-    { value: Buy, label: '买入', theme: 'buy' },
-    { value: MarginBuy, label: '融资买', theme: 'buy' },
-    { value: ContractBuy, label: '买券还', theme: 'buy' },
-  ],
-  Sale: [
-    { value: Sale, label: '卖出', theme: 'sell' },
-    { value: ContractSale, label: '卖券还', theme: 'sell' },
-    { value: MarginSale, label: '融券卖', theme: 'sell' },
-  ],
-};
+const { MarginBuy, Buy } = opTypeConst;
+const { RZMR, ZQMR } = bsFlagConst;
 
-/** The description of the business whose way an order of this kind goes. */
-function wayOf({ form }: OrderModel): Pick<OrderBusiness, 'flags' | 'input'> {
-  const { opType } = form.values;
-  if (opType === MarginBuy || opType === MarginSale) return margin;
-  return opType === ContractBuy || opType === ContractSale ? contracts : { flags: stockFlags };
-}
-
-function businessOf(side: Side): OrderBusiness {
-  return {
-    ...stockForm,
-    type: 'fastTrade',
-    sides: kinds[side],
-    fields: (order) => [
-      ...stockFields(order).filter(({ name }) => !name.startsWith('priceType') || name === 'priceType'),
-      { name: 'cashType', value: CashType.NORMAL_CASH, hidden: true },
-      { name: 'contractWay', value: '', hidden: true },
-    ],
-    rules: (_registry, order) => (order as FastOrder).rulesOfOrder,
-    flags: (order) => wayOf(order).flags(order),
-    input: (order) => wayOf(order).input?.(order) ?? {},
-    admits: () => true,
-  };
-}
+/** What a counter says, by the kind of order. */
+type Counted = Readonly<Record<string, number>>;
 
 export class FastOrder extends OrderModel {
   /** The quantity box has the focus. */
   isNumEntered = false;
   /** What the counter of a credit account says; nothing until it has. */
-  private counted: number | undefined = undefined;
+  private counted: Counted | undefined = undefined;
   /** Why it says nothing. */
   countFault = '';
   /** The security whose price, and the one whose quantity, the user has typed. */
   private pricedBy = '';
   private numberedBy = '';
   private asked = 0;
+  /** The firm is to order as much as it can, */
+  private wantsAll = false;
+  /** and to cancel what rests on this side before. */
+  cancelsFirst = false;
 
   constructor(
     readonly at: Side,
     private readonly fastHost: FastHost,
   ) {
-    super(businessOf(at), fastHost);
-    makeObservable<this, 'counted' | 'numberedBy' | 'pricedBy'>(this, {
+    super(businessOf(at, fastHost.isForDayTraders), fastHost);
+    makeObservable<this, 'counted' | 'numberedBy' | 'pricedBy' | 'wantsAll'>(this, {
       ...{ counted: observableRef, countFault: observableRef, numberedBy: observableRef, pricedBy: observableRef },
       ...{ most: computed, typeNum: action, fillNum: action, renew: action, stepPrice: action, focusPrice: action },
+      ...{ takeKind: action, setAllIn: action, wantsAll: observableRef, cancelsFirst: observableRef },
     });
+    this.takeKind(fastHost.fast.values[`bsflag${at}`] ?? '');
   }
 
   get rulesOfOrder(): OrderRulesBase {
@@ -125,24 +91,37 @@ export class FastOrder extends OrderModel {
     return this.fastHost.fast;
   }
 
+  // Which kind of order
+
   /** What the account can do on this side. */
   get offeredSides(): readonly OrderSide[] {
     return this.business.sides.filter(({ value }) => this.offersSide(value));
   }
 
   override offersSide(opType: string): boolean {
-    const { account } = this;
-    if (opType === Buy || opType === Sale) return true;
-    // this counter repays loans by itself
-    return Boolean(account?.isCreditAsset()) && !(opType === ContractSale && account?.pathtype === asset_path_type.ATP);
+    return offersKind(opType, this.funds[0]?.asset);
   }
 
-  override get decimals(): number {
-    const wanted = this.fast.number('price_digits');
-    return Math.min(wanted, super.decimals);
+  takeKind(opType: string): void {
+    if (this.business.sides.some(({ value }) => value === opType)) this.form.set({ opType });
+  }
+
+  get isAllIn(): boolean {
+    return this.fast.isOn('backstageAllInOrder') && this.wantsAll;
+  }
+
+  /** Who wants his old orders cancelled first leaves the quantity to the firm. */
+  setAllIn(wantsAll: boolean, cancelsFirst: boolean): void {
+    this.wantsAll = wantsAll || cancelsFirst;
+    this.cancelsFirst = cancelsFirst;
+    this.fastHost.touched();
   }
 
   // The price
+
+  override get decimals(): number {
+    return Math.min(this.fast.number('price_digits'), super.decimals);
+  }
 
   /** The user's own price is his whatever becomes of the quotes. */
   get isPricedByUser(): boolean {
@@ -175,14 +154,20 @@ export class FastOrder extends OrderModel {
     super.refillPrice();
   }
 
+  /** With its last figures marked. */
+  focusPrice(): void {
+    this.form.focus('price');
+    this.filled++;
+  }
+
   // The quantity
 
   /** As much as the account can order at this price. */
   get most(): number {
-    const { account, stock, form } = this;
+    const { account, stock, form, counted } = this;
     const price = numberOf(form.values.price);
     if (!account || !stock || !(price > 0)) return 0;
-    if (account.isCreditAsset()) return this.counted ?? 0;
+    if (account.isCreditAsset()) return counted ? add(0, ...Object.values(counted)) : 0;
     const most = Math.max(0, this.preValidData.numAvail);
     const money = this.at === 'Buy' ? this.fastHost.counterMoney() : undefined;
     return money === undefined ? most : Math.min(most, this.boughtFor(money));
@@ -231,6 +216,22 @@ export class FastOrder extends OrderModel {
     this.fillNum();
   }
 
+  /** The purchase that is financed as far as that goes is two orders. */
+  override get orderData(): readonly OrderRow[] {
+    if (this.form.values.opType !== FINANCED_AND_OWN) return super.orderData;
+    const { value, counted = {}, rulesOfOrder: rules } = this;
+    const wanted = numberOf(this.form.values.num) || 0;
+    const financed = Math.min(wanted, counted[RZMR] ?? 0);
+    const part = (opType: string, bsflag: string, num: number) =>
+      num > 0 ? rules.calcOrderData({ ...value, opType, bsflag, num }) : [];
+    return this.stock ? [...part(MarginBuy, RZMR, financed), ...part(Buy, ZQMR, sub(wanted, financed))] : [];
+  }
+
+  override get value() {
+    const value = super.value;
+    return value.opType === FINANCED_AND_OWN ? { ...value, opType: MarginBuy, bsflag: RZMR } : value;
+  }
+
   // Sending
 
   /** A price that came from a quote is worth nothing when these have stopped. */
@@ -239,17 +240,14 @@ export class FastOrder extends OrderModel {
     if (this.quoteFault && !this.isPricedByUser) {
       return form.invalidate('行情中断，价格可能已过时，未下单；请手动输入价格');
     }
-    await super.place();
+    if (!this.isAllIn) return super.place();
+    const { state, reason } = await this.fastHost.orderAllIn(this, this.cancelsFirst);
+    if (state === 'done') this.goOn();
+    else form.invalidate(state === 'unknown' ? '结果未知，请先核对指令，不要重复下单' : `未下达：${reason}`);
   }
 
   protected override goOn(): void {
     this.focusPrice();
-  }
-
-  /** With its last figures marked. */
-  focusPrice(): void {
-    this.form.focus('price');
-    this.filled++;
   }
 
   /** The same order is meant once more: no key has bounced. */
@@ -268,7 +266,7 @@ export class FastOrder extends OrderModel {
       { equals: (one, other) => one.every((value, at) => value === other[at]) },
     );
     const ask = reaction(
-      () => this.question && JSON.stringify(this.question),
+      () => JSON.stringify(this.questions),
       () => void this.count(),
       { fireImmediately: true },
     );
@@ -281,43 +279,31 @@ export class FastOrder extends OrderModel {
     return watching;
   }
 
-  /** What the counter of a credit account is asked. */
-  private get question(): MaxOrder | undefined {
+  /** What the counter of a credit account is asked: once for each kind of order that this one is made of. */
+  private get questions(): readonly MaxOrder[] {
     const { account, stock, bsflag } = this;
     const price = numberOf(this.form.values.price);
-    if (!account?.isCreditAsset() || !stock || !(price > 0)) return undefined;
+    if (!account?.isCreditAsset() || !stock || !(price > 0)) return [];
     const { market, stkcode } = stock;
+    const { projectid } = account;
     const cashType = textOf(this.value.cashType);
+    const flags = this.form.values.opType === FINANCED_AND_OWN ? [RZMR, ZQMR] : [bsflag];
     const priced = { price, pricemode: '2', realpricetype: '9' };
-    return { ...priced, projectid: account.projectid, market, stkcode, bsflag, cashType };
+    return flags.map((flag) => ({ ...priced, projectid, market, stkcode, bsflag: flag, cashType }));
   }
 
   /** Once more: what the account owns or owes has changed. */
   async count(): Promise<void> {
-    const { question } = this;
+    const { questions } = this;
     const asked = ++this.asked;
-    const tell = (counted: number | undefined, countFault = '') =>
+    const tell = (counted: Counted | undefined, countFault = '') =>
       runInAction(() => {
         Object.assign(this, { counted, countFault });
       });
-    if (!question) return tell(undefined);
-    const told = await this.fastHost.countMost(question);
-    if (told && asked === this.asked) tell(told.fault ? 0 : told.amount, told.fault);
+    if (!questions.length) return tell(undefined);
+    const answers = await Promise.all(questions.map((question) => this.fastHost.countMost(question)));
+    if (asked !== this.asked || answers.some((answer) => !answer)) return;
+    const counted = questions.map(({ bsflag }, at) => [bsflag, answers[at]!.fault ? 0 : answers[at]!.amount]);
+    tell(Object.fromEntries(counted), answers.find((answer) => answer?.fault)?.fault);
   }
-}
-
-const options = new Set<string>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
-
-/** Which securities can be traded here. */
-export function admitsOf(settings: FastSettings): (security: Security & { returnflag?: unknown }) => boolean {
-  const types = new Set(settings.list('tradeType'));
-  const idOf = (id: string) => id.toUpperCase().replace('.', '').replace(/SH$/, 'SS');
-  const barred = new Set(settings.list('stock_backlist').map(idOf));
-  return ({ market, stkcode, stktype, stkid = '', returnflag }) =>
-    (market === marketType.sh || market === marketType.sz) &&
-    stkcode !== '000000' &&
-    !options.has(stktype) &&
-    (settings.isOn('gp_flag') || returnflag !== 'F') &&
-    (types.size === 0 || types.has(stktype)) &&
-    !barred.has(stkid);
 }

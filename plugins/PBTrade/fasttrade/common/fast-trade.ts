@@ -1,8 +1,17 @@
-import { type Clock, type Disposable, DisposableStore, processLog, type Security, toDisposable } from '@ob/trade';
+import {
+  asset_path_type,
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  processLog,
+  type Security,
+  toDisposable,
+} from '@ob/trade';
 import { action, makeObservable, observableRef, reaction, runInAction, when } from 'mobx';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { CancelReorder, type OrderEnd } from './cancel-reorder';
-import { type FastHost, FastOrder, type Side } from './fast-order';
+import { nextKinds, type Side } from './fast-business';
+import { type FastHost, FastOrder } from './fast-order';
 
 // The state behind a fast trading screen: one account, one security, a form for each side, and what Enter does.
 
@@ -138,6 +147,41 @@ export class FastTrade implements Disposable {
       return;
     }
     void form.submit();
+  }
+
+  /** Moves both sides on to the next pair of what a credit account can do. */
+  nextKinds(): void {
+    const { Buy, Sale } = this.sides;
+    const { account } = this;
+    if (!account?.isCreditAsset()) return;
+    const placeOf = (order: FastOrder) =>
+      order.offeredSides.findIndex(({ value }) => value === order.form.values.opType);
+    const isATP = account.pathtype === asset_path_type.ATP;
+    const next = nextKinds({ buy: placeOf(Buy), sale: placeOf(Sale) }, this.active, isATP, Buy.offeredSides.length);
+    this.takeKind('Buy', Buy.offeredSides[next.buy]!.value);
+    this.takeKind('Sale', Sale.offeredSides[next.sale]!.value);
+  }
+
+  /** The next form begins with it, too. */
+  takeKind(side: Side, kind: string): void {
+    this.sides[side].takeKind(kind);
+    this.host.fast.apply({ [`bsflag${side}`]: kind });
+    this.isSpent = false;
+  }
+
+  /** Cancel first and order all, on both sides: off if either was on. */
+  toggleAllIn(): void {
+    if (!this.host.fast.isOn('backstageAllInOrder')) return;
+    const sides = Object.values(this.sides);
+    const isOn = sides.some(({ cancelsFirst }) => cancelsFirst);
+    for (const order of sides) order.setAllIn(isOn ? order.isAllIn : true, !isOn);
+  }
+
+  /** Other settings hold now, or another account: the forms begin anew. */
+  renew(): void {
+    this.reorder.reset();
+    for (const order of Object.values(this.sides)) order.renew();
+    void this.askMoney();
   }
 
   /** By its button: that is no key that could have bounced. */

@@ -1,4 +1,4 @@
-import { bsFlagConst, CashType, Dict, PB_MENU, PriceType, quoteSource } from '@ob/trade';
+import { CashType, Dict, PB_MENU, PriceType, quoteSource } from '@ob/trade';
 
 // What traders can set on the fast trading screens, as tables. All values are texts: "1" and "0" for on and off, lists with
 // commas.
@@ -158,8 +158,12 @@ const orders: readonly SettingField[] = [
   },
 ];
 
-/** Kept with the settings, and switched on the screen itself. */
-const hidden: SettingField = { field: 'hidden_other_menu', text: '隐藏非T0菜单', type: 'checkbox', defaultValue: off };
+/** Kept with the settings, and chosen on the screen itself. */
+const hidden: readonly SettingField[] = [
+  { field: 'hidden_other_menu', text: '隐藏非T0菜单', type: 'checkbox', defaultValue: off },
+  { field: 'bsflagBuy', text: '买入方向', type: 'input', isNumber: false, defaultValue: '' },
+  { field: 'bsflagSale', text: '卖出方向', type: 'input', isNumber: false, defaultValue: '' },
+];
 
 const cash = Object.entries(Dict.cashType).map(([value, label]) => ({ value, label }));
 const lending: readonly SettingField[] = [
@@ -205,10 +209,10 @@ const keyCaptions: Readonly<Partial<Record<KeyAction, string>>> = {
     sale: '卖出',
     cancle: '撤单',
     allCancle: '全撤',
-    refresh: '切换撤单再下单、全仓',
+    refresh: '全仓切换',
     lock: '锁定全部',
   },
-  ...{ fund: '资金股份', order: '今日委托', bsflag: '切换两融方向', esc: '回到可撤单' },
+  ...{ fund: '资金股份', order: '今日委托', bsflag: '两融方向', esc: '回到可撤单' },
 };
 const keys = [
   ...Array.from({ length: 9 }, (_, index) => ({ value: `F${index + 1}`, label: `F${index + 1}` })),
@@ -227,7 +231,7 @@ export function fastGroups(stockTypes: readonly SettingOption[]): readonly Setti
     { id: 'quantity', label: '数量', fields: [...quantities, ...lending] },
     { id: 'stock', label: '证券', fields: securities(stockTypes) },
     { id: 'order', label: '委托', fields: orders },
-    { id: '', label: '', fields: [hidden] },
+    { id: '', label: '', fields: hidden },
   ];
 }
 
@@ -256,6 +260,3 @@ export function dayTraderGroups(stockTypes: readonly SettingOption[]): readonly 
     { ...none, fields: [...none.fields, ...fixedKeys] },
   ];
 }
-
-/** The combined purchase: on financing as far as it goes, and the rest with own money. */
-export const FINANCED_AND_OWN = `${bsFlagConst.RZMR}_${bsFlagConst.ZQMR}`;

@@ -1,8 +1,8 @@
 import type { MenuPageProps } from '../../screens/page/menu-pages';
+import { FastDeskView } from './fast-desk-view';
 import { screens } from './fast-host';
-import { UserDesk } from './fast-page';
 
 /** The same for who buys and sells a holding within the day. */
 export default function DayTradePage({ isShown }: MenuPageProps) {
-  return <UserDesk screen={screens.dayTrade} isShown={isShown} />;
+  return <FastDeskView screen={screens.dayTrade} isShown={isShown} />;
 }

@@ -1,21 +1,16 @@
-import { User } from '@ob/renderer';
-import { PBDicts as F, filterCancelData, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { rowHost } from '../../query-panels/page/list-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/common/cancel';
 import { checkNextPersons } from '../../workflow/page/divergence';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { chooseCancels } from '../common/choose-cancels';
-import { isCancellable } from '../common/fast-lists';
 import type { FastDesk } from './fast-host';
+import { isOpen } from './open-orders';
 
 /** So soon after a cancel the same key is one that bounced. */
 const SAME_PRESS = 120;
-
-export const canCancel = (instr: TradeRow) => filterCancelData(instr, User.PB_USERINFO.uid);
-const isOpen = isCancellable({ ...rowHost, canCancel });
 
 /** The cancel keys: they work on the orders as they are now, whichever list is on show. */
 export class FastCancel {

@@ -1,6 +1,7 @@
 import { formatQty, systemClock } from '@ob/trade';
 import {
   Button,
+  Checkbox,
   type ControlProps,
   classes,
   type FormControls,
@@ -9,6 +10,7 @@ import {
   type NumberFieldProps,
   PriceField,
   QuantityField,
+  RadioGroup,
   StockField,
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -24,7 +26,8 @@ import {
 import type { ChosenSecurity, OrderValues } from '../../order-entry/common/order-business';
 import { PriceNote } from '../../order-entry/page/order-controls';
 import { unitOf } from '../../rules/common/order-remarks';
-import type { FastOrder, Side } from '../common/fast-order';
+import type { Side } from '../common/fast-business';
+import type { FastOrder } from '../common/fast-order';
 import type { FastTrade } from '../common/fast-trade';
 import type { FastDesk } from './fast-host';
 
@@ -76,10 +79,9 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
   const { action, theme } = captions[side];
   const controls = useMemo(() => controlsOf(trade, order), [trade, order]);
   const lines: FormLine<OrderValues>[] = [
-    ...(order.offeredSides.length > 1 ? (['opType'] as const) : []),
     'stock',
-    { fields: ['price'], note: () => <PriceNote order={order} /> },
-    { fields: ['num'], note: () => <MostNote order={order} /> },
+    { fields: ['price'], label: '价格', note: () => <PriceNote order={order} /> },
+    { fields: ['num'], label: '数量', note: () => <MostNote order={order} /> },
   ];
   const { isSubmitting } = order.form;
   return (
@@ -88,7 +90,17 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
       aria-label={side === 'Buy' ? '买入' : '卖出'}
       onFocus={() => trade.turnTo(side)}
     >
+      {order.offeredSides.length > 1 && (
+        <RadioGroup
+          joined
+          label="方向"
+          options={order.offeredSides.map(({ value, label }) => ({ value, label }))}
+          value={order.side.value}
+          onChange={(kind) => trade.takeKind(side, kind)}
+        />
+      )}
       <FormView name={`fast${side}`} form={order.form} rows={lines} controls={controls} side={theme} oneMessage>
+        {desk.settings.isOn('backstageAllInOrder') && <AllIn order={order} />}
         <Button
           kind="main"
           busy={isSubmitting}
@@ -102,6 +114,21 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
   );
 });
 
+/** The quantity is left to the firm, which can cancel what rests before. */
+const AllIn = observer(function AllIn({ order }: { order: FastOrder }) {
+  const { isAllIn, cancelsFirst } = order;
+  return (
+    <span className="all-in">
+      <Checkbox checked={cancelsFirst} onChange={(isOn) => order.setAllIn(isAllIn, isOn)}>
+        撤单再下单
+      </Checkbox>
+      <Checkbox checked={isAllIn} onChange={(isOn) => order.setAllIn(isOn, isOn && cancelsFirst)}>
+        全仓
+      </Checkbox>
+    </span>
+  );
+});
+
 /** What the account can order at this price. */
 const MostNote = observer(function MostNote({ order }: { order: FastOrder }): ReactNode {
   if (!order.account || !order.stock) return null;
@@ -110,7 +137,9 @@ const MostNote = observer(function MostNote({ order }: { order: FastOrder }): Re
   const remark = order.orderData.find(({ remark }) => remark)?.remark;
   return (
     <span className="fast-most" title={remark}>
-      {order.countFault ? (
+      {order.isAllIn ? (
+        '数量由后台按全仓计算'
+      ) : order.countFault ? (
         <em>{order.countFault}</em>
       ) : (
         <>
@@ -197,6 +226,7 @@ const FastQuantity = observer(function FastQuantity({ order, ...field }: BoxProp
   return (
     <QuantityField
       {...field}
+      value={order.isAllIn ? '' : field.value}
       decimals={0}
       step={security?.buyunit || 100}
       unit={unitOf(security?.stktype ?? '')}

@@ -15,16 +15,18 @@ import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { showMonitoredStockRiskTipPopup } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
+import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost } from '../../order-entry/page/order-host';
 import { getSDK } from '../../rules/common/order-sdk';
 import { counterQueries, orderRulesRegistry } from '../../rules/page/order-rules';
 import type { OrderEnd } from '../common/cancel-reorder';
-import { admitsOf } from '../common/fast-order';
+import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
 import { FastTrade } from '../common/fast-trade';
 import { dayTraderGroups, fastGroups, fastKeys, type SettingOption } from '../common/settings-fields';
+import { orderAllIn } from './order-all-in';
 
 // What the two fast trading screens stand on, and how they differ.
 
@@ -111,7 +113,7 @@ export class FastDesk {
     this.trade = new FastTrade({
       ...base,
       search: (text, business) => base.search(text, { ...business, admits: admitsOf(settings) }),
-      fast: settings,
+      ...{ fast: settings, isForDayTraders: screen.isForDayTraders, orderAllIn },
       rulesOf({ security, stock, bsflag, funds }) {
         const { market = '', stktype = '' } = stock ?? {};
         const projectid = funds[0]?.asset.projectid;
@@ -131,6 +133,18 @@ export class FastDesk {
 
   get account(): (Account & TradeRow) | undefined {
     return this.accounts.accounts[0]?.asset as (Account & TradeRow) | undefined;
+  }
+
+  /** Those of the codes that can be traded here. */
+  async favourites(codes: string): Promise<ChosenSecurity[]> {
+    const { search } = this.trade.now;
+    const found = await Promise.all(
+      codes.split(',').map(async (code) => {
+        const wanted = code.trim();
+        return wanted ? (await search(wanted)).find(({ stkcode }) => stkcode === wanted) : undefined;
+      }),
+    );
+    return found.filter((stock) => stock !== undefined);
   }
 
   dispose(): void {

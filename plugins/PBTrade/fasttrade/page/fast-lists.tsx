@@ -1,18 +1,49 @@
 import { User } from '@ob/renderer';
-import { type ListDescription, storeEvent, textOf } from '@ob/trade';
-import { Button, ListPanel, ListTabs } from '@ob/ui';
+import {
+  type ListDescription,
+  liveSource,
+  PBDicts,
+  SYNC_ACCT_DATAFILTER,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { Button, ListPanel, ListTabs, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { type ComponentProps, useEffect } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../query-panels/page/filter-host';
-import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
+import { holdingLists, holdingWorths } from '../../query-panels/page/holding-lists';
+import {
+  cacheRecords,
+  cacheSource,
+  listHost,
+  listPages,
+  matchesHost,
+  newList,
+} from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
-import { accountOrders, type FastListHost, openOrders } from '../common/fast-lists';
-import { canCancel, type FastCancel } from './fast-cancel';
+import { accountMatches, accountOrders, type FastListHost, openOrders } from '../common/fast-lists';
+import { matchedOrders } from '../common/matched-orders';
+import type { FastCancel } from './fast-cancel';
 import type { FastDesk } from './fast-host';
+import { canCancel } from './open-orders';
 
-const { CalcOrderChange } = storeEvent;
+const { CalcOrderChange, MatchChange, NoticeChange } = storeEvent;
 const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
+const matched = liveSource(
+  matchedOrders({
+    orders: cacheRecords(() => tradeCacheStore.getOrder(), CalcOrderChange),
+    matches: cacheRecords(() => tradeCacheStore.getMatch(), MatchChange),
+    notices: {
+      all: () => tradeCacheStore.getNotice().values(),
+      onChange: (listener) => tradeCacheStore.on<readonly TradeRow[]>(NoticeChange, listener),
+    },
+    order: (kid) => tradeCacheStore.getOrder(kid),
+    nameOf: (market, stkcode) => tradeCacheStore.stock(market, stkcode)?.name ?? stkcode,
+    matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
+  }),
+);
 
 export type FastTab = 'instr' | 'fund' | 'order';
 
@@ -23,69 +54,120 @@ export interface FastListsProps {
   onTab(tab: FastTab): void;
 }
 
-/** What the chosen account has ordered and holds. */
+/** What the chosen account has ordered, what came of it, and what it holds. */
 export const FastLists = observer(function FastLists({ desk, cancels, tab, onTab }: FastListsProps) {
   const { screen, account, settings } = desk;
-  const projectid = textOf(account?.['projectid']);
-  const host: FastListHost = {
-    ...{ ...listHost(orders, []), id: screen.id, canCancel },
-    projectid: () => desk.account?.['projectid'],
-  };
+  const account_ = textOf(account?.projectid);
+  const own = { id: screen.id, projectid: () => desk.account?.projectid };
+  const host: FastListHost = { ...listHost(orders, []), ...own, canCancel };
   const pageOf = (name: string, describe: () => ListDescription) =>
     listPages.get(`${screen.id}.${name}`, User.PB_USERINFO.uid, () =>
       newList(describe(), createCatalog({ tabIndex: `${screen.id}.${name}` })),
     );
-  const { cancle, allCancle } = settings.keys;
+  const { keys } = settings;
   const captionOf = (text: string, key = '') => `${text} ${key.toUpperCase()}`;
+  const showsRefused = settings.isOn('show_scrap_order');
   return (
-    <ListTabs
-      label="账户记录"
-      value={tab}
-      onChange={(id) => onTab(id as FastTab)}
-      tabs={[
-        {
-          ...{ id: 'instr', label: captionOf('可撤单', settings.keys.esc) },
-          content: (toolbar) => (
-            <div className="open-orders" data-panel="instr">
+    <VGROUP id={`${screen.id}Lists`}>
+      <ListTabs
+        label="账户记录"
+        value={tab}
+        onChange={(id) => onTab(id as FastTab)}
+        tabs={[
+          {
+            ...{ id: 'instr', label: captionOf('可撤单', keys.esc) },
+            content: (toolbar) => (
+              <div className="open-orders">
+                <AccountList
+                  of={account_}
+                  page={pageOf('open', () => openOrders(host))}
+                  toolbar={toolbar}
+                  ticks={cancels.ticks}
+                  tools={
+                    <>
+                      <Button size="s" title="锁定的委托不会被撤单" onClick={() => cancels.toggleLocks()}>
+                        {captionOf('锁定', keys.lock)}
+                      </Button>
+                      <Button size="s" onClick={() => void cancels.cancel('all')}>
+                        {captionOf('全撤', keys.allCancle)}
+                      </Button>
+                      <Button size="s" onClick={() => void cancels.cancel('one')}>
+                        {captionOf('撤单', keys.cancle)}
+                      </Button>
+                      <SyncButton />
+                    </>
+                  }
+                />
+              </div>
+            ),
+          },
+          {
+            ...{ id: 'fund', label: captionOf('资金股份', keys.fund) },
+            content: (toolbar) => (
               <AccountList
-                key={projectid}
-                page={pageOf('open', () => openOrders(host))}
+                of={account_}
+                page={pageOf('hold', () => accountHoldings(own))}
                 toolbar={toolbar}
-                ticks={cancels.ticks}
-                tools={
-                  <>
-                    <Button size="s" onClick={() => void cancels.cancel('all')}>
-                      {captionOf('全撤', allCancle)}
-                    </Button>
-                    <Button size="s" onClick={() => void cancels.cancel('one')}>
-                      {captionOf('撤单', cancle)}
-                    </Button>
-                    <SyncButton />
-                  </>
-                }
+                tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD} />}
               />
-            </div>
-          ),
-        },
-        {
-          ...{ id: 'order', label: captionOf('今日委托', settings.keys.order) },
-          content: (toolbar) => (
-            <AccountList
-              key={projectid}
-              page={pageOf('orders', () => accountOrders(host))}
-              {...{ toolbar }}
-              tools={<SyncButton />}
-            />
-          ),
-        },
-      ]}
-    />
+            ),
+          },
+          {
+            ...{ id: 'order', label: captionOf('今日委托', keys.order) },
+            content: (toolbar) => (
+              <AccountList
+                of={account_}
+                page={pageOf('orders', () => accountOrders(host))}
+                toolbar={toolbar}
+                tools={<SyncButton />}
+              />
+            ),
+          },
+        ]}
+      />
+      <View>
+        <AccountList
+          of={`${account_}${showsRefused}`}
+          page={pageOf('matches', () =>
+            accountMatches({ ...matchesHost(matched), ...own, showsRefused: () => settings.isOn('show_scrap_order') }),
+          )}
+          tools={<b className="fast-title">今日成交</b>}
+        />
+      </View>
+    </VGROUP>
   );
 });
 
-/** The rows belong to the account: another one has others. */
-function AccountList(props: React.ComponentProps<typeof ListPanel>) {
-  const { page } = props;
-  useEffect(() => page.reload(), [page]);
-  return <ListPanel {...props} />;
+function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid'>): ListDescription {
+  const { open: _open, group: _group, ...all } = holdingLists[0]!.describe();
+  return {
+    ...all,
+    name: `${id}Hold`,
+    accepts: (row) => textOf(row[PBDicts.FN_PROJECTID]) === textOf(projectid()) && all.accepts!(row),
+    columns: all.columns.map((column) =>
+      column.title === PBDicts.FN_FUNDNAME_PROJECTNAME ? { ...column, hide: true } : column,
+    ),
+    ...{ filters: [], actions: [], empty: '没有持仓' },
+  };
+}
+
+/** What the holdings of an account are worth together, and what they have won. */
+export function worthOf(projectid: unknown): { value: number; profit: number } {
+  const belongs = holdingLists[0]!.describe().accepts!;
+  let [value, profit] = [0, 0];
+  for (const row of tradeCacheStore.holdingsIn(projectid)) {
+    if (!belongs(row)) continue;
+    const worth = holdingWorths.of(row);
+    value += worth.value;
+    profit += worth.profit;
+  }
+  return { value, profit };
+}
+
+/** `of`: what its rows depend on besides their records. */
+function AccountList({ of, ...list }: ComponentProps<typeof ListPanel> & { of: string }) {
+  const { page } = list;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another account has other rows
+  useEffect(() => page.reload(), [page, of]);
+  return <ListPanel {...list} />;
 }

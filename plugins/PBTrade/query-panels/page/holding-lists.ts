@@ -80,7 +80,9 @@ function pricesOf(byId: ReadonlyMap<string, Listed>, quote: QuoteRecord): TradeR
 }
 
 const holdings = cacheRecords(() => tradeCacheStore.getStkhold(), CalcStkholdChange);
-const values = new HoldingValues({ ...sources, records: holdings });
+/** What all holdings are worth, while somebody looks. */
+export const holdingWorths = new HoldingValues({ ...sources, records: holdings });
+const values = holdingWorths;
 
 const shorts = new ShortPositions({
   accounts: () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable()),

@@ -1,0 +1,40 @@
+import { action, makeObservable, observableRef } from 'mobx';
+import { type FastSettings, type SettingFault, type SettingValues, settingFault } from './fast-settings';
+
+/** What a trader changes in the settings dialog. Nothing of it holds before it is saved. */
+export class SettingsDraft {
+  values: SettingValues;
+  group: string;
+  fault: SettingFault | undefined = undefined;
+
+  constructor(readonly settings: FastSettings) {
+    this.values = settings.values;
+    this.group = settings.ownGroups[0]!.id;
+    makeObservable(this, {
+      ...{ values: observableRef, group: observableRef, fault: observableRef },
+      ...{ change: action, open: action, save: action },
+    });
+  }
+
+  open(group: string): void {
+    this.group = group;
+  }
+
+  change(field: string, value: string): void {
+    this.values = { ...this.values, [field]: value };
+    this.fault = undefined;
+  }
+
+  /** False: something is wrong, and the user stands where he can mend it. */
+  save(): boolean {
+    const { settings, values } = this;
+    this.fault = settingFault(settings.ownGroups, values, settings.mostFavourites);
+    if (this.fault) {
+      this.group = this.fault.group;
+      return false;
+    }
+    const changed = Object.entries(values).filter(([field, value]) => value !== settings.values[field]);
+    settings.apply(Object.fromEntries(changed));
+    return true;
+  }
+}

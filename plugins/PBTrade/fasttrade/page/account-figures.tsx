@@ -1,0 +1,57 @@
+import { formatMoneyDefault, PBDicts, storeEvent, systemClock, throttle } from '@ob/trade';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useReducer } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { holdingWorths } from '../../query-panels/page/holding-lists';
+import type { FastDesk } from './fast-host';
+import { worthOf } from './fast-lists';
+
+/** How often pushed money and moving prices are taken in, at most. */
+const EVERY = 250;
+
+/** What the account can spend, what it holds, and what that has won. */
+export const AccountFigures = observer(function AccountFigures({
+  desk,
+  isShown,
+}: {
+  desk: FastDesk;
+  isShown: boolean;
+}) {
+  const [, renderAgain] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    if (!isShown) return;
+    const tell = throttle(renderAgain, systemClock, EVERY);
+    const listening = [
+      tradeCacheStore.on(storeEvent.FundProjectCombChange, tell),
+      holdingWorths.onChange(tell),
+      holdingWorths.onNote(tell),
+      holdingWorths.watch(),
+    ];
+    return () => {
+      for (const one of listening) one.dispose();
+    };
+  }, [isShown]);
+  const { account, trade } = desk;
+  const { value, profit } = account ? worthOf(account.projectid) : { value: 0, profit: 0 };
+  const spendable = trade.asksCounter ? trade.money : account?.detail?.[PBDicts.FN_T1INSASSETAVL];
+  const { note } = holdingWorths;
+  const shown = (amount: unknown) => (account ? formatMoneyDefault(amount) : '--');
+  return (
+    <dl className="fast-figures">
+      <dt>{trade.asksCounter ? '柜台可用' : '可用资金'}</dt>
+      <dd>{spendable === null ? <em>柜台查询失败</em> : spendable === undefined ? '--' : shown(spendable)}</dd>
+      <dt>证券市值</dt>
+      <dd title={note} className={note ? 'old' : ''}>
+        {shown(value)}
+      </dd>
+      {!desk.screen.isForDayTraders && (
+        <>
+          <dt>当日盈亏</dt>
+          <dd title={note} className={note ? 'old' : profit > 0 ? 'up' : profit < 0 ? 'down' : ''}>
+            {shown(profit)}
+          </dd>
+        </>
+      )}
+    </dl>
+  );
+});

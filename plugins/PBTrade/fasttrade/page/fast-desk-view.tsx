@@ -1,0 +1,195 @@
+import { AppDispatcher, BASE_LAYER, Events, MsgManager, shortcutUtil, User, useShortcuts } from '@ob/renderer';
+import { DisposableStore, processLog, quoteSource, SYNC_ACCT_DATAFILTER, storeEvent, systemClock } from '@ob/trade';
+import { Button, HGROUP, Switch, View } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { syncAccounts } from '../../data/page/sync-accounts';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { OrderBook } from '../../order-entry/page/book/order-book';
+import type { Side } from '../common/fast-business';
+import type { KeyAction } from '../common/settings-fields';
+import { AccountChoice } from './account-choice';
+import { AccountFigures } from './account-figures';
+import { FastCancel } from './fast-cancel';
+import { FastForm } from './fast-form';
+import { FastDesk, type FastScreen } from './fast-host';
+import { FastLists, type FastTab } from './fast-lists';
+import { Favourites } from './favourites';
+import { openFastSettings } from './settings-dialog';
+import './fast-trade.css';
+
+interface ViewProps {
+  screen: FastScreen;
+  isShown: boolean;
+}
+
+/** A desk for each user of the window. */
+export function FastDeskView(props: ViewProps) {
+  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useEffect(() => {
+    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
+    return () => listening.dispose();
+  }, []);
+  return <Desk key={String(user)} {...props} />;
+}
+
+/** Milliseconds between two times that a key has the firm look at the account anew. */
+const SYNC_EVERY = 30_000;
+
+const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
+  const [desk] = useState(() => new FastDesk(screen));
+  const [cancels] = useState(() => new FastCancel(desk));
+  const [tab, setTab] = useState<FastTab>('instr');
+  const synced = useRef(Number.NEGATIVE_INFINITY);
+  const root = useRef<HTMLDivElement>(null);
+  const { trade, settings } = desk;
+  useEffect(() => {
+    if (!isShown) return;
+    const watching = trade.watch();
+    return () => watching.dispose();
+  }, [trade, isShown]);
+  useEffect(() => {
+    const listening = tradeCacheStore.on(storeEvent.CalcOrderChange, () => trade.reorder.look());
+    return () => listening.dispose();
+  }, [trade]);
+  const isAlone = settings.isOn('hidden_other_menu');
+  useOtherMenus(isAlone, screen.menu);
+
+  const focusOrders = (isFirst: boolean) => {
+    setTab('instr');
+    // when the list is drawn
+    systemClock.after(0, () => {
+      root.current?.querySelector<HTMLElement>('.open-orders .TbodyWrap')?.focus();
+      const { ticks } = cancels;
+      const [first] = ticks.sortIndex.index;
+      if (first && (isFirst || ticks.foucsIndex < 0)) ticks.setFocus(first);
+    });
+  };
+  const isInOrders = () => Boolean(document.activeElement?.closest('.open-orders'));
+  const prepare = (side: Side) => {
+    trade.prepare(side);
+    trade.now.focusPrice();
+  };
+  const actions: Readonly<Record<KeyAction, () => unknown>> = {
+    buy: () => prepare('Buy'),
+    sale: () => prepare('Sale'),
+    cancle: () => cancels.cancel('one'),
+    allCancle: () => cancels.cancel('all'),
+    configpanel: () => openFastSettings(desk, () => trade.renew()),
+    enter: () => (isInOrders() ? cancels.cancel('one') : trade.enter()),
+    refresh: () => trade.toggleAllIn(),
+    esc() {
+      const now = systemClock.now();
+      if (now - synced.current >= SYNC_EVERY) {
+        synced.current = now;
+        syncAccounts({ datafilter: SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH });
+      }
+      focusOrders(false);
+    },
+    fund: () => setTab('fund'),
+    order: () => setTab('order'),
+    tilde: () => focusOrders(true),
+    bsflag: () => trade.nextKinds(),
+    lock: () => cancels.toggleLocks(),
+  };
+  const run = (action: KeyAction) => {
+    processLog.info('[fastTrade] [shortcut]', action);
+    actions[action]();
+  };
+  const { enter: _enter, tilde: _tilde, ...keys } = settings.keys;
+  const bound = Object.entries(keys).map(([action, key]) => [key, () => run(action as KeyAction)]);
+  useShortcuts(isShown ? Object.fromEntries(bound) : {});
+  useTypedKeys(root, isShown, run);
+
+  return (
+    <div ref={root} className="fast-page">
+      <HGROUP id={`${screen.id}Page`} className="order-page">
+        <View width={336}>
+          <section className="fast-desk" aria-label={screen.isForDayTraders ? 'T0交易' : '快速下单'}>
+            {screen.isForDayTraders ? (
+              <DayTradeHead desk={desk} />
+            ) : (
+              <>
+                <Favourites desk={desk} isShown={isShown} />
+                <AccountChoice desk={desk} />
+              </>
+            )}
+            <FastForm desk={desk} />
+            <AccountFigures desk={desk} isShown={isShown} />
+            <footer>
+              <Button size="s" tabIndex={-1} onClick={() => run('configpanel')}>
+                设置(F10)
+              </Button>
+              <label>
+                <Switch
+                  label="隐藏非T0菜单"
+                  checked={isAlone}
+                  onChange={(isOn) => settings.apply({ hidden_other_menu: isOn ? '1' : '0' })}
+                />
+                隐藏非T0菜单
+              </label>
+            </footer>
+          </section>
+        </View>
+        <View width={232}>
+          <section className="fast-book">
+            {settings.values['quote_source'] !== quoteSource.normal && (
+              <p role="status">极速行情尚未接入，以下为普通行情</p>
+            )}
+            <OrderBook source={trade.now} target={trade.now} isOnlySupportSetPrice isHideSettings />
+          </section>
+        </View>
+        <FastLists {...{ desk, cancels, tab, onTab: setTab }} />
+      </HGROUP>
+    </div>
+  );
+});
+
+/** Day traders keep to one account, which they choose in the settings. */
+const DayTradeHead = observer(function DayTradeHead({ desk }: { desk: FastDesk }) {
+  const { account } = desk;
+  return (
+    <header>
+      <b>{String(User.PB_USERMENU[desk.screen.menu]?.['menucaption'] ?? '')}</b>
+      <span className="account">
+        {account ? `${account.fundname}/${account.projectname}` : '未选择账户，请按 F10 选择'}
+      </span>
+    </header>
+  );
+});
+
+/** After that the root has drawn the menu's own page. */
+const AFTER_MOUNT = 10;
+
+/** While the trader wants it so, this menu is the only one. */
+function useOtherMenus(isAlone: boolean, origin: number): void {
+  useEffect(() => {
+    if (!isAlone) return;
+    const show = (checked: boolean) => AppDispatcher.handleViewAction({ type: Events.hideOtherTabT0, checked, origin });
+    const hiding = systemClock.after(AFTER_MOUNT, () => show(true));
+    return () => {
+      hiding.dispose();
+      show(false);
+    };
+  }, [isAlone, origin]);
+}
+
+/** Enter and the key above Tab, which fields would take: a button that has the focus keeps its Enter. */
+function useTypedKeys(root: RefObject<HTMLElement | null>, isShown: boolean, run: (action: KeyAction) => void): void {
+  const press = useEffectEvent(run);
+  useEffect(() => {
+    if (!isShown) return;
+    const bindings = new DisposableStore();
+    const panel = () => root.current;
+    const accepts = ({ target }: { target?: EventTarget | null }) =>
+      target === document.body ||
+      (target instanceof Element &&
+        Boolean(root.current?.contains(target)) &&
+        !target.closest('button, a, [role=tab], [type=radio], [type=checkbox]'));
+    for (const key of ['enter', 'tilde'] as const) {
+      const binding = shortcutUtil.bind({ key, layer: BASE_LAYER, accepts, panel }, () => press(key));
+      if (binding) bindings.add(binding);
+    }
+    return () => bindings.dispose();
+  }, [isShown, root]);
+}

@@ -1,0 +1,52 @@
+import { User } from '@ob/renderer';
+import {
+  businessProps,
+  CashType,
+  getStkid,
+  type LbmAnswer,
+  newMessageId,
+  PBDicts,
+  PriceMode,
+  raceTimeout,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { ANSWER_LIMIT } from '../../confirm-popups/common/send-order';
+import { orderHost } from '../../confirm-popups/page/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import type { FastOrder } from '../common/fast-order';
+import { isOpen } from './open-orders';
+
+/** The firm finds out the quantity, after it has cancelled what the trader has open on this side. */
+export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promise<RowOutcome> {
+  const { account, stock, value, bsflag } = order;
+  const { projectid } = account!;
+  const { market, stkcode } = stock!;
+  const row = { projectid, market, stkcode, bsflag, price: value.price };
+  const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty: order.most }]);
+  if (isCancelOrder) return { row, state: 'kept', reason: '已取消' };
+  const isResting = (one: TradeRow) =>
+    textOf(one[PBDicts.FN_PROJECTID]) === textOf(projectid) &&
+    [one[PBDicts.FN_MARKET], one[PBDicts.FN_STKCODE]].join() === [market, stkcode].join() &&
+    businessProps[textOf(one[PBDicts.FN_BSFLAG])]?.opType === order.at &&
+    isOpen(one);
+  const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
+  const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));
+  const request = {
+    projectid,
+    t0_allin_instr: {
+      ...{ ...row, userid: User.PB_USERINFO.uid, pricemode: PriceMode.LIMIT_PRICE, ori_paramvalue: '{}' },
+      ...{ cashgroup_prop: value.cashType ?? CashType.NORMAL_CASH, avoid_repead_str: newMessageId() },
+    },
+    cancel_instr_list: [...instrs].flatMap((instr) =>
+      instr ? [{ instrsno: instr[PBDicts.FN_INSTRSNO], stkid: getStkid(instr) }] : [],
+    ),
+  };
+  const asked = tradeRequestService.t0TradeAllinInstrOrder(request).catch((answer: LbmAnswer) => answer);
+  const answer = await raceTimeout(asked, ANSWER_LIMIT, undefined, systemClock);
+  const [outcome] = answer ? outcomesIn([row], answer) : [];
+  return outcome ?? { row, state: 'unknown', reason: '' };
+}

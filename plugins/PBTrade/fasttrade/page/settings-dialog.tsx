@@ -1,0 +1,123 @@
+import { User } from '@ob/renderer';
+import { LangUtil, quoteSource } from '@ob/trade';
+import { FormRow, Icon, NumberField, Popup, Select, Switch, TabStrip, TextAreaField, TreeField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { SettingsDraft } from '../common/settings-draft';
+import { type SettingField, SHORTCUTS } from '../common/settings-fields';
+import { AccountChoice } from './account-choice';
+import type { FastDesk } from './fast-host';
+
+const { Lang } = LangUtil;
+
+/** `onClose`: the forms begin anew with what was set. */
+export function openFastSettings(desk: FastDesk, onClose: () => void): void {
+  const draft = new SettingsDraft(desk.settings);
+  const caption = String(User.PB_USERMENU[desk.screen.menu]?.['menucaption'] ?? '');
+  Popup.show({
+    title: `${caption}设置`,
+    className: 'OB-Popup fast-settings-popup',
+    buttons: [Lang('Save'), Lang('Abort')],
+    content: <FastSettingsPanel {...{ desk, draft }} />,
+    onBtnClick: (press) => press === 1 || draft.save(),
+    popupWillClose: onClose,
+  });
+}
+
+const FastSettingsPanel = observer(function FastSettingsPanel({
+  desk,
+  draft,
+}: {
+  desk: FastDesk;
+  draft: SettingsDraft;
+}) {
+  const { settings, screen } = desk;
+  const { group, fault } = draft;
+  const groups = settings.ownGroups;
+  const fields = groups.find(({ id }) => id === group)?.fields ?? [];
+  return (
+    <div className="fast-settings">
+      {screen.isForDayTraders && (
+        <FormRow label="账户选择">
+          <AccountChoice desk={desk} />
+        </FormRow>
+      )}
+      <TabStrip
+        label="设置"
+        tabs={groups.map(({ id, label }) => ({ id, label }))}
+        value={group}
+        onChange={(id) => draft.open(id)}
+      >
+        <div className={group === SHORTCUTS ? 'setting-rows keys' : 'setting-rows'}>
+          {fields.map((field) => (
+            <SettingRow key={field.field} {...{ draft, field }} />
+          ))}
+        </div>
+      </TabStrip>
+      <p className="tm-form-message" role="alert">
+        {fault && (
+          <>
+            <Icon name="warning" size={14} /> {fault.message}
+          </>
+        )}
+      </p>
+    </div>
+  );
+});
+
+const SettingRow = observer(function SettingRow({ draft, field }: { draft: SettingsDraft; field: SettingField }) {
+  const { text, child = [], desc, type } = field;
+  const isLevel2 = field.field === 'quote_source' && draft.values['quote_source'] !== quoteSource.normal;
+  const hint = isLevel2 ? '极速行情尚未接入，将以普通行情代替' : type === 'checkbox' ? undefined : desc;
+  return (
+    <FormRow group={child.length > 0} label={type === 'shortcutKeys' ? `按下 · ${text}` : text} hint={hint}>
+      <SettingControl {...{ draft, field }} />
+      {child.map((one) => (
+        <SettingControl key={one.field} draft={draft} field={one} />
+      ))}
+    </FormRow>
+  );
+});
+
+const SettingControl = observer(function SettingControl(props: {
+  draft: SettingsDraft;
+  field: SettingField;
+}): ReactNode {
+  const { draft, field } = props;
+  const { field: name, text, type, option = [], unit, placeholder, decimals = 0, minValue = 0, desc } = field;
+  const value = draft.values[name] ?? '';
+  const change = (next: string) => draft.change(name, next);
+  const invalid = draft.fault?.fields.includes(name) ?? false;
+  const common = { 'aria-label': text, invalid, ...(placeholder && { placeholder }) };
+  switch (type) {
+    case 'checkbox':
+      return (
+        <>
+          <Switch
+            label={text}
+            checked={value === '1'}
+            disabled={draft.settings.locked.has(name)}
+            onChange={(isOn) => change(isOn ? '1' : '0')}
+          />
+          <span className="desc">{desc}</span>
+        </>
+      );
+    case 'select':
+    case 'shortcutKeys':
+      return <Select {...common} options={option} value={value} onChange={change} />;
+    case 'Select':
+      return (
+        <TreeField
+          {...common}
+          several
+          options={option}
+          value={value.split(',').filter(Boolean)}
+          onChange={(values) => change(values.join())}
+        />
+      );
+    case 'textarea':
+      return <TextAreaField {...common} value={value} onChange={change} />;
+    default:
+      return <NumberField {...common} {...{ value, decimals, unit }} minus={minValue < 0} onChange={change} />;
+  }
+});
