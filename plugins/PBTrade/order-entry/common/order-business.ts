@@ -70,7 +70,10 @@ export interface OrderBusiness {
   readonly lines: readonly (string | readonly string[])[];
   /** Where Enter goes on to. From the last of them it sends. */
   readonly steps: readonly string[];
-  rules(registry: OrderRulesRegistry, order: OrderModel): OrderRulesBase;
+  rules(
+    registry: OrderRulesRegistry,
+    order: OrderModel,
+  ): Pick<OrderRulesBase, 'calcOrderData' | 'calcNumMoneyAvail' | 'validate'>;
   /** What the firm calls the order, by side and security. */
   flags(order: OrderModel): { readonly bsflag: string; readonly bsflagctrl: string };
   /** What the rules read beside the fields. */

@@ -18,6 +18,7 @@ export const menuPages: Readonly<Partial<Record<number, () => Promise<{ default:
   [PB_MENU.FAST_INST]: () => import('../../fasttrade/page/fast-page'),
   [PB_MENU.T0_TRADE_STANDARD]: () => import('../../fasttrade/page/day-trade-page'),
   [PB_MENU.FUTURES_INST]: () => import('../../derivatives/page/futures-page'),
+  [PB_MENU.HEDGE_INST]: () => import('../../derivatives/page/hedge-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
 };
 

@@ -1,0 +1,345 @@
+import {
+  accountBusiFlag,
+  type Disposable,
+  DisposableStore,
+  div,
+  Emitter,
+  PBDicts as F,
+  ftBuySellFlag,
+  ftDirection,
+  ftPositionType,
+  getFtMarginRate,
+  hedgeMode,
+  marketFt,
+  mul,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  right_type_val,
+  round,
+  type TradeRow,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
+import { computed, makeObservable, reaction, runInAction } from 'mobx';
+import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
+import type { AccountSelection, SendOrder } from '../../order-entry/common/contracts';
+import type { ChosenSecurity } from '../../order-entry/common/order-business';
+import { OrderModel } from '../../order-entry/common/order-model';
+import type { OrderHost } from '../../order-entry/common/order-price';
+import type { Availability, InputResult, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
+import { hedgeFault } from './hedge-checks';
+import { calcHedgeStockUnit, getBasketNumInput, type HedgeValues, hedgeForm, stockUnits } from './hedge-form';
+import { closableOf, getSchemeOptionData, hedgeSchemes, heldIn, type SchemeCache } from './hedge-schemes';
+import { HedgeStockLeg, type StockLegHost } from './hedge-stock-leg';
+import { hedgeMonitorTexts } from './hedge-texts';
+
+// One hedge while it is filled in: opening and closing have a form each, and keep what was typed.
+
+export interface HedgeHost {
+  readonly order: Omit<OrderHost, 'accounts' | 'send'>;
+  readonly stocks: StockLegHost;
+  readonly cache: SchemeCache;
+  /** Accounts of a kind that can trade. */
+  accounts(busiflag: string): readonly { readonly label: string; readonly value: string }[];
+  searchContracts(text: string): readonly ChosenSecurity[];
+  /** The servers that keep an account. Both legs are sent to the same ones. */
+  serverGroup(projectid: unknown): unknown;
+  send(hedge: HedgeOrder): ReturnType<SendOrder>;
+}
+
+/** The account of a leg, and the scheme that it trades for. */
+export interface LegAccount {
+  readonly projectid: string;
+  readonly schemeid: string;
+  readonly schemename: string;
+}
+
+const nobody: LegAccount = { projectid: '', schemeid: '0', schemename: '' };
+
+export class HedgeOrder implements Disposable {
+  /** The futures leg, which has the form. */
+  readonly order: OrderModel;
+  readonly stocks: HedgeStockLeg;
+  private funds: readonly SelectedAccount[] = [];
+  private readonly accountChanges = new Emitter<void>();
+  private readonly owned = new DisposableStore();
+
+  constructor(
+    readonly mode: string,
+    private readonly host: HedgeHost,
+  ) {
+    const accounts: AccountSelection = {
+      ...{ onChange: this.accountChanges.event, untick: () => {} },
+      get accounts() {
+        return funds();
+      },
+    };
+    const funds = () => this.funds;
+    this.order = new OrderModel(hedgeForm(this), { ...host.order, accounts, send: () => host.send(this) });
+    this.stocks = new HedgeStockLeg(host.stocks, () => this.stockChoice);
+    makeObservable(this, {
+      stockChoice: computed,
+      futuresRows: computed,
+      stockAccount: computed,
+      futuresAccount: computed,
+    });
+    const follow = reaction(
+      () => this.futuresAccount.projectid,
+      (projectid) => this.takeAccount(projectid),
+    );
+    this.owned.add(toDisposable(follow));
+  }
+
+  get isClosing(): boolean {
+    return this.mode === hedgeMode.LongShortClose;
+  }
+
+  get values(): HedgeValues {
+    return this.order.form.values as HedgeValues;
+  }
+
+  private set(values: Partial<HedgeValues>): void {
+    runInAction(() => this.order.form.set(values));
+  }
+
+  private takeAccount(projectid: string): void {
+    const asset = this.host.order.cache.asset(projectid);
+    this.funds = asset ? [{ asset }] : [];
+    this.accountChanges.fire();
+  }
+
+  // Accounts and schemes
+
+  get stockAccount(): LegAccount {
+    return this.accountOf(this.values.stkAccount);
+  }
+
+  get futuresAccount(): LegAccount {
+    return this.accountOf(this.values.ftAccount);
+  }
+
+  private accountOf(value: string): LegAccount {
+    if (!value) return nobody;
+    if (!this.isClosing) {
+      const { schemename } = this.values;
+      return { projectid: value, schemeid: this.knownScheme, schemename };
+    }
+    const scheme = this.schemeOf(value);
+    if (!scheme) return nobody;
+    const schemeid = textOf(scheme[F.FN_SCHEMEID]) || '0';
+    return { projectid: textOf(scheme[F.FN_PROJECTID]), schemeid, schemename: textOf(scheme[F.FN_SCHEMENAME]) };
+  }
+
+  private schemeOf(key: string): TradeRow | undefined {
+    return this.host.cache.getSchemeGroup().get(key);
+  }
+
+  /** An open hedge of these two accounts that is called the same: the new one adds to it. */
+  get knownScheme(): string {
+    const { schemename, stkAccount, ftAccount } = this.values;
+    const isOf = (key: string, projectid: string) => textOf(this.schemeOf(key)?.[F.FN_PROJECTID]) === projectid;
+    const known = this.schemes.find(
+      ({ name, stock, futures }) => name === schemename.trim() && isOf(stock, stkAccount) && isOf(futures, ftAccount),
+    );
+    return known?.schemeid ?? '0';
+  }
+
+  private get schemes() {
+    return hedgeSchemes(this.host.cache, accountBusiFlag);
+  }
+
+  get schemeOptions() {
+    return this.schemes.map(({ schemeid, name }) => ({ value: schemeid, label: `${schemeid} - ${name}` }));
+  }
+
+  accountsOf(busiflag: string) {
+    return this.isClosing ? getSchemeOptionData(this.host.cache, busiflag) : this.host.accounts(busiflag);
+  }
+
+  readonly chooseStockAccount = (stkAccount: string): void => {
+    this.set({ stkAccount, ...(this.isClosing && { stkNum: '100' }) });
+  };
+
+  /** A scheme is closed with the contract that it has, and all its lots. */
+  readonly chooseFuturesAccount = (ftAccount: string): void => {
+    this.set({ ftAccount });
+    if (!this.isClosing) return;
+    const [stock = ''] = this.soldContracts;
+    this.set({ stock, numType: numTypeConst.NUM_TYPE, num: '' });
+    const { lots, hedgeflag } = this.closable;
+    this.set({ num: lots ? String(lots) : '', ...(hedgeflag && { hedgeflag }) });
+  };
+
+  readonly chooseScheme = (schemeid: string): void => {
+    const scheme = this.schemes.find((one) => one.schemeid === schemeid);
+    this.set({ schemeid });
+    if (!scheme) return;
+    this.chooseStockAccount(scheme.stock);
+    this.chooseFuturesAccount(scheme.futures);
+  };
+
+  // The stock leg
+
+  readonly chooseTemplate = (templetType: TemplateKind): void => {
+    if (templetType !== this.values.templetType) this.set({ templetType, code: '', stkNum: '' });
+  };
+
+  /** What is opened is called after what is bought, until the user says otherwise. */
+  readonly chooseCode = (code: CodeTemplate | '' | undefined): void => {
+    this.set({ code });
+    if (!code) return;
+    const isWeighted = (code.data as TradeRow)['righttype'] === right_type_val.RIGHT_MODE;
+    const { priority, stkUnit } = this.values;
+    const units = stockUnits(priority, this.mode, this.basketKind);
+    this.set({
+      schemename: code.name,
+      stkNum: '',
+      ...(isWeighted && !units.includes(stkUnit) && { stkUnit: units[0] ?? '' }),
+    });
+  };
+
+  get stockNumber() {
+    return getBasketNumInput(this.mode, this.values.code || undefined);
+  }
+
+  get stockUnitText(): string {
+    const { templetType, code } = this.values;
+    return hedgeMonitorTexts.getStockUnit({ templetType, code: code ? { data: code.data as TradeRow } : undefined });
+  }
+
+  private get basketKind(): unknown {
+    const { code } = this.values;
+    return code ? (code.data as TradeRow)['righttype'] : undefined;
+  }
+
+  get stockChoice() {
+    const { values } = this;
+    const { stkPriceMode, stkPriceType, stkPriceTypeSH, stkPriceTypeSZ, stkPriceTypeNT, priceDiff, mark } = values;
+    return {
+      ...{ opType: this.isClosing ? opTypeConst.Sale : opTypeConst.Buy, templetType: values.templetType },
+      ...{ code: values.code || undefined, ...this.stockAccount },
+      ...{ num: values.stkNum, numType: this.stockNumber.numType },
+      ...{ priceMode: stkPriceMode, priceType: stkPriceType, priceTypeSH: stkPriceTypeSH },
+      ...{ priceTypeSZ: stkPriceTypeSZ, priceTypeNT: stkPriceTypeNT, priceDiffType: values.priceDiffType, mark },
+      priceDiff: `${(numberOf(priceDiff) || 0) * (mark === '-' ? -1 : 1)}`,
+    };
+  }
+
+  // The futures leg
+
+  /** What can be closed is what the scheme has sold. */
+  readonly searchContracts = (text: string): readonly ChosenSecurity[] => {
+    if (!this.isClosing || !this.values.ftAccount) return this.host.searchContracts(text);
+    const code = text.toUpperCase();
+    return this.soldContracts.filter(
+      ({ stkcode, name }) => stkcode.toUpperCase().includes(code) || name.includes(text),
+    );
+  };
+
+  private get soldContracts(): readonly ChosenSecurity[] {
+    const sold = heldIn(this.schemeOf(this.values.ftAccount)).filter(
+      (row) => row[F.FN_DIRECTION] === ftPositionType.Short && numberOf(row[F.FN_T0STKAVL]) > 0,
+    );
+    return sold.flatMap((row) => {
+      const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+      return (market === marketFt.CFFX && this.host.order.cache.stock(market, stkcode)) || [];
+    });
+  }
+
+  private get closable() {
+    return closableOf(this.schemeOf(this.values.ftAccount), this.values.stock || undefined);
+  }
+
+  readonly chooseHedgeFlag = (hedgeflag: string): void => {
+    this.set({ hedgeflag });
+    if (this.isClosing && this.values.ftAccount) this.set({ num: String(this.closable.lots || '') });
+  };
+
+  /** The futures that are ordered: one row, or none while the form says too little. */
+  get futuresRows(): readonly OrderRow[] {
+    return this.order.orderData;
+  }
+
+  get futuresSummary(): { readonly name: string; readonly num: number; readonly count: number } {
+    const [row] = this.futuresRows;
+    return { name: textOf(this.order.stock?.name), num: row?.qty ?? 0, count: numberOf(row?.['contrVal']) || 0 };
+  }
+
+  get futuresAvailable(): string {
+    const [row] = this.futuresRows;
+    if (!row || this.values.numType !== numTypeConst.NUM_TYPE) return '';
+    return `${this.isClosing ? '可平' : '可开'} ${numberOf(row['avlQty']) || 0}`;
+  }
+
+  // The terms
+
+  readonly choosePriority = (priority: string): void => {
+    const units = stockUnits(priority, this.mode, this.basketKind);
+    const { stkUnit } = this.values;
+    this.set({ priority, ...(units.includes(stkUnit) ? {} : { stkUnit: units[0] ?? '', stkQty: '' }) });
+  };
+
+  /** The number was meant in the old unit. */
+  readonly toggleUnit = (): void => {
+    const { priority, stkUnit } = this.values;
+    const next = calcHedgeStockUnit(priority, stkUnit, this.mode, this.basketKind);
+    if (next !== stkUnit) this.set({ stkUnit: next, stkQty: '' });
+  };
+
+  // What order forms ask of rules
+
+  readonly rules = {
+    calcOrderData: (input: OrderInput): OrderRow[] => this.rowsOf(input),
+    calcNumMoneyAvail: (): Availability => ({ numAvail: -1, placeholder: '' }),
+    validate: (): InputResult => {
+      const fault = hedgeFault(this, this.host);
+      return {
+        ...{ result: !fault, shouldDoOrder: false },
+        ...{ errField: fault?.field ?? '', errMsg: fault?.text ?? '' },
+      };
+    },
+  };
+
+  /** As many lots as were asked for, and no more than the account can open or the scheme close. */
+  private rowsOf(input: OrderInput): OrderRow[] {
+    const { futures } = this.host.order.rules;
+    const { cache } = this.host.order;
+    const { numType, priceMode, hedgeflag } = this.values;
+    const { market = '', stkcode = '' } = input;
+    const { schemeid, schemename, projectid } = this.futuresAccount;
+    const typed = numberOf(input.num) || 0;
+    const worst = numberOf(input.downLimitPrice) || 0;
+    const price = priceMode === PriceMode.MARKET_PRICE ? worst : numberOf(input.price as number) || 0;
+    const lotValue = mul(price, cache.futures(market, stkcode)?.convertunit || 1);
+    const wanted = numType === numTypeConst.MONEY_TYPE ? (lotValue ? Math.floor(div(typed, lotValue)) : 0) : typed;
+    const common = { ...input, price, hedgeFlag: hedgeflag, schemeid, schemename, numType: numTypeConst.NUM_TYPE };
+    const rowsFor = (num: number) => futures.calcOrderData({ ...common, num }).datas as OrderRow[];
+    return rowsFor(wanted).map((row) => {
+      const avlQty = this.isClosing ? this.closable.lots : numberOf(row['calcQty']) || 0;
+      const qty = Math.min(wanted, avlQty);
+      const ftMarginRate = getFtMarginRate(cache, projectid, market, stkcode, hedgeflag, ftPositionType.Short) ?? 0;
+      const contrVal = round(mul(lotValue, qty), 2);
+      return {
+        ...{ ...row, qty, contrVal, money: this.isClosing ? 0 : round(mul(contrVal, ftMarginRate), 2) },
+        ...{ kid: 'ft_0', inputQty: typed, calcQty: wanted, avlQty, ftMarginRate, numType, hedgeMode: this.mode },
+        ...{ buysell: this.isClosing ? ftBuySellFlag.Buy : ftBuySellFlag.Sell, remark: '' },
+        direction: this.isClosing ? ftDirection.Close : ftDirection.Open,
+      };
+    });
+  }
+
+  /** For as long as the form is seen. */
+  watch(): Disposable {
+    const watching = new DisposableStore();
+    watching.add(this.order.watch());
+    watching.add(this.stocks.watch());
+    return watching;
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+    this.order.dispose();
+  }
+}

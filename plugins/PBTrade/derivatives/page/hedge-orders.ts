@@ -1,0 +1,56 @@
+import { CacheStore, User } from '@ob/renderer';
+import { isFtMarket, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import type { Asset } from '../../data/common/account';
+import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { createOrderHost } from '../../order-entry/page/order-host';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { HedgeOrder } from '../common/hedge-order';
+import { HedgeOrderStore } from '../common/hedge-store';
+import { sendHedge } from './hedge-send';
+
+// The hedges that this window fills in. One of each mode, whatever shows them.
+
+const listed = 50;
+const nobody = { accounts: [], onChange: () => ({ dispose() {} }), untick() {} };
+
+async function membersOf(kind: string, code: { market: string; stkcode: string; data: object }): Promise<TradeRow[]> {
+  if (kind === 'etf') return tradeRequestService.queryETFDetail(code);
+  const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE, { indexid: code.stkcode });
+  if (errcode) throw new Error(`篮子成分加载失败：${errmsg}`);
+  return data;
+}
+
+function createHedge(mode: string): HedgeOrder {
+  const { accounts: _, send: _own, ...order } = createOrderHost(nobody, () => Promise.resolve([]), 'hedge');
+  return new HedgeOrder(mode, {
+    order,
+    stocks: {
+      ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry.minstr, membersOf },
+      watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
+    },
+    cache: tradeCacheStore,
+    accounts: (busiflag) =>
+      tradeCacheStore
+        .getAsset()
+        .filter((asset) => asset.busiflag === busiflag && !asset.isUnavailable() && !asset.isFreeze)
+        .map((asset) => ({ value: textOf(asset.projectid), label: nameOf(asset) })),
+    searchContracts: (text) =>
+      CacheStore.searchStocks(text, { limit: listed, filter: ({ market }) => isFtMarket(market) }),
+    serverGroup: (projectid) =>
+      User.VELTA_SERVER_GROUP.find((group) => textOf(group.projectid) === textOf(projectid))?.servergroup,
+    send: sendHedge,
+  });
+}
+
+function nameOf(asset: Asset): string {
+  const { fundname, projectname } = asset as unknown as TradeRow;
+  return `${textOf(fundname)}/${textOf(projectname)}`;
+}
+
+let store: HedgeOrderStore | undefined;
+
+export const hedgeOrders = (): HedgeOrderStore => {
+  store ??= new HedgeOrderStore(createHedge);
+  return store;
+};

@@ -1,0 +1,177 @@
+import { formatMoneyDefault, formatQty, hedgeMode } from '@ob/trade';
+import {
+  Button,
+  type ControlProps,
+  type FormControls,
+  type FormLine,
+  FormView,
+  NumberField,
+  SubmitButton,
+  TabStrip,
+} from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ComponentProps, type ReactNode, useEffect, useMemo } from 'react';
+import type { OrderValues } from '../../order-entry/common/order-business';
+import { PriceBox, PriceNote } from '../../order-entry/page/order-controls';
+import { TemplateField } from '../../order-entry/page/template-field';
+import { hedgeTermsOf } from '../common/hedge-form';
+import type { HedgeOrder } from '../common/hedge-order';
+import { getHedgeModeBasisTips } from '../common/hedge-texts';
+import { hedgeOrders } from './hedge-orders';
+import './hedge.css';
+
+const { LongShortOpen, LongShortClose } = hedgeMode;
+const modes = [
+  { id: LongShortOpen, label: '多空开仓' },
+  { id: LongShortClose, label: '多空平仓' },
+];
+
+/** Both legs of a hedge and the terms that tie them together, filled in as one form. */
+export const HedgePanel = observer(function HedgePanel({ isShown }: { isShown: boolean }) {
+  const store = hedgeOrders();
+  return (
+    <section className="hedge-panel order-panel" aria-label="期现下单">
+      <header className={store.isLongShortOpen ? 'buy' : 'sell'}>
+        <TabStrip
+          className="as-segments"
+          label="对冲方式"
+          tabs={modes}
+          value={store.mode}
+          onChange={(mode) => store.setMode(mode)}
+        />
+      </header>
+      <HedgeForm key={store.mode} hedge={store.formState} isShown={isShown} />
+    </section>
+  );
+});
+
+const HedgeForm = observer(function HedgeForm({ hedge, isShown }: { hedge: HedgeOrder; isShown: boolean }) {
+  const { order, isClosing } = hedge;
+  useEffect(() => {
+    if (!isShown) return;
+    const watching = hedge.watch();
+    return () => watching.dispose();
+  }, [hedge, isShown]);
+  const { controls, rows } = useMemo(() => partsOf(hedge), [hedge]);
+  const { form } = order;
+  return (
+    <div className="order-form">
+      <FormView
+        name="hedge"
+        className="hedge-form"
+        columns={2}
+        side={isClosing ? 'sell' : 'buy'}
+        steps={order.business.steps}
+        oneMessage
+        {...{ form, rows, controls }}
+      >
+        <SubmitButton form={form} size="l">
+          {form.isSubmitting ? '下单处理中…' : isClosing ? '平仓下单' : '开仓下单'}{' '}
+          {!form.isSubmitting && <small>Enter</small>}
+        </SubmitButton>
+      </FormView>
+    </div>
+  );
+});
+
+function partsOf(hedge: HedgeOrder): { controls: FormControls; rows: readonly FormLine<OrderValues>[] } {
+  const { order, isClosing } = hedge;
+  const content = (node: ReactNode, span = 1) => ({ content: () => node, span });
+  return {
+    controls: {
+      orderPrice: (props: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...props} order={order} />,
+      orderQuantity: LotsBox,
+      template: TemplateField,
+      toggle: Toggle,
+      chase: () => null,
+    } as FormControls,
+    rows: [
+      ...(isClosing ? [{ fields: ['isCheckScheme', 'schemeid'], label: '期现组合', span: 2 }] : []),
+      content(<LegTitle hedge={hedge} isStock />),
+      content(<LegTitle hedge={hedge} />),
+      ...['stkAccount', 'ftAccount'],
+      ...(isClosing ? [] : [{ fields: ['templetType', 'code'] }]),
+      { fields: ['stock', 'hedgeflag'] },
+      { fields: ['stkPriceMode', 'stkPriceType', 'stkPriceTypeSH', 'stkPriceTypeSZ'] },
+      { fields: ['priceMode', 'priceType'] },
+      { fields: ['mark', 'priceDiff', 'priceDiffType'] },
+      { fields: ['price'], note: () => <PriceNote order={order} /> },
+      { fields: ['stkNum'], note: () => <StockNote hedge={hedge} /> },
+      { fields: ['num', 'numType'], note: () => <FuturesNote hedge={hedge} /> },
+      'priority',
+      { fields: ['stkQty', 'stkUnit', 'ftQty'], label: '联动参数' },
+      { fields: ['isBasis', 'symbol', 'basis'], span: 1 },
+      ...(isClosing ? [] : ['schemename']),
+      content(<Terms hedge={hedge} />, 2),
+    ] as readonly FormLine<OrderValues>[],
+  };
+}
+
+const LegTitle = ({ hedge: { isClosing }, isStock }: { hedge: HedgeOrder; isStock?: boolean }) => (
+  <h3 className={`leg ${isClosing === Boolean(isStock) ? 'sell' : 'buy'}`}>
+    {isStock ? '现货' : '期货'}
+    <b>{isStock ? (isClosing ? '卖出' : '买入') : isClosing ? '买入平仓' : '卖出开仓'}</b>
+  </h3>
+);
+
+/** Lots or money, as the unit beside it says. */
+function LotsBox({ onChange, value, ...props }: ControlProps<string>) {
+  return <NumberField decimals={0} {...props} value={value} onChange={onChange} />;
+}
+
+/** The next of few choices with each click. */
+function Toggle({ text, onToggle, disabled, ...field }: ControlProps<string> & { text?: string; onToggle?(): void }) {
+  return (
+    <Button
+      className="toggle"
+      title="点击切换"
+      aria-label={`${field['aria-label']} ${text}`}
+      {...{ disabled }}
+      onClick={onToggle}
+    >
+      {text || '—'}
+    </Button>
+  );
+}
+
+const StockNote = observer(function StockNote({ hedge: { stocks } }: { hedge: HedgeOrder }) {
+  const { count, money } = stocks.summary;
+  if (stocks.fault) return <span className="fault">{stocks.fault}</span>;
+  if (!stocks.rows.length) return '';
+  return (
+    <span className="order-sum">
+      <span>
+        <b>{count}</b>/{stocks.rows.length} 只
+      </span>
+      <span>
+        约 <b>{formatMoneyDefault(money)}</b> 元
+      </span>
+    </span>
+  );
+});
+
+const FuturesNote = observer(function FuturesNote({ hedge }: { hedge: HedgeOrder }) {
+  const { num, count } = hedge.futuresSummary;
+  if (!hedge.futuresRows.length) return '';
+  return (
+    <span className="order-sum">
+      {hedge.futuresAvailable && <span>{hedge.futuresAvailable} 手</span>}
+      <span>
+        共 <b>{formatQty(num)}</b> 手
+      </span>
+      <span>
+        合约价值 <b>{formatMoneyDefault(count)}</b> 元
+      </span>
+    </span>
+  );
+});
+
+/** What will happen, in words. */
+const Terms = observer(function Terms({ hedge }: { hedge: HedgeOrder }) {
+  const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
+  return (
+    <p className="terms">
+      {basisTips} {strategyTips}
+    </p>
+  );
+});

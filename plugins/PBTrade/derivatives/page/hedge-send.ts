@@ -1,0 +1,84 @@
+import { AppDispatcher } from '@ob/renderer';
+import {
+  ActionTypes,
+  PBDicts as F,
+  flowType_const,
+  LangUtil,
+  newMessageId,
+  numberOf,
+  processLog,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { keep, sendRows } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { publicCache } from '../../data/common/public-cache';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import type { RowOutcome } from '../../order-entry/common/contracts';
+import { answerTo, outcomeOf } from '../../rules/common/answers';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { hedgeTermsOf } from '../common/hedge-form';
+import type { HedgeOrder } from '../common/hedge-order';
+import { createHedgeOrderDataMulti, type HedgeRows } from '../common/hedge-request';
+import { getHedgeModeBasisTips } from '../common/hedge-texts';
+import { sentHedges } from '../common/hedge-types';
+
+const TAG = '[HedgeOrder]';
+const entry = Config.pageConf.hedgeOrder;
+
+/** From the form's button to the firm. A hedge is one order: what becomes of it becomes of all its rows. */
+export async function sendHedge(hedge: HedgeOrder): Promise<readonly RowOutcome[]> {
+  const rows: HedgeRows = {
+    stocks: hedge.stocks.rows.filter((row) => numberOf(row[F.FN_INSTRQTY]) > 0),
+    futures: hedge.futuresRows,
+  };
+  const leg = rows.futures[0]!;
+  // as the form is now: what it says while the question is open belongs to the next one
+  const now = new Date(systemClock.now());
+  const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now });
+  const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
+  const send = (remark: string) => doOrder(hedge, requestOf(textOf(newMessageId()), remark), leg);
+  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind) return send('');
+  const outcomes = await openConfirmation({
+    ...{ config: entry, title: LangUtil.Lang('下单确认'), tips: `${basisTips} ${strategyTips}`.trim() },
+    rows: [leg, ...rows.stocks.map((row) => shownRow(row, hedge))],
+    confirmed: (_rows, remark) => send(remark),
+  });
+  return outcomes ?? keep([leg], '已取消');
+}
+
+/** A row of the basket under the names that confirmations know. */
+function shownRow(row: TradeRow, { mode }: HedgeOrder): TradeRow {
+  return {
+    ...{ ...row, price: row[F.FN_INSTRPRICE], qty: row[F.FN_INSTRQTY], money: row[F.FN_INSTRAMT], hedgeMode: mode },
+    remark: row[F.FN_REMARK],
+  };
+}
+
+/** Its monitor knows it before its instructions can come back. */
+async function doOrder(hedge: HedgeOrder, request: TradeRow, leg: TradeRow): Promise<readonly RowOutcome[]> {
+  const hedgeuuid = textOf(request['hedgeuuid']);
+  const { invalid, toOrder } = sentHedges(publicCache);
+  invalid[hedgeuuid] = { hedgeuuid };
+  const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
+  if (flow === flowType_const.FLOWTYPE_DIRECTOR) toOrder[hedgeuuid] = { hedgeuuid };
+  processLog.debug(TAG, '[params]', request);
+  const instrOrderMulti = async () => {
+    const answer = await answerTo((callback) => tradeRequestService.instrOrderMulti(request, callback));
+    processLog.debug(TAG, answer);
+    if (outcomeOf(answer) === 'refused') {
+      processLog.error(TAG, '[instrOrderMulti]', answer);
+      delete invalid[hedgeuuid];
+      delete toOrder[hedgeuuid];
+    }
+    return [answer];
+  };
+  const sending = sendRows({ clock: systemClock, send: instrOrderMulti }, [leg], () => ({}));
+  systemClock.after(0, () =>
+    AppDispatcher.handleViewAction({ type: ActionTypes.HEDGE_SKIP_TAB_POSITION, id: 'HedgeQry' }),
+  );
+  return sending;
+}
