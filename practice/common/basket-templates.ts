@@ -6,7 +6,7 @@ import type { Securities } from './securities';
 const OWN = '1';
 const PUBLIC = '0';
 const BY_QUANTITY = '1';
-const MEMBERS = 20;
+const BY_WEIGHT = '2';
 
 interface Template extends TradeRow {
   indexid: string;
@@ -22,18 +22,22 @@ export class BasketTemplates {
   private lastId = 1000;
 
   constructor(securities: Securities) {
-    for (const [indexname, first] of [
-      ['大盘二十', 600000],
-      ['中小二十', 2001],
+    // the first two hold a share that the firm lets nobody buy
+    for (const [indexname, first, count, righttype] of [
+      ['大盘二十', 600000, 20, BY_QUANTITY],
+      ['中小二十', 2001, 20, BY_QUANTITY],
+      ['蓝筹十只', 600020, 10, BY_QUANTITY],
+      ['权重十只', 600030, 10, BY_WEIGHT],
     ] as const) {
-      const { indexid } = this.add({ indexname, righttype: BY_QUANTITY, sharetype: PUBLIC }, 0);
-      const codes = Array.from({ length: MEMBERS }, (_, index) => String(first + index).padStart(6, '0'));
+      const { indexid } = this.add({ indexname, righttype, sharetype: PUBLIC }, 0);
+      const codes = Array.from({ length: count }, (_, index) => String(first + index).padStart(6, '0'));
+      const share = righttype === BY_WEIGHT ? { rightrate: 1 / count } : { qty: '100' };
       const shares = securities.of(
         ({ code, stktype, market }) => market < '2' && stktype === stkType_const.gp && codes.includes(code),
       );
       this.members.set(
         indexid,
-        shares.map(({ market, code }) => ({ indexid, market, stkcode: code, qty: '100', reptype: '0' })),
+        shares.map(({ market, code }) => ({ indexid, market, stkcode: code, ...share, reptype: '0' })),
       );
     }
   }

@@ -101,9 +101,11 @@ export const futuresClose: PopupLooks = {
 /** One row of futures, and the shares that it hedges. */
 export const hedgeOrder: PopupLooks = {
   ...stockOrder,
+  isWhole: true,
   columns: stockOrder.columns
     .filter(({ title }) => title !== F.FN_INSTR_CONTRACT_NUM)
-    .map(({ edits: _, ...column }) => column),
+    // lots and shares don't add up
+    .map(({ edits: _, isSum, ...column }) => (isSum === 'money' ? { ...column, isSum } : column)),
   dataForRow(row, index, cache) {
     const isFutures = textOf(row['kid']) === 'ft_0';
     const view = isFutures ? futuresOrder.dataForRow(row, index, cache) : stockOrder.dataForRow(row, index, cache);

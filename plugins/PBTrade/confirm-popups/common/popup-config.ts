@@ -62,6 +62,8 @@ export interface PopupLooks {
   /** Hands the rows to another person of the workflow. */
   readonly hasTransfer?: boolean;
   readonly disabledNext?: boolean;
+  /** Its rows go out together, or not at all: there is none to leave out. */
+  readonly isWhole?: boolean;
   /** Its rows stand without groups. */
   readonly flatten?: boolean;
   group?(row: TradeRow): { id: string; group: boolean };

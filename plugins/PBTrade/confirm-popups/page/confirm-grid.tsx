@@ -37,7 +37,7 @@ export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation 
       flatten={config.flatten ?? false}
       autoCollapse={config.autoCollapse}
       {...(config.group && { group: config.group })}
-      {...{ checkable: true, autoChecked: true, sortable: true, selectable: true, keySupport: true }}
+      {...{ checkable: !config.isWhole, autoChecked: true, sortable: true, selectable: true, keySupport: true }}
       paginationVisible={false}
       totals={(column) => <Total {...{ column, columns, confirmation }} />}
     />

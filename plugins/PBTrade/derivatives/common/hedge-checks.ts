@@ -28,6 +28,7 @@ export function hedgeFault(hedge: HedgeOrder, host: HedgeHost): HedgeFault | und
 function stockFault({ stocks, isClosing }: HedgeOrder): HedgeFault | undefined {
   if (stocks.fault) return { field: 'code', text: stocks.fault };
   if (!isClosing && !stocks.rows.length) return { field: 'code', text: '篮子内无成分股信息，请检查篮子' };
+  if (!stocks.isPriced) return { field: 'stkNum', text: stocks.quoteFault };
   if (stocks.summary.qty > 0) return undefined;
   return { field: 'stkNum', text: isClosing ? '持仓中可卖股票数量为0' : '篮子内可买股票数量为0' };
 }

@@ -77,6 +77,8 @@ type HedgeField = Omit<OrderField, 'value'> & { readonly value?: string | boolea
 const options = (texts: object, ...values: readonly string[]) =>
   values.map((value) => ({ value, label: (texts as Readonly<Record<string, string>>)[value] ?? value }));
 
+const hedgeFlags: Readonly<Record<string, string>> = Dict.ftHedgeFlagToCn;
+
 const templates = [
   { value: 'basket', label: '篮子' },
   { value: 'etf', label: 'ETF' },
@@ -232,11 +234,8 @@ function futuresLegFields(hedge: HedgeOrder, order: OrderModel): readonly HedgeF
     },
     ...own.map((field) => ({ ...field, ...changed[field.name] }) as OrderField),
     {
-      ...{ name: 'hedgeflag', label: '投机套保', kind: 'select', value: ftHedgeFlag.spec },
-      props: {
-        options: options(Dict.ftHedgeFlagToCn, ...Object.values(ftHedgeFlag)),
-        onChange: hedge.chooseHedgeFlag,
-      },
+      ...{ name: 'hedgeflag', label: '投机套保', kind: 'toggle', value: ftHedgeFlag.spec },
+      props: () => ({ text: hedgeFlags[hedge.values.hedgeflag], onToggle: hedge.changeHedgeflag }),
     },
   ];
 }

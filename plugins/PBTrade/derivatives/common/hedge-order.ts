@@ -7,6 +7,7 @@ import {
   PBDicts as F,
   ftBuySellFlag,
   ftDirection,
+  ftHedgeFlag,
   ftPositionType,
   getFtMarginRate,
   hedgeMode,
@@ -252,7 +253,10 @@ export class HedgeOrder implements Disposable {
     return closableOf(this.schemeOf(this.values.ftAccount), this.values.stock || undefined);
   }
 
-  readonly chooseHedgeFlag = (hedgeflag: string): void => {
+  /** The next one with each click: speculation, hedging, arbitrage. */
+  readonly changeHedgeflag = (): void => {
+    const flags: readonly string[] = Object.values(ftHedgeFlag);
+    const hedgeflag = flags[(flags.indexOf(this.values.hedgeflag) + 1) % flags.length]!;
     this.set({ hedgeflag });
     if (this.isClosing && this.values.ftAccount) this.set({ num: String(this.closable.lots || '') });
   };

@@ -41,6 +41,8 @@ export interface StockLegHost {
     onQuote: (quote: CachedQuote) => void,
     onFault: (fault: string) => void,
   ): Disposable;
+  /** Brings the last prices of many securities into the cache. Others follow as they are made. */
+  loadQuotes(stocks: readonly { market: string; stkcode: string }[]): Promise<unknown>;
   /** What a basket or a fund consists of. Rejects with the reason when that can't be told. */
   membersOf(kind: TemplateKind, code: CodeTemplate): Promise<readonly TradeRow[]>;
 }
@@ -120,11 +122,19 @@ export class HedgeStockLeg {
     return { count: ordered.length, qty: sum(F.FN_INSTRQTY), money: sum(F.FN_INSTRAMT) };
   }
 
-  /** Prices stand still for some of what is ordered. */
-  get isOld(): boolean {
-    void this.moved;
+  /** Some of what is ordered has no price yet, or an old one. */
+  get quoteFault(): string {
+    const ordered = this.rows.filter((row) => numberOf(row[F.FN_INSTRQTY]) > 0);
+    const unpriced = ordered.filter((row) => !(numberOf(row[F.FN_INSTRPRICE]) > 0));
+    if (unpriced.length) return `${unpriced.length}只成分股尚无行情，请稍候`;
     const { cache } = this.host;
-    return this.rows.some((row) => cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.isOld !== false);
+    const isOld = (row: TradeRow) => cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.isOld === true;
+    const old = ordered.filter(isOld).length;
+    return old ? `${old}只成分股行情中断，价格可能已过期` : '';
+  }
+
+  get isPriced(): boolean {
+    return this.rows.every((row) => !(numberOf(row[F.FN_INSTRQTY]) > 0) || numberOf(row[F.FN_INSTRPRICE]) > 0);
   }
 
   private rowOf(member: TradeRow, choice: StockChoice): TradeRow {
@@ -194,10 +204,11 @@ export class HedgeStockLeg {
     const follow = () => {
       // the next ones first: what stays is watched on
       const next = new DisposableStore();
-      for (const member of this.members ?? []) {
-        const stock = { market: textOf(member[F.FN_MARKET]), stkcode: textOf(member[F.FN_STKCODE]) };
-        next.add(this.host.watchQuote(stock, recheck, recheck));
-      }
+      const stocks = (this.members ?? []).map((member) => ({
+        ...{ market: textOf(member[F.FN_MARKET]), stkcode: textOf(member[F.FN_STKCODE]) },
+      }));
+      for (const stock of stocks) next.add(this.host.watchQuote(stock, recheck, recheck));
+      if (stocks.length) void this.host.loadQuotes(stocks).then(() => this.recheck());
       quotes.dispose();
       quotes = next;
     };

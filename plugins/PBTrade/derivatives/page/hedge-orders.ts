@@ -1,8 +1,9 @@
 import { CacheStore, User } from '@ob/renderer';
-import { isFtMarket, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { marketFt, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
 import { createOrderHost } from '../../order-entry/page/order-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { HedgeOrder } from '../common/hedge-order';
@@ -12,6 +13,7 @@ import { sendHedge } from './hedge-send';
 // The hedges that this window fills in. One of each mode, whatever shows them.
 
 const listed = 50;
+const noAgency = { isAgency: false };
 const nobody = { accounts: [], onChange: () => ({ dispose() {} }), untick() {} };
 
 async function membersOf(kind: string, code: { market: string; stkcode: string; data: object }): Promise<TradeRow[]> {
@@ -27,16 +29,22 @@ function createHedge(mode: string): HedgeOrder {
     order,
     stocks: {
       ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry.minstr, membersOf },
+      loadQuotes: (stocks) => tradeRequestService.queryQuote(stocks),
       watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     },
     cache: tradeCacheStore,
-    accounts: (busiflag) =>
-      tradeCacheStore
-        .getAsset()
-        .filter((asset) => asset.busiflag === busiflag && !asset.isUnavailable() && !asset.isFreeze)
-        .map((asset) => ({ value: textOf(asset.projectid), label: nameOf(asset) })),
-    searchContracts: (text) =>
-      CacheStore.searchStocks(text, { limit: listed, filter: ({ market }) => isFtMarket(market) }),
+    accounts(busiflag) {
+      const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
+      const isFit = (asset: Asset) => asset.busiflag === busiflag && canTrade(asset, noAgency) && !isFrozen(asset);
+      const fit = tradeCacheStore.getAsset().filter((asset) => mayTrade.has(textOf(asset.projectid)) && isFit(asset));
+      return fit.map((asset) => ({ value: textOf(asset.projectid), label: nameOf(asset) }));
+    },
+    searchContracts(text) {
+      const search = { limit: listed, filter: ({ market }: { market: string }) => market === marketFt.CFFX };
+      // their codes begin with letters, as initials do
+      const byCode = CacheStore.searchStocks(text, { ...search, isAutoPinyin: false });
+      return [...new Set([...byCode, ...CacheStore.searchStocks(text, search)])];
+    },
     serverGroup: (projectid) =>
       User.VELTA_SERVER_GROUP.find((group) => textOf(group.projectid) === textOf(projectid))?.servergroup,
     send: sendHedge,
