@@ -21,7 +21,15 @@ const DAY = 24 * 3600 * 1000;
 /** As the firm numbers its dictionaries: in which way an ETF changes hands, and how a LOF stands. */
 export const fundDictionaries: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   900001: { 0: '默认', 1: '现金申赎', 2: '实物申赎' },
-  203017: { 1: '认购期', 2: '正常开放', 3: '暂停交易', 4: '暂停申购', 5: '暂停赎回', 6: '基金终止', 9: '基金封闭' },
+  203017: {
+    1: '认购期',
+    2: '正常开放',
+    3: '暂停交易',
+    4: '暂停申购',
+    5: '暂停赎回',
+    6: '基金终止',
+    9: '基金封闭',
+  },
 };
 
 const stateOf = ({ canBuy, canRedeem }: ReturnType<typeof offerOf>) =>

@@ -1,5 +1,5 @@
 import { textOf } from '../../../base/core/common/trade/row';
-import { agree_stat, oper_type, riskDetailStatus } from '../../../base/core/common/vocabulary/codes';
+import { agree_stat, oper_type, riskDetailStatus, signAgreement } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { type Handlers, refuse } from '../calls';
 
@@ -10,6 +10,13 @@ const VERSION = '3';
 let checks = 0;
 
 const TEXT = '<h3>风险揭示书</h3><p>您将买入##证券##。该证券价格波动较大，请您充分了解其风险后再进行交易。</p>';
+
+const fundTexts: Readonly<Record<string, string>> = {
+  [signAgreement.lofPurchase]:
+    '<h3>LOF申购风险揭示书</h3><p>申购价格以当日基金份额净值为准，份额确认后方可卖出或赎回。请您充分了解其风险后再申购。</p>',
+  [signAgreement.lofRedemption]:
+    '<h3>LOF赎回风险揭示书</h3><p>赎回金额以当日基金份额净值为准，巨额赎回时可能延期办理。请您充分了解其风险后再赎回。</p>',
+};
 
 export const complianceHandlers: Handlers = {
   /** Agreements: their text, and who has signed them. */
@@ -26,9 +33,14 @@ export const complianceHandlers: Handlers = {
       agreements.some(({ agree_id }) => agree_id === id) ? agree_stat.sign : agree_stat.nosign;
     return {
       sets: [
-        rows.map(({ agree_id }) => ({
-          ...{ agree_id, agree_title: '风险揭示书', agree_content: TEXT, agree_version: VERSION },
-          agree_stat: stateOf(textOf(agree_id)),
+        rows.map(({ agree_id, reserve }) => ({
+          ...{
+            agree_id,
+            agree_title: '风险揭示书',
+            agree_content: fundTexts[textOf(agree_id)] ?? TEXT,
+            agree_version: VERSION,
+          },
+          ...{ agree_stat: stateOf(textOf(agree_id)), reserve: textOf(reserve) },
         })),
       ],
     };

@@ -52,6 +52,8 @@ export interface ConfirmationHost {
   readonly isPlaced?: boolean | undefined;
   /** The rows are an offer: those go out for which the user typed a quantity. */
   readonly isOptional?: boolean | undefined;
+  /** The rows have no price, and may be for an amount. */
+  readonly isUnpriced?: boolean | undefined;
   /** For rows that are made of instructions: what they come to when pushes have changed these. */
   readonly renewed?: ((instr: TradeRow) => TradeRow) | undefined;
   /** The smallest step of the row's price, where the security doesn't tell it. */
@@ -65,14 +67,14 @@ export const TRIAL_LIMIT = 10_000;
 
 /** One row of a confirmation: what came from the panel, and what the user made of it. */
 export class ConfirmLine {
-  isTicked = true;
+  isTicked: boolean;
   verdict: RiskVerdict | undefined = undefined;
   /** As typed. */
   typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string } = {};
   /** Counts the trials: an answer to an earlier one is none to what the row is now. */
   trials = 0;
-  /** The risk rules took it from the order. */
-  isHeld = false;
+  /** It can't go out as it is: the risk rules took it from the order, or its remark says why. */
+  isHeld: boolean;
   /** What was typed when it was last tried. */
   tried: ConfirmLine['typed'] | undefined;
 
@@ -81,8 +83,14 @@ export class ConfirmLine {
     readonly kid: string,
     private readonly host: ConfirmationHost,
   ) {
+    this.isHeld = this.isUnfit;
+    this.isTicked = !this.isHeld;
     const observed = { isTicked: observableRef, verdict: observableRef, typed: observableRef, source: observableRef };
     makeObservable<this, 'given' | 'source'>(this, { ...observed, given: computed, row: computed, fault: computed });
+  }
+
+  get isUnfit(): boolean {
+    return this.source['isHasError'] === true;
   }
 
   /** The firm's pushes have it otherwise now. One that has come to its end can't be taken back or passed on any more. */
@@ -137,13 +145,14 @@ export class ConfirmLine {
 
   /** Prices that the market makes can't be typed over. */
   get hasOwnPrice(): boolean {
-    return textOf(this.given['pricemode']) === PriceMode.LIMIT_PRICE;
+    return !this.host.isUnpriced && textOf(this.given['pricemode']) === PriceMode.LIMIT_PRICE;
   }
 
   /** What keeps the row from going out as it is. */
   get fault(): string {
     if (this.host.isPlaced) return '';
-    const { price, qty } = this.row;
+    const { price, qty, money } = this.row;
+    if (this.host.isUnpriced) return numberOf(qty) > 0 || numberOf(money) > 0 ? '' : '请输入正确的数量';
     if (!(numberOf(qty) > 0)) return this.host.isOptional && this.isEmpty ? '' : '请输入正确的数量';
     if (this.host.isOptional) return this.host.terms?.faultOf?.(this.row) ?? '';
     if (this.hasOwnPrice && !(numberOf(price) > 0)) return '请输入正确的价格';
@@ -280,7 +289,8 @@ export class Confirmation {
       });
       return;
     }
-    const isTried = ({ fault, isEmpty }: ConfirmLine) => !fault && !(this.host.isOptional && isEmpty);
+    const isTried = ({ fault, isEmpty, isUnfit }: ConfirmLine) =>
+      !fault && !isUnfit && !(this.host.isOptional && isEmpty);
     const started = lines.filter(isTried).map((line) => ({ line, trial: ++line.trials }));
     const unfit = lines.filter((line) => !isTried(line));
     const tell = ({ line, trial }: (typeof started)[number], verdict: RiskVerdict) =>

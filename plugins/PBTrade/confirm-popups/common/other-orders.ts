@@ -73,6 +73,7 @@ function cardWithMarket(row: TradeRow, cache: RulesCache): string {
 /** What is asked of an issuer or a fund company: it makes the price. */
 export const unpricedOrder: PopupLooks = {
   ...stockOrder,
+  isUnpriced: true,
   columns: [
     { title: F.FN_FUNDNAME, label: '产品名称', width: 120 },
     { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), width: 104 },

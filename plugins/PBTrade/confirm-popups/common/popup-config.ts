@@ -55,6 +55,8 @@ export interface PopupLooks {
   dataForGroup?(views: readonly TradeRow[]): TradeRow;
   /** The user chooses how all rows are priced. */
   readonly hasPriceParam?: boolean;
+  /** Its rows have no price, and may be for an amount. */
+  readonly isUnpriced?: boolean;
   readonly hasTopInfo?: boolean;
   /** "不再提醒". */
   readonly hasRemind?: boolean;

@@ -50,7 +50,7 @@ export async function orderConfirm(
   { datas = [], params }: InstrOrderRequest,
   { tips = '', algorithm }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
-  const wanted = datas.filter(({ qty }) => numberOf(qty) > 0);
+  const wanted = datas.filter(({ qty, money }) => numberOf(qty) > 0 || numberOf(money) > 0);
   const empty = keep(
     datas.filter((row) => !wanted.includes(row)),
     '数量为0',
@@ -77,7 +77,11 @@ export async function orderConfirm(
   const { popupKey, settingHandler } = host.entry;
   const isSilent = Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
   processLog.info('[orderConfirm]', { popupKey, isSilent });
-  if (isSilent) return [...empty, ...(await confirmed(rows, ''))];
+  if (isSilent) {
+    const unfit = rows.filter(({ isHasError }) => isHasError);
+    const fit = rows.filter((row) => !unfit.includes(row));
+    return [...empty, ...keep(unfit, '不符合下单条件'), ...(await confirmed(fit, ''))];
+  }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const outcomes = await host.confirm({ rows, tips, items: algorithm?.selectStore?.items ?? [], tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];

@@ -55,7 +55,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   }
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
-    isOptional: request.isOptional,
+    ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced },
     remarkOf,
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });

@@ -24,7 +24,8 @@ const compliance: ComplianceHost = {
 const INSTRUCTIONS = '1';
 const SHOWN_AFTER = 500;
 
-const askedIn =
+/** Asks in a confirmation of this kind. */
+export const askedIn =
   (entry: PopupConfig): SendOrderHost['confirm'] =>
   ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({

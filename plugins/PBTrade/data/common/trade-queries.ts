@@ -43,6 +43,7 @@ export class TradeQueries extends Requests {
   /** Has the firm fetch an account's records from its counter. */
   readonly syncData = this.commonRquest(PB_LBM.DATA_SYNC);
   readonly queryETFBaseInfo = this.commonRquest(PB_LBM.QUERY_ETF_BASE_INFO);
+  readonly queryLOFBaseInfo = this.commonRquest(PB_LBM.QUERY_LOF_REDEMPTION);
   readonly queryUniversalConfig = this.commonRquest(PB_LBM.QUERY_UNIVERSAL_CONFIG);
 
   /** For functions that need nothing more than to be called. The misspelt name is what screens know. */

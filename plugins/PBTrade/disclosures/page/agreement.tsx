@@ -1,5 +1,5 @@
 import { oper_type, type TradeRow, textOf } from '@ob/trade';
-import { Loader, type OpenPopup, Popup } from '@ob/ui';
+import { Checkbox, Loader, type OpenPopup, Popup } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { requestSign } from '../../data/page/e-sign';
 import './agreement.css';
@@ -19,36 +19,53 @@ export interface AgreementQuestion {
   fill(text: string): string;
   /** What is kept with the signature. Nothing where the text is only to be read. */
   reserve?(text: string): string;
+  /** A text that was fetched before. */
+  readonly known?: TradeRow | undefined;
+  /** What the user has to tick before he signs. */
+  readonly consent?: string;
+  /** Signs otherwise. Answers why that failed, or ''. */
+  sign?(agreement: TradeRow): Promise<string>;
 }
 
 /** Shows an agreement, and signs it when the user says that he knows. Only what the firm has taken counts as signed. */
 export async function askToSign(question: AgreementQuestion): Promise<boolean> {
-  const { title, className, notSigned, request, reserve } = question;
+  const { title, className, notSigned, request, reserve, consent } = question;
+  const okLabel = reserve && !consent ? KNOWN : '确定';
   let text = '';
-  let version: unknown;
+  let signed: TradeRow = {};
   let isFaulty = false;
   let isSigned = false;
   const told = (popup: OpenPopup, agreement: TradeRow | undefined, fault: string) => {
     isFaulty = Boolean(fault);
     text = agreement ? question.fill(textOf(agreement['agree_content'])) : '';
-    version = agreement?.['agree_version'];
-    popup.setButton(fault ? ['确定'] : [reserve ? KNOWN : '确定', '取消']);
-    popup.setOkBtnDisabled(false);
+    signed = agreement ?? {};
+    popup.setButton(fault ? ['确定'] : [okLabel, '取消']);
+    popup.setOkBtnDisabled(!fault && consent !== undefined);
+  };
+  const sign = async () => {
+    const signing = { ...request, oper_type: oper_type.sign, agree_version: signed['agree_version'] };
+    const [answer] = await requestSign({ ...signing, reserve: reserve?.(text) });
+    return answer?.errcode === 0 ? '' : answer?.errmsg || '没有应答';
   };
   await new Promise<void>((done) => {
     const popup = Popup.show({
       ...{ title, className, modal: true, force: true, style: { width: 620 } },
-      buttons: [reserve ? KNOWN : '确定', '取消'],
-      content: <AgreementText question={question} told={(...answer) => told(popup, ...answer)} />,
+      buttons: [okLabel, '取消'],
+      content: (
+        <AgreementText
+          question={question}
+          told={(...answer) => told(popup, ...answer)}
+          onConsent={(isOn) => popup.setOkBtnDisabled(!isOn)}
+        />
+      ),
       async onBtnClick(press) {
-        if (press === 1 || isFaulty || !reserve) return true;
-        const signing = { ...request, oper_type: oper_type.sign, agree_version: version, reserve: reserve(text) };
-        const [answer] = await requestSign(signing);
-        isSigned = answer?.errcode === 0;
+        if (press === 1 || isFaulty || !(reserve || question.sign)) return true;
+        const fault = await (question.sign?.(signed) ?? sign());
+        isSigned = fault === '';
         if (isSigned) return true;
         Popup.show({
           ...{ title: '提示', buttons: ['确定'], force: true, onBtnClick: () => true },
-          content: `${notSigned}${answer?.errmsg ?? ''}`,
+          content: `${notSigned}${fault}`,
         });
         return false;
       },
@@ -62,13 +79,19 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
 interface TextProps {
   question: AgreementQuestion;
   told(agreement: TradeRow | undefined, fault: string): void;
+  onConsent(isOn: boolean): void;
 }
 
-function AgreementText({ question, told }: TextProps) {
+function AgreementText({ question, told, onConsent }: TextProps) {
+  const [isAgreed, setAgreed] = useState(false);
   const [shown, setShown] = useState<{ html?: string; fault?: string }>({});
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked for once, whatever else changes
   useEffect(() => {
-    void requestSign({ ...question.request, oper_type: oper_type.queryText }).then(([answer]) => {
+    const { known, request } = question;
+    const asking = known
+      ? Promise.resolve([{ errcode: 0, errmsg: '', results: [[known]] }])
+      : requestSign({ ...request, oper_type: oper_type.queryText });
+    void asking.then(([answer]) => {
       const agreement = answer?.results[0]?.[0];
       const fault = answer?.errcode || !agreement ? `${question.notFound}${answer?.errmsg ?? ''}` : '';
       setShown(fault ? { fault } : { html: question.fill(textOf(agreement?.['agree_content'])) });
@@ -78,7 +101,24 @@ function AgreementText({ question, told }: TextProps) {
   if (shown.fault) return <p className="disclosure-warning">{shown.fault}</p>;
   if (shown.html === undefined) return <Loader tip={question.loading} />;
   // the firm's HTML: it may look as it likes, and do nothing
-  return <iframe className="agreement-text" title={question.title} sandbox="" srcDoc={`${look()}${shown.html}`} />;
+  const text = (
+    <iframe className="agreement-text" title={question.title} sandbox="" srcDoc={`${look()}${shown.html}`} />
+  );
+  if (!question.consent) return text;
+  return (
+    <>
+      {text}
+      <Checkbox
+        checked={isAgreed}
+        onChange={(isOn) => {
+          setAgreed(isOn);
+          onConsent(isOn);
+        }}
+      >
+        {question.consent}
+      </Checkbox>
+    </>
+  );
 }
 
 /** A frame takes no colours from the page around it. */

@@ -1,4 +1,5 @@
 import { isFundStkType, PB_MENU } from '@ob/trade';
+import { fundRequest } from './fund-issue';
 import { type OrderBusiness, stockForm } from './order-business';
 import type { OrderTab } from './order-tabs';
 
@@ -14,6 +15,6 @@ export const fundTrade: OrderBusiness = {
 
 export const fundTabs: readonly OrderTab[] = [
   { type: 'fund_trade', menuid: PB_MENU.FUND_INST_MM, forms: [fundTrade] },
-  { type: 'fund_redemption', menuid: PB_MENU.FUND_INST_SS, forms: [] },
+  { type: 'fund_redemption', menuid: PB_MENU.FUND_INST_SS, forms: [fundRequest] },
   { type: 'etf_arbitrage', menuid: PB_MENU.ETF_ARBITRAGE, forms: [] },
 ];

@@ -15,3 +15,12 @@ export function fundTradeRequest(row: TradeRow, { remark = '', isTrial, algorith
     },
   };
 }
+
+/** Shares that an issuer makes, or takes back. What was signed for them goes along. */
+export function fundIssueRequest(row: TradeRow, { remark = '', isTrial }: RequestWishes): InstrOrderRequest {
+  const { money, chaneltype, tradeDeclare } = row;
+  return {
+    datas: [{ ...instrRowOf(row, tradeDeclare), instramt: money || 0, chaneltype }],
+    params: { investstrategy: remark, risk_precalc: isTrial ? risk_precalc : '0' },
+  };
+}

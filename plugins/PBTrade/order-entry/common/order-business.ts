@@ -102,6 +102,8 @@ export interface OrderBusiness {
   caption?(order: OrderModel): string;
   /** What ends a holding of this business, as fields of the form. */
   endOf?(holding: TradeRow): Partial<OrderValues>;
+  /** Is asked of an issuer, who makes the price: accounts don't share it, and no algorithm has a hand in it. */
+  readonly isRequest?: boolean;
   /** What can be ordered here. */
   admits(security: Security): boolean;
   /** Finds what it orders, where that isn't listed among shares. */

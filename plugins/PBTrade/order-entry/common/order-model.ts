@@ -23,7 +23,7 @@ import { unitOf } from '../../rules/common/order-remarks';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
-import { type CreditDesk, type OrderHost, PricedOrder } from './order-price';
+import { type CreditDesk, type FundDesk, type OrderHost, PricedOrder } from './order-price';
 import { floatedPrice, namedPrice } from './order-quote';
 
 // The state behind an order form, the same for every business: what the user filled in, the quote of the security, what
@@ -57,7 +57,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
     this.funds = host.accounts.accounts;
-    this.algorithm = business.isFixedPriceMode ? undefined : host.algorithm;
+    this.algorithm = business.isFixedPriceMode || business.isRequest ? undefined : host.algorithm;
     makeObservable(this, {
       ...{ funds: observableRef, choose: action },
       ...{ value: computed, orderData: computed, preValidData: computed, priceModes: computed, useAnyPrice: computed },
@@ -119,6 +119,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   get credit(): CreditDesk | undefined {
     return this.host.credit;
+  }
+
+  get issuers(): FundDesk | undefined {
+    return this.host.issuers;
   }
 
   get projectids(): readonly unknown[] {
@@ -212,7 +216,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** Fills the form from the quote and sends it, or says why it doesn't. */
   async quickOrder({ betsValue, floatRateValue, opType, numType, num }: QuickOrder): Promise<boolean> {
     const { form, quote } = this;
-    if (form.isSubmitting || form.$('priceMode').value === ANY_PRICE) return false;
+    if (form.isSubmitting || this.business.isRequest || form.$('priceMode').value === ANY_PRICE) return false;
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
       (!this.stock && '请选择证券代码') ||
@@ -259,7 +263,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (!result && !shouldDoOrder) return this.refuse(errMsg, fields[errField] ?? errField);
     const algorithm = snapshotOf(this.algorithm);
     const datas = leftTo(algorithm, this.orderData);
-    if (!datas.some(({ qty }) => qty > 0)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
+    if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
     const market = this.stock?.market ?? '';
@@ -355,6 +359,9 @@ function leftTo(algorithm: AlgoSelection | undefined, rows: readonly OrderRow[])
   if (algorithm?.selectStore?.priceMode !== ANY_PRICE) return rows;
   return rows.map((row) => ({ ...row, pricemode: ANY_PRICE, pricetype: '', price: 0 }));
 }
+
+/** Issuers are asked for an amount too. */
+const goesOut = ({ qty, money, isHasError }: OrderRow) => !isHasError && (qty > 0 || money > 0);
 
 function faultOf(outcomes: readonly RowOutcome[]): string {
   const of = (wanted: RowOutcome['state']) => outcomes.filter(({ state }) => state === wanted);

@@ -9,6 +9,7 @@ import {
   PriceType,
   type Security,
   type StoreEvent,
+  type TradeRow,
   toDisposable,
   toFixed,
 } from '@ob/trade';
@@ -31,6 +32,16 @@ export interface CreditDesk {
   /** Those that an order of this kind can give back. */
   contracts(opType: string): CreditContractSelectStore;
   readonly returns: CounterReturns;
+}
+
+/** What the issuers of listed funds offer. All of it is observable, and undefined until it is known. */
+export interface FundDesk {
+  /** The ways in which an ETF can be had from its issuer and given back, with their terms. */
+  ways(fund: ChosenSecurity): readonly TradeRow[];
+  /** What an ETF consists of, in that way. */
+  constituents(fund: ChosenSecurity, way: string): readonly TradeRow[] | undefined;
+  /** How a LOF stands, and what it asks for at least. */
+  lof(fund: ChosenSecurity): TradeRow | undefined;
 }
 
 export interface OrderHost {
@@ -62,6 +73,7 @@ export interface OrderHost {
   vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
   /** Contracts of credit accounts, and what their counters say. */
   readonly credit?: CreditDesk | undefined;
+  readonly issuers?: FundDesk | undefined;
   /** The user trades for these accounts himself, and may leave the price to the market's course. */
   mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
 }

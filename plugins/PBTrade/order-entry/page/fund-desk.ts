@@ -1,30 +1,78 @@
-import { type BusinessType, bsFlagConst, type TradeRow } from '@ob/trade';
+import { User, WorkflowStore } from '@ob/renderer';
+import { type BusinessType, bsFlagConst, numberOf, OriParamValue, PB_MENU, PBDicts, type TradeRow } from '@ob/trade';
+import { type PopupConfig, withColumns } from '../../confirm-popups/common/popup-config';
+import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { sendOrderBy } from '../../confirm-popups/page/send-order';
+import { askedIn, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import { showReitsRiskTipPopup } from '../../disclosures/page/disclosures';
+import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { fundTradeRequest } from '../common/fund-request';
+import { fundIssueRequest, fundTradeRequest } from '../common/fund-request';
 import type { OrderHost } from '../common/order-price';
+import { fundIssuers } from './fund-issuers';
 
 // What the order forms of funds stand on besides.
 
 const { fund } = orderRulesRegistry;
+const { JJSG, JJSH, ZQMR } = bsFlagConst;
+
+export function fundHost(type: BusinessType): Partial<OrderHost> {
+  const send = sendOrderBy(type === 'fund_redemption' ? issues : { ...trades, checkCompliance: signedFor(type) });
+  return { send, algorithmRefusal, issuers: fundIssuers };
+}
+
+const trades: Partial<SendOrderHost> = {
+  entry: Config.pageConf.fundDoOrder,
+  requestOf: fundTradeRequest,
+  send: (request) => fund.trade.instrOrderMulti(request),
+};
+
+const issues: Partial<SendOrderHost> = {
+  entry: Config.pageConf.fundETF,
+  checkCompliance: declared,
+  requestOf: fundIssueRequest,
+  send: (request) => fund.redemption.instrOrderMulti(request),
+  confirm: (question) => askedIn(withOneQuantity(Config.pageConf.fundETF, question.rows))(withTip(question)),
+};
 
 /** Who buys REITs signs that he knows their risk. */
-const signedFor = (businessType: BusinessType) => async (rows: readonly TradeRow[]) => {
+export const signedFor = (businessType: BusinessType) => async (rows: readonly TradeRow[]) => {
   const stocks = rows
-    .filter(({ bsflag }) => bsflag === bsFlagConst.ZQMR)
+    .filter(({ bsflag }) => bsflag === ZQMR)
     .map(({ market, stkcode, stkName }) => ({ market, stkcode, stkname: stkName }));
   return { isCancelOrder: !(await showReitsRiskTipPopup({ stocks, businessType })), riskData: [] };
 };
 
-export function fundHost(type: BusinessType): Partial<OrderHost> {
-  const send = sendOrderBy({
-    entry: Config.pageConf.fundDoOrder,
-    checkCompliance: signedFor(type),
-    requestOf: fundTradeRequest,
-    send: (request) => fund.trade.instrOrderMulti(request),
-  });
-  return { send, algorithmRefusal };
+/** Whoever gives the order to the exchange signs for it. Rows take what was signed along. */
+export async function declared(rows: readonly TradeRow[]) {
+  const mustSign = ({ projectid, bsflag, market }: TradeRow) =>
+    (bsflag === JJSG || bsflag === JJSH) &&
+    WorkflowStore.vaildIsFirstIALastNode(projectid, bsflag, market, 0, User.PB_USERINFO.uid);
+  const asked = rows.filter((row) => !row['isHasError'] && mustSign(row));
+  if (!asked.length) return { isCancelOrder: false, riskData: [] };
+  const declaration = await requestLofSign(
+    asked.map(({ bsflag, projectid, stkcode, calcQty }) => ({
+      ...{ menuid: PB_MENU.FUND_INST_SS, bsflag, projectid, stkcode, calcQty },
+    })),
+  );
+  for (const [at, row] of asked.entries()) {
+    const before = OriParamValue.parse(row['tradeDeclare']);
+    row['tradeDeclare'] = OriParamValue.setVal(declaration?.all[at] || '{}', OriParamValue.Module.ETFArbitrage, before);
+  }
+  return { isCancelOrder: !declaration, riskData: [] };
+}
+
+type Question = Parameters<SendOrderHost['confirm']>[0];
+const withTip = (question: Question): Question => ({
+  ...question,
+  tips: question.rows.some(({ isHasError }) => isHasError)
+    ? '部分指令存在不符合下单的条件，请查看备注信息'
+    : question.tips,
+});
+
+/** What is asked for in money has no quantity yet, and the other way round. */
+export function withOneQuantity(entry: PopupConfig, [row = {}]: readonly TradeRow[]): PopupConfig {
+  const hidden = numberOf(row['qty']) ? PBDicts.FN_INSTRAMT : PBDicts.FN_INSTRQTY;
+  return withColumns(entry, (columns) => columns.filter(({ title }) => title !== hidden));
 }

@@ -123,6 +123,8 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   if (!funds.length) return <span className="order-sum">未勾选账户</span>;
   const [, label, quantity] = /^(\D+)(\d+)$/.exec(preValidData.placeholder) ?? [];
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
+  // of what issuers make the price isn't known yet
+  const isKnown = !order.business.isRequest;
   let [sum, money] = [0, 0];
   for (const row of rows) {
     sum += row.qty;
@@ -135,12 +137,12 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
           {label} <b>{formatQty(quantity)}</b> {isShares ? unit : Dict.numTypeOptUtil[order.form.$('numType').value]}
         </span>
       )}
-      {rows.length > 0 && (funds.length > 1 || !isShares) && (
+      {rows.length > 0 && (isKnown ? funds.length > 1 || !isShares : funds.length > 1 && sum > 0) && (
         <span>
           {funds.length > 1 && `${funds.length}户`}共 <b>{formatQty(sum)}</b> {unit}
         </span>
       )}
-      {rows.length > 0 && (
+      {rows.length > 0 && (isKnown || money > 0) && (
         <span>
           {order.business.moneyLabel ?? '约'} <b>{formatMoneyDefault(money)}</b> 元
         </span>

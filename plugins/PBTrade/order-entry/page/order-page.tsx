@@ -35,6 +35,8 @@ export interface OrderPageParts {
   tools?(order: OrderModel): ReactNode;
   /** Beside the form instead of the five levels. */
   readonly Book?: ComponentType<{ order: OrderModel }>;
+  /** Below the form: what else there is to know of its security. */
+  details?(order: OrderModel): ReactNode;
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
   below?(order: OrderModel): ReactNode;
   /** Instead of the day's lists. */
@@ -43,7 +45,7 @@ export interface OrderPageParts {
 
 /** A page that orders: the form, the book and the accounts above, lists below. Each menu's page is a description. */
 export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts: OrderPageParts; isShown: boolean }) {
-  const { catalog, Book = FiveLevels, below, Lists = QueryTabs, controls } = parts;
+  const { catalog, Book = FiveLevels, below, details, Lists = QueryTabs, controls } = parts;
   const [{ accounts, algorithm, tabs }] = useState(() => storesOf(parts));
   const thirdMenus = tabs.headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
   useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
@@ -67,6 +69,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
           <OrderPanel
             {...{ tabs, isShown, controls }}
             tools={order && parts.tools?.(order)}
+            details={order && details?.(order)}
             onOpen={(type) => tabs.open(type)}
           >
             {algorithm && order?.algorithm && <OrderAlgorithm algorithm={algorithm} order={order} />}

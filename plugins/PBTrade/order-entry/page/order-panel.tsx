@@ -17,11 +17,13 @@ export interface OrderPanelProps {
   controls?: FormControls | undefined;
   /** Behind the tabs. */
   tools?: ReactNode;
+  /** Below the form: what else there is to know of its security. */
+  details?: ReactNode;
 }
 
 /** The order form with its tabs. */
 export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
-  const { tabs, isShown = true, onOpen, children, controls, tools } = props;
+  const { tabs, isShown = true, onOpen, children, controls, tools, details } = props;
   const { store, forms, tabIndex, headerListEnum } = tabs;
   const labelOf = (menuid: number) => String(User.PB_USERMENU[menuid]?.['menucaption'] ?? '');
   const current = headerListEnum.find(({ type }) => type === tabIndex);
@@ -77,6 +79,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
       ) : (
         <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
       )}
+      {forms.length > 0 && details}
       {forms.length > 0 && tabIndex === 'instr_sti' && (
         <StarDetails order={store} isOpen={tabs.showFlagStib} onToggle={() => tabs.toggleShowStib()} />
       )}

@@ -17,7 +17,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { FundRules, fundSides } from './fund-trade';
-import type { OrderForm, OrderInput, OrderRow } from './order-form';
+import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
 import { accountRemark, overQuantityRemark, unitOf } from './order-remarks';
 import type { Business } from './order-rules-base';
 import { holdingIn, sellable } from './sides';
@@ -26,6 +26,16 @@ import type { Check } from './stock-checks';
 // Shares of ETFs and LOFs that their issuer makes or takes back. Such orders have no price of their own.
 
 const calls = new Set<unknown>([opTypeConst.FundOrAssetManagementCall, opTypeConst.MultiFundOrAssetManagementCall]);
+
+const redemptions = new Set<unknown>([
+  opTypeConst.FundOrAssetManagementRedeem,
+  opTypeConst.MultiFundOrAssetManagementRedeem,
+]);
+const purchases = new Set<unknown>([
+  ...calls,
+  opTypeConst.FundOrAssetManagementPurchase,
+  opTypeConst.MultiFundOrAssetManagementPurchase,
+]);
 
 const redeemable: Check = ({ input, security }) => {
   const stktype = security?.stktype ?? '';
@@ -38,7 +48,7 @@ const redeemable: Check = ({ input, security }) => {
 export const fundRedemption: Business = { sides: fundSides(), checks: [redeemable] };
 
 /** Purchases of LOFs, and what is subscribed to in Shanghai, are typed in money. */
-function isByAmount({ bsflag, market }: OrderInput): boolean {
+export function isByAmount({ bsflag, market }: Pick<OrderInput, 'bsflag' | 'market'>): boolean {
   const isCall = bsflag === bsFlagConst.JJRG || bsflag === bsFlagConst.WSXJRG;
   return bsflag === bsFlagConst.JJSG || (isCall && market === marketType.sh);
 }
@@ -81,16 +91,31 @@ export class FundRedemptionRules extends FundRules {
     });
   }
 
+  /** What one account can ask for. How many shares of an ETF its basket comes to, only the firm knows. */
+  override calcNumMoneyAvail(input: OrderInput): Availability {
+    const [fund, ...others] = input.funds ?? [];
+    const isRedeemed = redemptions.has(input.opType);
+    if (!isRedeemed && !purchases.has(input.opType)) return super.calcNumMoneyAvail(input);
+    if (!fund || others.length || !input.stkcode) return { numAvail: -1, placeholder: '' };
+    if (!isRedeemed && !isByAmount(input)) return { numAvail: -1, placeholder: '' };
+    const numAvail = isRedeemed
+      ? this.redeemable(this.formOf(input), fund.asset)
+      : Math.floor(moneyForBuying(fund.asset));
+    return { numAvail, placeholder: `${isRedeemed ? '可赎回' : '可用'}${numAvail}` };
+  }
+
   private faultOf(form: OrderForm, asset: Account, typed: number, byAmount: boolean): string {
     if (byAmount) return typed > moneyForBuying(asset) ? '账户可用资金不足' : '';
-    const { market = '', stkcode = '', bsflag = '' } = form.input;
-    if (businessProps[bsflag]?.opType !== opTypeConst.Sale) return '';
-    const isETF = isETFStkType(form.security?.stktype ?? '');
-    const base = form.cache.etf(market, stkcode, form.input.chaneltype) as TradeRow | undefined;
-    const available = isETF
-      ? this.getRedemptionAvlQty(asset, market, stkcode, base?.['etftype'], base?.['othermarket'], form.secuid)
-      : sellable(form, asset);
+    if (businessProps[form.input.bsflag ?? '']?.opType !== opTypeConst.Sale) return '';
+    const available = this.redeemable(form, asset);
     return typed > available ? overQuantityRemark('overSaleNum', available, unitOf(form.security?.stktype ?? '')) : '';
+  }
+
+  private redeemable(form: OrderForm, asset: Account): number {
+    const { market = '', stkcode = '', chaneltype } = form.input;
+    if (!isETFStkType(form.security?.stktype ?? '')) return sellable(form, asset);
+    const base = form.cache.etf(market, stkcode, chaneltype) as TradeRow | undefined;
+    return this.getRedemptionAvlQty(asset, market, stkcode, base?.['etftype'], base?.['othermarket'], form.secuid);
   }
 
   /** What the account can give back of an ETF. It is held under the fund's first code. */

@@ -1,4 +1,4 @@
-import { asset_fundacctstatus, PBDicts as F, formatQty, textOf } from '@ob/trade';
+import { asset_fundacctstatus, PBDicts as F, formatMoneyDefault, formatQty, textOf } from '@ob/trade';
 import { Button, extendConfig, type GridColumn } from '@ob/ui';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { OrderRow } from '../../../rules/common/order-form';
@@ -53,7 +53,7 @@ export const AccountGrid = extendConfig()({
     return {
       ...row,
       ...(marks.length > 0 && { [F.FN_FUNDNAME]: <Marked name={textOf(row[F.FN_FUNDNAME])} marks={marks} /> }),
-      [ORDERED]: order?.qty ? `${formatQty(order.qty)} ${unit()}` : '—',
+      [ORDERED]: orderedOf(order, unit()),
       [F.FN_EX_SHARE_RATE]: accounts.isSelected(id) ? <RateCell accounts={accounts} id={id} /> : '',
       [F.FN_EX_ACCOUNT_STATUS]: isInactive ? <Inactive projectid={id} /> : '已激活',
       isOver: Boolean(order?.remark),
@@ -67,6 +67,12 @@ export const AccountGrid = extendConfig()({
     return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
   },
 });
+
+/** Issuers of funds are asked for an amount. */
+function orderedOf(order: OrderRow | undefined, unit: string): string {
+  if (order?.qty) return `${formatQty(order.qty)} ${unit}`;
+  return order?.['isHasError'] === false && order.money ? `${formatMoneyDefault(order.money, 0)} 元` : '—';
+}
 
 /** Leads to what makes it active. */
 function Inactive({ projectid }: { projectid: string }) {

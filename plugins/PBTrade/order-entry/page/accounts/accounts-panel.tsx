@@ -62,7 +62,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
             </em>
           )}
         </span>
-        {order && (
+        {order && !order.business.isRequest && (
           <Checkbox
             className="share"
             checked={isShared}

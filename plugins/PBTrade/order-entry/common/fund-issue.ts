@@ -1,0 +1,150 @@
+import {
+  bsFlagConst,
+  formatQty,
+  isETFStkType,
+  isFundStkType,
+  isReitsStkType,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  type TradeRow,
+  textOf,
+  toDisposable,
+  toFixed,
+} from '@ob/trade';
+import { reaction } from 'mobx';
+import { isByAmount } from '../../rules/common/fund-redemption';
+import { type OrderBusiness, type OrderField, stockFields } from './order-business';
+import type { OrderModel } from './order-model';
+
+// Shares of listed funds, as their issuers make them and take them back: of an ETF for its basket, of a LOF for money.
+
+const {
+  FundOrAssetManagementPurchase: PURCHASE,
+  FundOrAssetManagementRedeem: REDEEM,
+  FundOrAssetManagementCall: CALL,
+} = opTypeConst;
+const { ETFSG, ETFSH, WSXJRG, JJSG, JJSH, JJRG } = bsFlagConst;
+
+const [ETF, LOF] = ['ETF', 'LOF'] as const;
+const flags: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  [ETF]: { [PURCHASE]: ETFSG, [REDEEM]: ETFSH, [CALL]: WSXJRG },
+  [LOF]: { [PURCHASE]: JJSG, [REDEEM]: JJSH, [CALL]: JJRG },
+};
+
+const flagOf = ({ form }: OrderModel): string => flags[textOf(form.values['templetType'])]?.[form.values.opType] ?? '';
+const isForMoney = (order: OrderModel) => isByAmount({ bsflag: flagOf(order), market: order.stock?.market ?? '' });
+
+/** An ETF is bought for its shares, or given back for them: not while it is being issued. */
+export const hasBasket = ({ form }: OrderModel): boolean =>
+  form.values['templetType'] === ETF && form.values.opType !== CALL;
+
+/** The way that is chosen, with its terms. */
+export function wayOf(order: OrderModel): TradeRow | undefined {
+  const ways = order.stock && hasBasket(order) ? (order.issuers?.ways(order.stock) ?? []) : [];
+  return ways.find(({ chaneltype }) => textOf(chaneltype) === order.form.values['chaneltype']) ?? ways[0];
+}
+
+const unitOf = (order: OrderModel) => numberOf(wayOf(order)?.['tradeunit']) || 0;
+
+function requestFields(order: OrderModel): readonly OrderField[] {
+  const what = () => (isForMoney(order) ? '金额' : '数量');
+  const isMissing = () => `请输入正确的${what()}`;
+  return [
+    ...stockFields(order).filter(({ name }) => ['opType', 'stock', 'fundMode'].includes(name)),
+    {
+      name: 'templetType',
+      label: '基金类型',
+      value: ETF,
+      kind: 'radio',
+      props: () => ({
+        joined: true,
+        options: [ETF, LOF].map((value) => ({ value, label: value })),
+        // a code belongs to one of them
+        onChange: (templetType: string) => order.form.set({ templetType, stock: '', num: '' }),
+      }),
+    },
+    {
+      name: 'chaneltype',
+      label: '申赎通道',
+      value: '0',
+      kind: 'select',
+      hidden: () => !order.stock || !hasBasket(order) || (order.issuers?.ways(order.stock).length ?? 0) < 2,
+      props: () => ({
+        options: (order.stock ? (order.issuers?.ways(order.stock) ?? []) : []).map(({ chaneltype, wayname }) => ({
+          value: textOf(chaneltype),
+          label: textOf(wayname) || textOf(chaneltype),
+        })),
+      }),
+    },
+    {
+      name: 'num',
+      label: what,
+      kind: 'orderQuantity',
+      required: isMissing,
+      validators: [
+        (num) => !(numberOf(num) > 0) && isMissing(),
+        (num) => {
+          const unit = unitOf(order);
+          return unit > 0 && numberOf(num) % unit !== 0 && `数量须为最小申赎单位${formatQty(unit)}份的整数倍`;
+        },
+      ],
+    },
+    { name: 'numType', value: numTypeConst.NUM_TYPE, hidden: true },
+    { name: 'price', value: '', hidden: true },
+    { name: 'priceMode', value: PriceMode.LIMIT_PRICE, hidden: true },
+    { name: 'priceType', value: PriceType.LAST_PRICE, hidden: true },
+  ];
+}
+
+export const fundRequest: OrderBusiness = {
+  type: 'fund_redemption',
+  isRequest: true,
+  hasNoQuickKeys: true,
+  moneyLabel: '共',
+  sides: [
+    { value: PURCHASE, label: '申购', theme: 'buy' },
+    { value: REDEEM, label: '赎回', theme: 'sell' },
+    { value: CALL, label: '认购', theme: 'buy' },
+  ],
+  fields: requestFields,
+  lines: ['opType', 'templetType', 'stock', 'chaneltype', 'num'],
+  steps: ['stock', 'num'],
+  rules: ({ fund }) => fund.redemption,
+  flags: (order) => ({ bsflag: flagOf(order), bsflagctrl: '' }),
+  input(order) {
+    const { opType, templetType } = order.form.values;
+    // the price of an issue is fixed; any other is made when it is done
+    const fixed =
+      templetType === LOF && opType === CALL
+        ? numberOf((order.security as TradeRow | undefined)?.['fixprice']) || 0
+        : 0;
+    return { price: toFixed(fixed, 3), chaneltype: textOf(wayOf(order)?.['chaneltype']) || '0' };
+  },
+  hint(order) {
+    if (!order.stock) return '';
+    const unit = unitOf(order);
+    if (unit) return `最小申赎单位 ${formatQty(unit)} 份`;
+    const limits = hasBasket(order) ? undefined : order.issuers?.lof(order.stock);
+    const { minamountbyinst, minvolbyinst } = limits ?? {};
+    if (isForMoney(order)) return minamountbyinst ? `最低金额 ${formatQty(minamountbyinst)} 元` : '';
+    return minvolbyinst ? `最低份额 ${formatQty(minvolbyinst)} 份` : '';
+  },
+  watch(order) {
+    const { form } = order;
+    const follow = reaction(
+      () => [order.stock?.stktype, isForMoney(order)] as const,
+      ([stktype, isMoney]) => {
+        if (stktype) form.set({ templetType: isETFStkType(stktype) ? ETF : LOF });
+        const numType = isMoney ? numTypeConst.MONEY_TYPE : numTypeConst.NUM_TYPE;
+        // the number was meant in the old unit
+        if (form.values.numType !== numType) form.set({ numType, num: '' });
+      },
+      { fireImmediately: true },
+    );
+    return toDisposable(follow);
+  },
+  admits: ({ stktype }) => isFundStkType(stktype) || isReitsStkType(stktype),
+};
