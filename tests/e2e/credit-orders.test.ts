@@ -77,7 +77,9 @@ it('sells short, and gives back the contract that was picked', async () => {
   // the account has borrowed others too
   const others = contracts().filter(({ stkcode }) => stkcode !== '600030');
   expect(others.length).toBeGreaterThan(0);
-  for (const { stkcode } of others) expect(await picker.getByText(stkcode, { exact: true }).count()).toBe(0);
+  for (const { stkcode } of others) {
+    await until(`${stkcode} to go`, async () => !(await picker.getByText(stkcode, { exact: true }).count()));
+  }
   await row.locator('.check_box').click();
   await main.getByText('已选 1 条', { exact: true }).waitFor();
   await order('600030', String(last.unrepaid_contract_qty), 1.05);
@@ -96,7 +98,7 @@ it('buys shares of Hong Kong, and tells what they cost in yuan', async () => {
   await main.getByRole('region', { name: '指令预览' }).getByText('0.9280').waitFor();
 });
 
-it('gives back borrowed shares and pays off a loan, each once', async () => {
+it('gives back borrowed shares and pays off loans, each once: those of one counter, and those that are pushed', async () => {
   // an order that is answered opens its list
   await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
   const tab = main.getByRole('radiogroup', { name: '今日记录' }).getByText('信用合约', { exact: true });
@@ -104,29 +106,50 @@ it('gives back borrowed shares and pays off a loan, each once', async () => {
     await tab.click();
     return main.getByRole('button', { name: '现券还券', exact: true }).isVisible();
   });
-  const owed = (isLoan: boolean) =>
-    practice.exchange.credit
-      .open(1003, isLoan ? '0' : '1')
+  const { accounts, credit } = practice.exchange;
+  const owed = (isLoan: boolean, projects: readonly number[]) =>
+    projects
+      .flatMap((projectid) => credit.open(projectid, isLoan ? '0' : '1'))
       .reduce((sum, one) => sum + one[isLoan ? 'total_unrepaid_contract_amt' : 'unrepaid_contract_qty'], 0);
-  const [shares, money] = [owed(false), owed(true)];
-  for (const [title, fill] of [
-    ['现券还券', '全部最大未归还总数量'],
-    ['现金还款', '最大还款'],
-  ] as const) {
-    await main.getByRole('button', { name: title, exact: true }).click();
-    const popup = main.getByRole('dialog', { name: title });
-    await popup.getByRole('button', { name: fill }).click();
-    const send = popup.getByRole('button', { name: title });
-    await until('the trial', () => send.isEnabled());
-    const before = placed().length;
-    await main.keyboard.down('Enter');
-    await until('the instructions', () => placed().length > before);
-    await main.keyboard.up('Enter');
-    await until('the end of the question', async () => !(await popup.isVisible()));
-  }
-  // of one security the account has 500 to give back, of the other 200
-  expect([owed(false), owed(true), money > 0]).toEqual([shares - 700, 0, true]);
-  await until('the list without the loan', async () =>
-    /未归还金额\s*0\.00/.test(await main.locator('.list-summary:visible').innerText()),
+  const pushed = [...accounts.values()].flatMap(({ project: { busiflag, pathtype, projectid } }) =>
+    busiflag === '3' && pathtype === 'm' ? [projectid] : [],
   );
+  expect(pushed.length).toBeGreaterThan(10);
+  for (const { list, projects, fills } of [
+    { list: '柜台合约', projects: [1003], fills: ['全部最大未归还总数量', '最大还款'] },
+    { list: '两融合约', projects: pushed, fills: ['全部最大数量还券', '全部最大还款'] },
+  ]) {
+    const [shares, money] = [owed(false, projects), owed(true, projects)];
+    await main.getByRole('radiogroup', { name: '信用合约' }).getByText(list, { exact: true }).click();
+    for (const [at, title] of ['现券还券', '现金还款'].entries()) {
+      await main.getByRole('button', { name: title, exact: true }).click();
+      const popup = main.getByRole('dialog', { name: title });
+      const send = popup.getByRole('button', { name: title });
+      await until('the quantities', async () => {
+        // not before the counters have told what is there
+        const isEmpty = /已选\s*0/.test(await popup.locator('.GridTotals').innerText());
+        if (isEmpty) await popup.getByRole('button', { name: fills[at]! }).click();
+        return !isEmpty && send.isEnabled();
+      });
+      const before = placed().length;
+      if (title === '现券还券') {
+        // what a filter hides goes out as well
+        await popup.getByLabel('证券代码查找').fill('603030');
+        if (list === '两融合约') await popup.getByRole('button', { name: '筛选' }).click();
+        await send.click();
+        const question = main.getByRole('dialog', { name: '还券确认' });
+        await question.getByText('未全部展示').waitFor();
+        expect(placed().length).toBe(before);
+      }
+      await main.keyboard.down('Enter');
+      const rows = title === '现券还券' ? 2 : 1;
+      await until('the instructions', () => placed().length === before + rows * projects.length);
+      await main.keyboard.up('Enter');
+      await until('the end of the question', async () => !(await popup.isVisible()));
+    }
+    // of one security each account has 500 to give back, of the other 200
+    const left = shares - 700 * projects.length;
+    expect([owed(false, projects), owed(true, projects), money > 0]).toEqual([left, 0, true]);
+    await main.locator('.GridCell:visible', { hasText: '手工了结' }).first().waitFor();
+  }
 });

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from './clock';
-import { throttle } from './throttle';
+import { leading, throttle } from './throttle';
 
 it('runs at once, then at the end of the interval with the latest arguments', () => {
   const clock = new ManualClock();
@@ -17,4 +17,16 @@ it('runs at once, then at the end of the interval with the latest arguments', ()
     [200, 'd'],
     [1150, 'e'],
   ]);
+});
+
+it('takes a second press for the first one', () => {
+  const clock = new ManualClock();
+  const runs: number[] = [];
+  const press = leading(() => runs.push(clock.now()), clock, 3000);
+  press();
+  clock.advance(2000);
+  press();
+  clock.advance(4000);
+  press();
+  expect(runs).toEqual([0, 6000]);
 });

@@ -20,3 +20,17 @@ export function throttle<Args extends unknown[]>(
     else planned = clock.after(wait, runNow);
   };
 }
+
+/** Runs at once, unless the last call was less than `ms` ago: who presses twice means it once. */
+export function leading<Args extends unknown[]>(
+  run: (...args: Args) => void,
+  clock: Pick<Clock, 'now'>,
+  ms: number,
+): (...args: Args) => void {
+  let last = Number.NEGATIVE_INFINITY;
+  return (...args) => {
+    const isFirst = clock.now() - last >= ms;
+    last = clock.now();
+    if (isFirst) run(...args);
+  };
+}

@@ -14,7 +14,7 @@ import type { Securities, Security } from '../securities';
 import type { Project } from '../seed-projects';
 import type { Change, OrderRow } from './rows';
 
-interface Contract extends TradeRow {
+export interface Contract extends TradeRow {
   kid: string;
   projectid: number;
   market: string;
@@ -156,17 +156,24 @@ export class CreditBook {
 
   /** What an account owes of a security in one way, or of money without one. */
   owed(projectid: number, security?: { market: string; code: string }, cashType?: string): number {
-    const due = this.open(projectid, security ? contractType.securities : contractType.financing, security);
     const field = security ? 'unrepaid_contract_qty' : 'total_unrepaid_contract_amt';
+    return add(0, ...this.openOf(projectid, security, cashType).map((one) => one[field]));
+  }
+
+  private openOf(projectid: number, security?: { market: string; code: string }, cashType?: string): Contract[] {
+    const due = this.open(projectid, security ? contractType.securities : contractType.financing, security);
+    // the other counters know no difference
     const isMixed = this.projects.get(projectid)?.pathtype !== asset_path_type.uf20;
-    const own = due.filter((one) => !cashType || isMixed || one.cash_type === cashType);
-    return add(0, ...own.map((one) => one[field]));
+    return due.filter((one) => !cashType || isMixed || one.cash_type === cashType);
   }
 
   /** Pays back money, or gives back securities, the oldest contract first. */
-  repay(projectid: number, qty: number, security?: { market: string; code: string }): Contract[] {
-    const due = this.open(projectid, security ? contractType.securities : contractType.financing, security);
-    return this.settle(due, security ? 'unrepaid_contract_qty' : 'total_unrepaid_contract_amt', qty);
+  repay(projectid: number, qty: number, security?: { market: string; code: string }, cashType?: string): Contract[] {
+    return this.settle(
+      this.openOf(projectid, security, cashType),
+      security ? 'unrepaid_contract_qty' : 'total_unrepaid_contract_amt',
+      qty,
+    );
   }
 
   private begin(order: OrderRow, { qty, price, amount, fee }: Match, orderdate: number): Contract {
@@ -216,6 +223,14 @@ export class CreditBook {
     }
     return changed;
   }
+}
+
+/** Who has bought gains when the price rises, who has sold short when it falls. */
+export function worthOf(contract: Contract, lastprice: number): TradeRow {
+  const isLoan = contract.contract_type === contractType.financing;
+  const qty = isLoan ? Number(contract['matchqty']) : contract.unrepaid_contract_qty;
+  const gain = mul(sub(lastprice, Number(contract['matchprice'])), qty, isLoan ? 1 : -1);
+  return { lastprice, stkasset: round(mul(lastprice, qty), 2), floatprofit: round(gain, 2) };
 }
 
 type Returning = Pick<OrderRow, 'projectid' | 'bsflag' | 'market' | 'stkcode'> & { compact_id_str?: unknown };

@@ -34,7 +34,7 @@ import type { FirmWorkflows, Step } from '../workflows';
 import { Account } from './account';
 import { Admission } from './admission';
 import { Covers, isCovered, isLocking } from './covers';
-import { CreditBook, type Gap } from './credit';
+import { type Contract, CreditBook, type Gap, worthOf } from './credit';
 import { type Deal, dealOf, isOfHolding, isRepayment } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
@@ -355,7 +355,10 @@ export class Exchange implements Disposable {
     collect('instr', this.instrs.values());
     collect('order', this.orders.values());
     collect('match', this.matches.values());
-    collect('credit.contract', this.credit.contracts.values());
+    collect(
+      'credit.contract',
+      [...this.credit.contracts.values()].map((one) => this.valued(one)),
+    );
     collect('credit.cash.private', this.credit.reserved.values());
     return all;
   }
@@ -461,7 +464,7 @@ export class Exchange implements Disposable {
     const { amount, fee } = account.settle(deal, security, qty, price, order.schemeid);
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
     for (const { topic, row } of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
-      this.changed(topic, order.projectid, row);
+      this.changed(topic, order.projectid, topic === 'credit.contract' ? this.valued(row as Contract) : row);
     }
 
     order.matchqty = add(order.matchqty, qty);
@@ -575,8 +578,8 @@ export class Exchange implements Disposable {
     const security = isCash ? undefined : this.host.securities.get(market, stkcode)!;
     account.giveBack(qty, security);
     const instr = this.fulfil(instrsno, line, user, common);
-    for (const contract of this.credit.repay(projectid, qty, security)) {
-      this.changed('credit.contract', projectid, contract);
+    for (const contract of this.credit.repay(projectid, qty, security, String(line.more['cashgroup_prop'] ?? ''))) {
+      this.changed('credit.contract', projectid, this.valued(contract));
     }
     if (security) this.changedAccount(instr);
     else this.touched.set(account, this.touched.get(account) ?? new Set());
@@ -741,6 +744,11 @@ export class Exchange implements Disposable {
 
   instrOf(instrsno: number, stkid: string): InstrRow | undefined {
     return this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }));
+  }
+
+  /** A contract with what it has brought until now. */
+  private valued(contract: Contract): Contract {
+    return { ...contract, ...worthOf(contract, this.host.prices.quote(this.security(contract)).last) };
   }
 
   private account({ projectid }: { projectid: number }): Account {

@@ -1,7 +1,13 @@
 import { mul } from '../../../base/core/common/decimal';
-import { countersMarkets } from '../../../base/core/common/trade/markets';
+import { countersMarkets, marketsOfCounters } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { ATPContractType, asset_path_type, contractType, marketType } from '../../../base/core/common/vocabulary/codes';
+import {
+  ATPContractType,
+  asset_path_type,
+  CashType,
+  contractType,
+  marketType,
+} from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { lendableOf } from '../../common/base-info/account-data';
@@ -26,7 +32,6 @@ const markets: Readonly<Record<string, string>> = { [marketType.sh]: '101', [mar
 /** Of businesses that answer how much can be ordered, the columns that say it. */
 const quantities: Readonly<Record<number, readonly string[]>> = {
   335001: ['enable_buy_amount'],
-  335512: ['enable_amount'],
   400610: ['theoretical_order_qty', 'max_order_qty'],
   611004: ['max_order_qty'],
 };
@@ -37,6 +42,8 @@ const balances: Readonly<Record<number, readonly string[]>> = {
 };
 
 const SPECIAL_GAPS = 525594;
+/** How much of a borrowed security can go back. */
+const RETURNABLE = 335512;
 
 type Answer = (projectid: number, firm: Firm) => TradeRow[];
 
@@ -109,11 +116,18 @@ const counter = ofAccount((params, projectid, firm) => {
     const values = [t1insassetavl, ext_frozen_balance, stkasset, netasset];
     return { sets: [[Object.fromEntries(columns.map((name, at) => [name, textOf(values[at])]))]] };
   }
-  const named = quantities[businessid];
+  const named = businessid === RETURNABLE ? [] : quantities[businessid];
   if (!named) return refuse(-1, `柜台未提供功能${businessid}`);
   const asked = { ...pairs(params['gw_param_list']), ...pairs(params['obl_param_list']) };
-  const security = firm.securities.get(textOf(asked['market']), textOf(asked['stkcode'] ?? asked['stock_code']));
+  const market = textOf(asked['market'] ?? marketsOfCounters.get(textOf(asked['exchange_type'])));
+  const security = firm.securities.get(market, textOf(asked['stkcode'] ?? asked['stock_code']));
   if (!security) return refuse(-1, '证券代码不存在');
+  if (businessid === RETURNABLE) {
+    const cashType = textOf(asked['cashgroup_prop']);
+    if (!Object.values<string>(CashType).includes(cashType)) return refuse(-1, `头寸性质不存在：${cashType}`);
+    const owed = firm.exchange.credit.owed(projectid, security, cashType);
+    return { sets: [[{ enable_amount: String(Math.min(owed, account.sellable(security, 'B'))) }]] };
+  }
   const price = numberOf(asked['price'] ?? asked['orderprice']) || firm.prices.quote(security).last;
   const most = mostOf(firm, projectid, security, textOf(asked['bsflag']) || XQHQ, price);
   return { sets: [[Object.fromEntries(named.map((name) => [name, String(most)]))]] };

@@ -104,6 +104,11 @@ export class ConfirmLine {
     this.isTicked = false;
   }
 
+  /** What has become known of the row since, or is otherwise now. What was typed stays. */
+  learn(values: TradeRow): void {
+    this.source = { ...this.source, ...values };
+  }
+
   /** The panel's row under the terms that are chosen for all. */
   private get given(): TradeRow {
     const { source, host } = this;
@@ -184,7 +189,7 @@ export class Confirmation {
         refusal: computed,
         warning: computed,
       },
-      ...{ edit: action, untype: action, tick: action },
+      ...{ edit: action, untype: action, tick: action, learn: action },
     });
   }
 
@@ -242,6 +247,14 @@ export class Confirmation {
     runInAction(() => {
       for (const line of this.lines) line.follow(changed);
     });
+  }
+
+  /** By the keys of the given rows. */
+  learn(news: ReadonlyMap<string, TradeRow>): void {
+    for (const line of this.lines) {
+      const values = news.get(textOf(line.row['kid']));
+      if (values) line.learn(values);
+    }
   }
 
   tick(line: ConfirmLine, isTicked: boolean): void {

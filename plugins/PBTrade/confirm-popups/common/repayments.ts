@@ -84,5 +84,6 @@ export function repaymentRemark(row: TradeRow): string {
 export function returnRemark(row: TradeRow): string {
   const of = (field: string) => numberOf(row[field]) || 0;
   if (of('qty') > of('unrepaid_contract_qty')) return '还券数量超过未归还总数量';
-  return of('qty') > of('stkholdqty') ? '还券数量超过可还数量' : '';
+  // '' while its counter is asked
+  return row['stkholdqty'] !== '' && of('qty') > of('stkholdqty') ? '还券数量超过可还数量' : '';
 }

@@ -72,6 +72,8 @@ class GridRows {
 
   private showAll(): void {
     const { lines } = this.confirmation;
+    // one that comes back is ticked as it was, and not because it is new
+    for (const line of lines) if (this.isShown(line)) this.map.selected.addRows([line.kid], line.isTicked);
     this.data.replaceAll(lines.flatMap((line, index) => (this.isShown(line) ? [this.rowOf(line, index)] : [])));
   }
 
@@ -81,7 +83,11 @@ class GridRows {
     for (const { kid, isTicked } of lines) selected.set(kid, isTicked);
     const ticks = selected.onTicks((kids) =>
       runInAction(() => {
-        for (const kid of kids) this.confirmation.tick(lines[Number(kid)]!, selected.isTicked(kid));
+        for (const kid of kids) {
+          const line = lines[Number(kid)]!;
+          // a row that is only out of sight goes out all the same
+          if (this.isShown(line)) this.confirmation.tick(line, selected.isTicked(kid));
+        }
       }),
     );
     const ends = lines.flatMap((line, index) => [

@@ -130,20 +130,65 @@ export const creditCounterOf = (account: CreditAccount | undefined): CreditCount
 
 const { XJHK, XQHQ } = bsFlagConst;
 const NONE = { due_amount: 0, slo_enable_quota: 0, short_amount: 0 };
+/** These counters know no other. */
+const cashType = CashType.PRIVATE_CASH;
 
-/** The one row that a loan is repaid with. What is typed there is an amount. */
+export interface Loan {
+  readonly owed: number;
+  readonly available: number;
+  readonly cashType: string;
+}
+
+/** Pays off a loan. What is typed there is an amount. */
+export function repaymentRow({ projectid, fundid }: CreditAccount, loan: Loan): TradeRow {
+  const { owed, available, cashType } = loan;
+  return {
+    ...{
+      kid: `${textOf(projectid)}-${cashType}`,
+      projectid,
+      fundid,
+      stkcode: '000000',
+      market: marketType.sh,
+      bsflag: XJHK,
+    },
+    ...{ amt: owed, fin_enrepaid_balance: available, max_repay_amount: Math.max(0, Math.min(owed, available)) },
+    ...{ cash_type: cashType, qty: 0, price: 0 },
+  };
+}
+
+export interface BorrowedSecurity {
+  readonly market: string;
+  readonly stkcode: string;
+  /** How much has to come back. */
+  readonly qty: number;
+  readonly cashType: string;
+  /** How much is there to be given back, or '' while nobody knows. */
+  readonly available: number | '';
+}
+
+/** Gives back a borrowed security. Nothing is returned of it yet. */
+export function returnRow({ projectid, fundid }: CreditAccount, borrowed: BorrowedSecurity): TradeRow {
+  const { market, stkcode, qty, cashType, available } = borrowed;
+  return {
+    ...{ kid: [projectid, stkcode, market, cashType].map(textOf).join('-'), projectid, fundid, market, stkcode },
+    ...{ bsflag: XQHQ, cash_type: cashType, unrepaid_contract_qty: qty, stkholdqty: available },
+    ...{ ...NONE, qty: 0, price: 0 },
+  };
+}
+
+/** What falls due of a security that is kept for the account alone, as a row tells it. */
+export function dueOf({ market, stkcode }: TradeRow, gaps: readonly TradeRow[]): TradeRow {
+  const gap = gaps.find(
+    (row) =>
+      textOf(row['stock_code']) === stkcode && textOf(row['exchange_type']) === countersMarkets.get(textOf(market)),
+  );
+  return Object.fromEntries(Object.keys(NONE).map((name) => [name, Math.max(0, Math.trunc(of(gap, name)))]));
+}
+
+/** The one row that a loan is repaid with. */
 export async function getReFundData(ask: Ask, account: CreditAccount | undefined): Promise<TradeRow[]> {
   const counter = creditCounterOf(account);
-  if (!account || !counter) return [];
-  const { owed, available } = await counter.debt(ask, account);
-  const { projectid, fundid } = account;
-  const most = Math.max(0, Math.min(owed, available));
-  return [
-    {
-      ...{ kid: textOf(projectid), projectid, fundid, stkcode: '000000', market: marketType.sh, bsflag: XJHK },
-      ...{ amt: owed, fin_enrepaid_balance: available, max_repay_amount: most, qty: 0, price: 0 },
-    },
-  ];
+  return account && counter ? [repaymentRow(account, { ...(await counter.debt(ask, account)), cashType })] : [];
 }
 
 export interface ReturnHost {
@@ -154,25 +199,14 @@ export interface ReturnHost {
   held(account: CreditAccount, market: string, stkcode: string): number;
 }
 
-/** A row for each borrowed security, with nothing returned of it yet. */
+/** A row for each borrowed security. */
 export async function getReStockData(host: ReturnHost, account: CreditAccount | undefined): Promise<TradeRow[]> {
   const counter = creditCounterOf(account);
   if (!account || !counter) return [];
   const [owed, { rows: gaps }] = await Promise.all([counter.owed(host.ask, account), host.gaps(account)]);
-  const { projectid, fundid } = account;
   return owed.map(({ market, stkcode, qty }) => {
-    const gap = gaps.find(
-      (row) => textOf(row['stock_code']) === stkcode && textOf(row['exchange_type']) === countersMarkets.get(market),
-    );
-    const due = Object.keys(NONE).map((name) => [name, Math.max(0, Math.trunc(of(gap, name)))]);
-    return {
-      ...{ kid: `${textOf(projectid)}-${stkcode}-${market}`, projectid, fundid, market, stkcode, bsflag: XQHQ },
-      ...{
-        cash_type: CashType.PRIVATE_CASH,
-        unrepaid_contract_qty: qty,
-        stkholdqty: host.held(account, market, stkcode),
-      },
-      ...{ ...Object.fromEntries(due), qty: 0, price: 0 },
-    };
+    const available = host.held(account, market, stkcode);
+    const row = returnRow(account, { market, stkcode, qty, cashType, available });
+    return { ...row, ...dueOf(row, gaps) };
   });
 }

@@ -4,7 +4,6 @@ import {
   asset_path_type,
   CashType,
   type Clock,
-  contractStatus,
   contractType,
   type Disposable,
   DisposableStore,
@@ -23,14 +22,15 @@ import {
   throttle,
 } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
-import type { TradeCacheStore } from '../../data/common/trade-cache-store';
 import {
   contractCellClass,
   contractColumns,
   contractOrders,
   contractValues,
-} from '../../query-panels/common/credit-contracts';
+} from '../../credit/common/credit-contracts';
+import type { TradeCacheStore } from '../../data/common/trade-cache-store';
 import type { SearchFilterCatalog, SearchFilterKey } from '../../query-panels/common/filters';
+import { isUnpaid } from '../../rules/common/credit-calc';
 
 // The contracts that an order can give back, and those of them that its user has ticked. A ticked contract is one only
 // while it is in the list: what left it comes back without its tick.
@@ -57,7 +57,6 @@ export const contractTypes: Readonly<Record<string, readonly string[]>> = {
   [ContractBuy]: [contractType.securities],
   [ContractSale]: [contractType.financing, contractType.other],
 };
-const unpaid = new Set<string>([contractStatus.no, contractStatus.parts, contractStatus.overdue]);
 const CHECK_EVERY = 250;
 /** A counter is not asked for each of many matches. */
 const ASK_EVERY = 2000;
@@ -182,7 +181,7 @@ export class CreditContractSelectStore implements ListSource {
   private fits(row: TradeRow): boolean {
     const { market, stkcode } = this.wish;
     if (!contractTypes[this.opType]?.includes(textOf(row[F.FN_CONTRACT_TYPE]))) return false;
-    if (!unpaid.has(textOf(row[F.FN_CONTRACT_STATUS]))) return false;
+    if (!isUnpaid(row)) return false;
     // a loan can be repaid by the sale of anything
     return !this.isBuy || !stkcode || (row[F.FN_STKCODE] === stkcode && row[F.FN_MARKET] === market);
   }

@@ -2,6 +2,7 @@ import { MsgManager, User, useActions } from '@ob/renderer';
 import { ActionTypes, Emitter, type ListPage, PBDicts, storeEvent, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
+import { CreditTabs, hasCredit } from '../../credit/page/credit-tabs';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { Messages } from '../../messages/page/messages';
 import { flowLogCell } from '../../workflow/page/flow-log';
@@ -9,8 +10,6 @@ import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayMatches } from '../common/today-matches';
 import { todayOrders } from '../common/today-orders';
-import { contractDesk } from './contract-desk';
-import { ContractPanel } from './contract-panel';
 import { exportAlgorithms } from './export-algorithms';
 import { HoldingTabs } from './holding-tabs';
 import { withDetails } from './instr-popup';
@@ -45,7 +44,7 @@ const tabs = [
 const [{ id: INSTRUCTIONS }] = tabs;
 
 const HOLDINGS = 'InstrHoldQry';
-const CONTRACTS = 'CreditContractQry';
+const CONTRACTS = 'InstrContractQry';
 
 export type QueryTab = (typeof tabs)[number]['id'] | typeof HOLDINGS | typeof CONTRACTS;
 const asked = new Emitter<QueryTab>();
@@ -107,13 +106,11 @@ export function QueryTabs() {
           ...{ id: HOLDINGS, label: '持仓' },
           content: (toolbar) => <HoldingTabs key={String(user)} toolbar={toolbar} user={user} />,
         },
-        ...(contractDesk.accounts.length
+        ...(hasCredit()
           ? [
               {
                 ...{ id: CONTRACTS, label: '信用合约' },
-                content: (toolbar: Element | null) => (
-                  <ContractPanel key={String(user)} toolbar={toolbar} user={user} />
-                ),
+                content: (toolbar: Element | null) => <CreditTabs key={String(user)} toolbar={toolbar} user={user} />,
               },
             ]
           : []),

@@ -138,6 +138,7 @@ export function calcCeilUtil(qty: Numeric, unit = 1): number {
 // Contracts
 
 const unpaid = new Set<string>([contractStatus.no, contractStatus.parts, contractStatus.overdue]);
+export const isUnpaid = (contract: TradeRow) => unpaid.has(textOf(contract[F.FN_CONTRACT_STATUS]));
 
 /** What accounts still owe, by project: securities that they have borrowed, or money. One pass for all accounts. */
 function openContracts(cache: CreditCache, cashType: string, isSecurities: boolean): Map<string, TradeRow[]> {
@@ -145,7 +146,7 @@ function openContracts(cache: CreditCache, cashType: string, isSecurities: boole
   const found = new Map<string, TradeRow[]>();
   for (const row of cache.getCreditContract().values()) {
     const isKind = (textOf(row[F.FN_CONTRACT_TYPE]) === contractType.securities) === isSecurities;
-    if (!isKind || !unpaid.has(textOf(row[F.FN_CONTRACT_STATUS])) || !isCash(row)) continue;
+    if (!isKind || !isUnpaid(row) || !isCash(row)) continue;
     const projectid = textOf(row[F.FN_PROJECTID]);
     const rows = found.get(projectid);
     if (rows) rows.push(row);

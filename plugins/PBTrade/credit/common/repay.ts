@@ -10,6 +10,7 @@ import {
   price_amend_val,
   risk_precalc,
   type TradeRow,
+  textOf,
 } from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 
@@ -18,13 +19,14 @@ export function repayRequest(row: TradeRow, { isTrial = false } = {}): InstrOrde
   const { projectid, market, stkcode, bsflag } = row;
   const qty = numberOf(row['qty']);
   if (!(qty > 0)) return undefined;
-  const ori_paramvalue = OriParamValue.setVal('{}', 'TradePanel', { cash_type: CashType.PRIVATE_CASH });
+  const cashType = textOf(row['cash_type']) || CashType.NORMAL_CASH;
+  const ori_paramvalue = OriParamValue.setVal('{}', 'TradePanel', { cash_type: cashType });
   return {
     datas: [
       {
         ...{ projectid, combid: 0, pricemode: '', pricetype: '', instramt: 0, price: 0, qty },
         ...{ market: market || '1', stkcode: stkcode || '', bsflag, hedgeflag: '0' },
-        ...{ cashgroup_prop: CashType.PRIVATE_CASH, ori_paramvalue },
+        ...{ cashgroup_prop: cashType, ori_paramvalue },
       },
     ],
     params: {

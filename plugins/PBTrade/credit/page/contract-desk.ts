@@ -1,7 +1,6 @@
 import { User } from '@ob/renderer';
 import {
   contractType,
-  type ListAction,
   type ListDescription,
   type ListPage,
   numberOf,
@@ -14,10 +13,11 @@ import { ShowMessageBox } from '@ob/ui';
 import { makeAutoObservable, observableRef } from 'mobx';
 import { type CreditAccount, creditCounterOf } from '../../data/common/credit-counters';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { pageOf, rowHost } from '../../query-panels/page/list-host';
 import { contractCellClass, contractColumns, contractOrders, contractValues } from '../common/credit-contracts';
-import type { SearchFilterKey } from '../common/filters';
-import { pageOf, rowHost } from './list-host';
-import { repayCash, returnSecurities } from './repay-popups';
+import { repayCash, returnSecurities } from './counter-repayment';
+import { repayAction } from './repay-action';
 
 // Contracts of credit accounts whose counters have to be asked for them. Each choice has a list of its own: going back to
 // an account shows its contracts at once while they are asked for anew, and never those of another one.
@@ -62,18 +62,13 @@ class ContractDesk {
 
 export const contractDesk = new ContractDesk();
 
-const act = (id: string, caption: string, run: (account: CreditAccount) => Promise<unknown>): ListAction => ({
-  ...{ id, caption, action: id, log: [`[CreditContractRepay.${id}]`, `[合约-${caption}]`] },
-  async run() {
-    const { account } = contractDesk;
-    if (!account) ShowMessageBox('提示', '没有可用的信用账户');
-    else {
-      await run(account);
-      contractPage(User.PB_USERINFO.uid).reload();
-    }
-    return [];
-  },
-});
+/** Asks about the account that is chosen. What is left of its debts is on show afterwards. */
+const ofAccount = (repay: (account: CreditAccount) => Promise<void>) => async () => {
+  const { account } = contractDesk;
+  if (!account) return void ShowMessageBox('提示', '没有可用的信用账户');
+  await repay(account);
+  contractPage(User.PB_USERINFO.uid).reload();
+};
 
 /** The list of what is chosen now. */
 export function contractPage(user: unknown): ListPage {
@@ -102,7 +97,10 @@ function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescript
     ...{ filters: [], sort: { sortKey: 'orderdate', asc: false }, empty: '该账户没有合约' },
     sums: { debt: (row) => numberOf(row['total_unrepaid_contract_amt']) || 0 },
     totals: [{ label: '未归还金额', sum: 'debt', decimals: 2 }],
-    actions: [act('reFund', '现金还款', repayCash), act('reStock', '现券还券', returnSecurities)],
+    actions: [
+      repayAction('reFund', '现金还款', ofAccount(repayCash)),
+      repayAction('reStock', '现券还券', ofAccount(returnSecurities)),
+    ],
     exportName: '信用合约',
   };
 }

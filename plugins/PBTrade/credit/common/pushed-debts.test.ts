@@ -1,0 +1,62 @@
+import type { TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { CreditAccount } from '../../data/common/credit-counters';
+import { contractCellClass, liabilityOf } from './credit-contracts';
+import { borrowedOf, type DebtHost, loansOf, quantitiesFor } from './pushed-debts';
+
+const account = (projectid: number, pathtype = 'm') =>
+  ({ projectid, fundid: 1, pathtype, isCreditAsset: () => true, isUnavailable: () => false }) as CreditAccount;
+const accounts = [account(1), account(2), account(3, 'a')];
+
+let last = 0;
+const contract = (projectid: number, row: TradeRow): TradeRow => ({
+  ...{ kid: String(++last), projectid, market: '1', contract_status: '0', cash_type: '1', stkcode: '600010' },
+  ...row,
+});
+const short = (projectid: number, unrepaid_contract_qty: number, more: TradeRow = {}) =>
+  contract(projectid, { contract_type: '1', unrepaid_contract_qty, ...more });
+const loan = (projectid: number, total_unrepaid_contract_amt: number, more: TradeRow = {}) =>
+  contract(projectid, { contract_type: '0', total_unrepaid_contract_amt, ...more });
+
+const contracts = [
+  ...[short(1, 300), short(1, 200), short(1, 50, { cash_type: '2' }), short(1, 70, { contract_status: '4' })],
+  ...[short(2, 10, { stkcode: '600020' }), short(3, 900), loan(1, 5000.5), loan(1, 0.5), loan(2, 900), loan(3, 1)],
+];
+const host: DebtHost = {
+  contracts: () => contracts,
+  account: (projectid) => accounts.find((one) => one.projectid === projectid),
+  money: () => 1000,
+};
+
+test('what is owed is offered once an account, security and kind of position, but for accounts whose counters are asked', () => {
+  const told = (rows: readonly TradeRow[]) =>
+    rows.map((row) => [row['projectid'], row['stkcode'], row['cash_type'], row['unrepaid_contract_qty']]);
+  expect(told(borrowedOf(host))).toEqual([
+    [1, '600010', '1', 500],
+    [1, '600010', '2', 50],
+    [2, '600020', '1', 10],
+  ]);
+  expect(told(borrowedOf(host, [contracts[2]!, contracts[6]!]))).toEqual([[1, '600010', '2', 50]]);
+  expect(borrowedOf(host, [contracts[6]!])).toEqual([]);
+  expect(loansOf(host).map(({ projectid, amt, max_repay_amount }) => [projectid, amt, max_repay_amount])).toEqual([
+    [1, 5001, 1000],
+    [2, 900, 900],
+  ]);
+});
+
+test('what is held of a security goes back only once, whichever of its contracts it is for', () => {
+  const rows = borrowedOf(host);
+  const wanted = (row: TradeRow) => Number(row['unrepaid_contract_qty']);
+  expect(quantitiesFor(rows, wanted, () => 520)).toEqual([500, 20, 10]);
+});
+
+test('borrowed securities are owed at what they cost now, and a profit is red, a loss green', () => {
+  const owed = { contract_type: '1', unrepaid_contract_qty: 10, lastprice: 10.5, unrepaid_contract_interest: 1.25 };
+  expect(liabilityOf(owed)).toBe(106.25);
+  const classes = [0.01, -0.01, 0].map((floatprofit) => contractCellClass('floatprofit', { floatprofit }));
+  expect(classes).toEqual(['red data', 'green data', 'white data']);
+  const states = ['手工了结', '合约已过期', '部分归还', ''].map((contract_status) =>
+    contractCellClass('contract_status', { contract_status }),
+  );
+  expect(states).toEqual(['green text-left', 'red text-left', 'yellow1 text-left', 'text-left']);
+});

@@ -1,0 +1,40 @@
+import { PBDicts as F, type ListDescription, storeEvent, textOf } from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { cacheSource, rowHost } from '../../query-panels/page/list-host';
+import {
+  contractCellClass,
+  contractColumns,
+  contractOrders,
+  contractValues,
+  liabilityOf,
+} from '../common/credit-contracts';
+import { isPushed } from '../common/pushed-debts';
+import { repayPushedLoans, returnPushedSecurities } from './pushed-repayment';
+import { repayAction } from './repay-action';
+
+/** Contracts of credit accounts as the firm pushes them, by product. */
+export function pushedContracts(): ListDescription<SearchFilterKey> {
+  return {
+    name: 'InstrContractQry',
+    source: cacheSource(() => tradeCacheStore.getCreditContract(), storeEvent.CalcCreditContractChange),
+    accepts: (row) => isPushed({ account: (projectid) => tradeCacheStore.asset(projectid) }, row),
+    columns: contractColumns,
+    values: contractValues(rowHost),
+    orders: contractOrders(rowHost),
+    cellClass: contractCellClass,
+    filters: ['constractStatus', 'constractType', 'stock'],
+    // nobody tells at what time of the day they were opened
+    sort: [F.FN_ORDERDATE, F.FN_CONTRACT_SNO].map((sortKey) => ({ sortKey, asc: false })),
+    group: (row) => ({ group: true, id: textOf(row[F.FN_FUNDID]) }),
+    groupValues: ([first]) => ({ [F.FN_FUNDNAME]: textOf(rowHost.account(first?.[F.FN_PROJECTID])?.fundname) }),
+    sums: { debt: (row) => liabilityOf(row) },
+    totals: [{ label: '合约负债', sum: 'debt', decimals: 2 }],
+    actions: [
+      repayAction('reFund', '现金还款', repayPushedLoans),
+      repayAction('reStock', '现券还券', returnPushedSecurities),
+    ],
+    empty: '没有融资融券合约',
+    exportName: '两融合约',
+  };
+}
