@@ -152,7 +152,8 @@ export class Securities {
   /** `now` decides which futures and options are listed. */
   constructor(now: number, seed = 1) {
     const random = randomOf(seed);
-    this.all = [...series.flatMap((one) => listed(one, random)), ...futuresOf(now), ...optionsOf(now), ...newIssues];
+    const spot = series.flatMap((one) => listed(one, random));
+    this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues];
     for (const security of [...this.all, ...standardBonds])
       this.byKey.set(`${security.market}:${security.code}`, security);
   }
@@ -254,16 +255,17 @@ export function optionMargin({ close, multiplier }: Security): number {
 export const underlyings: Readonly<Record<string, string>> = { [sh]: '510010', [sz]: '159001' };
 
 /** Calls and puts on two funds. */
-function optionsOf(now: number): Security[] {
+function optionsOf(now: number, spot: readonly Security[]): Security[] {
   const funds = [
-    { market: sh, name: '红利ETF', spell: 'HLETF', price: 2.6, from: 10006001 },
-    { market: sz, name: '成长ETF', spell: 'CZETF', price: 1.9, from: 90003001 },
+    { market: sh, name: '红利ETF', spell: 'HLETF', from: 10006001 },
+    { market: sz, name: '成长ETF', spell: 'CZETF', from: 90003001 },
   ];
   // the last ones are exercised today
   const today = formatDate('yyyyMMdd', new Date(now));
   const days = [...months(now, 4).map((month) => `20${month}22`), today];
-  return funds.flatMap(({ market, name, spell, price, from }) =>
-    days.flatMap((expires, at) =>
+  return funds.flatMap(({ market, name, spell, from }) => {
+    const price = spot.find((fund) => fund.market === market && fund.code === underlyings[market])!.close;
+    return days.flatMap((expires, at) =>
       Array.from({ length: 18 }, (_, index) => {
         const strike = toTick(price * (0.8 + 0.05 * (index % 9)), 0.05);
         const isCall = index < 9;
@@ -282,8 +284,8 @@ function optionsOf(now: number): Security[] {
           contract: { expires, strike, isCall },
         };
       }),
-    ),
-  );
+    );
+  });
 }
 
 /** The coming months as YYMM. */

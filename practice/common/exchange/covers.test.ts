@@ -27,7 +27,9 @@ const optionOf = (market: string, isCall: boolean, isToday = false) =>
       one.market === market && one.contract?.isCall === isCall && (one.contract.expires === '20240105') === isToday,
   )!.code;
 function place(bsflag: string, qty: number, change: Partial<InstrLine> = {}) {
-  const order = { projectid: OPTIONS, market: '1', stkcode: optionOf('1', true), bsflag, pricemode: '1', price: 0 };
+  // at a price that is met at once
+  const price = bsflag === '7E' || bsflag === '7C' ? 0.0001 : 9;
+  const order = { projectid: OPTIONS, market: '1', stkcode: optionOf('1', true), bsflag, pricemode: '2', price };
   return exchange.place([{ ...order, qty, amount: 0, more: {}, ...change }], user)[0]!;
 }
 const lock = (bsflag: string, qty: number, targetprojectid = SHARES) =>
@@ -50,7 +52,7 @@ test('calls are written on shares that were locked for them, which nobody sells 
   expect(place('0S', 150_100, { projectid: SHARES, stkcode: '510010' }).errmsg).toBe('可用数量不足');
 
   expect(place('7E', 2, { stkcode: optionOf('1', false) }).errmsg).toContain('仅限认购');
-  const far = place('7E', 1, { pricemode: '2', price: 9 });
+  const far = place('7E', 1, { price: 9 });
   expect(place('7E', 4).errmsg).toBe('');
   clock.advance(5000);
   expect(holdings(OPTIONS)).toMatchObject([{ direction: '2', stkholdqty: 4, margin: 0 }]);

@@ -11,6 +11,8 @@ import type { QuoteFailure, QuoteRecord } from './quote-record';
 export interface QuotedSecurity {
   market: string;
   code: string;
+  /** Where it is quoted, when that isn't its market's own exchange: options have others. */
+  exchange?: number;
 }
 
 /** The live quote of one security ("rt") or of a fixed list of them ("RTBatch"), for as long as a panel watches it. */
@@ -55,7 +57,7 @@ export class StockRealtime implements Disposable {
     this.info = undefined;
     const id = this.sdkID;
     if (this.type === 'RTBatch') {
-      const ids = this.ids.map((one) => ({ exchange: transMarket(one.market), code: one.code }));
+      const ids = this.ids.map(({ market, code, exchange = transMarket(market) }) => ({ exchange, code }));
       this.line.send('rtbatch-request', JSON.stringify({ id, ids, subscribe: false }));
     } else {
       this.line.send('rt-request', JSON.stringify({ id, exchange: transMarket(market), market, code, pb }));

@@ -59,8 +59,21 @@ export const optionOrder: PopupLooks = {
   cssClassForRow: (view) => (view[F.FN_REMARK] ? 'has-error' : ''),
 };
 
-/** Holdings that are closed or exercised. */
-export const optionHolding: PopupLooks = { ...optionOrder, hasRemind: false, hasRemark: false, hasTopInfo: false };
+const plain = { hasRemind: false, hasRemark: false, hasTopInfo: false };
+const withEdits = (edits: Readonly<Record<string, ConfirmColumn['edits']>>): readonly ConfirmColumn[] =>
+  optionOrder.columns.map((column) => ({ ...column, ...(edits[column.title] && { edits: edits[column.title] }) }));
+
+/** Holdings that are closed, and those that are exercised: their price is fixed. */
+export const optionClosing: PopupLooks = {
+  ...{ ...optionOrder, ...plain },
+  columns: withEdits({ [F.FN_INSTRPRICE]: 'price', [F.FN_INSTRQTY]: 'qty' }),
+};
+export const optionExercise: PopupLooks = {
+  ...{ ...optionOrder, ...plain },
+  columns: withEdits({ [F.FN_INSTRQTY]: 'qty' })
+    .filter(({ title }) => title !== F.FN_INSTR_PRICE_TYPE_S)
+    .map((column) => (column.title === F.FN_INSTRPRICE ? { ...column, label: '行权价格' } : column)),
+};
 
 interface Locking {
   /** How much can be locked, or set free. */

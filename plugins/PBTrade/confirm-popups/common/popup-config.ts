@@ -5,7 +5,7 @@ import { pledgeIn, pledgeOut } from './bond-pledge';
 import { futuresCancel, futuresClose, futuresOrder, hedgeOrder } from './futures-orders';
 import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
-import { optionHolding, optionLock, optionOrder, optionUnlock } from './option-orders';
+import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } from './option-orders';
 import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
 import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
@@ -107,7 +107,8 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ marginTradeReFundAtp: repayment, marginTradeReFundHts: repayment },
   ...{ marginTradeReStockAtp: securitiesReturn, marginTradeReStockHts: securitiesReturn },
   ...{ pledgeDoOrder: pledgeIn, PledgeOut: pledgeOut },
-  ...{ stockOptionDoOrder: optionOrder, stockOptionCloseHold: optionHolding, stockOptionBatchExecute: optionHolding },
+  ...{ stockOptionDoOrder: optionOrder, stockOptionCloseHold: optionClosing, stockOptionBatchExecute: optionExercise },
+  stockOptionExecute: { ...optionExercise, hasRemind: true, hasRemark: true },
   ...{ stockOptionLockHold: optionLock, stockOptionUnLockHold: optionUnlock },
   ...{ stockHoldSale: holdingOrder, stockHoldToTarget: holdingOrder },
   ...{ stockMinstrHoldSale: holdingOrder, stockMinstrHoldToTarget: holdingOrder },

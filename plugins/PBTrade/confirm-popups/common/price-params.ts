@@ -55,9 +55,9 @@ export const typeOf: Readonly<Record<PriceGroup, keyof PriceChoices>> = {
   ...{ stock: 'priceType', bond: 'bondPriceType', HK: 'HKpriceType', option: 'priceType' },
 };
 const { MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE } = PriceMode;
-/** Only shares and options can be ordered at the market's price. Options that are chased have no price of their own. */
-export const modesOf: Readonly<Record<PriceGroup, readonly string[]>> = {
-  ...{ stock: [MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE], option: [MARKET_PRICE, FOLLOW_PRICE] },
+/** Only shares and options can be ordered at the market's price. */
+const modesOf: Readonly<Record<PriceGroup, readonly string[]>> = {
+  ...{ stock: [MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE], option: [MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE] },
   ...{ bond: [LIMIT_PRICE, FOLLOW_PRICE], HK: [LIMIT_PRICE, FOLLOW_PRICE] },
 };
 
@@ -77,6 +77,11 @@ export class PriceParamStore {
     makeObservable(this, { choices: observableRef, refusal: computed, tips: computed, choose: action });
   }
 
+  /** Options that are chased have no price of their own. */
+  modesOf(group: PriceGroup): readonly string[] {
+    return modesOf[group].filter((mode) => !this.isOptionChase || mode !== LIMIT_PRICE);
+  }
+
   choose(change: Partial<PriceChoices>): void {
     this.choices = { ...this.choices, ...change };
   }
@@ -91,7 +96,7 @@ export class PriceParamStore {
   }
 
   get tips(): string {
-    const texts = this.isOfOptions ? tipsOfOptions : tips;
+    const texts = this.isOptionChase ? tipsOfOptions : tips;
     return texts[this.refusal ?? this.choices[modeOf[this.groups[0] ?? 'stock']]] ?? '';
   }
 
@@ -134,8 +139,12 @@ export class PriceParamStore {
     return { ...choices, ...Object.fromEntries(types) };
   }
 
-  private get isOfOptions(): boolean {
+  private get isOptionChase(): boolean {
     return this.popupKey === 'stockOptionAdditionOrder';
+  }
+
+  private get isOfOptions(): boolean {
+    return this.isOptionChase || this.popupKey === 'stockOptionCloseHold';
   }
 
   private groupOf(row: TradeRow): PriceGroup {

@@ -2,14 +2,7 @@ import { Dict, marketType, PriceMode } from '@ob/trade';
 import { RadioGroup, Select } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { followedPrices } from '../../rules/common/price-types';
-import {
-  modeOf,
-  modesOf,
-  type PriceChoices,
-  type PriceGroup,
-  type PriceParamStore,
-  typeOf,
-} from '../common/price-params';
+import { modeOf, type PriceChoices, type PriceGroup, type PriceParamStore, typeOf } from '../common/price-params';
 import './price-params.css';
 
 type Texts = Readonly<Record<string, string>>;
@@ -52,7 +45,9 @@ export const PriceParams = observer(function PriceParams({ store }: { store: Pri
       {groups.map((group) => {
         const name = groups.length > 1 && group === 'stock' ? '股票' : names[group];
         const mode = choices[modeOf[group]];
-        const modes = modesOf[group].map((value) => ({ value, label: (Dict.price_mode as Texts)[value] ?? value }));
+        const modes = store
+          .modesOf(group)
+          .map((value) => ({ value, label: (Dict.price_mode as Texts)[value] ?? value }));
         return (
           <span key={group} className="of">
             {name}
@@ -70,7 +65,7 @@ export const PriceParams = observer(function PriceParams({ store }: { store: Pri
             )}
             {mode === PriceMode.MARKET_PRICE &&
               ofMarkets
-                .filter(({ market, ofOptions }) => (group === 'option' ? ofOptions : markets.has(market)))
+                .filter(({ market, ofOptions }) => markets.has(market) && (group !== 'option' || ofOptions))
                 .map(({ name: field, label, types, ofOptions = types }) => (
                   <label key={field}>
                     {label}

@@ -41,22 +41,24 @@ const normal = [
 const covered = [[side(GGQQBK, 'sell', 'red'), side(GGQQBP, 'buy', 'green')]];
 
 export type Contract = OptionContract & ChosenSecurity & TradeRow;
+export type ContractSecurity = Security & ChosenSecurity & Pick<OptionContract, 'callorput' | 'exercisedate'>;
 
 /** A contract as order forms read what they order: one by one, at four decimals. */
-export function securityOf(contract: Contract): Security & ChosenSecurity {
+export function securityOf(contract: Contract): ContractSecurity {
   const known = securities.get(contract);
   if (known) return known;
   const no = () => false;
-  const { market, stkcode, name, maxqty, mktpricemaxqty } = contract;
+  const { market, stkcode, name, maxqty, mktpricemaxqty, callorput, exercisedate } = contract;
   const security = {
     ...{ market, stkcode, name, stktype: textOf(contract['stktype']), maxqty, mktpricemaxqty },
+    ...{ callorput, exercisedate },
     ...{ buyunit: 1, saleunit: 1, minbuyqty: 1, priceunit: 0.0001, precision: 4 },
     ...{ isSTI: no, isCDR: no, isChiNext: no, isInIPOFirstFiveDay: no },
   };
   securities.set(contract, security);
   return security;
 }
-const securities = new WeakMap<Contract, Security & ChosenSecurity>();
+const securities = new WeakMap<Contract, ContractSecurity>();
 
 const choices = (names: Readonly<Record<string, string>>, order = Object.keys(names)) =>
   order.map((value) => ({ value, label: names[value] ?? value }));

@@ -28,6 +28,12 @@ export async function OptionPriceRiskCheck(
   return { isContinue, isFusing: true };
 }
 
+/** One request a row. */
+export const optionSending: Pick<SendOrderHost, 'clock' | 'send'> = {
+  clock: systemClock,
+  send: ({ datas, params }) => rules.doOrderForStockOptionTrade({ datas: datas ?? [], ...params })[0]!,
+};
+
 /** What one account lacks for its row. */
 export const remarkOf = (row: TradeRow): string => rules.validate.instrData({ rowData: row as OptionRow }).errorMsg;
 
@@ -38,10 +44,9 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
   const { isContinue, isFusing } = await OptionPriceRiskCheck(datas.filter(hasOwnPrice));
   if (!isContinue) return keep(datas, '已取消');
   const host: SendOrderHost = {
-    ...{ clock: systemClock, entry, sent: orderHost.sent, trace: () => {} },
+    ...{ ...optionSending, entry, sent: orderHost.sent, trace: () => {} },
     checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
     requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
-    send: ({ datas: rows, params }) => rules.doOrderForStockOptionTrade({ datas: rows ?? [], ...params })[0]!,
     confirm: ({ rows, tips, items, tryRow, confirmed }) =>
       openConfirmation({
         ...{ config: entry, title: LangUtil.Lang('下单确认'), rows, tips, confirmed, remarkOf },

@@ -40,7 +40,7 @@ export interface OrderPageParts {
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
   below?(order: OrderModel): ReactNode;
   /** Instead of the day's lists. */
-  readonly Lists?: ComponentType;
+  readonly Lists?: ComponentType<{ order: OrderModel | undefined; isShown: boolean }>;
 }
 
 /** A page that orders: the form, the book and the accounts above, lists below. Each menu's page is a description. */
@@ -85,7 +85,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
           {order && below?.(order)}
         </VGROUP>
       </HGROUP>
-      <Lists />
+      <Lists {...{ order, isShown }} />
     </VGROUP>
   );
 });

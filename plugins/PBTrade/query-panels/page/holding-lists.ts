@@ -1,6 +1,7 @@
 import { api, CacheStore, StockRealtime } from '@ob/renderer';
 import {
   asset_path_type,
+  Exchange,
   fixMarket,
   formatDate,
   type ListAction,
@@ -35,6 +36,11 @@ const quoted = new Set<string>([marketType.sh, marketType.sz, marketType.ggt, ma
 const BATCH = 500;
 const PATIENCE = 8000;
 
+const optionExchanges: Readonly<Record<string, number>> = {
+  [marketType.sh]: Exchange.SSEOPT,
+  [marketType.sz]: Exchange.SZEOPT,
+};
+
 type Listed = Parameters<HoldingValuesHost['look']>[0][number];
 
 const sources: Omit<HoldingValuesHost, 'records'> = {
@@ -55,8 +61,12 @@ const sources: Omit<HoldingValuesHost, 'records'> = {
 
 /** One look at the live prices of a list. Nothing when no answer comes. */
 function lookAt(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
-  const ids = securities.map(({ market, stkcode }) => ({ market: fixMarket(market), code: stkcode }));
-  const byId = new Map(ids.map(({ market, code }, at) => [`${transMarket(market)}:${code}`, securities[at]!]));
+  const ids = securities.map(({ market, stkcode }) => {
+    const isOption = CacheStore.stockOption.has(market, stkcode);
+    const exchange = isOption ? optionExchanges[market]! : transMarket(fixMarket(market));
+    return { market: fixMarket(market), code: stkcode, exchange };
+  });
+  const byId = new Map(ids.map(({ exchange, code }, at) => [`${exchange}:${code}`, securities[at]!]));
   const watch = new StockRealtime('RTBatch', ids);
   return new Promise((resolve) => {
     const end = (quotes?: readonly TradeRow[]) => {
@@ -93,6 +103,11 @@ const shorts = new ShortPositions({
   today: () => Number(formatDate('yyyyMMdd', new Date(systemClock.now()))),
 });
 const shortValues = new HoldingValues({ ...sources, records: shorts });
+
+/** All holdings with what they are worth, for lists of some of them. */
+export const valuedHoldings = (actions: readonly ListAction[]): HoldingsHost =>
+  holdingsHost(values, valuedSource(values, holdings), actions);
+export const refreshHoldings = () => refreshed('holdings', values.refresh());
 
 function holdingsHost(of: HoldingValues, source: ListSource, actions: readonly ListAction[]): HoldingsHost {
   return {

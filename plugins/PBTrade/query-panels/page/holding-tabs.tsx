@@ -5,13 +5,20 @@ import { type HoldingList, holdingLists } from './holding-lists';
 import { pageOf } from './list-host';
 import { SyncButton } from './sync-button';
 
-/** Holdings as a whole, by scheme, and what was sold short. */
-export function HoldingTabs({ toolbar, user }: { toolbar: Element | null; user: unknown }) {
-  const [tab, setTab] = useState(holdingLists[0]!.id);
+export interface HoldingTabsProps {
+  toolbar: Element | null;
+  user: unknown;
+  /** Without: as a whole, by scheme, and what was sold short. */
+  lists?: readonly HoldingList[];
+}
+
+/** Holdings, each of their lists behind a tab. */
+export function HoldingTabs({ toolbar, user, lists = holdingLists }: HoldingTabsProps) {
+  const [tab, setTab] = useState(lists[0]!.id);
   return (
     <ListTabs
       {...{ label: '持仓', toolbar, value: tab, onChange: setTab }}
-      tabs={holdingLists.map((list) => ({
+      tabs={lists.map((list) => ({
         ...{ id: list.id, label: list.label },
         content: (bar) => <HoldingPanel {...{ list, user }} toolbar={bar} />,
       }))}

@@ -13,6 +13,7 @@ import {
   type Numeric,
   numberOf,
   type Security,
+  StockOptionHoldDirection,
   StockTradeType,
   sub,
   type TradeRow,
@@ -79,6 +80,7 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
   const qty = amountOf(row[F.FN_STKHOLDQTY]);
   let [last, costPrice] = [amountOf(row[F.FN_LASTPRICE]), amountOf(row[F.FN_COSTPRICE])];
   let [cost, value, paidIncome, allIncome] = [0, 0, 0, 0];
+  let isOwed = textOf(row[F.FN_DIRECTION]) === 'S';
   if (market === marketType.CW) {
     // told with their value and income
     cost = amountOf(row[F.FN_COST]);
@@ -95,12 +97,13 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
     const units = mul(qty, amountOf(row[F.FN_CONVERTUNIT]) || 1);
     const rate = isHKMarket(market) ? cache.getHKExchangeRate(market).mid : 1;
     const stktype = textOf(row[F.FN_STKTYPE]) || (security?.stktype ?? '');
+    // options that were sold
+    isOwed ||= isStockOptionStkType(stktype) && textOf(row[F.FN_QQ_HOLD_DIRECTION]) !== StockOptionHoldDirection.right;
     const paid = row[F.FN_COST] === undefined ? mul(costPrice, units) : amountOf(row[F.FN_COST]);
     cost = mul(paid, rate);
     value = mul(valuationPriceOf(cache, stktype, last, { market, stkcode, quote }), units, rate);
   }
-  const isShort = textOf(row[F.FN_DIRECTION]) === 'S';
-  const profit = own(F.FN_FLOATPROFIT, isShort ? sub(cost, value) : sub(value, cost));
+  const profit = own(F.FN_FLOATPROFIT, isOwed ? sub(cost, value) : sub(value, cost));
   return {
     last: own(F.FN_LASTPRICE, last),
     costPrice,

@@ -1,6 +1,7 @@
 import {
   Constants,
   PBDicts as F,
+  isBlankValue,
   type LbmAnswer,
   moneyForBuying,
   mul,
@@ -10,15 +11,53 @@ import {
   type ValidationSummary,
 } from '@ob/trade';
 import { instrRowOf } from './instr-requests';
-import { type InputResult, type OrderInput, rowResultOf } from './order-form';
+import { type Availability, type InputResult, type OrderInput, type OrderRow, rowResultOf } from './order-form';
 import { OrderRulesBase } from './order-rules-base';
 import { type OptionRequest, type OptionRow, optionHolding, optionOf, todayOf } from './stock-option';
 
 // Options are exercised on one day, by those who bought them.
 
 export class StockOptionExecuteRules extends OrderRulesBase {
-  override validate({ rowData }: OrderInput & { readonly rowData?: OptionRow }): InputResult & ValidationSummary {
-    const row = rowData ?? {};
+  /** A row, or a form for all its accounts: what forbids an order is told before a warning. */
+  override validate(input: OrderInput & { readonly rowData?: OptionRow }): InputResult & ValidationSummary {
+    if (input.rowData) return this.examineRow(input.rowData);
+    const { market, stkcode, num: qty, funds = [] } = input;
+    const order = { market, stkcode, qty } as OptionRow;
+    const found = funds.map(({ asset: { projectid } }) => this.examineRow({ ...order, projectid }));
+    const worst = found.find(({ shouldDoOrder }) => !shouldDoOrder) ?? found.find(({ result }) => !result);
+    return worst ?? found[0] ?? this.examineRow(order);
+  }
+
+  /** One row an account, at the contract's price. */
+  override calcOrderData(input: OrderInput): OrderRow[] {
+    const { market = '', stkcode = '', bsflag = '', num } = input;
+    const contract = optionOf(this.host.cache, input);
+    const qty = numberOf(num) || 0;
+    if (!contract || isBlankValue(num)) return [];
+    return (input.funds ?? []).map(({ asset: { projectid, fundid } }) => {
+      const row = { projectid, market, stkcode, bsflag, qty, price: numberOf(contract.exerciseprice) || 0 };
+      const told = { money: this.calcExecuteMoney(row), remark: this.examineRow(row).errorMsg };
+      return {
+        ...row,
+        ...told,
+        fundid,
+        combid: 0,
+        stkName: input.stkName,
+        pricemode: '',
+        pricetype: '',
+        inputNum: qty,
+      };
+    });
+  }
+
+  override calcNumMoneyAvail({ funds = [], market, stkcode }: OrderInput): Availability {
+    const [account, ...others] = funds;
+    if (!account || others.length || !stkcode) return { numAvail: -1, placeholder: '' };
+    const numAvail = this.getAvailQty({ projectid: account.asset.projectid, market, stkcode } as OptionRow);
+    return { numAvail, placeholder: `可行权${numAvail}` };
+  }
+
+  private examineRow(row: OptionRow): InputResult & ValidationSummary {
     const contract = optionOf(this.host.cache, row);
     const today = todayOf(this.host);
     const day = textOf(contract?.exercisedate);

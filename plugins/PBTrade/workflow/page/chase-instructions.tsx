@@ -1,4 +1,4 @@
-import { PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
+import { type BusinessType, PBDicts as F, LangUtil, PriceMode, type TradeRow } from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { chaseRow } from '../../confirm-popups/common/additional-order';
 import { withColumns } from '../../confirm-popups/common/popup-config';
@@ -18,6 +18,12 @@ import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 const { Lang } = LangUtil;
 
+/** Options may interrupt the trade in their contract. */
+export interface OptionChase {
+  readonly businessType: BusinessType;
+  checkPrices(rows: readonly TradeRow[]): Promise<{ isContinue: boolean; isFusing: boolean }>;
+}
+
 /**
  * What "追单" does with ticked instructions: their open rest is taken back and ordered anew at the price that is chosen.
  * Gives those for which that was done.
@@ -25,6 +31,7 @@ const { Lang } = LangUtil;
 export async function chaseWithConfirm(
   datas: readonly TradeRow[],
   entry: PopupKey = 'stockAdditionOrder',
+  option?: OptionChase,
 ): Promise<readonly TradeRow[] | undefined> {
   const { filterData } = orderRulesRegistry.instr.common.calcAdditionalData({ datas });
   if (!filterData.length) return tellNone();
@@ -34,6 +41,7 @@ export async function chaseWithConfirm(
   const hasCards = rows.some((row) => row[F.FN_SECUID]);
   const store = new PriceParamStore(tradeCacheStore, rows, settingHandler.getVal(entry)?.priceParam, entry);
   const quotes = rowQuotes(rows);
+  let priceRisk = false;
   const outcomes = await openConfirmation({
     config: withColumns(config, (columns) => columns.filter(({ title }) => title !== F.FN_SECUID || hasCards)),
     ...{ title: Lang('AdditionalOrderTitle'), label: Lang('AdditionalOrder'), rows, topInfo: topInfoOf(rows) },
@@ -42,9 +50,16 @@ export async function chaseWithConfirm(
     ),
     renewed: (instr) => chaseRow(tradeCacheStore, instr),
     header: () => <PriceParams store={store} />,
-    allows: (chosen) => checkNextPersons(chosen, 'additional'),
+    async allows(chosen) {
+      if (!(await checkNextPersons(chosen, 'additional'))) return false;
+      if (!option || store.choices.priceMode === PriceMode.MARKET_PRICE) return true;
+      const { isContinue, isFusing } = await option.checkPrices(chosen);
+      priceRisk = isFusing;
+      return isContinue;
+    },
     confirmed(chosen) {
-      const sent = orderRulesRegistry.stock.additionalOrder(chaseRequest(chosen, store.sent));
+      const request = chaseRequest(chosen, store.sent);
+      const sent = orderRulesRegistry.stock.additionalOrder(request, option?.businessType, priceRisk);
       followOutcomes('追单', chosen.length, sent);
       return sent;
     },

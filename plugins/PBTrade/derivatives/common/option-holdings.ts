@@ -1,0 +1,156 @@
+import {
+  accountValues,
+  codeOrder,
+  columnsOf,
+  Dict,
+  PBDicts as F,
+  holdCellClass,
+  holdColumns,
+  isStockOptionStkType,
+  type ListDescription,
+  numberOf,
+  type OptionContract,
+  StockOptionHoldDirection,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { allHoldings, type HoldingsHost } from '../../query-panels/common/holdings/holdings';
+
+// What accounts have of options, and of the funds and shares below them.
+
+type Texts = Readonly<Record<string, string>>;
+
+export interface OptionHoldingsHost extends HoldingsHost {
+  contract(market: string, stkcode: string): (OptionContract & { readonly name?: string }) | undefined;
+  /** Below a listed option, in an account whose client has another one for options. */
+  isUnderlying(row: TradeRow): boolean;
+}
+
+const account = { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 170 };
+const quantities = [
+  { title: F.FN_STKHOLDQTY, width: 84 },
+  { title: F.FN_T0STKAVL, width: 84 },
+];
+const number = { dataType: 'number', sortable: true } as const;
+const price = { dataType: 'price', dataTypeParam: 4, sortable: true } as const;
+const money = { dataType: 'money', sortable: true } as const;
+
+export const stockOptionHoldColumns = columnsOf(
+  [holdColumns],
+  [
+    account,
+    { title: F.FN_STKCODE, label: '合约代码', width: 84 },
+    { title: F.FN_STKNAME, label: '合约简称', width: 150 },
+    { title: F.FN_QQ_DIRECTION, label: '期权种类', sortable: true, width: 76 },
+    {
+      ...{ title: F.FN_QQ_HOLD_DIRECTION_S, label: '持仓类别', sortable: true, width: 76 },
+      sortMapping: F.FN_QQ_HOLD_DIRECTION,
+    },
+    ...quantities,
+    { title: F.FN_QQ_HEDGE_AMOUNT, label: '对冲后持仓数量', ...number, width: 110 },
+    { title: F.FN_QQ_COMB_USED_AMOUNT, label: '组合策略占用数量', ...number, width: 120 },
+    { title: F.FN_QQ_MARGIN, label: '占用保证金', ...money, width: 100 },
+    { title: F.FN_LASTPRICE, ...price, width: 76 },
+    { title: F.FN_RISEDOWNRATE, sortable: false, width: 72 },
+    { title: F.FN_QQ_OPEN_AVG_PRICE, label: '开仓均价', ...price, width: 80 },
+    { title: F.FN_COSTPRICE_S, ...price, width: 80 },
+    F.FN_COST_S,
+    F.FN_STKMKTVALUE_S,
+    F.FN_EX_FLOATPROFIT_S,
+    { title: F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD, label: '实现盈亏', ...money },
+  ],
+);
+
+const figures = new Set<string>([
+  F.FN_QQ_HEDGE_AMOUNT,
+  F.FN_QQ_COMB_USED_AMOUNT,
+  F.FN_QQ_MARGIN,
+  F.FN_QQ_OPEN_AVG_PRICE,
+]);
+
+export function optionHoldings(host: OptionHoldingsHost): ListDescription<SearchFilterKey> {
+  const base = allHoldings(host);
+  const names = accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!;
+  const isOwed = (row: TradeRow) => textOf(row[F.FN_QQ_HOLD_DIRECTION]) !== StockOptionHoldDirection.right;
+  const contractOf = (row: TradeRow) => host.contract(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+  return {
+    ...base,
+    name: 'stockoption-stockoption-hold-grid_stockoption_trade',
+    accepts: (row) =>
+      !numberOf(row[F.FN_SCHEMEID]) &&
+      numberOf(row[F.FN_STKHOLDQTY]) > 0 &&
+      (isStockOptionStkType(textOf(row[F.FN_STKTYPE])) || contractOf(row) !== undefined),
+    columns: stockOptionHoldColumns,
+    values: {
+      ...base.values,
+      [F.FN_STKNAME]: (row) => contractOf(row)?.name || row[F.FN_STKNAME] || row[F.FN_STKCODE],
+      [F.FN_QQ_DIRECTION]: (row) => (Dict.stockOptionDirection as Texts)[contractOf(row)?.callorput ?? ''] ?? '',
+      [F.FN_QQ_HOLD_DIRECTION_S]: (row) =>
+        (Dict.stockOptionHoldDirection as Texts)[textOf(row[F.FN_QQ_HOLD_DIRECTION])] ?? '',
+    },
+    orders: { ...base.orders, [F.FN_QQ_HOLD_DIRECTION]: codeOrder(F.FN_QQ_HOLD_DIRECTION) },
+    cellClass(field, row) {
+      if (figures.has(field)) return 'white data';
+      // what was gained already, and how the price moved today, are told as the gains that are still open
+      if (field === F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD)
+        return holdCellClass(F.FN_EX_FLOATPROFIT_S, { [F.FN_EX_FLOATPROFIT_S]: row[field] });
+      if (field === F.FN_LASTPRICE) return holdCellClass(F.FN_RISEDOWNRATE, row);
+      return holdCellClass(field, row);
+    },
+    // what is owed counts against what is held
+    sums: {
+      value: (row) => (isOwed(row) ? -host.worth(row).value : host.worth(row).value),
+      margin: (row) => row[F.FN_QQ_MARGIN],
+      profit: (row) => host.worth(row).profit,
+      earned: (row) => row[F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD],
+    },
+    groupValues: ([first = {}], { value = 0, margin = 0, profit = 0, earned = 0 }) => ({
+      ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
+      ...{ [F.FN_STKMKTVALUE_S]: value, [F.FN_QQ_MARGIN]: margin, [F.FN_EX_FLOATPROFIT_S]: profit },
+      [F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD]: earned,
+    }),
+    totals: [
+      { label: '净市值', sum: 'value', decimals: 2 },
+      { label: '占用保证金', sum: 'margin', decimals: 2 },
+      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
+      { label: '实现盈亏', sum: 'earned', decimals: 2 },
+    ],
+    filters: ['soFunds', 'stockOptionStock'],
+    empty: '没有期权持仓',
+    exportName: '期权持仓',
+  };
+}
+
+/** Of clients who write calls on them. */
+export function underlyingHoldings(host: OptionHoldingsHost): ListDescription<SearchFilterKey> {
+  const base = allHoldings(host);
+  return {
+    ...base,
+    name: 'stockoption-stock-hold-grid',
+    accepts: (row) => !numberOf(row[F.FN_SCHEMEID]) && numberOf(row[F.FN_STKHOLDQTY]) > 0 && host.isUnderlying(row),
+    columns: columnsOf(
+      [holdColumns],
+      [
+        ...[account, { title: F.FN_STKCODE, width: 84 }, { title: F.FN_STKNAME, width: 120 }, ...quantities],
+        { title: F.FN_QQ_ENABLE_LOCK_AMOUNT, label: '可锁仓数量', ...number, width: 100 },
+        { title: F.FN_QQ_ENABLE_UNLOCK_AMOUNT, label: '可解锁数量', ...number, width: 100 },
+        ...[
+          F.FN_COSTPRICE_S,
+          F.FN_LASTPRICE,
+          F.FN_RISEDOWNRATE,
+          F.FN_COST_S,
+          F.FN_STKMKTVALUE_S,
+          F.FN_EX_FLOATPROFIT_S,
+        ],
+      ],
+    ),
+    cellClass: (field, row) =>
+      field === F.FN_QQ_ENABLE_LOCK_AMOUNT || field === F.FN_QQ_ENABLE_UNLOCK_AMOUNT
+        ? 'white data'
+        : holdCellClass(field, row),
+    filters: ['stFunds', 'stock'],
+    empty: '没有期权标的持仓',
+    exportName: '标的持仓',
+  };
+}

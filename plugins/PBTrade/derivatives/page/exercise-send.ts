@@ -1,0 +1,37 @@
+import { LangUtil, systemClock, type TradeRow } from '@ob/trade';
+import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { orderHost } from '../../confirm-popups/page/send-order';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import type { OptionRow } from '../../rules/common/stock-option';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { optionRequest } from '../common/option-requests';
+
+const rules = orderRulesRegistry.stockOption.execute;
+
+/** Each row is an instruction of its own. */
+export const exerciseSending: Pick<SendOrderHost, 'clock' | 'send'> = {
+  clock: systemClock,
+  send: ({ datas, params }) => rules.doOrderForStockOptionExecute({ datas: datas ?? [], ...params }),
+};
+
+/** Why a contract can't be exercised, or not as often. */
+export const exerciseRemark = (row: TradeRow): string => rules.validate({ rowData: row as OptionRow }).errorMsg;
+
+/** From the form's rows to the firm. */
+export const sendExercise: SendOrder = (request, about) => {
+  const entry = Config.pageConf.stockOptionExecute;
+  const host: SendOrderHost = {
+    ...{ ...exerciseSending, entry, sent: orderHost.sent, trace: () => {} },
+    checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
+    requestOf: (row, wishes) => optionRequest(row, wishes),
+    confirm: ({ rows, tips, tryRow, confirmed }) =>
+      openConfirmation({
+        ...{ config: entry, title: LangUtil.Lang('行权确认'), rows, tips, confirmed, remarkOf: exerciseRemark },
+        ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
+      }),
+  };
+  return orderConfirm(host, request, about);
+};

@@ -1,0 +1,158 @@
+import { User } from '@ob/renderer';
+import { LangUtil, type LbmAnswer, type ListAction, type TradeRow, userPostsOf } from '@ob/trade';
+import { ShowMessageBox } from '@ob/ui';
+import type { PopupKey } from '../../confirm-popups/common/popup-keys';
+import { PriceParamStore } from '../../confirm-popups/common/price-params';
+import { PriceTerms } from '../../confirm-popups/common/price-terms';
+import { sendRows } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { PriceParams } from '../../confirm-popups/page/price-params';
+import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { rowQuotes } from '../../confirm-popups/page/row-quotes';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { RowOutcome } from '../../order-entry/common/contracts';
+import { cancelInstructions, chaseInstructions, makeUpInstructions } from '../../query-panels/page/list-actions';
+import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
+import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { closingRows, exerciseRows, lockingRows } from '../common/option-positions';
+import { hasOwnPrice, optionRequest } from '../common/option-requests';
+import { exerciseRemark, exerciseSending } from './exercise-send';
+import { OptionPriceRiskCheck, optionSending, remarkOf } from './option-send';
+
+// What can be done with ticked holdings of options, and of the shares below them.
+
+const { Lang } = LangUtil;
+const mayTrade = () => {
+  const posts = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  return posts.isFirstPoint || posts.isOA;
+};
+
+interface Positions {
+  readonly entry: PopupKey;
+  readonly title: string;
+  readonly caption: string;
+  readonly rows: readonly TradeRow[];
+  readonly sending?: typeof optionSending;
+}
+
+/** Asks about the rows, sends them one by one and tells what became of each. Gives the holdings that are done with. */
+async function orderPositions(
+  { entry, title, caption, rows, sending = optionSending }: Positions,
+  more: Partial<ConfirmationRequest> & { isInterrupting?: () => boolean } = {},
+): Promise<readonly TradeRow[]> {
+  const { isInterrupting = () => false, ...asked } = more;
+  const outcomes = await openConfirmation({
+    ...{ config: Config.pageConf[entry], title, rows, remarkOf },
+    ...asked,
+    async confirmed(agreed): Promise<readonly RowOutcome[]> {
+      const sent = sendRows(sending, agreed, (row) => optionRequest(row, {}, isInterrupting()));
+      followOutcomes(caption, agreed.length, sent);
+      return sent;
+    },
+  });
+  return outcomes ? tellOutcomes(caption, outcomes).map((row) => row['holding'] as TradeRow) : [];
+}
+
+const tryRow =
+  (sending: typeof optionSending) =>
+  async (row: TradeRow): Promise<LbmAnswer | undefined> =>
+    (await sending.send(optionRequest(row, { isTrial: true })))[0];
+
+const trials = (rows: readonly TradeRow[], sending = optionSending) =>
+  canTryRisk(rows.map(({ projectid }) => projectid)) ? { tryRow: tryRow(sending) } : {};
+
+function tellNone(caption: string): readonly TradeRow[] {
+  ShowMessageBox(Lang('Hint'), `请选择可${caption}的持仓`);
+  return [];
+}
+
+const closePositions: ListAction = {
+  ...{ id: 'StockOptionClosePosition', action: 'close-options', caption: '平仓', isShown: mayTrade },
+  log: ['[StockOptionClosePosition]', '[期权持仓-平仓]'],
+  async run(datas) {
+    const rows = closingRows(datas);
+    if (!rows.length) return tellNone('平仓');
+    const entry = 'stockOptionCloseHold';
+    const { settingHandler } = Config.pageConf[entry];
+    const store = new PriceParamStore(tradeCacheStore, rows, settingHandler.getVal(entry)?.priceParam, entry);
+    const quotes = rowQuotes(rows);
+    const save = (choices: TradeRow) => settingHandler.save(entry, 'priceParam', choices);
+    let isInterrupting = false;
+    return orderPositions(
+      { entry, rows, title: '期权持仓平仓', caption: '平仓' },
+      {
+        ...{ ...trials(rows), terms: new PriceTerms(tradeCacheStore, store, quotes, save) },
+        header: () => <PriceParams store={store} />,
+        async allows(agreed) {
+          const { isContinue, isFusing } = await OptionPriceRiskCheck(agreed.filter(hasOwnPrice));
+          isInterrupting = isFusing;
+          return isContinue;
+        },
+        isInterrupting: () => isInterrupting,
+      },
+    ).finally(() => quotes.dispose());
+  },
+};
+
+const exercise: ListAction = {
+  ...{ id: 'StockOptionExercise', action: 'exercise-options', caption: '行权', isShown: mayTrade },
+  log: ['[StockOptionExercise]', '[期权持仓-行权]'],
+  async run(datas) {
+    const rows = exerciseRows(datas, (market, stkcode) => tradeCacheStore.getStockOption(market, stkcode));
+    if (!rows.length) return tellNone('行权');
+    const told = rows.map((row) => ({ ...row, remark: exerciseRemark(row) }));
+    const sending = exerciseSending;
+    return orderPositions(
+      { entry: 'stockOptionBatchExecute', rows: told, title: '行权确认', caption: '行权', sending },
+      { ...trials(rows, sending), remarkOf: exerciseRemark },
+    );
+  },
+};
+
+const locking = (isLock: boolean): ListAction => {
+  const caption = isLock ? '锁仓' : '解锁';
+  return {
+    ...{ id: `StockOption${isLock ? 'Lock' : 'Unlock'}`, action: isLock ? 'lock-shares' : 'unlock-shares', caption },
+    ...{ isShown: mayTrade, log: ['[StockOptionLockUnlock]', `[标的持仓-${caption}]`] as const },
+    async run(datas) {
+      const { rows, hasOthers } = lockingRows(datas, isLock);
+      const tips = hasOthers ? `深圳期权不支持手工${caption}功能` : '';
+      if (!rows.length) {
+        if (!tips) return tellNone(caption);
+        ShowMessageBox(Lang('Hint'), tips);
+        return [];
+      }
+      if (rows.some(({ qty }) => !(qty > 0))) {
+        ShowMessageBox(Lang('Hint'), `选中持仓明细可${caption}数量为0`);
+        return [];
+      }
+      const entry = isLock ? 'stockOptionLockHold' : 'stockOptionUnLockHold';
+      return orderPositions({ entry, rows, title: `${caption}确认`, caption }, { tips, remarkOf: lockRemark });
+    },
+  };
+};
+
+/** What is typed beyond what there is: the firm would refuse it. */
+function lockRemark(row: TradeRow): string {
+  const most = Number(row['enable_lock_amount'] ?? row['enable_unlock_amount'] ?? 0);
+  return Number(row['qty']) > most ? `数量超过可用数量${most}` : '';
+}
+
+export const optionHoldingActions: readonly ListAction[] = [closePositions, exercise];
+export const underlyingActions: readonly ListAction[] = [locking(true), locking(false)];
+
+/** For those who place instructions: the same as everywhere, with the words of options. */
+export const optionInstructionActions: readonly ListAction[] = [
+  { ...cancelInstructions, run: (datas) => cancelWithConfirm(datas, 'stockOptionCancelOrder') },
+  {
+    ...chaseInstructions,
+    run: (datas) =>
+      chaseWithConfirm(datas, 'stockOptionAdditionOrder', {
+        businessType: 'stockoption_trade',
+        checkPrices: OptionPriceRiskCheck,
+      }),
+  },
+  makeUpInstructions,
+];

@@ -1,0 +1,88 @@
+import { accountBusiFlag, isStockOptionFlag, type ListDescription, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { OrderModel } from '../../order-entry/common/order-model';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
+import { type HoldingList, refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
+import { HoldingTabs } from '../../query-panels/page/holding-tabs';
+import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
+import { findRelatedAccount } from '../../rules/common/holdings';
+import { type OptionHoldingsHost, optionHoldings, underlyingHoldings } from '../common/option-holdings';
+import { optionSeries } from './contracts';
+import { optionHoldingActions, optionInstructionActions, underlyingActions } from './option-actions';
+
+// Below the order form for options: the board of their prices, what was ordered today, and what is held.
+
+const isOfOptions = (row: TradeRow) => isStockOptionFlag(textOf(row[PBDicts.FN_BSFLAG]));
+
+/** The day's records, as far as they are about options. */
+function ofOptions(
+  list: ListDescription<SearchFilterKey>,
+  name: string,
+  account: SearchFilterKey = 'soFunds',
+): ListDescription<SearchFilterKey> {
+  const { accepts } = list;
+  const own: Readonly<Partial<Record<SearchFilterKey, SearchFilterKey>>> = {
+    stFunds: account,
+    stock: 'stockOptionStock',
+  };
+  return {
+    ...list,
+    name,
+    accepts: (row) => isOfOptions(row) && (accepts?.(row) ?? true),
+    filters: list.filters.map((key) => own[key] ?? key),
+  };
+}
+
+function isUnderlying(row: TradeRow): boolean {
+  const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
+  const isBelow = optionSeries().some(
+    ({ underlying }) => underlying.market === market && underlying.stkcode === stkcode,
+  );
+  if (!isBelow) return false;
+  const account = tradeCacheStore.asset(row[PBDicts.FN_PROJECTID]);
+  return (
+    account?.busiflag === accountBusiFlag.stock && findRelatedAccount(tradeCacheStore, account.projectid) !== undefined
+  );
+}
+
+const holdingsHost = (actions: Parameters<typeof valuedHoldings>[0]): OptionHoldingsHost => ({
+  ...valuedHoldings(actions),
+  contract: (market, stkcode) => tradeCacheStore.getStockOption(market, stkcode),
+  isUnderlying,
+});
+
+const holdings: readonly HoldingList[] = [
+  {
+    ...{ id: 'stockoption-stockoption-hold-grid', label: '期权持仓', refresh: refreshHoldings },
+    describe: () => optionHoldings(holdingsHost(optionHoldingActions)),
+  },
+  {
+    ...{ id: 'stockoption-stock-hold-grid', label: '标的持仓', refresh: refreshHoldings },
+    describe: () => underlyingHoldings(holdingsHost(underlyingActions)),
+  },
+];
+
+const lists: readonly DayTab[] = [
+  {
+    ...{ id: '1', label: '今日指令', page: 'stockOption_instr', isSource: true },
+    describe: () => ofOptions(dayLists.instructions(optionInstructionActions), 'instr.query.stockOption'),
+  },
+  {
+    ...{ id: '2', label: '委托', page: 'stockOption_order' },
+    describe: () => ofOptions(dayLists.orders(), 'order.query.stockOption'),
+  },
+  {
+    ...{ id: '3', label: '成交', page: 'stockOption_match' },
+    describe: () => ofOptions(dayLists.matches(), 'match.query.stockOption'),
+  },
+  {
+    ...{ id: '4', label: '期权持仓' },
+    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user, lists: holdings }} />,
+  },
+  messageTab('7'),
+];
+
+export function StockOptionQueryTabs({ isShown }: { order: OrderModel | undefined; isShown: boolean }) {
+  return <DayTabs tabs={lists} isShown={isShown} />;
+}

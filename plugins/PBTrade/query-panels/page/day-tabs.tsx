@@ -1,0 +1,97 @@
+import { MsgManager, User, useActions } from '@ob/renderer';
+import { ActionTypes, Emitter, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
+import { ListPanel, ListTabs } from '@ob/ui';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type { SearchFilterKey } from '../common/filters';
+import { pageOf } from './list-host';
+import { RelatedBox, RelatedInstruction } from './related-records';
+import { SyncButton } from './sync-button';
+
+// The tabs below an order form: lists of today's records, and whatever else its business has there.
+
+export interface DayTab {
+  readonly id: string;
+  readonly label: string;
+  /** A list of records. `page` keeps what its user has chosen, where the id alone isn't the only one of the window. */
+  readonly page?: string;
+  describe?(): ListDescription<SearchFilterKey>;
+  /** The instructions themselves: the other lists may keep to the one that is looked at. */
+  readonly isSource?: boolean;
+  /** Instead of a list. */
+  content?(toolbar: Element | null, user: unknown): ReactNode;
+}
+
+const asked = new Emitter<string>();
+
+/** Shows what became of an order that was just sent, say. */
+export const openQueryTab = (tab: string) => asked.fire(tab);
+
+/** Milliseconds in which the tab that the user has just opened stays, whatever his last order would show him. */
+const KEPT = 2000;
+
+export interface DayTabsProps {
+  tabs: readonly DayTab[];
+  /** What others ask to be shown is shown where the user is. */
+  isShown?: boolean | undefined;
+}
+
+export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
+  const [tab, setTab] = useState<string>(tabs[0]!.id);
+  const openedAt = useRef(Number.NEGATIVE_INFINITY);
+  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  const [related] = useState(() => new RelatedInstruction());
+  const lists = tabs.filter(({ describe }) => describe);
+  useActions((action) => {
+    if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION || !isShown) return;
+    if (systemClock.now() - openedAt.current < KEPT) return;
+    // by its name, or by its place among the lists, from 1 on
+    const wanted = textOf(action['tab']);
+    const next = lists.find(({ id }) => id === wanted) ?? lists[Number(wanted) - 1];
+    if (next) setTab(next.id);
+  });
+  useEffect(() => {
+    const listening = asked.event((id) => tabs.some((one) => one.id === id) && setTab(id));
+    return () => listening.dispose();
+  }, [tabs]);
+  useEffect(() => {
+    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
+    return () => listening.dispose();
+  }, []);
+  return (
+    <ListTabs
+      label="今日记录"
+      value={tab}
+      onChange={(id) => {
+        openedAt.current = systemClock.now();
+        setTab(id);
+      }}
+      tabs={tabs.map(({ id, label, page = id, describe, isSource = false, content }) => ({
+        ...{ id, label },
+        content: (toolbar: Element | null) =>
+          describe ? (
+            <TodayList key={String(user)} {...{ page: pageOf(page, user, describe), toolbar, related, isSource }} />
+          ) : (
+            content?.(toolbar, user)
+          ),
+      }))}
+    />
+  );
+}
+
+interface TodayListProps {
+  page: ListPage;
+  toolbar: Element | null;
+  related: RelatedInstruction;
+  isSource: boolean;
+}
+
+function TodayList({ page, toolbar, related, isSource }: TodayListProps) {
+  const [search] = useState(() => (isSource ? undefined : related.narrowed(page.search)));
+  const tools = (
+    <>
+      {search && <RelatedBox search={search} />}
+      <SyncButton />
+    </>
+  );
+  return <ListPanel {...{ page, toolbar, tools, search }} {...(isSource && { onFocus: (row) => related.look(row) })} />;
+}
