@@ -1,5 +1,5 @@
 import { MsgManager, User, useActions } from '@ob/renderer';
-import { ActionTypes, Emitter, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
+import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { SearchFilterKey } from '../common/filters';
@@ -20,11 +20,6 @@ export interface DayTab {
   /** Instead of a list. */
   content?(toolbar: Element | null, user: unknown): ReactNode;
 }
-
-const asked = new Emitter<string>();
-
-/** Shows what became of an order that was just sent, say. */
-export const openQueryTab = (tab: string) => asked.fire(tab);
 
 /** Milliseconds in which the tab that the user has just opened stays, whatever his last order would show him. */
 const KEPT = 2000;
@@ -49,10 +44,6 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
     const next = lists.find(({ id }) => id === wanted) ?? lists[Number(wanted) - 1];
     if (next) setTab(next.id);
   });
-  useEffect(() => {
-    const listening = asked.event((id) => tabs.some((one) => one.id === id) && setTab(id));
-    return () => listening.dispose();
-  }, [tabs]);
   useEffect(() => {
     const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
     return () => listening.dispose();
