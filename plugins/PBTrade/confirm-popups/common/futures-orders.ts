@@ -2,6 +2,7 @@ import {
   Dict,
   PBDicts as F,
   ftDirection,
+  futures_sub_type_val,
   getBuySellAndDirection,
   getFtBuySellAndDirection,
   hedgeMode,
@@ -95,7 +96,17 @@ export const futuresClose: PopupLooks = {
   ...futuresOrder,
   columns: futuresOrder.columns
     .filter(({ title }) => title !== F.FN_EX_CONTRACT_VAL)
-    .map((column) => (column.title === F.FN_INSTRQTY ? { ...column, edits: 'qty' as const } : column)),
+    .map(({ isSum, ...column }) => {
+      if (column.title === F.FN_INSTRQTY) return { ...column, isSum, edits: 'qty' as const };
+      return column.title === F.FN_PREMARGIN ? column : { ...column, isSum };
+    }),
+  dataForRow(row, index, cache) {
+    const view = futuresOrder.dataForRow(row, index, cache);
+    const isEarlier = textOf(row['td_close']) === futures_sub_type_val.YESTER;
+    // Shanghai closes either today's lots or the earlier ones
+    if (textOf(row['market']) !== marketFt.SHFE || row['td_close'] === undefined) return view;
+    return { ...view, [F.FN_BSFLAG_S]: textOf(view[F.FN_BSFLAG_S]).replace('平仓', isEarlier ? '平昨' : '平今') };
+  },
 };
 
 /** One row of futures, and the shares that it hedges. */

@@ -129,10 +129,11 @@ export function futuresInput(order: OrderModel): FuturesOrderInput & { readonly 
   };
 }
 
+export const closeFlagOf = (holding: TradeRow) => (holding[F.FN_DIRECTION] === ftPositionType.Short ? MRPC : MCPC);
+
 /** Closes all that can be closed of a holding. */
-export function closeOf(holding: TradeRow): Partial<OrderValues> {
-  const opType = holding[F.FN_DIRECTION] === ftPositionType.Short ? MRPC : MCPC;
-  return { opType, hedgeflag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec };
+function closeOf(holding: TradeRow): Partial<OrderValues> {
+  return { opType: closeFlagOf(holding), hedgeflag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec };
 }
 
 export const futuresForm: OrderBusiness = {

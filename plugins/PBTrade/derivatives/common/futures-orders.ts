@@ -3,17 +3,18 @@ import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 
 /** The instruction of one row. Each goes alone: what is closed of Shanghai's lots is said of the whole instruction. */
 export function futuresRequest(row: TradeRow, { remark = '', isTrial = false } = {}): InstrOrderRequest {
-  const { projectid, pricemode, pricetype, price, qty, market, stkcode, bsflag, hedgeFlag, td_close, schemeid } = row;
+  const { projectid, pricemode, pricetype, price, qty, market, stkcode, bsflag, hedgeFlag, td_close } = row;
+  const scheme = { schemeid: row['schemeid'] || 0, schemename: row['schemename'] || '' };
   return {
     datas: [
       {
         ...{ projectid, combid: 0, pricemode, pricetype: pricetype || PriceType.LAST_PRICE, price, qty },
-        ...{ market, stkcode, bsflag, hedgeflag: hedgeFlag, schemeid: schemeid || 0 },
+        ...{ market, stkcode, bsflag, hedgeflag: hedgeFlag, schemeid: scheme.schemeid },
       },
     ],
     params: {
       ...{ bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY, businclass: PB_GSDT_BUSIN_CLASS.FUTURE, td_close },
-      ...{ newscheme: '', schemeid: 0, schemename: '', investstrategy: remark },
+      ...{ newscheme: '', ...scheme, investstrategy: remark },
       risk_precalc: isTrial ? risk_precalc : '0',
     },
   };

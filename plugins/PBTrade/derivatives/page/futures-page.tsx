@@ -10,6 +10,7 @@ import { configHelper } from '../../query-panels/page/setting-stores';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { futuresForm } from '../common/futures-form';
 import { FuturesBook } from './futures-book';
+import { FuturesLists } from './futures-lists';
 import { openFuturesSettings, userId } from './futures-settings';
 import { FuturesSide } from './futures-side';
 import { sendFutures } from './send-futures';
@@ -35,7 +36,7 @@ const parts: OrderPageParts = {
       <Icon name="settings" size={14} />
     </button>
   ),
-  Book: FuturesBook,
+  ...{ Book: FuturesBook, Lists: FuturesLists },
 };
 
 /** Letters begin the codes of contracts, as well as the initials of their names. */

@@ -50,14 +50,16 @@ const columns = columnsOf(
 const amountOf = (row: TradeRow, side: string) =>
   businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_INSTRAMT]) || 0 : 0;
 
+const isOfOthers = (row: TradeRow) => !isFtMarket(textOf(row[F.FN_MARKET]));
+
 /** The instructions of today that the user placed or has to do with. Baskets stand as one row over theirs. */
-export function todayInstructions(host: TodayListHost): ListDescription<SearchFilterKey> {
+export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {
   const uid = textOf(host.uid());
   const isOwn = takesPart(uid);
   return {
     name: 'instr.query.instrStockQry',
     source: host.source,
-    accepts: (row) => (textOf(row[F.FN_DIRECTOPERID]) === uid || isOwn(row)) && !isFtMarket(textOf(row[F.FN_MARKET])),
+    accepts: (row) => (textOf(row[F.FN_DIRECTOPERID]) === uid || isOwn(row)) && isMeant(row),
     columns,
     values: { ...instrValues(host), [F.FN_OPER]: () => '' },
     orders: {

@@ -1,4 +1,4 @@
-import { api, CacheStore, host, User } from '@ob/renderer';
+import { api, CacheStore, host } from '@ob/renderer';
 import {
   calcExportBasketData,
   exportBasket,
@@ -18,7 +18,6 @@ import {
   systemClock,
   type TradeRow,
   textOf,
-  userPostsOf,
 } from '@ob/trade';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
@@ -44,6 +43,7 @@ import {
 } from '../common/holdings/holding-orders';
 import { ReduceHoldRatioStore, ReduceTerms } from '../common/holdings/reduce-ratio';
 import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
+import { mayPlace } from './list-actions';
 import { ReduceHoldRatioSelect } from './reduce-ratio';
 
 // What can be done with ticked holdings.
@@ -51,8 +51,6 @@ import { ReduceHoldRatioSelect } from './reduce-ratio';
 const { Lang } = LangUtil;
 const { CLEAN, MAKE_TARGET } = HoldingOperationType;
 const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
-const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
-const mayTrade = () => posts().isFirstPoint || posts().isOA;
 const cache = tradeCacheStore;
 
 /** The records behind the rows, at their last price. */
@@ -127,14 +125,14 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
 }
 
 const reduce: ListAction = {
-  ...{ id: 'cleanStkHold', action: 'clean-stk-hold', caption: '减仓', isShown: mayTrade },
+  ...{ id: 'cleanStkHold', action: 'clean-stk-hold', caption: '减仓', isShown: mayPlace },
   log: ['[InstrHoldQry.showSaleStkhold]', '[持仓-清仓]'],
   key: () => keyOf('clean_stk_hold'),
   run: (datas) => orderHoldings(datas, CLEAN),
 };
 
 const makeUp: ListAction = {
-  ...{ id: 'makeUpToTargetqty', action: 'make-up-to-target', caption: 'FtCatchUpStkhold', isShown: mayTrade },
+  ...{ id: 'makeUpToTargetqty', action: 'make-up-to-target', caption: 'FtCatchUpStkhold', isShown: mayPlace },
   log: ['[InstrHoldQry.makeUpToTargetqty]', '[持仓-补单]'],
   key: () => keyOf('make_up_to_targetqty'),
   run: (datas) => orderHoldings(datas, MAKE_TARGET),
@@ -191,7 +189,7 @@ function manageScheme(action: SchemeManageAction, scheme: TradeRow): Promise<unk
 }
 
 const rename: ListAction = {
-  ...{ id: 'renameGroup', action: 'rename-scheme', caption: '重命名', isShown: mayTrade },
+  ...{ id: 'renameGroup', action: 'rename-scheme', caption: '重命名', isShown: mayPlace },
   log: ['[HoldQueryPanel.renameGroup]', '[持仓-重命名组合]'],
   async run(datas) {
     const [scheme] = schemesIn(datas, '重命名组合', false);
@@ -207,7 +205,7 @@ const rename: ListAction = {
 };
 
 const remove: ListAction = {
-  ...{ id: 'removeGroup', action: 'remove-scheme', caption: '删除组合', isShown: mayTrade },
+  ...{ id: 'removeGroup', action: 'remove-scheme', caption: '删除组合', isShown: mayPlace },
   log: ['[HoldQueryPanel.removeGroup]', '[持仓-删除组合]'],
   async run(datas) {
     const named = schemesIn(datas, '删除组合', true).map((scheme) => {
@@ -229,7 +227,7 @@ const remove: ListAction = {
 };
 
 const close: ListAction = {
-  ...{ id: 'closePositions', action: 'close-positions', caption: '平仓', isShown: mayTrade },
+  ...{ id: 'closePositions', action: 'close-positions', caption: '平仓', isShown: mayPlace },
   log: ['[InstrHoldQry.closePositions]', '[持仓-空头仓平仓]'],
   run: (datas) => closeShortPositions(datas.map((row) => ({ ...row, [F.FN_INSTRPRICE]: row[F.FN_LASTPRICE] }))),
 };

@@ -43,7 +43,8 @@ const optionExchanges: Readonly<Record<string, number>> = {
 
 type Listed = Parameters<HoldingValuesHost['look']>[0][number];
 
-const sources: Omit<HoldingValuesHost, 'records'> = {
+/** Where values of holdings come from, for lists of some of them. */
+export const valueSources: Omit<HoldingValuesHost, 'records'> = {
   ...{ clock: systemClock, cache: tradeCacheStore },
   onQuote: (listener) => tradeCacheStore.on<TradeRow>(StockChange, listener),
   async look(securities) {
@@ -89,9 +90,9 @@ function pricesOf(byId: ReadonlyMap<string, Listed>, quote: QuoteRecord): TradeR
   return [{ ...security, lastprice, roc: quote.risepercent.display }];
 }
 
-const holdings = cacheRecords(() => tradeCacheStore.getStkhold(), CalcStkholdChange);
+export const holdings = cacheRecords(() => tradeCacheStore.getStkhold(), CalcStkholdChange);
 /** What all holdings are worth, while somebody looks. */
-export const holdingWorths = new HoldingValues({ ...sources, records: holdings });
+export const holdingWorths = new HoldingValues({ ...valueSources, records: holdings });
 const values = holdingWorths;
 
 const shorts = new ShortPositions({
@@ -102,14 +103,14 @@ const shorts = new ShortPositions({
   queryGaps: (asset) => getPrivateContractInfo(ask, { asset }),
   today: () => Number(formatDate('yyyyMMdd', new Date(systemClock.now()))),
 });
-const shortValues = new HoldingValues({ ...sources, records: shorts });
+const shortValues = new HoldingValues({ ...valueSources, records: shorts });
 
 /** All holdings with what they are worth, for lists of some of them. */
 export const valuedHoldings = (actions: readonly ListAction[]): HoldingsHost =>
   holdingsHost(values, valuedSource(values, holdings), actions);
 export const refreshHoldings = () => refreshed('holdings', values.refresh());
 
-function holdingsHost(of: HoldingValues, source: ListSource, actions: readonly ListAction[]): HoldingsHost {
+export function holdingsHost(of: HoldingValues, source: ListSource, actions: readonly ListAction[]): HoldingsHost {
   return {
     ...{ ...rowHost, source, actions, open: takeIntoForm },
     stock: (market, stkcode) => tradeCacheStore.stock(market, stkcode),
@@ -140,7 +141,7 @@ function hasUnsyncedATP(): boolean {
   return !isSynced && tradeCacheStore.getAsset().some((account) => isATP(account as unknown as TradeRow));
 }
 
-const refreshed = (what: string, work: Promise<void>) =>
+export const refreshed = (what: string, work: Promise<void>) =>
   work.catch((error) => processLog.error('[HoldingLists]', what, error));
 
 export const holdingLists: readonly HoldingList[] = [

@@ -11,6 +11,7 @@ import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 
 const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
 const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+export const mayPlace = () => posts().isFirstPoint || posts().isOA;
 
 export const cancelInstructions: ListAction = {
   ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },

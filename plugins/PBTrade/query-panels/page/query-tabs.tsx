@@ -1,9 +1,10 @@
-import { PBDicts, storeEvent } from '@ob/trade';
+import { type ListDescription, PBDicts, storeEvent } from '@ob/trade';
 import { useEffect } from 'react';
 import { CreditTabs, hasCredit } from '../../credit/page/credit-tabs';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { Messages } from '../../messages/page/messages';
 import { flowLogCell } from '../../workflow/page/flow-log';
+import type { SearchFilterKey } from '../common/filters';
 import { actionFromTable } from '../common/instr-channel';
 import { todayInstructions } from '../common/today-instructions';
 import { todayMatches } from '../common/today-matches';
@@ -18,21 +19,24 @@ import { operationCell } from './operation-cell';
 import { failedStatus } from './status-cell';
 
 const { CalcInstrChange, CalcOrderChange, MatchChange } = storeEvent;
-const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
-const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
-const matches = cacheSource(() => tradeCacheStore.getMatch(), MatchChange);
+export const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
+export const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
+export const matches = cacheSource(() => tradeCacheStore.getMatch(), MatchChange);
+
+/** Instructions with what can be done in their rows, and what is told of them. */
+export const drawnInstructions = (list: ListDescription<SearchFilterKey>): ListDescription<SearchFilterKey> =>
+  withDetails({
+    ...list,
+    drawings: {
+      ...{ [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
+      [PBDicts.FN_OPER]: operationCell,
+    },
+  });
 
 /** The day's records of all kinds. Who shows some of them narrows what their lists accept. */
 export const dayLists = {
   instructions: (actions = instructionActions) =>
-    withDetails({
-      ...todayInstructions(listHost(instructions, actions)),
-      drawings: {
-        ...{ [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
-        [PBDicts.FN_OPER]: operationCell,
-      },
-      exportMore: exportAlgorithms,
-    }),
+    drawnInstructions({ ...todayInstructions(listHost(instructions, actions)), exportMore: exportAlgorithms }),
   orders: () => todayOrders(listHost(orders, orderActions)),
   matches: () => todayMatches(matchesHost(matches)),
 };
@@ -63,9 +67,10 @@ const withoutCredit = tabs.filter(({ id }) => id !== CONTRACTS);
 export function QueryTabs({ isShown }: { isShown?: boolean }) {
   useEffect(() => {
     const listening = actionFromTable.event((asked) => {
-      if (asked.action === 'cancelInstr') void cancelInstructions.run(asked.rows);
+      // other pages have such lists too
+      if (asked.action === 'cancelInstr' && isShown !== false) void cancelInstructions.run(asked.rows);
     });
     return () => listening.dispose();
-  }, []);
+  }, [isShown]);
   return <DayTabs tabs={hasCredit() ? tabs : withoutCredit} isShown={isShown} />;
 }

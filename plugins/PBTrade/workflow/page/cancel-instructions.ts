@@ -1,4 +1,4 @@
-import { PBDicts as F, LangUtil, storeEvent, type TradeRow } from '@ob/trade';
+import { PBDicts as F, isFtMarket, LangUtil, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
@@ -13,10 +13,12 @@ import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 const { Lang } = LangUtil;
 
+const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
+
 /** What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. */
 export async function cancelWithConfirm(
   datas: readonly TradeRow[],
-  entry: PopupKey = 'stockCancelInstr',
+  entry: PopupKey = datas.every(isOfFutures) ? 'stockCancelFutures' : 'stockCancelInstr',
 ): Promise<readonly TradeRow[]> {
   const config = Config.pageConf[entry];
   const outcomes = await cancelInstructions(

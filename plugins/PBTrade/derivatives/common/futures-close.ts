@@ -1,0 +1,64 @@
+import {
+  PBDicts as F,
+  ftBuySellFlag,
+  ftHedgeFlag,
+  futures_sub_type_val,
+  getFtBuySellAndDirection,
+  isBlankValue,
+  isFtMarket,
+  marketFt,
+  mul,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
+import type { RulesCache } from '../../rules/common/order-form';
+import { closeFlagOf } from './futures-form';
+
+/** What can be closed of a holding, as the exchange takes it. Shanghai closes today's lots apart from the earlier ones. */
+export function closableParts(holding: TradeRow): { td_close: string; qty: number }[] {
+  const { TODAY, YESTER } = futures_sub_type_val;
+  const all = numberOf(holding[F.FN_T0STKAVL]) || 0;
+  const told = holding[F.FN_T0STKAVL_FT_YD_QTY];
+  const isSplit = textOf(holding[F.FN_MARKET]) === marketFt.SHFE && !isBlankValue(told);
+  const earlier = isSplit ? Math.min(numberOf(told), all) : all;
+  const parts = [
+    { td_close: YESTER, qty: earlier },
+    { td_close: TODAY, qty: sub(all, earlier) },
+  ];
+  return parts.filter(({ qty }) => qty > 0);
+}
+
+/** Orders that close what is held, at the best price of the other side. */
+export function closeRows(cache: Pick<RulesCache, 'quote'>, holdings: readonly TradeRow[]): TradeRow[] {
+  return holdings.flatMap((holding) => {
+    const [market, stkcode] = [F.FN_MARKET, F.FN_STKCODE].map((field) => textOf(holding[field])) as [string, string];
+    if (!isFtMarket(market)) return [];
+    const bsflag = closeFlagOf(holding);
+    const { buysell, direction } = getFtBuySellAndDirection(bsflag);
+    const isBuy = buysell === ftBuySellFlag.Buy;
+    const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
+    const pricetype = PriceType.MATCH_PRICE_ONE;
+    const price =
+      (quote && (followedPrice(quote, pricetype, isBuy) || lastPrice(quote))) || numberOf(holding[F.FN_LASTPRICE]) || 0;
+    return closableParts(holding).map(({ td_close, qty }) => ({
+      ...{ kid: `${textOf(holding[F.FN_KID])}_${td_close}`, projectid: holding[F.FN_PROJECTID], market, stkcode },
+      ...{ stkName: holding[F.FN_STKNAME], bsflag, buysell, direction },
+      opType: isBuy ? opTypeConst.Buy : opTypeConst.Sale,
+      ...{ pricemode: PriceMode.FOLLOW_PRICE, pricetype, price, qty, most: qty, calcQty: qty, td_close },
+      hedgeFlag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec,
+      ...{ schemeid: holding[F.FN_SCHEMEID] || 0, schemename: holding[F.FN_SCHEMENAME] || '' },
+      ...{ money: 0, contrVal: mul(price, qty, numberOf(holding[F.FN_CONVERTUNIT]) || 1), remark: '', holding },
+    }));
+  });
+}
+
+export function closeRemark({ qty, most }: TradeRow): string {
+  return numberOf(qty) > numberOf(most) ? `超出可平数量${most}手` : '';
+}
