@@ -3,8 +3,11 @@ import { formatDate } from '../../core/common/date';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import type { ListSource, OpenSource, SourceTarget } from './list';
 
+/** The rows, and what users have to know of them: that some who were asked didn't answer, say. */
+export type Found = readonly TradeRow[] | { readonly rows: readonly TradeRow[]; readonly note: string };
+
 /** Feeds a list from a question to the firm, asked when the list is first seen and whenever it is to be refreshed. */
-export function queriedSource(ask: () => Promise<readonly TradeRow[]>, clock: Pick<Clock, 'now'>): ListSource {
+export function queriedSource(ask: () => Promise<Found>, clock: Pick<Clock, 'now'>): ListSource {
   return { open: (target) => new QueriedRows(ask, clock, target) };
 }
 
@@ -14,7 +17,7 @@ class QueriedRows implements OpenSource {
   private loadedAt = 0;
 
   constructor(
-    private readonly find: () => Promise<readonly TradeRow[]>,
+    private readonly find: () => Promise<Found>,
     private readonly clock: Pick<Clock, 'now'>,
     private readonly target: SourceTarget,
   ) {
@@ -30,11 +33,12 @@ class QueriedRows implements OpenSource {
     const question = ++this.asked;
     target.tell(this.loadedAt ? '' : '查询中...');
     try {
-      const rows = await this.find();
+      const found = await this.find();
       if (question !== this.asked) return;
       this.loadedAt = clock.now();
+      const { rows, note } = 'rows' in found ? found : { rows: found, note: '' };
       target.rows.replace([...rows], target.accepts);
-      target.tell('');
+      target.tell(note);
     } catch (error) {
       if (question !== this.asked) return;
       const since = this.loadedAt && `，为${formatDate('hh:mm:ss', new Date(this.loadedAt))}的记录`;

@@ -1,3 +1,4 @@
+import { formatDate } from '../../../base/core/common/date';
 import { add, mul, round, sub } from '../../../base/core/common/decimal';
 import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import {
@@ -30,6 +31,8 @@ export interface Gap {
   market: string;
   stkcode: string;
   due: number;
+  /** All that isn't back yet. */
+  left: number;
 }
 
 interface Match {
@@ -75,17 +78,18 @@ export class CreditBook {
   seed({ projectid, fundid, busiflag }: Project, securities: Securities, today: number): void {
     if (busiflag !== accountBusiFlag.credit) return;
     const first = 603_010 + 10 * (projectid % 3);
+    const end = moved(today, { months: 6 });
     const contracts = [
-      { bsflag: f.RZMR, stkcode: String(first), qty: 500, end_date: today + 100 },
-      { bsflag: f.RQMC, stkcode: String(first), qty: 1000, end_date: today + 100 },
+      { bsflag: f.RZMR, stkcode: String(first), qty: 500, end_date: end },
+      { bsflag: f.RQMC, stkcode: String(first), qty: 1000, end_date: end },
       { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 600, end_date: today },
-      { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 400, end_date: today + 100 },
+      { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 400, end_date: end },
     ];
     for (const { bsflag, stkcode, qty, end_date } of contracts) {
       const { close: price, name: stkname } = securities.get(marketType.sh, stkcode)!;
       const order = { projectid, fundid, market: marketType.sh, stkcode, stkname, bsflag } as unknown as OrderRow;
       const amount = round(mul(price, qty), 2);
-      Object.assign(this.begin(order, { qty, price, amount, fee: 0 }, today - 1), { end_date });
+      Object.assign(this.begin(order, { qty, price, amount, fee: 0 }, moved(today, { days: -1 })), { end_date });
     }
   }
 
@@ -94,7 +98,8 @@ export class CreditBook {
     for (const contract of this.contracts.values()) {
       const { market, stkcode, unrepaid_contract_qty: left } = contract;
       if (contract.projectid !== projectid || contract.cash_type !== CashType.PRIVATE_CASH || !left) continue;
-      const gap = gaps.get(stkcode) ?? { market, stkcode, due: 0 };
+      const gap = gaps.get(stkcode) ?? { market, stkcode, due: 0, left: 0 };
+      gap.left = add(gap.left, left);
       if (Number(contract.end_date) <= today) gap.due = add(gap.due, left);
       gaps.set(stkcode, gap);
     }
@@ -223,6 +228,12 @@ export class CreditBook {
     }
     return changed;
   }
+}
+
+/** Days are numbers like 20261231. */
+function moved(day: number, { months = 0, days = 0 }): number {
+  const [year, month, date] = [Math.floor(day / 10_000), Math.floor(day / 100) % 100, day % 100];
+  return Number(formatDate('yyyyMMdd', new Date(year, month - 1 + months, date + days)));
 }
 
 /** Who has bought gains when the price rises, who has sold short when it falls. */

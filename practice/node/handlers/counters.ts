@@ -7,8 +7,9 @@ import {
   CashType,
   contractType,
   marketType,
+  stkType_const,
 } from '../../../base/core/common/vocabulary/codes';
-import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { PB_LBM, SECURITIES_LENDING_SALE_MONEY_STOCK } from '../../../base/core/common/vocabulary/function-ids';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { lendableOf } from '../../common/base-info/account-data';
 import { fundAccountOf } from '../../common/base-info/accounts';
@@ -42,6 +43,7 @@ const balances: Readonly<Record<number, readonly string[]>> = {
 };
 
 const SPECIAL_GAPS = 525594;
+const SPECIAL_CONTRACTS = 336109;
 /** How much of a borrowed security can go back. */
 const RETURNABLE = 335512;
 
@@ -107,6 +109,7 @@ function pageOf(params: TradeRow, rows: readonly TradeRow[]): Reply {
 const counter = ofAccount((params, projectid, firm) => {
   const businessid = numberOf(params['businessid']);
   if (businessid === SPECIAL_GAPS) return specialGaps(params, projectid, firm);
+  if (businessid === SPECIAL_CONTRACTS) return specialContracts(params, projectid, firm);
   const debts = debtQuestions[businessid];
   if (debts) return pageOf(params, debts(projectid, firm));
   const account = firm.exchange.accounts.get(projectid)!;
@@ -163,6 +166,15 @@ export const counterHandlers: Handlers = {
     return project ? specialGaps(params, project.projectid, firm) : refuse(-1, '资金账户不存在');
   },
 
+  /** Funds that are as good as money. */
+  [SECURITIES_LENDING_SALE_MONEY_STOCK]: (_call, { securities }) => ({
+    sets: [
+      securities
+        .of(({ stktype }) => stktype === stkType_const.etf)
+        .map(({ market, code: stkcode, name: stkname, stktype }) => ({ market, stkcode, stkname, stktype })),
+    ],
+  }),
+
   /** Contracts of both kinds, or of one, from a position on. */
   [PB_LBM.ATP_TRADE_MARGIN_CONTRACT]({ params, session }, { exchange, projects, prices, securities }) {
     const { fundacct, cash_margin_set, stkcode } = texts(params, 'fundacct', 'cash_margin_set', 'stkcode');
@@ -199,14 +211,41 @@ function atpContract(contract: TradeRow, fund_account_id: string, last_price: nu
   };
 }
 
+/** Of which kind the contracts are, their own words tell: all are listed. `position_str` says where to go on. */
+function specialContracts(params: TradeRow, projectid: number, { exchange }: Firm): Reply {
+  const { ref_type } = pairs(params['gw_param_list']);
+  if (textOf(ref_type) !== '1') return refuse(-1, `参考类型不存在：${textOf(ref_type)}`);
+  const project = exchange.accounts.get(projectid)!.project;
+  const borrowed = [...exchange.credit.contracts.values()].filter(
+    (one) => one.projectid === projectid && one.contract_type === contractType.securities,
+  );
+  const rows = borrowed.map((contract, index) => {
+    const [qty, amount, price] = [contract['matchqty'], contract['matchamt'], contract['matchprice']].map(
+      (value) => numberOf(value) || 0,
+    ) as [number, number, number];
+    const back = qty - contract.unrepaid_contract_qty;
+    return {
+      ...{ stock_code: contract.stkcode, stock_name: contract['stkname'], cashgroup_prop: contract['cash_type'] },
+      ...{ exchange_type: countersMarkets.get(contract.market), create_date: contract['orderdate'] },
+      ...{ valid_date: contract['end_date'] ?? 0, ref_term: 182, refoccuped_rate: '0.0850' },
+      ...{ compact_amount: qty.toFixed(2), return_amount: back.toFixed(2), compact_balance: amount.toFixed(2) },
+      ...{ return_balance: mul(back, price).toFixed(2), refcompact_status: back === qty ? '2' : back ? '1' : '0' },
+      ...{ pre_occuped_interest: mul(amount, 0.0002).toFixed(2), occuped_interest_back: '0' },
+      ...{ cashcompact_id: contract['contract_sno'], fund_account: fundAccountOf(project) },
+      position_str: String(index + 1),
+    };
+  });
+  return pageOf(params, rows);
+}
+
 /** What has to be back today of securities that are kept for one account alone. `position_str` says where to go on. */
-function specialGaps(params: TradeRow, projectid: number, { exchange }: Firm): Reply {
-  const rows = exchange.gapsOf(projectid).map(({ market, stkcode, due }, index) => ({
-    ...{ stock_code: stkcode, exchange_type: countersMarkets.get(market) },
-    ...{ due_amount: due, short_amount: due, slo_enable_quota: 0, position_str: String(index + 1) },
+function specialGaps(params: TradeRow, projectid: number, { exchange, securities }: Firm): Reply {
+  const rows = exchange.gapsOf(projectid).map(({ market, stkcode, due, left }, index) => ({
+    ...{ stock_code: stkcode, stock_name: securities.get(market, stkcode)?.name },
+    ...{ exchange_type: countersMarkets.get(market), due_amount: due, short_amount: due, slo_enable_quota: 0 },
+    ...{ sipf_current_amount: left, position_str: String(index + 1) },
   }));
-  const from = numberOf(params['position_str']) || 0;
-  return { sets: [rows.slice(from, from + (numberOf(params['request_num']) || rows.length))] };
+  return pageOf(params, rows);
 }
 
 /** How much of a security an account can order in this way. */

@@ -831,3 +831,6 @@ export const PB_MSG = {
     'algotask',
   ] as readonly string[],
 } as const;
+
+/** What may be bought with the money of short sales. */
+export const SECURITIES_LENDING_SALE_MONEY_STOCK = 114209;

@@ -14,6 +14,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { cellClassOf } from './list-parts';
 
 // Contracts of credit accounts: what was bought with a loan, or sold after it was borrowed. Every list that shows them
 // takes its columns and their values from here.
@@ -83,9 +84,10 @@ const statusColours = new Map<string, string>([
 ]);
 const statusOf = new Map(Object.entries(Dict.contractStatusCn).map(([code, name]) => [name, code]));
 
+const plainClass = cellClassOf(contractColumns);
+
 /** The row has the values that its cells show. */
 export function contractCellClass(field: string, row: TradeRow): string {
-  if (field === F.FN_STKNAME) return 'yellow1 text-left';
   if (field === F.FN_MATCHQTY || field === F.FN_MATCHPRICE) return 'yellow1 data';
   if (field === F.FN_CONTRACT_STATUS) {
     return `${statusColours.get(statusOf.get(textOf(row[field])) ?? '') ?? ''} text-left`.trim();
@@ -94,5 +96,5 @@ export function contractCellClass(field: string, row: TradeRow): string {
     const profit = numberOf(row[field]) || 0;
     return `${profit > 0 ? 'red' : profit < 0 ? 'green' : 'white'} data`;
   }
-  return contractColumns.find(({ title }) => title === field)?.dataType ? 'white data' : 'white text-left';
+  return plainClass(field);
 }

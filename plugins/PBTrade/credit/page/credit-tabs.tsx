@@ -1,11 +1,12 @@
 import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
-import { ListPanel, ListTabs } from '@ob/ui';
+import { ListPanel, ListTabs, RefreshBtn } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { pageOf } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
 import { contractDesk } from './contract-desk';
 import { ContractPanel } from './contract-panel';
+import { counterLists } from './counter-lists';
 import { pushedContracts } from './pushed-contracts';
 
 const PUSHED = 'InstrContractQry';
@@ -39,6 +40,19 @@ export function CreditTabs({ toolbar, user }: { toolbar: Element | null; user: u
               },
             ]
           : []),
+        ...counterLists.map(({ id, label, pause, describe }) => ({
+          ...{ id, label },
+          content: (bar: Element | null) => {
+            const page = pageOf(id, user, describe);
+            return (
+              <ListPanel
+                page={page}
+                toolbar={bar}
+                tools={<RefreshBtn countNum={pause} onClick={() => page.reload()} />}
+              />
+            );
+          },
+        })),
       ]}
     />
   );

@@ -7,7 +7,10 @@ import { counterFunction, counterParams } from '../../data/common/counters';
 const BUSINESS = 525594;
 const PAGE = 50;
 const MOST_ROWS = 10_000;
-const fields = ['stock_code', 'due_amount', 'slo_enable_quota', 'short_amount', 'exchange_type', 'position_str'];
+const fields = [
+  ...['stock_code', 'stock_name', 'exchange_type', 'due_amount', 'slo_enable_quota', 'short_amount'],
+  ...['sipf_current_amount', 'position_str'],
+];
 
 export interface SpecialGaps {
   rows: TradeRow[];

@@ -1,0 +1,80 @@
+import {
+  accountOrders,
+  accountValues,
+  columnTable,
+  concurrency,
+  PBDicts as F,
+  type ListDescription,
+  type ListSource,
+  marketsOfCounters,
+  numberOf,
+  type RowHost,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { CreditAccount } from '../../data/common/credit-counters';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SpecialGaps } from '../../rules/common/special-gaps';
+import { cellClassOf, marketName } from './list-parts';
+
+// What accounts have to give back of securities that the firm keeps for them alone, as their counters say it.
+
+const whole = (field: string) => (row: TradeRow) => Math.trunc(numberOf(row[field]) || 0);
+const sortable = true;
+const columns = columnTable([
+  { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', sortable, minWidth: 190 },
+  { title: F.FN_EX_MARKET, label: '交易市场', width: 89 },
+  { title: F.FN_STKCODE, label: '证券代码', sortable, width: 89 },
+  { title: F.FN_STKNAME, label: '证券名称', sortable, width: 109 },
+  { title: F.FN_DUE_AMOUNT, label: '专项到期数量', dataType: 'number', sortable, width: 129 },
+  { title: F.FN_SLO_ENABLE_QUOTA, label: '可用数量', dataType: 'number', sortable, width: 109 },
+  { title: F.FN_SHORT_AMOUNT, label: '专项缺口数量', dataType: 'number', sortable, width: 129 },
+  { title: F.FN_SIPF_CURRENT_AMOUNT, label: '当前数量', dataType: 'number', sortable, width: 109 },
+  { title: F.FN_CUSTID, label: '客户编号', width: 109 },
+  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 109 },
+]);
+
+export function gapRow(gap: TradeRow, { projectid, fundid }: CreditAccount): TradeRow {
+  const [stkcode, market] = [textOf(gap['stock_code']), marketsOfCounters.get(textOf(gap['exchange_type']))];
+  return {
+    ...{ ...gap, kid: [projectid, market, stkcode].map(textOf).join('-'), projectid, fundid, market, stkcode },
+    stkname: gap['stock_name'],
+  };
+}
+
+const AT_ONCE = 5;
+
+/** Five accounts are asked at a time. One that fails keeps nothing from the others. */
+export async function queryStockGaps<Asked extends CreditAccount>(
+  accounts: readonly Asked[],
+  gaps: (account: Asked) => Promise<SpecialGaps>,
+) {
+  const rows: TradeRow[] = [];
+  const incomplete: CreditAccount[] = [];
+  const questions = accounts.map((account) => async () => {
+    const found = await gaps(account);
+    if (found.error) incomplete.push(account);
+    return found.rows.map((gap) => gapRow(gap, account));
+  });
+  for (const found of await concurrency(questions, AT_ONCE)) rows.push(...found);
+  return { rows, incomplete };
+}
+
+export function stockGapList(host: RowHost, source: ListSource): ListDescription<SearchFilterKey> {
+  return {
+    ...{ name: 'specialStockGap', source, columns },
+    values: {
+      ...accountValues(host),
+      [F.FN_EX_MARKET]: marketName,
+      [F.FN_DUE_AMOUNT]: whole(F.FN_DUE_AMOUNT),
+      [F.FN_SLO_ENABLE_QUOTA]: whole(F.FN_SLO_ENABLE_QUOTA),
+      [F.FN_SIPF_CURRENT_AMOUNT]: whole(F.FN_SIPF_CURRENT_AMOUNT),
+      [F.FN_SHORT_AMOUNT]: (row) => Math.max(0, whole(F.FN_SHORT_AMOUNT)(row)),
+    },
+    orders: accountOrders(host),
+    cellClass: cellClassOf(columns),
+    filters: ['creditFunds', 'stock'],
+    sort: { sortKey: F.FN_FUNDNAME_PROJECTNAME, asc: true },
+    ...{ empty: '没有专项证券缺口', exportName: '专项证券缺口' },
+  };
+}
