@@ -47,6 +47,14 @@ export function wayOf(order: OrderModel): TradeRow | undefined {
   return ways.find(({ chaneltype }) => textOf(chaneltype) === order.form.values['chaneltype']) ?? ways[0];
 }
 
+const wayCodeOf = (order: OrderModel) => textOf(wayOf(order)?.['chaneltype']) || '0';
+
+/** What the ETF consists of, as far as it is known. */
+export function basketOf(order: OrderModel): readonly TradeRow[] {
+  const { stock, issuers } = order;
+  return (stock && hasBasket(order) && issuers?.constituents(stock, wayCodeOf(order))) || [];
+}
+
 const unitOf = (order: OrderModel) => numberOf(wayOf(order)?.['tradeunit']) || 0;
 
 function requestFields(order: OrderModel): readonly OrderField[] {
@@ -103,7 +111,7 @@ export const fundRequest: OrderBusiness = {
   type: 'fund_redemption',
   isRequest: true,
   hasNoQuickKeys: true,
-  moneyLabel: '共',
+  moneyLabel: '金额',
   sides: [
     { value: PURCHASE, label: '申购', theme: 'buy' },
     { value: REDEEM, label: '赎回', theme: 'sell' },
@@ -121,7 +129,7 @@ export const fundRequest: OrderBusiness = {
       templetType === LOF && opType === CALL
         ? numberOf((order.security as TradeRow | undefined)?.['fixprice']) || 0
         : 0;
-    return { price: toFixed(fixed, 3), chaneltype: textOf(wayOf(order)?.['chaneltype']) || '0' };
+    return { price: toFixed(fixed, 3), chaneltype: wayCodeOf(order), datas: basketOf(order) };
   },
   hint(order) {
     if (!order.stock) return '';

@@ -4,6 +4,7 @@ import type { OrderModel } from '../common/order-model';
 import { OrderBook } from './book/order-book';
 import { fundHost } from './fund-desk';
 import { FundFacts } from './fund-facts';
+import { FundLists } from './fund-lists';
 import { OrderPage, type OrderPageParts } from './order-page';
 
 const parts: OrderPageParts = {
@@ -12,6 +13,7 @@ const parts: OrderPageParts = {
   hostOf: fundHost,
   Book: FundBook,
   details: (order) => <FundFacts order={order} />,
+  Lists: FundLists,
 };
 
 /** An issuer makes the price himself: none is clicked into a request to him. */

@@ -31,11 +31,11 @@ export interface DayTabsProps {
 }
 
 export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
-  const [tab, setTab] = useState<string>(tabs[0]!.id);
+  const lists = tabs.filter(({ describe }) => describe);
+  const [tab, setTab] = useState<string>((lists[0] ?? tabs[0]!).id);
   const openedAt = useRef(Number.NEGATIVE_INFINITY);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
   const [related] = useState(() => new RelatedInstruction());
-  const lists = tabs.filter(({ describe }) => describe);
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION || !isShown) return;
     if (systemClock.now() - openedAt.current < KEPT) return;

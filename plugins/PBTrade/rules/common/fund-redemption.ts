@@ -2,17 +2,22 @@ import {
   type Account,
   bsFlagConst,
   businessProps,
+  div,
   ETF_TYPE,
   PBDicts as F,
+  getETFTradeUnit,
   isETFStkType,
   isLofStkType,
   isReitsStkType,
   marketType,
   moneyForBuying,
+  mul,
   numberOf,
   opTypeConst,
   PriceMode,
+  replaceflagConst,
   StockTradeType,
+  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -106,9 +111,24 @@ export class FundRedemptionRules extends FundRules {
 
   private faultOf(form: OrderForm, asset: Account, typed: number, byAmount: boolean): string {
     if (byAmount) return typed > moneyForBuying(asset) ? '账户可用资金不足' : '';
-    if (businessProps[form.input.bsflag ?? '']?.opType !== opTypeConst.Sale) return '';
+    if (businessProps[form.input.bsflag ?? '']?.opType !== opTypeConst.Sale)
+      return this.lackingShare(form, asset, typed);
     const available = this.redeemable(form, asset);
     return typed > available ? overQuantityRemark('overSaleNum', available, unitOf(form.security?.stktype ?? '')) : '';
+  }
+
+  /** Some shares of an ETF's basket have to be there: money doesn't take their place. */
+  private lackingShare({ cache, input }: OrderForm, asset: Account, typed: number): string {
+    const { market = '', stkcode = '', chaneltype, datas = [] } = input;
+    const baskets = div(typed, getETFTradeUnit(cache, market, stkcode, chaneltype) || typed);
+    for (const share of datas) {
+      if (textOf(share['replaceflag']) !== replaceflagConst.BanCashRepl) continue;
+      const [at, code] = [textOf(share['market']), textOf(share['stkcode'])];
+      const held = numberOf(cache.holding(asset.projectid, at, code)?.[F.FN_T0STKAVL]) || 0;
+      const lacking = sub(mul(numberOf(share['amount']) || 0, baskets), held);
+      if (lacking > 0) return `成份股${code}缺少${Math.ceil(lacking)}股，且不能以现金替代`;
+    }
+    return '';
   }
 
   private redeemable(form: OrderForm, asset: Account): number {

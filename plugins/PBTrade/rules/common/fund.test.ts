@@ -133,6 +133,11 @@ test('what goes to the issuer is a quantity or an amount, and says what it lacks
   expect(row({ bsflag: '03', stkcode: '501001', num: 5000 })).toEqual([0, 5000, '']);
   expect(row({ bsflag: '03', stkcode: '501001', num: 20_000 })).toEqual([0, 20_000, '账户可用资金不足']);
   expect(row({ bsflag: '05', stkcode: '160105', market: '0', num: 5000 })).toEqual([5000, 0, '']);
+  // one share of a basket has to be there, the other may be paid
+  const share = (stkcode: string, replaceflag: string) => ({ market: '1', stkcode, replaceflag, amount: '100' });
+  const basket = (...datas: ReturnType<typeof share>[]) => row({ bsflag: '01', num: 5000, datas });
+  expect(basket(share('600000', '0'), share('600001', '0'))[2]).toBe('成份股600000缺少100股，且不能以现金替代');
+  expect(basket(share('510050', '0'), share('600001', '1'))[2]).toBe('');
   const [onSecond] = multiFund.redemption.calcOrderData(order({ bsflag: '02', num: 200, funds: [card('A2')] }));
   expect(onSecond).toMatchObject({ secuid: 'A2', isHasError: false });
 });

@@ -43,6 +43,8 @@ export interface OrderInput {
   readonly isFixedPriceMode?: boolean;
   /** The way in which an ETF is bought from its issuer or given back. */
   readonly chaneltype?: unknown;
+  /** What the ETF consists of, where its basket changes hands. */
+  readonly datas?: readonly TradeRow[];
   readonly paramStore?: AlgoSelection;
   /** On credit: from everybody's pool, or from what the firm keeps for the account. */
   readonly cashType?: string;

@@ -1,0 +1,195 @@
+import {
+  type Disposable,
+  DisposableStore,
+  isFundStkType,
+  type ListDescription,
+  type ListSource,
+  numberOf,
+  type OpenSource,
+  PBDicts,
+  queriedSource,
+  type SourceTarget,
+  systemClock,
+  type TradeRow,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
+import { ListPanel } from '@ob/ui';
+import { observable, reaction, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useMemo } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { etfFunds, lofFunds } from '../../query-panels/common/fund-info';
+import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
+import { holdingLists } from '../../query-panels/page/holding-lists';
+import { HoldingTabs } from '../../query-panels/page/holding-tabs';
+import { pageOf } from '../../query-panels/page/list-host';
+import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
+import { hasBasket } from '../common/fund-issue';
+import { columnsForShowType, previewCellClass, previewRows } from '../common/fund-preview';
+import type { OrderModel } from '../common/order-model';
+import { etfInfo, lofInfo, nameIn } from './fund-issuers';
+
+// The lists below the order forms of funds.
+
+const isFund = (row: TradeRow): boolean => {
+  const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
+  return isFundStkType(tradeCacheStore.stock(market, stkcode)?.stktype ?? '');
+};
+
+const ofFunds = (list: ListDescription<SearchFilterKey>, name = list.name): typeof list => ({
+  ...list,
+  name,
+  accepts: (row) => isFund(row) && (list.accepts?.(row) ?? true),
+});
+
+const infos = [
+  { id: 'LofFundInfo', label: 'LOF基金信息', describe: lofFunds, ask: lofInfo },
+  { id: 'FundInfo', label: 'ETF基金信息', describe: etfFunds, ask: etfInfo },
+].map(({ id, label, describe, ask }): DayTab => {
+  const keyed = async () =>
+    (await ask()).map((row) => ({
+      ...row,
+      kid: [row['market'], row['etfcode0'] || row['stkcode'], row['chaneltype']].join('_'),
+    }));
+  const list = () => describe({ source: queriedSource(keyed, systemClock), dict: nameIn });
+  return {
+    ...{ id, label },
+    content: (toolbar, user) => <ListPanel page={pageOf(id, user, list)} toolbar={toolbar} />,
+  };
+});
+
+const holdings = holdingLists
+  .filter(({ warning }) => !warning)
+  .map((list) => ({
+    ...list,
+    id: `fund.${list.id}`,
+    describe: () => ofFunds(list.describe(), `fund.${list.id}`),
+  }));
+
+const dayTabs: readonly DayTab[] = [
+  {
+    ...{ id: 'instrStockQry', label: '今日指令', page: 'fund.instrStockQry', isSource: true },
+    describe: () => ofFunds(dayLists.instructions(), 'instr.query.fund'),
+  },
+  {
+    ...{ id: 'instrOrderQry', label: '委托', page: 'fund.instrOrderQry' },
+    describe: () => ofFunds(dayLists.orders(), 'order.query.fund'),
+  },
+  {
+    ...{ id: 'InstrMatchQry', label: '成交', page: 'fund.InstrMatchQry' },
+    describe: () => ofFunds(dayLists.matches(), 'match.query.fund'),
+  },
+  {
+    ...{ id: 'InstrHoldQry', label: '基金持仓' },
+    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={holdings} />,
+  },
+  ...infos,
+  messageTab('MsgQry'),
+];
+
+/** What the form would send, the day's records of funds, and what there is to know of them. */
+export function FundLists({ order, isShown }: { order: OrderModel | undefined; isShown: boolean }) {
+  const tabs = useMemo(() => {
+    const content = (toolbar: Element | null) => order && <FundPreview {...{ order, toolbar }} />;
+    return [{ id: 'FundInstrPreview', label: '指令预览', content }, ...dayTabs];
+  }, [order]);
+  return <DayTabs {...{ tabs, isShown }} />;
+}
+
+const FundPreview = observer(function FundPreview({ order, toolbar }: { order: OrderModel; toolbar: Element | null }) {
+  const kind = hasBasket(order) ? 'etf' : 'fundInstr';
+  const id = `InstrPreview_${order.business.type}_${kind}`;
+  const page = pageOf(id, order, () => preview(order, kind));
+  return <ListPanel key={id} {...{ page, toolbar }} />;
+});
+
+function preview(order: OrderModel, kind: 'etf' | 'fundInstr'): ListDescription<SearchFilterKey> {
+  return {
+    ...{ name: `InstrPreview_${order.business.type}_${kind}`, source: previewSource(order), filters: [] },
+    ...{ columns: columnsForShowType(kind), values: {}, cellClass: previewCellClass },
+    sort: { sortKey: PBDicts.FN_FUNDNAME_PROJECTNAME, asc: true },
+    ...{ empty: '填写委托并勾选账户后，在此预览', exportName: '指令预览' },
+  };
+}
+
+const host = {
+  accountName(projectid: unknown) {
+    const account = tradeCacheStore.asset(projectid);
+    return `${textOf(account?.fundname)}/${textOf(account?.projectname)}`;
+  },
+  available: (projectid: unknown, market: string, stkcode: string) =>
+    numberOf(tradeCacheStore.holding(projectid, market, stkcode)?.[PBDicts.FN_T0STKAVL]) || 0,
+  quote: (market: string, stkcode: string) => tradeCacheStore.getStock(market, stkcode),
+};
+
+/** How often the prices of a basket's shares are looked at, while somebody sees them. */
+const LOOK_EVERY = 3000;
+/** Of keys that follow each other only the last one is reckoned with. */
+const TYPING = 100;
+
+function previewSource(order: OrderModel): ListSource {
+  return { open: (target) => new PreviewRows(order, target) };
+}
+
+class PreviewRows implements OpenSource {
+  private readonly looks = observable.box(0);
+  private watching: Disposable | undefined;
+
+  constructor(
+    private readonly order: OrderModel,
+    private readonly target: SourceTarget,
+  ) {
+    this.see(true);
+  }
+
+  see(isSeen: boolean): void {
+    this.watching?.dispose();
+    this.watching = isSeen ? this.watch() : undefined;
+  }
+
+  dispose(): void {
+    this.see(false);
+  }
+
+  private watch(): Disposable {
+    const { target, order, looks } = this;
+    const watching = new DisposableStore();
+    const follow = reaction(
+      () => [looks.get(), previewRows(order, host)] as const,
+      ([, rows]) => target.rows.replace(rows, target.accepts),
+      { fireImmediately: true, delay: TYPING },
+    );
+    watching.add(toDisposable(follow));
+    const first = reaction(
+      () => order.issuers && order.stock && hasBasket(order) && previewRows(order, host).length,
+      () => void this.look(),
+      { fireImmediately: true },
+    );
+    watching.add(toDisposable(first));
+    watching.add(systemClock.every(LOOK_EVERY, () => void this.look()));
+    return watching;
+  }
+
+  /** The shares of a basket have prices that nobody else follows. */
+  private async look(): Promise<void> {
+    const { order, target } = this;
+    if (!hasBasket(order)) return;
+    const shares = new Map(
+      previewRows(order, host).map((row) => {
+        const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
+        return [`${market}:${stkcode}`, { market, stkcode }];
+      }),
+    );
+    if (!shares.size) return;
+    try {
+      await tradeRequestService.queryQuote([...shares.values()]);
+      target.tell('');
+    } catch {
+      target.tell('成份股行情查询失败，价格可能不是最新');
+    }
+    runInAction(() => this.looks.set(this.looks.get() + 1));
+  }
+}
