@@ -66,8 +66,6 @@ const withoutCredit = tabs.filter(({ id }) => id !== CONTRACTS);
 /** The lists of today below the order forms. */
 export function QueryTabs({ isShown }: { isShown?: boolean }) {
   useEffect(() => {
-    // other pages show these lists too
-    if (isShown === false) return;
     const listening = actionFromTable.event((asked) => {
       // other pages have such lists too
       if (asked.action === 'cancelInstr' && isShown !== false) void cancelInstructions.run(asked.rows);
