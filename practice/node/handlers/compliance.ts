@@ -11,7 +11,9 @@ let checks = 0;
 
 const TEXT = '<h3>风险揭示书</h3><p>您将买入##证券##。该证券价格波动较大，请您充分了解其风险后再进行交易。</p>';
 
-const fundTexts: Readonly<Record<string, string>> = {
+const texts: Readonly<Record<string, string>> = {
+  [signAgreement.autoOrder]:
+    '<h3>自动追单服务协议</h3><p>未成交的部分将按您设定的间隔、次数和价格自动撤单并重新委托。</p>',
   [signAgreement.lofPurchase]:
     '<h3>LOF申购风险揭示书</h3><p>申购价格以当日基金份额净值为准，份额确认后方可卖出或赎回。请您充分了解其风险后再申购。</p>',
   [signAgreement.lofRedemption]:
@@ -37,7 +39,7 @@ export const complianceHandlers: Handlers = {
           ...{
             agree_id,
             agree_title: '风险揭示书',
-            agree_content: fundTexts[textOf(agree_id)] ?? TEXT,
+            agree_content: texts[textOf(agree_id)] ?? TEXT,
             agree_version: VERSION,
           },
           ...{ agree_stat: stateOf(textOf(agree_id)), reserve: textOf(reserve) },

@@ -116,7 +116,8 @@ export const hedgeOrder: PopupLooks = {
   columns: stockOrder.columns
     .filter(({ title }) => title !== F.FN_INSTR_CONTRACT_NUM)
     // lots and shares don't add up
-    .map(({ edits: _, isSum, ...column }) => (isSum === 'money' ? { ...column, isSum } : column)),
+    .map(({ edits: _, isSum, ...column }) => (isSum === 'money' ? { ...column, isSum } : column))
+    .map((column) => (column.title === F.FN_STKNAME ? { ...column, width: 104 } : column)),
   dataForRow(row, index, cache) {
     const isFutures = textOf(row['kid']) === 'ft_0';
     const view = isFutures ? futuresOrder.dataForRow(row, index, cache) : stockOrder.dataForRow(row, index, cache);

@@ -185,7 +185,8 @@ function stockLegFields(hedge: HedgeOrder): readonly HedgeField[] {
         placeholder: isClosing ? '' : '请输入',
       }),
     },
-    { name: 'autoAddOrder', label: '自动追单', kind: 'chase', value: false },
+    // beside the title of the leg
+    { name: 'autoAddOrder', value: false, hidden: true },
   ];
 }
 

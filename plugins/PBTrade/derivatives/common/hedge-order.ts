@@ -47,7 +47,12 @@ export interface HedgeHost {
   searchContracts(text: string): readonly ChosenSecurity[];
   /** The servers that keep an account. Both legs are sent to the same ones. */
   serverGroup(projectid: unknown): unknown;
-  send(hedge: HedgeOrder): ReturnType<SendOrder>;
+  /** Whether both instructions may go to whom they would go next. */
+  vaildNextFlow(projectids: readonly string[]): Promise<boolean>;
+  /** `tips`: what the user has to know, and may do all the same. */
+  send(hedge: HedgeOrder, tips: string): ReturnType<SendOrder>;
+  /** Shows how it would be ordered. */
+  explain(hedge: HedgeOrder): void;
 }
 
 /** The account of a leg, and the scheme that it trades for. */
@@ -64,6 +69,7 @@ export class HedgeOrder implements Disposable {
   readonly order: OrderModel;
   readonly stocks: HedgeStockLeg;
   private funds: readonly SelectedAccount[] = [];
+  private isTried = false;
   private readonly accountChanges = new Emitter<void>();
   private readonly owned = new DisposableStore();
 
@@ -78,7 +84,14 @@ export class HedgeOrder implements Disposable {
       },
     };
     const funds = () => this.funds;
-    this.order = new OrderModel(hedgeForm(this), { ...host.order, accounts, send: () => host.send(this) });
+    const vaildNextFlow = async () =>
+      this.isTried || host.vaildNextFlow([this.stockAccount.projectid, this.futuresAccount.projectid]);
+    const send: SendOrder = async (_rows, { tips }) => {
+      if (!this.isTried) return host.send(this, tips);
+      host.explain(this);
+      return [];
+    };
+    this.order = new OrderModel(hedgeForm(this), { ...host.order, accounts, vaildNextFlow, send });
     this.stocks = new HedgeStockLeg(host.stocks, () => this.stockChoice);
     makeObservable(this, {
       stockChoice: computed,
@@ -99,6 +112,17 @@ export class HedgeOrder implements Disposable {
 
   get values(): HedgeValues {
     return this.order.form.values as HedgeValues;
+  }
+
+  /** Checks the form as if it were sent, and shows how it would be ordered. Nothing leaves. */
+  async tryOut(): Promise<void> {
+    if (this.order.form.isSubmitting) return;
+    this.isTried = true;
+    try {
+      await this.order.form.submit();
+    } finally {
+      this.isTried = false;
+    }
   }
 
   private set(values: Partial<HedgeValues>): void {
@@ -152,7 +176,10 @@ export class HedgeOrder implements Disposable {
   }
 
   get schemeOptions() {
-    return this.schemes.map(({ schemeid, name }) => ({ value: schemeid, label: `${schemeid} - ${name}` }));
+    return this.schemes.map(({ schemeid, name, stock }) => {
+      const product = textOf((this.host.cache.asset(this.schemeOf(stock)?.[F.FN_PROJECTID]) as TradeRow)?.['fundname']);
+      return { value: schemeid, label: `${schemeid} - ${name} (${product})` };
+    });
   }
 
   accountsOf(busiflag: string) {
@@ -271,6 +298,16 @@ export class HedgeOrder implements Disposable {
     return { name: textOf(this.order.stock?.name), num: row?.qty ?? 0, count: numberOf(row?.['contrVal']) || 0 };
   }
 
+  /** A price beyond the day's limits can be sent, and is told. */
+  get futuresErrorTips(): string {
+    const { priceMode } = this.values;
+    const price = numberOf(this.values.price) || 0;
+    const { maxrisevalue = 0, maxdownvalue = 0 } = this.order.quote ?? {};
+    if (priceMode === PriceMode.MARKET_PRICE || !price) return '';
+    if (price < maxdownvalue) return '指令价格低于跌停价';
+    return maxrisevalue && price > maxrisevalue ? '指令价格高于涨停价' : '';
+  }
+
   get futuresAvailable(): string {
     const [row] = this.futuresRows;
     if (!row || this.values.numType !== numTypeConst.NUM_TYPE) return '';
@@ -299,10 +336,15 @@ export class HedgeOrder implements Disposable {
     calcNumMoneyAvail: (): Availability => ({ numAvail: -1, placeholder: '' }),
     validate: (): InputResult => {
       const fault = hedgeFault(this, this.host);
-      return {
-        ...{ result: !fault, shouldDoOrder: false },
-        ...{ errField: fault?.field ?? '', errMsg: fault?.text ?? '' },
-      };
+      if (fault) return { result: false, shouldDoOrder: false, errField: fault.field, errMsg: fault.text };
+      const errMsg = [
+        this.futuresErrorTips,
+        this.stocks.quoteFault,
+        this.order.quoteFault && '期货行情中断，价格可能已过期',
+      ]
+        .filter(Boolean)
+        .join('；');
+      return { result: !errMsg, shouldDoOrder: Boolean(errMsg), errField: '', errMsg };
     },
   };
 

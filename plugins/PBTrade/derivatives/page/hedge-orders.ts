@@ -1,5 +1,5 @@
-import { CacheStore, User } from '@ob/renderer';
-import { marketFt, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { CacheStore, User, vaildNextFlow } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, marketFt, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -9,6 +9,7 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { HedgeOrder } from '../common/hedge-order';
 import { HedgeOrderStore } from '../common/hedge-store';
 import { sendHedge } from './hedge-send';
+import { explainHedge } from './hedge-trial';
 
 // The hedges that this window fills in. One of each mode, whatever shows them.
 
@@ -24,7 +25,12 @@ async function membersOf(kind: string, code: { market: string; stkcode: string; 
 }
 
 function createHedge(mode: string): HedgeOrder {
-  const { accounts: _, send: _own, ...order } = createOrderHost(nobody, () => Promise.resolve([]), 'hedge');
+  const {
+    accounts: _,
+    send: _own,
+    vaildNextFlow: _both,
+    ...order
+  } = createOrderHost(nobody, () => Promise.resolve([]), 'hedge');
   return new HedgeOrder(mode, {
     order,
     stocks: {
@@ -47,7 +53,13 @@ function createHedge(mode: string): HedgeOrder {
     },
     serverGroup: (projectid) =>
       User.VELTA_SERVER_GROUP.find((group) => textOf(group.projectid) === textOf(projectid))?.servergroup,
-    send: sendHedge,
+    vaildNextFlow: (projectids) =>
+      vaildNextFlow(
+        projectids.map((projectid) => ({ projectid })),
+        ALL_BSFLAG,
+        ALL_MARKET,
+      ),
+    ...{ send: sendHedge, explain: explainHedge },
   });
 }
 

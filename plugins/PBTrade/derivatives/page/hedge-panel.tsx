@@ -1,10 +1,11 @@
-import { formatMoneyDefault, formatQty, hedgeMode } from '@ob/trade';
+import { formatMoneyDefault, formatQty, hedgeMode, hedgeRulesPriority } from '@ob/trade';
 import {
   Button,
   type ControlProps,
   type FormControls,
   type FormLine,
   FormView,
+  Icon,
   NumberField,
   SubmitButton,
   TabStrip,
@@ -17,6 +18,8 @@ import { TemplateField } from '../../order-entry/page/template-field';
 import { hedgeTermsOf } from '../common/hedge-form';
 import type { HedgeOrder } from '../common/hedge-order';
 import { getHedgeModeBasisTips } from '../common/hedge-texts';
+import { ChaseBox } from './hedge-chase';
+import { showActionExplain } from './hedge-explain';
 import { hedgeOrders } from './hedge-orders';
 import './hedge.css';
 
@@ -39,6 +42,9 @@ export const HedgePanel = observer(function HedgePanel({ isShown }: { isShown: b
           value={store.mode}
           onChange={(mode) => store.setMode(mode)}
         />
+        <button type="button" className="tm-icon-button" title="期现功能说明" tabIndex={-1} onClick={showActionExplain}>
+          <Icon name="info" size={14} />
+        </button>
       </header>
       <HedgeForm key={store.mode} hedge={store.formState} isShown={isShown} />
     </section>
@@ -65,6 +71,9 @@ const HedgeForm = observer(function HedgeForm({ hedge, isShown }: { hedge: Hedge
         oneMessage
         {...{ form, rows, controls }}
       >
+        <Button size="l" onClick={() => void hedge.tryOut()}>
+          试算
+        </Button>
         <SubmitButton form={form} size="l">
           {form.isSubmitting ? '下单处理中…' : isClosing ? '平仓下单' : '开仓下单'}{' '}
           {!form.isSubmitting && <small>Enter</small>}
@@ -77,40 +86,47 @@ const HedgeForm = observer(function HedgeForm({ hedge, isShown }: { hedge: Hedge
 function partsOf(hedge: HedgeOrder): { controls: FormControls; rows: readonly FormLine<OrderValues>[] } {
   const { order, isClosing } = hedge;
   const content = (node: ReactNode, span = 1) => ({ content: () => node, span });
+  // one column a leg, and below them what ties them together
+  const stocks = [
+    'stkAccount',
+    ...(isClosing ? [] : [{ fields: ['templetType', 'code'] }]),
+    { fields: ['stkPriceMode', 'stkPriceType', 'stkPriceTypeSH', 'stkPriceTypeSZ'] },
+    { fields: ['mark', 'priceDiff', 'priceDiffType'] },
+    { fields: ['stkNum'], note: () => <StockNote hedge={hedge} /> },
+    'priority',
+    { fields: ['isBasis', 'symbol', 'basis'] },
+  ];
+  const futures = [
+    'ftAccount',
+    { fields: ['stock', 'hedgeflag'] },
+    { fields: ['priceMode', 'priceType'] },
+    { fields: ['price'], note: () => <FuturesPriceNote hedge={hedge} /> },
+    { fields: ['num', 'numType'], note: () => <FuturesNote hedge={hedge} /> },
+    { fields: ['stkQty', 'stkUnit', 'ftQty'], label: '联动参数' },
+    ...(isClosing ? [] : ['schemename']),
+  ];
   return {
     controls: {
       orderPrice: (props: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...props} order={order} />,
       orderQuantity: LotsBox,
       template: TemplateField,
       toggle: Toggle,
-      chase: () => null,
     } as FormControls,
     rows: [
       ...(isClosing ? [{ fields: ['isCheckScheme', 'schemeid'], label: '期现组合', span: 2 }] : []),
       content(<LegTitle hedge={hedge} isStock />),
       content(<LegTitle hedge={hedge} />),
-      ...['stkAccount', 'ftAccount'],
-      ...(isClosing ? [] : [{ fields: ['templetType', 'code'] }]),
-      { fields: ['stock', 'hedgeflag'] },
-      { fields: ['stkPriceMode', 'stkPriceType', 'stkPriceTypeSH', 'stkPriceTypeSZ'] },
-      { fields: ['priceMode', 'priceType'] },
-      { fields: ['mark', 'priceDiff', 'priceDiffType'] },
-      { fields: ['price'], note: () => <PriceNote order={order} /> },
-      { fields: ['stkNum'], note: () => <StockNote hedge={hedge} /> },
-      { fields: ['num', 'numType'], note: () => <FuturesNote hedge={hedge} /> },
-      'priority',
-      { fields: ['stkQty', 'stkUnit', 'ftQty'], label: '联动参数' },
-      { fields: ['isBasis', 'symbol', 'basis'], span: 1 },
-      ...(isClosing ? [] : ['schemename']),
+      ...stocks.flatMap((line, index) => [line, futures[index]]),
       content(<Terms hedge={hedge} />, 2),
     ] as readonly FormLine<OrderValues>[],
   };
 }
 
-const LegTitle = ({ hedge: { isClosing }, isStock }: { hedge: HedgeOrder; isStock?: boolean }) => (
+const LegTitle = ({ hedge, hedge: { isClosing }, isStock }: { hedge: HedgeOrder; isStock?: boolean }) => (
   <h3 className={`leg ${isClosing === Boolean(isStock) ? 'sell' : 'buy'}`}>
     {isStock ? '现货' : '期货'}
     <b>{isStock ? (isClosing ? '卖出' : '买入') : isClosing ? '买入平仓' : '卖出开仓'}</b>
+    {isStock && <ChaseBox hedge={hedge} />}
   </h3>
 );
 
@@ -136,7 +152,8 @@ function Toggle({ text, onToggle, disabled, ...field }: ControlProps<string> & {
 
 const StockNote = observer(function StockNote({ hedge: { stocks } }: { hedge: HedgeOrder }) {
   const { count, money } = stocks.summary;
-  if (stocks.fault) return <span className="fault">{stocks.fault}</span>;
+  const fault = stocks.fault || stocks.quoteFault;
+  if (fault) return <span className="fault">{fault}</span>;
   if (!stocks.rows.length) return '';
   return (
     <span className="order-sum">
@@ -148,6 +165,11 @@ const StockNote = observer(function StockNote({ hedge: { stocks } }: { hedge: He
       </span>
     </span>
   );
+});
+
+const FuturesPriceNote = observer(function FuturesPriceNote({ hedge }: { hedge: HedgeOrder }) {
+  const { futuresErrorTips } = hedge;
+  return futuresErrorTips ? <span className="fault">{futuresErrorTips}</span> : <PriceNote order={hedge.order} />;
 });
 
 const FuturesNote = observer(function FuturesNote({ hedge }: { hedge: HedgeOrder }) {
@@ -168,10 +190,17 @@ const FuturesNote = observer(function FuturesNote({ hedge }: { hedge: HedgeOrder
 
 /** What will happen, in words. */
 const Terms = observer(function Terms({ hedge }: { hedge: HedgeOrder }) {
-  const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
+  const terms = hedgeTermsOf(hedge.values);
+  const { basisTips, strategyTips } = getHedgeModeBasisTips(terms, hedge.futuresSummary.name);
+  const isTold = terms.priority === hedgeRulesPriority.Meanwhile || (terms.stkQty && terms.ftQty);
   return (
     <p className="terms">
-      {basisTips} {strategyTips}
+      {basisTips} {isTold ? strategyTips : linked[terms.priority]}
     </p>
   );
 });
+
+const linked: Readonly<Record<string, string>> = {
+  [hedgeRulesPriority.Stock]: '联动参数：现货每成交多少，触发期货下单多少手',
+  [hedgeRulesPriority.Futures]: '联动参数：期货每成交多少手，触发现货下单多少',
+};

@@ -25,36 +25,44 @@ import type { HedgeOrder } from '../common/hedge-order';
 import { createHedgeOrderDataMulti, type HedgeRows } from '../common/hedge-request';
 import { getHedgeModeBasisTips } from '../common/hedge-texts';
 import { sentHedges } from '../common/hedge-types';
+import { chaseFault, chaseOf } from './hedge-chase';
 
 const TAG = '[HedgeOrder]';
 const entry = Config.pageConf.hedgeOrder;
 
 /** From the form's button to the firm. A hedge is one order: what becomes of it becomes of all its rows. */
-export async function sendHedge(hedge: HedgeOrder): Promise<readonly RowOutcome[]> {
+export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<readonly RowOutcome[]> {
   const rows: HedgeRows = {
     stocks: hedge.stocks.rows.filter((row) => numberOf(row[F.FN_INSTRQTY]) > 0),
     futures: hedge.futuresRows,
   };
   const leg = rows.futures[0]!;
+  const unfit = chaseFault(hedge);
+  if (unfit) return [{ row: leg, state: 'refused', reason: unfit }];
   // as the form is now: what it says while the question is open belongs to the next one
   const now = new Date(systemClock.now());
-  const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now });
+  const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase: chaseOf(hedge) });
   const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
   const send = (remark: string) => doOrder(hedge, requestOf(textOf(newMessageId()), remark), leg);
   if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind) return send('');
   const outcomes = await openConfirmation({
-    ...{ config: entry, title: LangUtil.Lang('下单确认'), tips: `${basisTips} ${strategyTips}`.trim() },
-    rows: [leg, ...rows.stocks.map((row) => shownRow(row, hedge))],
+    ...{
+      config: entry,
+      title: LangUtil.Lang('下单确认'),
+      tips: [warning, basisTips, strategyTips].filter(Boolean).join(' '),
+    },
+    rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],
     confirmed: (_rows, remark) => send(remark),
   });
   return outcomes ?? keep([leg], '已取消');
 }
 
 /** A row of the basket under the names that confirmations know. */
-function shownRow(row: TradeRow, { mode }: HedgeOrder): TradeRow {
+function shownRow(row: TradeRow, { mode, isClosing }: HedgeOrder): TradeRow {
   return {
-    ...{ ...row, price: row[F.FN_INSTRPRICE], qty: row[F.FN_INSTRQTY], money: row[F.FN_INSTRAMT], hedgeMode: mode },
-    remark: row[F.FN_REMARK],
+    ...{ ...row, price: row[F.FN_INSTRPRICE], qty: row[F.FN_INSTRQTY], hedgeMode: mode, remark: row[F.FN_REMARK] },
+    // what is closed takes no money
+    money: isClosing ? 0 : row[F.FN_INSTRAMT],
   };
 }
 

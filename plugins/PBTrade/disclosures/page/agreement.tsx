@@ -1,6 +1,6 @@
 import { oper_type, type TradeRow, textOf } from '@ob/trade';
 import { Checkbox, Loader, type OpenPopup, Popup } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { requestSign } from '../../data/page/e-sign';
 import './agreement.css';
 
@@ -25,11 +25,13 @@ export interface AgreementQuestion {
   readonly consent?: string;
   /** Signs otherwise. Answers why that failed, or ''. */
   sign?(agreement: TradeRow): Promise<string>;
+  /** Beside the buttons. */
+  readonly footer?: ReactNode;
 }
 
 /** Shows an agreement, and signs it when the user says that he knows. Only what the firm has taken counts as signed. */
 export async function askToSign(question: AgreementQuestion): Promise<boolean> {
-  const { title, className, notSigned, request, reserve, consent } = question;
+  const { title, className, notSigned, request, reserve, consent, footer } = question;
   const okLabel = reserve && !consent ? KNOWN : '确定';
   let text = '';
   let signed: TradeRow = {};
@@ -49,7 +51,7 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
   };
   await new Promise<void>((done) => {
     const popup = Popup.show({
-      ...{ title, className, modal: true, force: true, style: { width: 620 } },
+      ...{ title, className, modal: true, force: true, style: { width: 620 }, footer },
       buttons: [okLabel, '取消'],
       content: (
         <AgreementText
