@@ -64,16 +64,20 @@ function wave(phase: number, time: number): number {
 function waveRange(phase: number, from: number, to: number): [low: number, high: number] {
   let [low, high] = [0, 0];
   for (const { size, seconds, turn } of swings) {
-    const [begin, end] = [from / seconds + turn * phase, to / seconds + turn * phase];
-    high += size * highestSine(begin, end);
-    low -= size * highestSine(begin + Math.PI, end + Math.PI);
+    const [lowest, highest] = sineRange(from / seconds + turn * phase, to / seconds + turn * phase);
+    low += size * lowest;
+    high += size * highest;
   }
   return [low, high];
 }
 
-function highestSine(from: number, to: number): number {
-  const top = Math.PI / 2 + 2 * Math.PI * Math.ceil((from - Math.PI / 2) / (2 * Math.PI));
-  return top <= to ? 1 : Math.max(Math.sin(from), Math.sin(to));
+const TURN = 2 * Math.PI;
+
+function sineRange(from: number, to: number): [low: number, high: number] {
+  if (to - from >= TURN) return [-1, 1];
+  const [begin, end] = [Math.sin(from), Math.sin(to)];
+  const passes = (angle: number) => angle + TURN * Math.ceil((from - angle) / TURN) <= to;
+  return [passes(-TURN / 4) ? -1 : Math.min(begin, end), passes(TURN / 4) ? 1 : Math.max(begin, end)];
 }
 
 function phaseOf({ market, code }: Priced): number {

@@ -16,8 +16,16 @@ export interface Ranking {
 
 type Key = (one: Listed, now: number) => number | string;
 
+interface Keyed {
+  one: Listed;
+  key: number | string;
+}
+
 /** Securities in an order. */
 export class Rankings {
+  /** What is being worked out. Whoever asks for the same meanwhile waits for it too. */
+  private readonly running = new Map<readonly Listed[], Map<number, Promise<Keyed[]>>>();
+
   constructor(
     private readonly clock: Clock,
     private readonly prices: Prices,
@@ -26,12 +34,26 @@ export class Rankings {
 
   /** One page of them, and how many there are. */
   async rank(members: readonly Listed[], { sort, isRising, from, count }: Ranking): Promise<RankRes> {
-    const keyOf = this.keys[sort] ?? (this.keys[R.RST_CHANGE_PCT] as Key);
+    const page = inOrder(await this.keyed(members, sort), isRising).slice(from, from + count);
+    // prices have moved since
     const now = this.clock.now();
-    const keyed = await mapCalmly(this.clock, members, (one) => ({ one, key: keyOf(one, now) }));
-    const sign = isRising ? 1 : -1;
-    keyed.sort((some, other) => (some.key === other.key ? 0 : some.key < other.key ? -sign : sign));
-    return { total: members.length, data: keyed.slice(from, from + count).map(({ one }) => this.row(one)) };
+    const keyed = page.map(({ one }) => ({ one, key: this.keyOf(sort)(one, now) }));
+    return { total: members.length, data: inOrder(keyed, isRising).map(({ one }) => this.row(one)) };
+  }
+
+  private keyOf(sort: number): Key {
+    return this.keys[sort] ?? (this.keys[R.RST_CHANGE_PCT] as Key);
+  }
+
+  private keyed(members: readonly Listed[], sort: number): Promise<Keyed[]> {
+    const bySort = this.running.get(members) ?? new Map<number, Promise<Keyed[]>>();
+    this.running.set(members, bySort);
+    const running = bySort.get(sort);
+    if (running) return running;
+    const [keyOf, now] = [this.keyOf(sort), this.clock.now()];
+    const found = mapCalmly(this.clock, members, (one) => ({ one, key: keyOf(one, now) }));
+    bySort.set(sort, found);
+    return found.finally(() => bySort.delete(sort));
   }
 
   private row(one: Listed): RankRow {
@@ -57,4 +79,9 @@ export class Rankings {
     [R.RST_TURNOVER]: (one) => this.market.quote(one, false).data?.stock?.turnoverRate ?? 0,
     [R.RST_NET_INFLOW]: (one) => this.market.capitalFlow(one).netin / 10 ** one.priceBase,
   };
+}
+
+function inOrder(keyed: readonly Keyed[], isRising: boolean): Keyed[] {
+  const sign = isRising ? 1 : -1;
+  return [...keyed].sort((some, other) => (some.key === other.key ? 0 : some.key < other.key ? -sign : sign));
 }

@@ -105,7 +105,8 @@ export class TradingDay {
     const range = prices.range(security, from, until);
     return {
       time: endOf(this.day, index + 1),
-      open: prices.last(security, from),
+      // the minute before has ended with it
+      open: this.done[index - 1]?.close ?? prices.last(security, from),
       close,
       ...range,
       volume,
