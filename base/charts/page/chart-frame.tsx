@@ -55,7 +55,8 @@ export function useChart<Host extends ChartHost<{ destroy(): void }>>(place: Cha
   useEffect(() => {
     let isLeft = false;
     const own = { overlaymodel: {} } as unknown as Host;
-    void securityKnown(market, code).then(() => isLeft || begin(own));
+    // the element goes a moment before this effect ends
+    void securityKnown(market, code).then(() => !isLeft && element.current && begin(own));
     return () => {
       isLeft = true;
       setCross(undefined);
