@@ -116,6 +116,37 @@ it('leads from a list and from the order form to the security and back, while th
   ]);
 });
 
+it('shows the whole market from the status line, and leads from a ranking to a share, its company and all its trades', async () => {
+  await main.locator('.index-figures b.up, .index-figures b.down').first().click();
+  const view = main.locator('.market-view');
+  const index = view.getByRole('region', { name: '沪深300' });
+  const counts = async () => ((await index.locator('footer').textContent()) ?? '').match(/\d+/g)?.map(Number) ?? [];
+  await until('counts of all shares', async () => sum(await counts()) > 4000);
+  await view.getByRole('region', { name: '涨幅榜' }).locator('li button').first().dblclick();
+
+  const detail = main.locator('.stock-detail');
+  await detail.locator('.price').first().waitFor();
+  await main.keyboard.press('F10');
+  await detail.locator('.stock-brief', { hasText: '流通市值' }).waitFor();
+  await main.keyboard.press('F10');
+  await detail.locator('.stock-trades tbody tr').nth(3).dblclick();
+  const all = main.locator('.all-trades');
+  const page = async () => (await all.locator('tbody tr').allTextContents()).join();
+  await until('a page', page);
+  await main.keyboard.press('PageDown');
+  const second = await until('the next page', async () => (await all.locator('td').count()) && page());
+  // what comes is told, and moves nothing
+  const told = async () => Number.parseInt((await all.locator('.fresh').textContent()) ?? '', 10);
+  await all.locator('.fresh').waitFor();
+  const before = await told();
+  await until('new trades', async () => (await told()) > before);
+  expect(await page()).toBe(second);
+  for (const layer of [all, detail, view]) {
+    await main.keyboard.press('Escape');
+    await layer.waitFor({ state: 'detached' });
+  }
+});
+
 it('gives views the quotes of their window', async () => {
   await main.evaluate(`import('@ob/renderer').then(({ host }) =>
     host.menuViews.createView({ url: 'placeholder', bizId: 'quotes', menuId: 5 }),
@@ -148,6 +179,15 @@ it('opens a security over the window: its price moves, and its bars go back thro
   expect(await main.locator('main').isVisible()).toBe(false);
   await main.locator('.stock-detail').getByText('日K', { exact: true }).click();
   await main.locator('.chart-title', { hasText: 'MACD(12,26,9)' }).waitFor();
+  await main.locator('.stock-detail .indexes').getByTitle('随机指标', { exact: true }).click();
+  await main.locator('.chart-title', { hasText: 'KDJ(' }).waitFor();
+  await main.keyboard.press('Escape');
+  await main.locator('.stock-detail').waitFor({ state: 'detached' });
+  // what was on is on again, also of another security
+  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
+    type: 'StockQuote:OPEN_STOCK_KLINE_ZB', label: 'VOL', zbtype: 1,
+  }))`);
+  await main.locator('.chart-title', { hasText: 'KDJ(' }).waitFor();
   await main.keyboard.press('Escape');
   await main.locator('.stock-detail').waitFor({ state: 'detached' });
 

@@ -1,29 +1,35 @@
-// Quotes: a security's charts, which open over whatever the user is doing.
+// Quotes: a security's charts and the whole market, which open over whatever the user is doing.
 import { AppDispatcher, Events, host } from '@ob/renderer';
 import { processLog, type QuotedStock, textOf } from '@ob/trade';
-import { StockTickFive } from '../side/page/stock-tick-five';
+import type { ComponentType } from 'react';
+import { shanghai } from '../market/common/indices';
+import { offerIndexFigures } from '../market/page/status-line';
+import { offerPanels } from './panels';
 
-host.pluginStore.register({ id: 'StockQuote:StockTickFive', title: '五档盘口' }, StockTickFive);
+offerPanels();
+offerIndexFigures();
 
 /** The last one that was looked at: an indicator that is asked for is shown of it. */
-let stock: QuotedStock = { market: 'sh', code: '000001', name: '上证指数' };
+let stock: QuotedStock = shanghai;
+
+const detail = () => import('../detail/page/stock-detail').then(({ StockDetail }) => StockDetail);
+const market = () => import('../market/page/market-view').then(({ MarketView }) => MarketView);
 
 host.pluginStore.ownedBy('StockQuote').add(
   AppDispatcher.register(({ action }) => {
     const { type, label, zbtype } = action;
     if (type === 'StockQuote:OPEN_STOCK_DETAIL_LAYER') {
       stock = { market: textOf(action['market']), code: textOf(action['code']), name: textOf(action['name']) };
-      show();
+      show(detail, stock);
     } else if (type === 'StockQuote:OPEN_STOCK_KLINE_ZB') {
-      show({ indicator: { label: textOf(label), type: Number(zbtype) } });
-    }
+      show(detail, { ...stock, indicator: { label: textOf(label), type: Number(zbtype) } });
+    } else if (type === 'StockQuote:OPEN_MARKET_LAYER') show(market);
   }),
 );
 
-function show(more?: object): void {
-  import('../detail/page/stock-detail').then(
-    ({ StockDetail: component }) =>
-      AppDispatcher.handleViewAction({ type: Events.ShowExtraLayer, component, props: { ...stock, ...more } }),
-    (error: unknown) => processLog.error('[StockQuote] the detail layer does not load:', error),
+function show<Props>(load: () => Promise<ComponentType<Props>>, props: object = {}): void {
+  load().then(
+    (component) => AppDispatcher.handleViewAction({ type: Events.ShowExtraLayer, component, props }),
+    (error: unknown) => processLog.error('[StockQuote] the layer does not load:', error),
   );
 }

@@ -8,7 +8,7 @@ const tradeTabs = new Set(
 );
 
 /** Opens over the pages of the others. */
-const withoutTab: readonly string[] = ['StockQuote'];
+export const withoutTab: readonly string[] = ['StockQuote'];
 
 /** Which tabs of the plugin bar the user may have. */
 export class MarketStore {

@@ -33,7 +33,7 @@ import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
 import { offerToLoadAgain } from './load-again';
 import { servePackages } from './page-packages';
-import { loadForActions } from './plugin-actions';
+import { loadAfterFirstPage, loadForActions } from './plugin-actions';
 import { LoadingPage } from './plugin-pages';
 import { createQuoteSub } from './quotes';
 import { type MainServices, ServicesProvider } from './services';
@@ -73,6 +73,7 @@ offerToLoadAgain(session);
 hearOfRestarts();
 servePackages();
 loadForActions(host);
+loadAfterFirstPage(host);
 keepGridColumns(host.storage, user);
 // its pages come with the menus of the user
 host.router

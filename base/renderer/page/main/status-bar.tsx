@@ -18,9 +18,10 @@ export function StatusBar({ showTab, toggleTab }: { showTab: boolean; toggleTab(
       >
         <Icon name="bar" size={15} />
       </button>
-      {/* plugins put their own items here */}
+      {/* plugins put their own items here, and below */}
       <div id="status-bar" />
       <span className="gap" />
+      <div id="index-figures" />
       <ConnectionItem />
       {user.PB_USERINFO.uname && (
         <span>

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { shownOr } from '../../indicators/common/saved';
 import { overlaysOf, withOverlays } from '../../overlay/common/overlays';
-import { joinTrades } from '../../side/common/trades';
+import { joinTrades, lastMoment, withOlder } from '../../side/common/trades';
 import { firstKind, nextPeriod } from './chart-kinds';
 
 it('begins with what the user has chosen for the time of day', () => {
@@ -30,4 +31,30 @@ it('puts new trades on top, and begins anew with an answer or another day', () =
   expect([listed.length, joinTrades(listed, [next]).length, joinTrades(listed, [next])[0]]).toEqual([50, 50, next]);
   expect(joinTrades(listed, [trade('20240108093001000')])).toHaveLength(1);
   expect([joinTrades(listed, all.slice(5, 7)).length, joinTrades(listed, [])]).toEqual([2, listed]);
+});
+
+it('puts an older page behind the trades that are held, wherever new ones have pushed it', () => {
+  // several trades of one moment, also where pages meet
+  const day = [9, 9, 8, 7, 7, 7, 6, 5, 5, 4, 3, 3, 3, 3, 2, 1].map((time, at) => ({ timevalue: `${time}`, at }));
+  for (let size = 1; size < day.length; size++) {
+    for (const pushed of [0, 1, 3]) {
+      let held: typeof day = day.slice(0, size);
+      while (held.length < day.length) {
+        const all = [...Array.from({ length: pushed }, () => ({ timevalue: '99', at: -1 })), ...day];
+        const from = held.length - lastMoment(held);
+        held = [...withOlder(held, all.slice(from, from + size + lastMoment(held) + pushed))];
+      }
+      expect(held).toEqual(day);
+    }
+  }
+});
+
+it('switches on what the user had on, as long as there is such an indicator', () => {
+  const [ma, vol] = [
+    { label: 'MA', type: 0 },
+    { label: 'VOL', type: 1 },
+  ];
+  const shown = (saved: unknown) => shownOr(saved, [ma, vol], [ma]);
+  expect(shown([vol, { label: 'GONE', type: 1 }, 'broken'])).toEqual([vol]);
+  expect([shown([]), shown(undefined)]).toEqual([[], [ma]]);
 });

@@ -10,22 +10,17 @@ import {
   setIndexType,
   setKlineIndexConf,
 } from '@ob/charts';
-import { Button, Icon, Menu } from '@ob/ui';
+import { Button, Icon } from '@ob/ui';
 import { type MouseEvent, useRef, useState } from 'react';
 import { isSameIndex } from '../../indicators/common/saved';
 import { getIndex, getIndexConf } from '../../indicators/page/preferences';
 import { StockIndexMng } from '../../indicators/page/stock-index-mng';
 import { StockIndexSet } from '../../indicators/page/stock-index-set';
 import { isSameStock, type Overlaid } from '../../overlay/common/overlays';
-import {
-  getOverlays,
-  getTimeStyle,
-  saveOverlays,
-  saveTimeStyle,
-  timeStyles,
-} from '../../overlay/page/overlay-preferences';
+import { getOverlays, saveOverlays } from '../../overlay/page/overlay-preferences';
 import { StockOverlay } from '../../overlay/page/stock-overlay';
 import { type ChartKind, chartGroups, chartKinds, isIntraday } from '../common/chart-kinds';
+import { useChartMenu } from './use-chart-menu';
 
 export interface StockChartProps {
   stock: Overlaid;
@@ -37,20 +32,20 @@ export interface StockChartProps {
 }
 
 const captions = { [IndicatorType.main]: '主图', [IndicatorType.sub]: '副图', [IndicatorType.expert]: '专家' };
-const OVERLAYS = '叠加股票';
 /** Whoever clicks a button goes on with the keys of the chart. */
 const keepFocus = { onMouseDown: (event: MouseEvent) => event.preventDefault() };
 
 /** The chart with its tabs above and its indicators below. */
 export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockChartProps) {
   const [overlays, setOverlays] = useState(() => getOverlays(stock));
-  const [timestyle, setTimeStyle] = useState(getTimeStyle);
   const [offered, setOffered] = useState(getIndex);
   /** The dialog that is open: overlays, all indicators, or the settings of one. */
   const [asked, setAsked] = useState<'overlays' | 'indexes' | IndicatorKey>();
   const shown = useRef<KlineHost | IntradayHost>(undefined);
   const kline = () => shown.current as KlineHost;
   const leave = () => setAsked(undefined);
+  const askForOverlays = kind === 'multi' ? undefined : () => setAsked('overlays');
+  const menu = useChartMenu({ stock, isDay: kind === 'time', onOverlays: askForOverlays });
 
   const change = (one: Overlaid, isAdded: boolean) => {
     const others = getOverlays(stock).filter((other) => !isSameStock(other, one));
@@ -62,20 +57,7 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
   const delOverlay = (one: Overlaid) => change(one, false);
   const ready = (host: KlineHost | IntradayHost) => {
     shown.current = host;
-    host.chart?.on('contextmenu', (event) => {
-      const styles = kind === 'time' ? timeStyles : [];
-      const options = [
-        ...(kind === 'multi' ? [] : [{ title: OVERLAYS, value: 0 }]),
-        ...styles.map((value) => ({ value, title: `分时样式${'一二三'[value - 1]}`, checked: value === timestyle })),
-      ];
-      if (options.length)
-        Menu.show(event, { options }, ({ value }) => {
-          const style = timeStyles.find((one) => one === value);
-          if (!style) return setAsked('overlays');
-          saveTimeStyle(style);
-          setTimeStyle(style);
-        });
-    });
+    menu.listen(host);
   };
   return (
     <section className="stock-chart">
@@ -90,8 +72,8 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
           </div>
         ))}
         <span className="hint">周期 F8</span>
-        {kind !== 'multi' && (
-          <button type="button" className="tool" onClick={() => setAsked('overlays')}>
+        {askForOverlays && (
+          <button type="button" className="tool" onClick={askForOverlays}>
             <Icon name="quote" size={14} />
             叠加
           </button>
@@ -99,7 +81,8 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
       </header>
       {isIntraday(kind) ? (
         <IntradayPanel
-          {...{ ...stock, timestyle }}
+          {...stock}
+          timestyle={menu.timestyle}
           type={kind}
           overlays={kind === 'multi' ? [] : overlays}
           callbacks={{ delOverlay }}
@@ -113,7 +96,7 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
           callbacks={{
             delOverlay,
             indexSet: setAsked,
-            overlaySet: () => setAsked('overlays'),
+            overlaySet: askForOverlays,
             funcSection: (section) => kline().chart?.zoomOutSection(section),
           }}
           onReady={ready}

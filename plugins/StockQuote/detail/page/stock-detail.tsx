@@ -1,14 +1,16 @@
-import { type IndicatorKey, IndicatorType } from '@ob/charts';
+import type { IndicatorKey } from '@ob/charts';
 import { CacheStore, host, useShortcuts } from '@ob/renderer';
 import { marketToOutMarket, openStockDetail, textOf } from '@ob/trade';
 import { Empty } from '@ob/ui';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { isSameIndex } from '../../indicators/common/saved';
+import { getShown, saveShown } from '../../indicators/page/preferences';
+import { shanghai, shenzhen } from '../../market/common/indices';
+import { StockSide } from '../../side/page/stock-side';
 import { useQuote } from '../../side/page/use-quote';
 import { type ChartKind, firstKind, isIntraday, nextPeriod } from '../common/chart-kinds';
 import { StockChart, type StockChartProps } from './stock-chart';
 import { StockHead } from './stock-head';
-import { StockSide } from './stock-side';
 import './stock-detail.css';
 
 export interface StockDetailProps {
@@ -20,22 +22,12 @@ export interface StockDetailProps {
   close(): void;
 }
 
-const begun: readonly IndicatorKey[] = [
-  { label: 'MA', type: IndicatorType.main },
-  { label: 'VOL', type: IndicatorType.sub },
-  { label: 'MACD', type: IndicatorType.sub },
-];
-const indices = {
-  sh_stock: { market: 'sh', code: '000001', name: '上证指数' },
-  sz_stock: { market: 'sz', code: '399001', name: '深证成指' },
-};
-
 /** One security over the window: its charts, and beside them its best prices and latest trades. */
 export function StockDetail({ market, code, name, indicator, close }: StockDetailProps) {
   const [kind, setKind] = useState(() => firstKind(host.prefs.getPref('stockquote'), isTrading(market)));
   /** The period to come back to. */
   const [bars, setBars] = useState<ChartKind>(isIntraday(kind) ? 'day' : kind);
-  const [indexes, setIndexes] = useState<readonly IndicatorKey[]>(begun);
+  const [indexes, setIndexes] = useState<readonly IndicatorKey[]>(getShown);
   const [isWide, setWide] = useState(false);
   const [known, setKnown] = useState<{ indicator?: IndicatorKey | undefined; turn: number }>({ turn: 0 });
   const root = useRef<HTMLDivElement>(null);
@@ -52,6 +44,10 @@ export function StockDetail({ market, code, name, indicator, close }: StockDetai
     setKind(next);
     if (!isIntraday(next)) setBars(next);
   };
+  const changeIndexes = (chosen: readonly IndicatorKey[]) => {
+    setIndexes(chosen);
+    saveShown(chosen);
+  };
   const switchKind = () => show(isIntraday(kind) ? bars : 'time');
   const keys = host.prefs.getPref('shortcuts');
   const keyOf = (action: string) => textOf(keys[action]);
@@ -60,8 +56,8 @@ export function StockDetail({ market, code, name, indicator, close }: StockDetai
     [keyOf('index_switch1')]: switchKind,
     [keyOf('kline_switch_span')]: () => show(nextPeriod(kind)),
     [keyOf('zoom_cell')]: () => setWide(!isWide),
-    [keyOf('sh_stock')]: () => openStockDetail(indices.sh_stock),
-    [keyOf('sz_stock')]: () => openStockDetail(indices.sz_stock),
+    [keyOf('sh_stock')]: () => openStockDetail(shanghai),
+    [keyOf('sz_stock')]: () => openStockDetail(shenzhen),
   });
   /** On a button these keys are the button's. */
   const press = (event: KeyboardEvent) => {
@@ -80,7 +76,7 @@ export function StockDetail({ market, code, name, indicator, close }: StockDetai
         key={`${market}:${code}:${known.turn}`}
         {...{ stock: { market, code, name }, kind, indexes, isWide, close }}
         onKind={show}
-        onIndexes={setIndexes}
+        onIndexes={changeIndexes}
       />
     </div>
   );

@@ -1,5 +1,8 @@
-import type { QuoteRecord, QuoteValue } from '@ob/trade';
+import { host, useShortcuts } from '@ob/renderer';
+import { LangUtil, type QuoteRecord, type QuoteValue, textOf } from '@ob/trade';
 import { Button, classes, priceLook } from '@ob/ui';
+import { useOwnMark } from '../../own/page/own-stocks';
+import { StockMarks } from '../../side/page/stock-marks';
 import type { Quoted } from '../../side/page/use-quote';
 
 interface StockHeadProps {
@@ -10,14 +13,7 @@ interface StockHeadProps {
   close(): void;
 }
 
-const markets: Readonly<Record<string, string>> = {
-  sh: '沪',
-  sz: '深',
-  ggt: '港股通(沪)',
-  szgt: '港股通(深)',
-  NT: '北',
-  sect: '板块',
-};
+const { Lang } = LangUtil;
 
 type Fact = readonly [name: string, value: QuoteValue | undefined, isPrice?: boolean];
 
@@ -61,6 +57,10 @@ function factsOf(quote: QuoteRecord): readonly (readonly [Fact, Fact])[] {
 
 /** The security, its price and what the day has done. */
 export function StockHead({ market, code, name, quoted: { quote, failure }, close }: StockHeadProps) {
+  const own = useOwnMark({ market, code, name });
+  const keys = host.prefs.getPref('shortcuts');
+  const ownKey = textOf(keys[own?.isOwn ? 'delete_mystock' : 'add_mystock']);
+  useShortcuts(own ? { [ownKey]: own.change } : {});
   const before = quote?.closeprice.value ?? 0;
   const look = (value: QuoteValue | undefined) => priceLook(value?.value ?? 0, before);
   // what isn't traded today has the price of the day before
@@ -72,11 +72,7 @@ export function StockHead({ market, code, name, quoted: { quote, failure }, clos
       </Button>
       <h2>
         {name || quote?.name || '--'}
-        <small>
-          {code}
-          <span>{markets[market] ?? market}</span>
-          {Boolean(quote?.credit) && <span title="融资融券标的">R</span>}
-        </small>
+        <StockMarks {...{ market, code }} credit={quote?.credit} />
       </h2>
       {quote && (
         <>
@@ -102,6 +98,11 @@ export function StockHead({ market, code, name, quoted: { quote, failure }, clos
             ))}
           </dl>
         </>
+      )}
+      {own && (
+        <Button size="s" className="own" hotkey={ownKey} onClick={own.change}>
+          {Lang(own.isOwn ? 'Delete' : 'Add')}
+        </Button>
       )}
     </header>
   );

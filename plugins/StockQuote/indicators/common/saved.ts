@@ -21,6 +21,15 @@ export function savedOr<T extends object>(saved: unknown, builtIn: readonly T[],
   return structuredClone([...builtIn]);
 }
 
+/** What was switched on, as far as there is such an indicator. Nothing is a choice too. */
+export function shownOr(saved: unknown, known: readonly Key[], otherwise: readonly Key[]): readonly Key[] {
+  if (!Array.isArray(saved)) return otherwise;
+  return saved.filter(isRecord).flatMap((one) => {
+    const found = known.find(({ type, label }) => type === one['type'] && label === one['label']);
+    return found ? [{ type: found.type, label: found.label }] : [];
+  });
+}
+
 /** Periods are whole and at least 1. */
 export function isPeriod(text: string): boolean {
   return /^[1-9]\d{0,3}$/.test(text);

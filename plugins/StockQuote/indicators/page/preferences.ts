@@ -1,11 +1,12 @@
-import { type IndicatorConf, indicatorConf } from '@ob/charts';
+import { type IndicatorConf, type IndicatorKey, IndicatorType, indicatorConf } from '@ob/charts';
 import { host } from '@ob/renderer';
-import { type IndexEntry, savedOr } from '../common/saved';
+import { type IndexEntry, savedOr, shownOr } from '../common/saved';
 
 // What the user has chosen of the indicators: how each is worked out and drawn, and which are offered.
 
 const CONF = 'StockQuote:indexConf';
 const LIST = 'StockQuote:index';
+const SHOWN = 'StockQuote:shownIndex';
 
 const builtInConf: readonly IndicatorConf[] = indicatorConf.map(({ type, label, param, line }) => ({
   ...{ type, label, param, line },
@@ -29,3 +30,13 @@ export function saveConf(conf: IndicatorConf): void {
     getIndexConf().map((one) => (isIt(one) ? conf : one)),
   );
 }
+
+const begun: readonly IndicatorKey[] = [
+  { label: 'MA', type: IndicatorType.main },
+  { label: 'VOL', type: IndicatorType.sub },
+  { label: 'MACD', type: IndicatorType.sub },
+];
+
+/** Those that are switched on, in all charts of bars. */
+export const getShown = () => shownOr(host.privateStorage.getItem(SHOWN), defaultIndex, begun);
+export const saveShown = (indexes: readonly IndicatorKey[]) => host.privateStorage.setItem(SHOWN, indexes);

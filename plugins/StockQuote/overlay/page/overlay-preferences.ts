@@ -1,5 +1,6 @@
 import { host } from '@ob/renderer';
 import { isRecord } from '@ob/trade';
+import { type TimeStyle, timeStyles } from '../../detail/common/chart-menu';
 import { type Overlaid, overlaysOf, withOverlays } from '../common/overlays';
 
 // What the user has chosen for charts: what lies over them, and how those of one day are drawn.
@@ -12,9 +13,6 @@ type Key = Pick<Overlaid, 'market' | 'code'>;
 export const getOverlays = (stock: Key) => overlaysOf(host.privateStorage.getItem(OVERLAYS), stock);
 export const saveOverlays = (stock: Key, list: readonly Overlaid[]) =>
   host.privateStorage.setItem(OVERLAYS, withOverlays(host.privateStorage.getItem(OVERLAYS), stock, list));
-
-export type TimeStyle = 1 | 2 | 3;
-export const timeStyles: readonly TimeStyle[] = [1, 2, 3];
 
 export function getTimeStyle(): TimeStyle {
   const saved = host.privateStorage.getItem(TIME);

@@ -1,6 +1,8 @@
 import { CodeList } from '@ob/renderer';
 import { Button, Dialog, SearchField } from '@ob/ui';
 import { useState } from 'react';
+import { indices } from '../../market/common/indices';
+import { useOwnStocks } from '../../own/page/own-stocks';
 import { isSameStock, MOST_OVERLAYS, type Overlaid } from '../common/overlays';
 import './stock-overlay.css';
 
@@ -13,13 +15,6 @@ export interface StockOverlayProps {
   onClose(): void;
 }
 
-const indices: readonly Overlaid[] = [
-  { market: 'sh', code: '000001', name: '上证指数' },
-  { market: 'sz', code: '399001', name: '深证成指' },
-  { market: 'sh', code: '000300', name: '沪深300' },
-  { market: 'sz', code: '399006', name: '创业板指' },
-];
-
 interface Offered extends Overlaid {
   value: string;
   label: string;
@@ -28,6 +23,7 @@ interface Offered extends Overlaid {
 /** Chooses what lies over a chart. Each change is done at once. */
 export function StockOverlay({ stock, added, onAdd, onRemove, onClose }: StockOverlayProps) {
   const [isFull, setFull] = useState(false);
+  const own = useOwnStocks() ?? [];
   const search = async (text: string) =>
     (await CodeList.find(text))
       .filter((one) => !isSameStock(one, stock))
@@ -75,16 +71,24 @@ export function StockOverlay({ stock, added, onAdd, onRemove, onClose }: StockOv
             </li>
           ))}
         </ul>
-        <div className="indices">
-          <span>指数</span>
-          {indices
-            .filter((one) => !isSameStock(one, stock))
-            .map((one) => (
-              <Button key={one.code} size="s" onClick={() => add(one)}>
-                {one.name}
-              </Button>
-            ))}
-        </div>
+        {[
+          { title: '指数', stocks: indices },
+          { title: '自选', stocks: own },
+        ].map(({ title, stocks }) => {
+          const others = stocks.filter((one) => !isSameStock(one, stock));
+          return (
+            others.length > 0 && (
+              <div key={title} className="offered">
+                <span>{title}</span>
+                {others.map((one) => (
+                  <Button key={`${one.market}:${one.code}`} size="s" onClick={() => add(one)}>
+                    {one.name}
+                  </Button>
+                ))}
+              </div>
+            )
+          );
+        })}
       </div>
     </Dialog>
   );

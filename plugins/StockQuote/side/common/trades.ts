@@ -16,3 +16,24 @@ export function joinTrades<T extends Trade>(listed: readonly T[], heard: readonl
   const isAnew = heard.length > 1 || !newest || dayOf(first) > dayOf(newest);
   return (isAnew ? heard : [first, ...listed]).slice(0, MOST);
 }
+
+/** Trades of one moment at the end of the list: the next page begins with them, as only a whole moment can be found again. */
+export function lastMoment(held: readonly Trade[]): number {
+  const last = held.at(-1)?.timevalue;
+  return held.length - held.findIndex(({ timevalue }) => timevalue === last);
+}
+
+/**
+ * The list with an older page behind it. The page was asked for by its distance from the newest trade, and new ones have
+ * pushed it back since: it begins with trades that are held.
+ */
+export function withOlder<T extends Trade>(held: readonly T[], page: readonly T[]): readonly T[] {
+  const last = held.at(-1);
+  if (!last) return page;
+  return [...held, ...page.filter(({ timevalue }) => timevalue <= last.timevalue).slice(lastMoment(held))];
+}
+
+/** How many of those that came are newer than what is known. */
+export function countNewer(heard: readonly Trade[], newest: Trade | undefined): number {
+  return newest ? heard.filter(({ timevalue }) => timevalue > newest.timevalue).length : 0;
+}

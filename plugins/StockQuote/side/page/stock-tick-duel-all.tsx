@@ -1,8 +1,9 @@
-import { type QuoteTick, StockTick } from '@ob/charts';
 import { useShortcuts } from '@ob/renderer';
 import { Button, Empty, Veil } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import { TradeTable } from './trade-table';
+import { useAllTrades } from './use-all-trades';
+import './all-trades.css';
 
 export interface StockTickDuelAllProps {
   market: string;
@@ -15,17 +16,11 @@ export interface StockTickDuelAllProps {
 const COLUMNS = 4;
 const ROW = 23;
 
-interface Page {
-  from: number;
-  trades: readonly QuoteTick[];
-}
-
-/** All trades of the day, the newest first, by pages that fill the window. */
+/** All trades of the day, the newest first, by pages that fill the window. A page stands still while new ones come. */
 export function StockTickDuelAll({ market, code, stockname, lastClose, close }: StockTickDuelAllProps) {
   const [rows, setRows] = useState(0);
   const [from, setFrom] = useState(0);
-  const [page, setPage] = useState<Page>();
-  const [failure, setFailure] = useState('');
+  const [turn, setTurn] = useState(0);
   const element = useRef<HTMLDivElement>(null);
   const count = rows * COLUMNS;
   useEffect(() => {
@@ -35,24 +30,26 @@ export function StockTickDuelAll({ market, code, stockname, lastClose, close }: 
     size.observe(element.current!);
     return () => size.disconnect();
   }, []);
-  useEffect(() => {
-    if (!count) return;
-    const ticks = new StockTick();
-    ticks.onUpdate((trades) => {
-      setFailure('');
-      setPage({ from, trades });
-    });
-    ticks.onFailure(setFailure);
-    ticks.set(market, code, undefined, count, from, false);
-    return () => ticks.destroy();
-  }, [market, code, from, count]);
-  const isLast = !page || page.trades.length < count;
-  const newer = () => setFrom(Math.max(0, from - count));
-  const older = () => page?.from === from && !isLast && setFrom(from + count);
-  useShortcuts({ esc: close, up: newer, pageup: newer, left: newer, down: older, pagedown: older, right: older });
+  const { held, fresh, isWhole, newest, failure } = useAllTrades(market, code, count && from + count, turn);
+  const page = held.slice(from, from + count);
+  const isLast = isWhole && held.length <= from + count;
+  const showNewest = () => {
+    setFrom(0);
+    setTurn(turn + 1);
+  };
+  const newer = () => {
+    if (from) setFrom(Math.max(0, from - count));
+    else if (fresh) showNewest();
+  };
+  // the next page begins where this one ends, which has to be there
+  const older = () => page.length === count && !isLast && setFrom(from + count);
+  useShortcuts({
+    ...{ esc: close, up: newer, pageup: newer, left: newer, down: older, pagedown: older, right: older },
+    home: showNewest,
+  });
   const columns = Array.from({ length: COLUMNS }, (_, at) => {
     const first = at * rows;
-    return { first, trades: page?.trades.slice(first, first + rows) ?? [] };
+    return { first, trades: page.slice(first, first + rows) };
   });
   return (
     <div className="all-trades">
@@ -64,16 +61,22 @@ export function StockTickDuelAll({ market, code, stockname, lastClose, close }: 
         <span>{code}</span>
         <span>成交明细</span>
         <span className="hint">Up/PageUp/Left：上翻　Down/PageDown/Right：下翻</span>
-        <Button size="s" disabled={!from} onClick={newer}>
+        {fresh > 0 && (
+          <Button size="s" className="fresh" hotkey="Home" onClick={showNewest}>
+            {fresh} 笔新成交
+          </Button>
+        )}
+        <Button size="s" disabled={!from && !fresh} onClick={newer}>
           上翻
         </Button>
         <Button size="s" disabled={isLast} onClick={older}>
           下翻
         </Button>
       </header>
-      <Veil stale={failure && `行情中断：${failure}`}>
+      <Veil loading={!page.length && !isWhole && !failure} stale={failure && `行情中断：${failure}`}>
         <div ref={element} className="columns">
-          {page && !page.trades.length && <Empty title={from ? '没有更早的成交' : '今天没有成交'} />}
+          {isWhole && !newest && <Empty title="今天没有成交" />}
+          {from > 0 && isWhole && !page.length && <Empty title="没有更早的成交" />}
           {columns.map(
             ({ first, trades }) =>
               trades.length > 0 && <TradeTable key={first} {...{ market, code, trades, lastClose }} displayTitle />,

@@ -1,0 +1,42 @@
+import { IntradayChart, type IntradayHost, isIndexCode, type KlineHost } from '@ob/charts';
+import type { QuotedStock } from '@ob/trade';
+import { Menu } from '@ob/ui';
+import { useEffectEvent, useState } from 'react';
+import { getTimeStyle, saveTimeStyle } from '../../overlay/page/overlay-preferences';
+import { useOwnMark } from '../../own/page/own-stocks';
+import { type ChartMenuEntry, chartMenu } from '../common/chart-menu';
+
+export interface ChartMenuUse {
+  stock: QuotedStock;
+  /** The chart has one day, which can be drawn in several ways. */
+  isDay: boolean;
+  /** It stands among orders, where a price is for them. */
+  isTrade?: boolean | undefined;
+  /** Asks what is to be laid over it. */
+  onOverlays?: (() => void) | undefined;
+}
+
+/** The context menu of a chart, and how the user wants a day drawn. */
+export function useChartMenu({ stock, isDay, isTrade, onOverlays }: ChartMenuUse) {
+  const [timestyle, setTimeStyle] = useState(getTimeStyle);
+  const own = useOwnMark(stock);
+  const canTrade = !isTrade && stock.market !== 'sect' && !isIndexCode(stock.market, stock.code);
+
+  const pick = ({ command }: ChartMenuEntry) => {
+    if (command === 'own') own?.change();
+    else if (command === 'overlays') onOverlays?.();
+    else if (command) {
+      saveTimeStyle(command);
+      setTimeStyle(command);
+    }
+  };
+  const open = useEffectEvent((event: MouseEvent, chart: KlineHost['chart'] | IntradayHost['chart']) => {
+    const price = canTrade && chart instanceof IntradayChart ? chart.getcurprice().text : undefined;
+    const canOverlay = onOverlays !== undefined;
+    const groups = chartMenu({ isOwn: own?.isOwn, canOverlay, price, timestyle: isDay ? timestyle : undefined });
+    const options = groups.flatMap((group, at) => [...(at ? ['__seperator__' as const] : []), ...group]);
+    if (options.length) Menu.show(event, { className: 'ContextMenu', options }, pick);
+  });
+  const listen = ({ chart }: KlineHost | IntradayHost) => chart?.on('contextmenu', (event) => open(event, chart));
+  return { timestyle, listen };
+}
