@@ -2,7 +2,7 @@ import { GSDT_DIRECTIONCTRL, numTypeConst } from '@ob/trade';
 import { type OrderBusiness, type OrderField, stockFields } from '../../order-entry/common/order-business';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { exerciseFlag } from './option-positions';
-import { type ContractSecurity, optionTrade } from './option-trade';
+import { type ContractSecurity, contracts } from './option-trade';
 
 const EXERCISE = 'Exercise';
 
@@ -20,11 +20,9 @@ function fields(order: OrderModel): readonly OrderField[] {
   });
 }
 
-const { buttons: _itsOwn, ...common } = optionTrade;
-
 /** Who bought options has them exercised, on the day of that. */
 export const optionExercise: OrderBusiness = {
-  ...common,
+  ...contracts,
   type: 'stockoption_execute',
   sides: [{ value: EXERCISE, label: '行权', theme: 'buy' }],
   fields,

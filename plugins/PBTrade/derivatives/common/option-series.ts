@@ -23,3 +23,9 @@ export function seriesOf(contracts: readonly Contract[]): readonly OptionSeries[
     return underlying ? [{ id, underlying, days: [...own].sort() }] : [];
   });
 }
+
+/** 20270122 as 27年1月22日 */
+export function dayText(day: string): string {
+  const [, year, month, date] = /^\d\d(\d\d)(\d\d)(\d\d)$/.exec(day) ?? [];
+  return year ? `${year}年${Number(month)}月${Number(date)}日` : day;
+}

@@ -120,7 +120,24 @@ function fields(order: OrderModel): readonly OrderField[] {
   ];
 }
 
-export const optionTrade: OrderBusiness = {
+/** What is ordered, in all forms for options. */
+export const contracts = {
+  admits: ({ stktype }) => isStockOptionStkType(stktype),
+  security(cache, market, stkcode) {
+    const contract = cache.getStockOption(market, stkcode);
+    return contract && securityOf(contract as Contract);
+  },
+} satisfies Partial<OrderBusiness>;
+
+/** What the user's settings say to an order. */
+export interface OptionSettings {
+  /** Orders priced like this are split. */
+  isSplit(priceMode: string): boolean;
+  /** What goes on in the background. */
+  hint(): string;
+}
+
+export const optionTrade = ({ isSplit, hint }: OptionSettings): OrderBusiness => ({
   type: 'stockoption_trade',
   sides: [...normal, ...covered].flat(),
   fields,
@@ -128,10 +145,8 @@ export const optionTrade: OrderBusiness = {
   steps: ['stock', 'price', 'num'],
   rules: ({ stockOption }) => stockOption.trade,
   flags: ({ form }) => ({ bsflag: form.values.opType, bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY }),
-  admits: ({ stktype }) => isStockOptionStkType(stktype),
-  security(cache, market, stkcode) {
-    const contract = cache.getStockOption(market, stkcode);
-    return contract && securityOf(contract as Contract);
-  },
+  ...contracts,
   buttons: ({ form }) => (form.values['isCover'] ? covered : normal),
-};
+  input: ({ form }) => ({ isSplit: isSplit(form.values.priceMode) }),
+  hint,
+});

@@ -1,4 +1,5 @@
 import { CacheStore } from '@ob/renderer';
+import { ExchangeToMarket, numberOf, type TradeRow, textOf } from '@ob/trade';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { type OptionSeries, seriesOf } from '../common/option-series';
 import { type Contract, securityOf } from '../common/option-trade';
@@ -18,6 +19,13 @@ function listed() {
 }
 
 export const optionSeries = (): readonly OptionSeries[] => listed().series;
+
+/** What a quote or a kept list names: there the exchange of options stands for their market. */
+export function contractOf({ exchange, code }: TradeRow): ChosenSecurity | undefined {
+  const market = textOf(ExchangeToMarket[numberOf(exchange)]);
+  const contract = CacheStore.stockOption.get(market, textOf(code)) as Contract | undefined;
+  return contract && securityOf(contract);
+}
 
 /** By the beginning of a code, or a part of the name. */
 export function searchContracts(text: string): readonly ChosenSecurity[] {

@@ -1,18 +1,33 @@
-import { PB_MENU } from '@ob/renderer';
+import { checkStockOption, PB_MENU } from '@ob/renderer';
 import { accountBusiFlag, BusinessCatalog } from '@ob/trade';
+import { Loader } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import type { OrderModel } from '../../order-entry/common/order-model';
+import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { optionExercise } from '../common/option-exercise';
 import { optionTrade } from '../common/option-trade';
 import { searchContracts } from './contracts';
 import { sendExercise } from './exercise-send';
+import { optionDesk, waitingPieces } from './option-desk';
+import { FollowButton, OptionPanes } from './option-panes';
 import { sendOptionOrder } from './option-send';
 import { StockOptionQueryTabs } from './option-tabs';
+
+const trade = optionTrade({
+  isSplit: (mode) => optionDesk().split.isOn(mode),
+  hint: () => (waitingPieces() ? `拆单进行中，还有 ${waitingPieces()} 笔待发送` : ''),
+});
+
+const OptionBook = ({ order }: { order: OrderModel }) => (
+  <OrderBook source={order} target={order} tools={<FollowButton order={order} />} />
+);
 
 const parts: OrderPageParts = {
   catalog: BusinessCatalog.stockOption,
   tabs: [
-    { type: 'stockoption_trade', menuid: PB_MENU.STOCKOPTION_TRADE, forms: [optionTrade] },
+    { type: 'stockoption_trade', menuid: PB_MENU.STOCKOPTION_TRADE, forms: [trade] },
     { type: 'stockoption_execute', menuid: PB_MENU.STOCKOPTION_EXECUTE, forms: [optionExercise] },
   ],
   serving: [accountBusiFlag.derivative],
@@ -20,10 +35,14 @@ const parts: OrderPageParts = {
     type === 'stockoption_execute'
       ? { search: searchContracts, send: sendExercise, algorithm: undefined }
       : { search: searchContracts, send: sendOptionOrder },
+  Book: OptionBook,
+  below: (order) => order.business === trade && <OptionPanes order={order} height={142} />,
   Lists: StockOptionQueryTabs,
 };
 
-/** Options on funds and shares. */
+/** Options on funds and shares. Their contracts have to be there before anybody orders one. */
 export default function OptionPage({ isShown }: MenuPageProps) {
-  return <OrderPage parts={parts} isShown={isShown} />;
+  const [isReady, setReady] = useState(false);
+  useEffect(() => void checkStockOption().then(() => setReady(true)), []);
+  return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期权信息加载中" />;
 }

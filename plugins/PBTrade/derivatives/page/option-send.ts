@@ -1,6 +1,6 @@
 import { LangUtil, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { confirm } from '@ob/ui';
-import { keep, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { optionTopInfo } from '../../confirm-popups/common/top-info';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -9,9 +9,13 @@ import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { SendOrder } from '../../order-entry/common/contracts';
+import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { hasOwnPrice, interruptionRisk, optionRequest } from '../common/option-requests';
+import type { SplitSetting } from '../common/split-orders';
+import { focusItemOf, optionDesk, splitRunner } from './option-desk';
 
 const rules = orderRulesRegistry.stockOption.trade;
 const entry = Config.pageConf.stockOptionDoOrder;
@@ -43,16 +47,41 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
   if (!(await mayUseAlgorithm(datas, about.algorithm))) return keep(datas, '账户没有算法权限');
   const { isContinue, isFusing } = await OptionPriceRiskCheck(datas.filter(hasOwnPrice));
   if (!isContinue) return keep(datas, '已取消');
+  const [first = {}] = datas;
+  const setting = optionDesk().split.activeFor(textOf(first['pricemode']), first['qty']);
   const host: SendOrderHost = {
+    ...(setting && { sendRows: inPieces(setting) }),
     ...{ ...optionSending, entry, sent: orderHost.sent, trace: () => {} },
     checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
     requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
     confirm: ({ rows, tips, items, tryRow, confirmed }) =>
       openConfirmation({
         ...{ config: entry, title: LangUtil.Lang('下单确认'), rows, tips, confirmed, remarkOf },
-        topInfo: [...optionTopInfo(tradeCacheStore, rows[0]!), ...(items.length ? [items] : [])],
+        topInfo: [
+          ...optionTopInfo(tradeCacheStore, { ...rows[0]!, splitOrderSetting: setting }),
+          ...(items.length ? [items] : []),
+        ],
         ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
       }),
   };
-  return orderConfirm(host, request, about);
+  const outcomes = await orderConfirm(host, request, about);
+  const contract = outcomes.some(({ state }) => state !== 'kept') && rulesContract(first);
+  if (contract) optionDesk().recent.add(focusItemOf(contract));
+  return outcomes;
 };
+
+/** Hands the rows over to be sent piece by piece. What becomes of these is told at their end. */
+const inPieces =
+  (setting: SplitSetting): typeof sendRows =>
+  async (host, rows, requestOf) => {
+    splitRunner.doSplitOrder({
+      ...{ rows, setting },
+      send: (pieces) => sendRows(host, pieces, requestOf),
+      ended: (outcomes) => void tellOutcomes('期权拆单', outcomes),
+    });
+    return rows.map((row) => ({ row, state: 'done', reason: '' }));
+  };
+
+function rulesContract({ market, stkcode }: TradeRow) {
+  return tradeCacheStore.getStockOption(textOf(market), textOf(stkcode)) as ChosenSecurity | undefined;
+}

@@ -1,4 +1,6 @@
 import { accountBusiFlag, isStockOptionFlag, type ListDescription, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { observer } from 'mobx-react-lite';
+import { useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
@@ -8,8 +10,9 @@ import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
 import { findRelatedAccount } from '../../rules/common/holdings';
 import { type OptionHoldingsHost, optionHoldings, underlyingHoldings } from '../common/option-holdings';
-import { optionSeries } from './contracts';
+import { contractOf, optionSeries } from './contracts';
 import { optionHoldingActions, optionInstructionActions, underlyingActions } from './option-actions';
+import { StockOptionTQuote, type TQuoteProps } from './t-quote';
 
 // Below the order form for options: the board of their prices, what was ordered today, and what is held.
 
@@ -30,6 +33,8 @@ function ofOptions(
     ...list,
     name,
     accepts: (row) => isOfOptions(row) && (accepts?.(row) ?? true),
+    // what tells contracts apart stands at the end of their names
+    columns: list.columns.map((column) => (column.title === PBDicts.FN_STKNAME ? { ...column, width: 150 } : column)),
     filters: list.filters.map((key) => own[key] ?? key),
   };
 }
@@ -83,6 +88,27 @@ const lists: readonly DayTab[] = [
   messageTab('7'),
 ];
 
-export function StockOptionQueryTabs({ isShown }: { order: OrderModel | undefined; isShown: boolean }) {
-  return <DayTabs tabs={lists} isShown={isShown} />;
+export function StockOptionQueryTabs({ order, isShown }: { order: OrderModel | undefined; isShown: boolean }) {
+  const tabs = useMemo(
+    (): readonly DayTab[] => [
+      {
+        ...{ id: '0', label: 'T型报价' },
+        content: (toolbar) => <Board {...{ order, toolbar }} isSeen={isShown && toolbar !== null} />,
+      },
+      ...lists,
+    ],
+    [order, isShown],
+  );
+  return <DayTabs tabs={tabs} isShown={isShown} />;
 }
+
+const Board = observer(function Board(props: Omit<TQuoteProps, 'onSelect'> & { order: OrderModel | undefined }) {
+  const { order, ...board } = props;
+  const choose = (quote: TradeRow) => {
+    const contract = contractOf(quote);
+    if (!contract || !order) return;
+    order.form.set({ stock: contract });
+    order.form.focus('num');
+  };
+  return <StockOptionTQuote {...board} chosen={order?.stock?.stkcode} onSelect={choose} />;
+});

@@ -9,14 +9,16 @@ export interface Leaving {
 export interface RunningWork {
   readonly hedges: number;
   readonly chases: number;
+  /** Pieces of large orders in options that are still to go out. */
+  readonly pieces: number;
   readonly imports: { readonly waiting: number; readonly processing: number };
 }
 
-export function runningWork({ hedges, chases }: Pick<RunningWork, 'hedges' | 'chases'>): RunningWork {
+export function runningWork(known: Omit<RunningWork, 'imports'>): RunningWork {
   const files = Object.values(PageSnapCache.getInstance().getPageSnapCache(FILE_IMPORTS)).filter(isRecord);
   const count = (status: string) => files.filter((file) => textOf(file['progressStatus']) === status).length;
   return {
-    ...{ hedges, chases },
+    ...known,
     imports: { waiting: count(FoProgressStatus.notExec), processing: count(FoProgressStatus.process) },
   };
 }
@@ -28,10 +30,14 @@ export interface LeaveQuestion {
   readonly rows: readonly { name: string; counts: readonly string[] }[];
 }
 
-export function leaveQuestion({ closeSystem }: Leaving, { hedges, chases, imports }: RunningWork): LeaveQuestion {
+export function leaveQuestion(
+  { closeSystem }: Leaving,
+  { hedges, chases, pieces, imports }: RunningWork,
+): LeaveQuestion {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
     { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
+    { name: '期权拆单', counts: pieces ? [`待发送${pieces}笔`] : [] },
     {
       name: '委托导入',
       counts:

@@ -4,6 +4,7 @@ import { Popup, StandardIcon } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { hedgeService } from '../../derivatives/page/hedge-service';
+import { splitRunner } from '../../derivatives/page/option-desk';
 import { type LeaveQuestion, type Leaving, leaveQuestion, runningWork } from '../common/leaving';
 import { autoAddOrderService } from './auto-chase';
 import './leave-guard.css';
@@ -57,7 +58,13 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   processLog.info('[closeSystemOrLogout][PBTrade] options:', leaving);
   if (
     !(await agrees(
-      leaveQuestion(leaving, runningWork({ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() })),
+      leaveQuestion(
+        leaving,
+        runningWork({
+          ...{ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() },
+          pieces: splitRunner.taskSize,
+        }),
+      ),
     ))
   )
     return false;
@@ -71,6 +78,7 @@ export async function StopStrategyAndLogout(leaving: Leaving): Promise<LeaveQues
   if (config_list.length) tradeRequestService.queryOrSaveClientSetting({ type: 1, config_list });
   const waiting = () => ['终止未得到应答'];
   const reason = leaving.closeSystem ? '用户关闭系统, 已强制终止' : '用户退出登录, 已强制终止';
+  splitRunner.runnerEnd('用户已退出');
   const [chases, hedges] = await Promise.all([
     autoAddOrderService.stopAllChases(),
     raceTimeout(hedgeService.endAll(reason), STOP_LIMIT, waiting, systemClock),

@@ -1,0 +1,69 @@
+import { ManualClock, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { RowOutcome } from '../../rules/common/answers';
+import { SplitOrderRunner, StockOptionSplitOrderSettings } from './split-orders';
+
+test('what is typed becomes a number within its range, is kept at once, and decides how an order is split', () => {
+  const kept = new Map<string, unknown>();
+  const store = { get: (key: string) => kept.get(key), set: (key: string, value: unknown) => kept.set(key, value) };
+  const settings = new StockOptionSplitOrderSettings(store);
+  expect(settings.activeFor('2', 1000)).toBeUndefined();
+  settings.toggleChecked('2', true);
+  const typed = (text: string) => {
+    settings.onChangeUnit('2', text);
+    settings.onChangeInterval('2', text);
+    return [settings.config['2']?.unit, settings.config['2']?.interval];
+  };
+  expect([typed('abc'), typed('20000'), typed('99999999')]).toEqual([
+    [0, 0],
+    [20_000, 10_000],
+    [1_000_000, 10_000],
+  ]);
+  settings.onChangeUnit('2', '5,0');
+  const again = new StockOptionSplitOrderSettings(store);
+  // one more than a piece is split; a followed price is a limit, and the market's has no setting of its own
+  const isSplit = (mode: string, qty: number) => again.activeFor(mode, qty) !== undefined;
+  expect([isSplit('2', 50), isSplit('2', 51), isSplit('3', 51), isSplit('1', 51)]).toEqual([false, true, true, false]);
+  expect([again.isOn('2'), again.isOn('3')]).toEqual([true, false]);
+});
+
+test('pieces go out when they are due, each once, and the whole is told at its end', async () => {
+  const clock = new ManualClock(1000);
+  const runner = new SplitOrderRunner(clock);
+  const sent: [number, unknown, unknown][] = [];
+  const told: Record<string, string[]> = {};
+  const place = (name: string, qty: number, interval: number) =>
+    runner.doSplitOrder({
+      rows: [{ projectid: name, qty }],
+      setting: { unit: 50, interval },
+      async send(rows) {
+        for (const row of rows) sent.push([clock.now(), row['projectid'], row['qty']]);
+        return rows.map((row: TradeRow): RowOutcome => ({ row, state: 'done', reason: '' }));
+      },
+      ended: (outcomes) => (told[name] = outcomes.map(({ state, row }) => `${state} ${row['qty']}`)),
+    });
+  place('a', 120, 250);
+  clock.advance(100);
+  place('b', 100, 250);
+  place('c', 60, 0);
+  expect([sent.length, runner.taskSize]).toEqual([4, 3]);
+  clock.advance(1000);
+  expect(sent).toEqual([
+    [1000, 'a', 50],
+    ...[[1100, 'b', 50] as const, [1100, 'c', 50] as const, [1100, 'c', 10] as const],
+    ...[[1250, 'a', 50] as const, [1350, 'b', 50] as const, [1500, 'a', 20] as const],
+  ]);
+  expect([runner.taskSize, clock.pending]).toEqual([0, 0]);
+  await Promise.resolve().then(() => {});
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(told['a']).toEqual(['done 50', 'done 50', 'done 20']);
+
+  // who leaves, and a machine that slept, sends nothing more
+  place('d', 200, 1000);
+  runner.runnerEnd('已退出');
+  place('e', 200, 1000);
+  (clock as unknown as { time: number }).time += 3_600_000;
+  clock.advance(0);
+  await new Promise((resolve) => setImmediate(resolve));
+  expect([told['d'], told['e']]).toEqual(Array(2).fill(['done 50', 'kept 50', 'kept 50', 'kept 50']));
+});
