@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/core/common/clock';
+import type { TradeRow } from '../../base/core/common/trade/row';
 import { BasketTemplates } from '../common/basket-templates';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
@@ -64,6 +65,8 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const quoteSites: QuoteSite[] = [];
   /** Numbers of the compliance checks whose orders were sent. */
   const complianceTraces: string[] = [];
+  /** What terminals have written down. */
+  const clientLog: TradeRow[] = [];
   /** What users have signed. */
   const agreements: { agree_id: string; signer: string; reserve: string }[] = [];
   return {
@@ -89,6 +92,6 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
       return kept;
     },
     quoteSites,
-    ...{ complianceTraces, agreements },
+    ...{ complianceTraces, agreements, clientLog },
   };
 }

@@ -1,7 +1,11 @@
+import { numberOf, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
+import { rowsToObjects } from '../../../base/schema/common/convert';
 import { type Handlers, refuse, texts } from '../calls';
 import { PACKAGED_PLUGIN } from '../plugin-package';
+
+const MOST_LOGGED = 20_000;
 
 /** What terminals keep at the firm: their settings, and lines for its log. And the plugins that they get from it. */
 export const clientHandlers: Handlers = {
@@ -21,7 +25,25 @@ export const clientHandlers: Handlers = {
     return { sets: [found] };
   },
 
-  [PB_LBM.OB_LOGDETAIL_WRITE]: () => ({}),
+  /** What terminals write down of their work, by its kind and the thing that it is about. */
+  [PB_LBM.OB_LOGDETAIL_WRITE]({ params }, { clientLog }) {
+    clientLog.push(...rowsToObjects(params['parampack']));
+    clientLog.splice(0, Math.max(0, clientLog.length - MOST_LOGGED));
+    return {};
+  },
+
+  [PB_LBM.OB_LOGDETAIL_QUERY]({ params }, { clientLog }) {
+    const { type, id, projectid, querystring } = texts(params, 'type', 'id', 'projectid', 'querystring');
+    const marks = [...querystring.matchAll(/diy3 = '(\w+)'/g)].map(([, mark]) => mark);
+    const rows = clientLog.filter(
+      (row) =>
+        textOf(row['type']) === type &&
+        (!id || textOf(row['id']) === id) &&
+        (!projectid || textOf(row['projectid']) === projectid) &&
+        (!marks.length || marks.includes(textOf(row['diy3']))),
+    );
+    return { sets: [rows.slice(0, numberOf(params['querynum']) || undefined)] };
+  },
 
   [PB_LBM.Q_OB_PLUGIN_MENU_LINK]({ params }) {
     const isLinked = Number(params['menuid']) === PB_MENU.MUTI_INSTR;

@@ -5,14 +5,13 @@ import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
 
 const { AddBasisMonitorInstr, ClearBasisMonitorInstr } = WK_SUBTOPIC.WKBasisMonitor;
 const base = workerBase('期现差监控线程');
-
-void base.init().then(() => {
-  const monitor = new BasisMonitor({
-    now: () => base.getRemoteTime(),
-    start: (hedge) => base.pushMainMsg(WK_SUBTOPIC.WKHedgeManager.AddHedgeManagerInstr, hedge),
-  });
-  base.onSend(AddBasisMonitorInstr, (hedge) => monitor.addHedgeInstr(hedge as WatchedHedge));
-  base.onSend(ClearBasisMonitorInstr, () => monitor.clearHedgeInstr());
-  base.onSend(storeEvent.FtStockChange, (quote) => monitor.receive(quote as TradeRow));
-  base.onSend(storeEvent.CalcInstrGroupHedgeNoDetailChange, (changes) => monitor.follow(changes as HedgeProgress[]));
+const monitor = new BasisMonitor({
+  now: () => base.getRemoteTime(),
+  start: (hedge) => base.pushMainMsg(WK_SUBTOPIC.WKHedgeManager.AddHedgeManagerInstr, hedge),
 });
+base.onSend(AddBasisMonitorInstr, (hedge) => monitor.addHedgeInstr(hedge as WatchedHedge));
+base.onSend(ClearBasisMonitorInstr, () => monitor.clearHedgeInstr());
+base.onSend(storeEvent.FtStockChange, (quote) => monitor.receive(quote as TradeRow));
+base.onSend(storeEvent.CalcInstrGroupHedgeNoDetailChange, (changes) => monitor.follow(changes as HedgeProgress[]));
+// the page's first messages follow at once
+void base.init();

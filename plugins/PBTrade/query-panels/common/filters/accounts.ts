@@ -37,8 +37,19 @@ export function accountFilters(host: FilterHost, businessType: string) {
     stFundsReservation: accounts('stFundReservationIndex', isStock),
     ftFunds: accounts('ftFundsIndex', isFutures),
     soFunds: accounts('soFundsIndex', isOption),
+    monitorFunds: hedgedAccounts(() => host.accounts()),
     applyDetailAccount: accounts('applyDetailStFundIndex', isCredit, true),
   } satisfies Record<string, ListFilter>;
+}
+
+/** Of a hedge either leg's account may be meant. */
+function hedgedAccounts(offered: () => readonly FilterAccount[]): CodesFilter {
+  return codesFilter({
+    ...{ index: 'monitorFundIndex', name: '账户', all: ALL_ACCOUNTS, isShown: true },
+    options: () => offered().map(optionOf),
+    of: (codes) => (row) =>
+      [F.FN_EX_HEDGE_STOCK_PROJECTID, F.FN_EX_HEDGE_FT_PROJECTID].some((field) => codes.has(textOf(row[field]))),
+  });
 }
 
 /** Of these counters one account may have several shareholder cards. The newest comes first. */

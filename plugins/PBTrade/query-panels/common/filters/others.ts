@@ -53,6 +53,13 @@ export const textFilters = {
     ...{ field: 'schemeInputName', name: '组合', placeholder: '组合编号/名称查找' },
     of: (row) => [row[F.FN_SCHEMENAME] || '无组合', row[F.FN_SCHEMEID] || '0'],
   }),
+  monitorScheme: textFilter({
+    ...{ field: 'monitorSchemeName', name: '组合', placeholder: '组合编号/名称查找', isShown: true },
+    of: (row) =>
+      [F.FN_EX_STOCK_SCHEME_NAME, F.FN_EX_STOCK_SCHEME_ID, F.FN_EX_FT_SCHEME_NAME, F.FN_EX_FT_SCHEME_ID].map(
+        (name) => row[name],
+      ),
+  }),
   oppoTraderId: text('oppoTraderId', '对手交易员', '对手交易员代码', F.FN_REPUR_FUNDACCT_RIVAL),
   fileGroupName: text('fileGroupName', '文件组合名称', '名称查找', F.FN_LOCAL_GROUP_NAME),
   noticeRemark: text('noticeRemark', '消息备注', '消息备注查找', F.FN_NOTICE_REMARK, true),
