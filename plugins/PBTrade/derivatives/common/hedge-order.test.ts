@@ -1,0 +1,173 @@
+import { hedgeMode, ManualClock, type Security, type TradeRow, toDisposable } from '@ob/trade';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { TestAccount, testRules } from '../../rules/common/rules.testing';
+import type { HedgeValues } from './hedge-form';
+import { type HedgeHost, HedgeOrder } from './hedge-order';
+import { createHedgeOrderDataMulti } from './hedge-request';
+
+const named = (over: Partial<Security>) => ({
+  name: over.stkcode ?? '',
+  precision: 2,
+  priceunit: 0.01,
+  ...securityOf(over),
+});
+const shares = ['600000', '600001'].map((stkcode) => named({ stkcode }));
+const contract = { ...named({ market: 'F', stkcode: 'IF2601', stktype: 'F' }), priceunit: 0.2, precision: 1 };
+const money = { t1insassetavl: 1_000_000, flowtype: '0' };
+const accounts = [
+  new TestAccount({ projectid: 1, projectname: '股', fundname: '甲' }, money),
+  new TestAccount({ projectid: 2, projectname: '期', fundname: '甲', busiflag: '1' }, money),
+  new TestAccount({ projectid: 3, busiflag: '1' }, { ...money, flowtype: '2' }),
+  new TestAccount({ projectid: 4, busiflag: '1' }, money),
+];
+const basket = (righttype: string) => ({
+  ...{ stkcode: '1001', market: '', name: '双雄', data: { indexid: '1001', righttype } },
+});
+
+const held = { schemeid: 9, schemename: '期现一号', t0stkavl: 1000, stkholdqty: 1000, direction: 'B' };
+const holdings: TradeRow[] = [
+  { ...held, projectid: '1', market: '1', stkcode: '600000', kid: 'a' },
+  { ...held, projectid: '2', market: 'F', stkcode: 'IF2601', kid: 'b', t0stkavl: 2, stkholdqty: 2, direction: 'S' },
+];
+const schemes = new Map(
+  holdings.map((row) => [
+    `s${row['projectid']}`,
+    { ...row, kid: `s${row['projectid']}`, schemeDetail: new Map([[1, row]]) },
+  ]),
+);
+
+const send = vi.fn<HedgeHost['send']>();
+const explain = vi.fn<HedgeHost['explain']>();
+const quoteOf = (market: string, stkcode: string) => {
+  const [last, range] = market === 'F' ? [4000, 400] : [10, 1];
+  return { market, stkcode, lastprice: last, closeprice: last, maxrisevalue: last + range, maxdownvalue: last - range };
+};
+const margins = { specu_buy: 0.1, specu_sell: 0.1, hedge_buy: 0, hedge_sell: 0, arbi_buy: 0, arbi_sell: 0 };
+
+function open(mode: string = hedgeMode.LongShortOpen) {
+  const clock = new ManualClock(1_000_000);
+  const { rules, cache } = testRules({
+    ...{ securities: [...shares, contract], accounts, holdings },
+    cache: {
+      quote: quoteOf,
+      futures: () => ({ convertunit: 300, maxrisevalue: 4400 }),
+      futuresMargin: () => margins,
+      on: () => toDisposable(() => {}),
+    } as never,
+  });
+  const watchQuote: HedgeHost['stocks']['watchQuote'] = ({ market, stkcode }, onQuote) => {
+    onQuote(quoteOf(market, stkcode));
+    return toDisposable(() => {});
+  };
+  const hedge = new HedgeOrder(mode, {
+    order: { clock, cache, rules, watchQuote, search: () => [], settings: { get: () => '', set: () => {} } } as never,
+    stocks: {
+      ...({
+        clock,
+        cache,
+        rules: rules.minstr,
+        watchQuote,
+        loadQuotes: async () => {},
+      } as never as HedgeHost['stocks']),
+      membersOf: async () => shares.map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
+    },
+    cache: { getSchemeGroup: () => schemes, asset: cache.asset as never },
+    ...{ accounts: () => [], searchContracts: () => [contract], vaildNextFlow: async () => true },
+    serverGroup: (projectid) => ({ 1: 1, 2: 1, 4: 2 })[Number(projectid)],
+    ...{ send, explain },
+  });
+  hedge.watch();
+  return { hedge, rules };
+}
+
+/** Two baskets against two lots. */
+async function filled(change: Partial<HedgeValues> = {}, kind = '1') {
+  const opened = open();
+  const { hedge } = opened;
+  hedge.chooseCode(basket(kind));
+  hedge.order.form.set({ stkAccount: '1', ftAccount: '2', stock: contract });
+  hedge.order.form.set({ stkNum: '2', num: '2', stkQty: '25', ftQty: '1', ...change });
+  await vi.waitFor(() => expect(hedge.stocks.rows).toHaveLength(2));
+  return opened;
+}
+
+beforeEach(() => {
+  explain.mockReset();
+  send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
+});
+
+test.each<[string, Partial<HedgeValues>]>([
+  ['请选择交易账户', { stkAccount: '' }],
+  ['请输入正确代码', { code: '' }],
+  ['请输入正确数量或金额', { stkNum: '0' }],
+  ['请输入正确合约', { stock: '' }],
+  ['请输入正确的价格（变动单位为0.2）', { price: '4000.3' }],
+  ['未设置保证金率信息，请检查设置', { hedgeflag: '1' }],
+  ['输入合约价值小于一手合约价值', { numType: '2', num: '1000000' }],
+  ['请输入正确期现差值', { isBasis: true }],
+  ['请输入正确的联动参数', { stkQty: '101' }],
+  ['请输入正确的联动参数', { ftQty: '3' }],
+  ['请输入正确的期现组合名称', { schemename: '' }],
+  ['请选择相同产品工作流的账户进行下单', { ftAccount: '3' }],
+  ['请选择具备相同服务组账户进行期现下单', { ftAccount: '4' }],
+])('is not sent: %s', async (text, change) => {
+  const { hedge } = await filled();
+  hedge.order.form.set(change);
+  await hedge.order.form.submit();
+  expect([hedge.order.form.errorMsg, send.mock.calls.length]).toEqual([text, 0]);
+});
+
+test.each<[string, Partial<HedgeValues>, string]>([
+  ['as many lots as the shares are linked to', { ftQty: '2' }, ''],
+  ['both at once, without links', { priority: '2', stkQty: '', ftQty: '' }, ''],
+  ['beyond the limits of the day, which is told', { price: '4500' }, '指令价格高于涨停价'],
+])('is sent: %s', async (_name, change, tips) => {
+  const { hedge } = await filled(change);
+  await hedge.tryOut();
+  expect([explain.mock.calls.length, send.mock.calls.length]).toEqual([1, 0]);
+  await hedge.order.form.submit();
+  expect(send.mock.calls.map(([, told]) => told)).toEqual([tips]);
+});
+
+test('both legs are one request, and carry the same terms', async () => {
+  const { hedge, rules } = await filled({ stkPriceMode: '3', priceDiff: '0.5', priceDiffType: '1', mark: '-' });
+  const rows = { stocks: hedge.stocks.rows, futures: hedge.futuresRows };
+  const request = createHedgeOrderDataMulti(hedge, rules.minstr, rows, { now: new Date(2026, 0, 5, 9, 30, 1) });
+  hedge.order.form.set({ stkQty: '50', schemename: '另一个' });
+  const { hedgeparams, instrstk, ft_instrstk, ...told } = request('h1', '备注');
+  expect(told).toMatchObject({
+    ...{ ishedgestategy: '1', hedgeuuid: 'h1', newscheme: '1', schemename: '双雄', investstrategy: '备注' },
+    ...{ queryparam: '4,1001', offsettype: '1', offset: -0.005 },
+  });
+  const rowsOf = (table: unknown) => (table as { rows: unknown[][] }).rows.length;
+  expect([rowsOf(instrstk), rowsOf(ft_instrstk)]).toEqual([2, 1]);
+  expect(JSON.parse(String(hedgeparams))).toMatchObject({
+    ...{ status: 0, stkQty: 0.25, stkOrderQty: '2', ftOrderQty: 2, basketDetailQty: 2, ftDetailQty: 1 },
+    monitor: {
+      ...{ H0: '09:30:01', H1: '0', stock: { H2: '1001', H4: '双雄', H7: '跟盘价 最新价 反方向偏移0.5%', H8: '2篮' } },
+      futures: { H9: 'IF2601', H14: '限价', H15: '2手' },
+    },
+  });
+});
+
+test('what is typed for the shares is what their basket counts', async () => {
+  const { hedge } = await filled({ priority: '1', stkUnit: '0' }, '2');
+  expect(hedge.stockNumber).toEqual({ numTitle: '金额', numType: '2' });
+  hedge.chooseCode(basket('2'));
+  expect(hedge.values).toMatchObject({ stkUnit: '1', stkNum: '', schemename: '双雄' });
+  hedge.toggleUnit();
+  expect(hedge.values.stkUnit).toBe('1');
+});
+
+test('an open hedge is closed with all that both halves have', async () => {
+  const { hedge } = open(hedgeMode.LongShortClose);
+  expect(hedge.schemeOptions).toEqual([{ value: '9', label: '9 - 期现一号 (甲)' }]);
+  hedge.chooseScheme('9');
+  await vi.waitFor(() => expect(hedge.stocks.summary).toMatchObject({ count: 1, qty: 1000 }));
+  expect(hedge.values).toMatchObject({ stkNum: '100', num: '2', stock: { stkcode: 'IF2601' } });
+  expect(hedge.futuresRows).toMatchObject([{ qty: 2, bsflag: '1X', schemeid: '9' }]);
+  hedge.order.form.set({ stkNum: '100.01', priority: '2' });
+  await hedge.order.form.submit();
+  expect(hedge.order.form.errorMsg).toBe('请输入正确比例');
+});
