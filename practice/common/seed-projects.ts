@@ -123,7 +123,8 @@ export interface SeedHolding {
 /** What a project holds when the day begins. */
 export function seedHoldings(project: Project, securities: Securities): SeedHolding[] {
   const { projectid, projectname, busiflag } = project;
-  const { sh, sz, CFFX } = marketType;
+  const { sh, sz, CFFX, SHFE, DCE } = marketType;
+  const { Long, Short } = ftPositionType;
   const at = (market: string, first: number, qty: number): SeedHolding => ({
     market,
     code: String(first + ((projectid * 7) % 400)).padStart(6, '0'),
@@ -132,9 +133,14 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
   if (busiflag === futures) {
     const contract = securities.all.findLast((security) => security.market === CFFX);
     const [, index] = securities.of((security) => security.market === CFFX);
-    const sold = { market: CFFX, code: index?.code ?? '', qty: 3, direction: ftPositionType.Short };
+    const sold = { market: CFFX, code: index?.code ?? '', qty: 3, direction: Short };
     const hedges = hedgeScheme(project).map(([schemeid]) => ({ ...sold, qty: 2, schemeid, targetqty: 2 }));
-    return contract ? [{ market: CFFX, code: contract.code, qty: 5 }, sold, ...hedges] : [];
+    // one bought, one sold elsewhere
+    const goods = [SHFE, DCE].flatMap((market, at) => {
+      const [first] = securities.of((security) => security.market === market);
+      return first ? [{ market, code: first.code, qty: 4 - at, direction: at ? Short : Long }] : [];
+    });
+    return contract ? [{ market: CFFX, code: contract.code, qty: 5 }, sold, ...goods, ...hedges] : [];
   }
   if (busiflag === derivative || busiflag === otcfund) return [];
   const shares = [at(sh, 600000, 20_000), at(sh, 603000, 5_000), at(sz, 2001, 12_300), at(sz, 300001, 8_000)];

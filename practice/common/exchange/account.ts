@@ -4,6 +4,7 @@ import { getCombKeyID, getCombStkKeyID } from '../../../base/core/common/trade/r
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
 import {
+  ftHedgeFlag,
   ftPositionType,
   SchemeStatus,
   StockOptionHoldDirection,
@@ -15,6 +16,7 @@ import type { Project } from '../seed-projects';
 import { isUnderlying, lockedOf } from './covers';
 import { yuanRate } from './currency';
 import { type Deal, isLong } from './deals';
+import { closesEarlier, isOfFutures, lotsOf, type Part } from './futures';
 import type { HoldingRow } from './rows';
 
 const { right, duty, cover } = StockOptionHoldDirection;
@@ -44,47 +46,61 @@ export class Account {
   /** Of the day's start. What a scheme has is a part of the whole. */
   hold(security: Security, qty: number, { schemeid = 0, targetqty = 0, direction = 'B' } = {}): void {
     const opening = { baseqty: qty, basecost: money(mul(qty, security.close)), targetqty };
-    const holding = this.holding(security, direction, schemeid);
-    Object.assign(holding, { stkholdqty: qty, sellable: qty, costprice: security.close, ...opening });
+    const holding = this.holding(security, direction, { schemeid });
+    Object.assign(holding, { stkholdqty: qty, sellable: qty, earlier: qty, costprice: security.close, ...opening });
   }
 
   /** How much of a security may be sold, or of a short holding bought back: of a scheme what it has itself. */
-  sellable(security: Security, direction: string, schemeid = 0): number {
-    const holding = this.holdings.get(this.keysOf(security, direction, schemeid).kid);
-    const available = holding ? availableOf(holding) : 0;
-    return schemeid ? Math.min(available, this.sellable(security, direction)) : available;
+  sellable(security: Security, direction: string, part: Part = {}): number {
+    const holding = this.holdings.get(this.keysOf(security, direction, part).kid);
+    const available = holding ? lotsOf(holding, availableOf(holding), part) : 0;
+    return part.schemeid
+      ? Math.min(available, this.sellable(security, direction, { ...part, schemeid: 0 }))
+      : available;
   }
 
   /** What changes with a deal: the account's whole holding, and the part of it that belongs to a scheme. */
-  holdingsOf(security: Security, direction: string, schemeid: number): HoldingRow[] {
-    const whole = this.holding(security, direction);
-    return schemeid ? [whole, this.holding(security, direction, schemeid)] : [whole];
+  holdingsOf(security: Security, direction: string, part: Part): HoldingRow[] {
+    const whole = this.holding(security, direction, { ...part, schemeid: 0 });
+    return part.schemeid ? [whole, this.holding(security, direction, part)] : [whole];
   }
 
-  holding(security: Security, direction: string, schemeid = 0): HoldingRow {
-    const { kid, ...keys } = this.keysOf(security, direction, schemeid);
+  holding(security: Security, direction: string, part: Part = {}): HoldingRow {
+    const { kid, ...keys } = this.keysOf(security, direction, part);
     const { stktype, name: stkname } = security;
     const known = this.holdings.get(kid);
     if (known) return known;
-    const schemename = this.schemes.get(schemeid) ?? '';
+    const schemename = this.schemes.get(keys.schemeid) ?? '';
     const holding: HoldingRow = {
       ...keys,
       kid,
-      ...{ hedgeflag: '0', schemename, schemestatus: SchemeStatus.Normal, targetqty: 0, investtype: '0' },
+      ...{ schemename, schemestatus: SchemeStatus.Normal, targetqty: 0, investtype: '0' },
       ...{ stktype, stkname },
       ...{ convertunit: security.multiplier, marginrate: security.margin },
-      ...{ stkholdqty: 0, sellable: 0, locked: 0, covering: 0, costprice: 0, baseqty: 0, basecost: 0, lastprofit: 0 },
+      ...{
+        stkholdqty: 0,
+        sellable: 0,
+        locked: 0,
+        covering: 0,
+        earlier: 0,
+        earlierfrozen: 0,
+        costprice: 0,
+        baseqty: 0,
+        basecost: 0,
+        lastprofit: 0,
+      },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
     };
     this.holdings.set(kid, holding);
     return holding;
   }
 
-  private keysOf({ market, code: stkcode }: Security, direction: string, schemeid: number) {
+  private keysOf({ market, code: stkcode }: Security, direction: string, { schemeid = 0, hedgeflag }: Part) {
     const { projectid, fundid } = this.project;
     const stkid = buildStkid(market, stkcode);
     const keys = { fundid, projectid, combid: 0, schemeid, market, stkcode, stkid, direction };
-    return { ...keys, kid: getCombStkKeyID({ ...keys, hedgeflag: '0' }) };
+    const own = { ...keys, hedgeflag: String(hedgeflag || ftHedgeFlag.spec) };
+    return { ...own, kid: getCombStkKeyID(own) };
   }
 
   /** Gives a scheme another name, or ends it: what it held is the account's own from then on. */
@@ -133,7 +149,7 @@ export class Account {
   }
 
   /** Settles a match. Gives what it was worth, and the fee. */
-  settle(deal: Deal, security: Security, qty: number, price: number, schemeid = 0): { amount: number; fee: number } {
+  settle(deal: Deal, security: Security, qty: number, price: number, part: Part = {}): { amount: number; fee: number } {
     const amount = worth(deal, security, qty, price);
     const duty = !deal.opens && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
     const fee = money(mul(amount, add(FEE, duty)));
@@ -142,7 +158,7 @@ export class Account {
       this.cash = money(deal.opens ? sub(this.cash, amount, fee) : sub(add(this.cash, amount), fee));
       return { amount, fee };
     }
-    const holding = this.holding(security, deal.direction);
+    const [holding] = this.holdingsOf(security, deal.direction, part) as [HoldingRow];
     const rate = yuanRate(security, deal.side === 'buy');
     // who writes an option gets its price, and leaves a margin until it is bought back
     const margin = isWritten(deal, security) ? marginOf(deal, security, qty) : undefined;
@@ -157,8 +173,10 @@ export class Account {
       this.profit = money(add(this.profit, profit));
       this.cash = money(add(this.cash, mul(sub(back, fee), rate)));
     }
-    for (const changed of this.holdingsOf(security, deal.direction, schemeid)) {
+    for (const changed of this.holdingsOf(security, deal.direction, part)) {
       bookInto(changed, deal, security, { qty, price, amount });
+      if (!deal.opens && closesEarlier(security.market, part)) changed.earlier = sub(changed.earlier, qty);
+      changed.earlier = Math.min(changed.earlier, changed.sellable);
     }
     return { amount, fee };
   }
@@ -181,7 +199,7 @@ export class Account {
     const value = money(mul(last, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(last, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const { sellable: _, locked, covering, ...row } = holding;
+    const { sellable: _, locked, covering, earlier: __, earlierfrozen: ___, ...row } = holding;
     const t0stkavl = availableOf(holding);
     const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
     return {
@@ -189,6 +207,7 @@ export class Account {
       ...more,
       ...(isStockOptionStkType(security.stktype) && this.optionFields(holding, security, t0stkavl)),
       ...(isUnderlying(holding) && shareFields(holding)),
+      ...(isOfFutures(security) && lotFields(holding, security, t0stkavl)),
       t0stkavl,
       last_price: last,
       mktvalue_price: last,
@@ -206,7 +225,7 @@ export class Account {
 
   /** What was bought of an option and isn't owed to others. */
   exercisable(security: Security): number {
-    const owed = this.holdings.get(this.keysOf(security, duty, 0).kid)?.stkholdqty ?? 0;
+    const owed = this.holdings.get(this.keysOf(security, duty, {}).kid)?.stkholdqty ?? 0;
     return Math.max(0, sub(this.sellable(security, right), owed));
   }
 
@@ -268,6 +287,15 @@ function bookInto(
 
 function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty, locked }: HoldingRow): number {
   return sub(sellable, instrfrozen_qty, orderfrozen_qty, locked);
+}
+
+/** Of futures: the lots of earlier days, and what the exchange keeps for all. */
+function lotFields(holding: HoldingRow, { multiplier, margin }: Security, available: number): TradeRow {
+  const { earlier, earlierfrozen, costprice, stkholdqty } = holding;
+  return {
+    t0stkavl_ft_yd_qty: Math.min(sub(earlier, earlierfrozen), available),
+    ftmargin: money(mul(costprice, stkholdqty, multiplier, margin)),
+  };
 }
 
 function shareFields(holding: HoldingRow): TradeRow {

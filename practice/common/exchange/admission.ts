@@ -15,6 +15,7 @@ import { type Covers, isLocking } from './covers';
 import type { CreditBook } from './credit';
 import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment } from './deals';
 import { fundRefusal, lackingShares } from './fund-shares';
+import { futuresRefusal } from './futures';
 import { makeUpRefusal } from './make-ups';
 import { isBlacklisted } from './risk';
 import type { InstrLine, InstrRow, PriceChoice } from './rows';
@@ -40,7 +41,7 @@ export interface Asked {
 }
 
 /** What each kind of business asks for besides. The first answer that isn't empty refuses the line. */
-const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, issueRefusal, fundRefusal];
+const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, futuresRefusal, issueRefusal, fundRefusal];
 
 export class Admission {
   constructor(private readonly host: AdmissionHost) {}
@@ -99,7 +100,8 @@ export class Admission {
     if (isExercise(bsflag) && account.exercisable(security) < qty) return refuse('行权数量超过对冲后持仓数量');
     const { schemeid = 0 } = line;
     if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
-    if (isOfHolding(deal) && account.sellable(security, deal.direction, schemeid) < qty) return refuse('可用数量不足');
+    const meant = { schemeid, hedgeflag: line.hedgeflag, td_close: more['td_close'] };
+    if (isOfHolding(deal) && account.sellable(security, deal.direction, meant) < qty) return refuse('可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
   }
 

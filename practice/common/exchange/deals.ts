@@ -58,6 +58,7 @@ const options: Readonly<Record<string, Deal>> = {
   [f.QQRHXQ]: { ...deal('sell', right, false), kind: 'exercise' },
 };
 
+export const isFuturesFlag = (bsflag: string): boolean => bsflag in contracts;
 export const isOptionFlag = (bsflag: string): boolean => bsflag in options;
 export const isExercise = (bsflag: string): boolean => bsflag === f.QQRGXQ || bsflag === f.QQRHXQ;
 /** Gives back what was borrowed, without a trade. */

@@ -207,6 +207,40 @@ test('futures ask for a margin, and give it back with the gain', () => {
   expect(sides.find(({ direction }) => direction === 'S')).toMatchObject({ stkholdqty: 0 });
 });
 
+describe('futures of Shanghai', () => {
+  const { code: stkcode, close } = securities.all.find((security) => security.market === 'H')!;
+  const steel = { projectid: FUTURES, market: 'H', stkcode, pricemode: '2', qty: 1 };
+  const low = { ...steel, bsflag: '1V', price: Math.round(close * 0.95) };
+  const today = { td_close: '1' };
+  const earlier = { td_close: '0' };
+
+  test('are closed as they were opened: today’s lots apart from the earlier ones, and each for its purpose', () => {
+    expect(holding(stkcode, FUTURES)).toMatchObject({ t0stkavl: 4, t0stkavl_ft_yd_qty: 4 });
+    expect(place({ ...low, more: today }).errmsg).toBe('可用数量不足');
+    place({ ...steel, bsflag: '1U', price: Math.round(close * 1.05), qty: 2 });
+    clock.advance(60_000);
+    expect(holding(stkcode, FUTURES)).toMatchObject({ t0stkavl: 6, t0stkavl_ft_yd_qty: 4 });
+    // on its way it can't be closed again
+    expect(place({ ...low, qty: 3, more: earlier }).errmsg).toBe('');
+    expect(holding(stkcode, FUTURES)).toMatchObject({ t0stkavl: 3, t0stkavl_ft_yd_qty: 1 });
+    expect(place({ ...low, qty: 2, more: earlier }).errmsg).toBe('可用数量不足');
+    expect(place({ ...low, qty: 2, more: today }).errmsg).toBe('');
+    clock.advance(60_000);
+    expect(holding(stkcode, FUTURES)).toMatchObject({ stkholdqty: 1, t0stkavl: 1, t0stkavl_ft_yd_qty: 1 });
+    expect(place({ ...low, hedgeflag: '1', more: earlier }).errmsg).toBe('可用数量不足');
+  });
+
+  test.each<[Partial<InstrLine>, string]>([
+    [{ pricemode: '1' }, '上期所不支持市价委托'],
+    [{ price: close + 0.5 }, '委托价格须为1的整数倍'],
+    [{ hedgeflag: '7' }, '投机套保标志不正确'],
+    [{ projectid: NORMAL }, '资产单元没有期货业务'],
+    [{ bsflag: '0B' }, '业务类别与证券不符'],
+  ])('with %o are refused', (change, errmsg) => {
+    expect(place({ ...steel, bsflag: '1U', price: close, ...change })).toEqual({ errmsg });
+  });
+});
+
 test.each([
   [{ projectid: IDLE }, '资产单元未激活'],
   [{ projectid: FROZEN }, '资产单元已冻结'],

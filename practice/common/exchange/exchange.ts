@@ -11,6 +11,7 @@ import {
   instr_algo_status as algoStatus,
   confirm_status_const as confirmed,
   contractType,
+  ftHedgeFlag,
   instr_sub_type_const,
   instr_status_const as instrStatus,
   last_order_flag_const,
@@ -37,6 +38,7 @@ import { Covers, isCovered, isLocking } from './covers';
 import { type Contract, CreditBook, type Gap, worthOf } from './credit';
 import { type Deal, dealOf, isOfHolding, isRepayment } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
+import { closesEarlier } from './futures';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
 import { awaits, money, noteActor, pick, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
@@ -461,7 +463,7 @@ export class Exchange implements Disposable {
   private settle(order: OrderRow, security: Security, deal: Deal, price: number, qty: number): void {
     const account = this.account(order);
     const instr = this.instrs.get(order.instrkid as string)!;
-    const { amount, fee } = account.settle(deal, security, qty, price, order.schemeid);
+    const { amount, fee } = account.settle(deal, security, qty, price, order);
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
     for (const { topic, row } of this.credit.matched(order, { qty, price, amount, fee }, this.moment().date)) {
       this.changed(topic, order.projectid, topic === 'credit.contract' ? this.valued(row as Contract) : row);
@@ -511,7 +513,8 @@ export class Exchange implements Disposable {
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;
     const now = this.moment();
-    const holding = account.holding(security, deal.direction);
+    const { hedgeflag = ftHedgeFlag.spec } = line;
+    const holding = account.holding(security, deal.direction, { hedgeflag });
     const { fundid, projectid, stkid, direction } = holding;
     const { bsflag, market, next = 0, schemeid = 0, isToTarget } = line;
     const way = wayOf({ ...common, projectid, bsflag, market, directoperid: user.uid });
@@ -522,7 +525,7 @@ export class Exchange implements Disposable {
       ...common,
       ...line.more,
       kid: getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }),
-      ...{ instrsno, instrsnomodi: 0, fundid, projectid, combid: 0, schemeid, direction, hedgeflag: '0' },
+      ...{ instrsno, instrsnomodi: 0, fundid, projectid, combid: 0, schemeid, direction, hedgeflag },
       ...{ bsflag: line.bsflag, market: security.market, stkcode: security.code, stkid, stkname: security.name },
       ...{
         pricemode: line.pricemode,
@@ -546,7 +549,7 @@ export class Exchange implements Disposable {
       this.changed('instr', projectid, before);
     }
     if (schemeid && !isToTarget) {
-      const own = account.holding(security, direction, schemeid);
+      const own = account.holding(security, direction, { schemeid, hedgeflag });
       own.targetqty = Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
     this.reserve(instr, qty);
@@ -640,7 +643,7 @@ export class Exchange implements Disposable {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
       ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
-      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag'),
+      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close'),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
       ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
@@ -701,8 +704,10 @@ export class Exchange implements Disposable {
     account.freeze('reserved', sub(cost, instr.instrfrozen_bal));
     instr.instrfrozen_bal = cost;
     if (!isOfHolding(deal)) return;
-    for (const holding of account.holdingsOf(security, deal.direction, instr.schemeid)) {
-      holding.instrfrozen_qty = add(holding.instrfrozen_qty, sub(qty, instr.instrfrozen_qty));
+    const more = sub(qty, instr.instrfrozen_qty);
+    for (const holding of account.holdingsOf(security, deal.direction, instr)) {
+      holding.instrfrozen_qty = add(holding.instrfrozen_qty, more);
+      if (closesEarlier(security.market, instr)) holding.earlierfrozen = add(holding.earlierfrozen, more);
     }
     instr.instrfrozen_qty = qty;
   }
@@ -715,8 +720,9 @@ export class Exchange implements Disposable {
     account.freeze('ordered', sub(cost, order.orderfrozen_bal));
     order.orderfrozen_bal = cost;
     if (!isOfHolding(deal)) return;
-    for (const holding of account.holdingsOf(security, deal.direction, order.schemeid)) {
+    for (const holding of account.holdingsOf(security, deal.direction, order)) {
       holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
+      if (closesEarlier(security.market, order)) holding.earlierfrozen = add(holding.earlierfrozen, more);
     }
   }
 
@@ -763,7 +769,7 @@ export class Exchange implements Disposable {
   private changedAccount(of: InstrRow | OrderRow): void {
     const account = this.account(of);
     const touched = this.touched.get(account) ?? new Set();
-    for (const { kid } of account.holdingsOf(this.security(of), String(of.direction), of.schemeid)) touched.add(kid);
+    for (const { kid } of account.holdingsOf(this.security(of), String(of.direction), of)) touched.add(kid);
     this.touched.set(account, touched);
     const covering = isCovered(of.bsflag) && this.covers.recount(account, of.market);
     if (covering) this.changedHolding(covering);

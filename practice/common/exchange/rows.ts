@@ -60,6 +60,9 @@ export interface HoldingRow extends TradeRow {
   /** Of shares below options: kept for calls, and of that what calls stand for by now. */
   locked: number;
   covering: number;
+  /** Of it, lots of earlier days, and what of these is frozen. */
+  earlier: number;
+  earlierfrozen: number;
   costprice: number;
   buyqty: number;
   buybal: number;
@@ -98,6 +101,8 @@ export interface InstrLine {
   next?: number;
   /** The instruction that ended too early, and whose rest this one orders. */
   madeUp?: { instrsno: number; stkid: string } | undefined;
+  /** For what purpose futures are traded. */
+  hedgeflag?: string;
   /** Goes into the record as it stands. */
   more: TradeRow;
 }

@@ -2,6 +2,7 @@ import { isRepurchaseAgreement, isSZBondLendingAgreement } from '../../../base/c
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
 import {
+  ftHedgeFlag,
   instr_sub_type_const,
   marketType,
   numTypeConst,
@@ -316,6 +317,7 @@ function linesOf(
       qty: numberOf(row.instrqty) || numberOf(row.targetqty),
       next: numberOf(params.transferoperid),
       madeUp: madeUp[index],
+      hedgeflag: letter(row.hedgeflag) || ftHedgeFlag.spec,
       // the futures of a hedge may belong to a scheme of their own
       schemeid:
         (index >= shares.length && numberOf(params.hedge_ft_schemeid)) ||
@@ -325,6 +327,7 @@ function linesOf(
       isToTarget: letter(params.targettype) === numTypeConst.ADJUST_TO_TARGETQTY,
       more: {
         pricetype: letter(row.realpricetype),
+        td_close: letter(params.td_close),
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),
         paramvaluestk: textOf(row.paramvalue),
         ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
