@@ -30,7 +30,8 @@ export function collateralRows(securities: Securities, { projectid }: Project, m
   return securities
     .of((one) => one.market === market && isCollateral(one))
     .map(({ code: stkcode, stktype }) => ({
-      ...{ projectid, market, stkcode, exchrate: stktype === gp ? '0.70' : '0.90', status: '0' },
+      ...{ projectid, market, stkcode, pledgerate: stktype === gp ? '0.70' : '0.90', status: '0' },
+      stockgroup_name: stktype === gp ? '股票' : 'ETF',
     }));
 }
 
@@ -51,7 +52,7 @@ export function reservedRows(securities: Securities, { projectid, fundid }: Proj
     .of((one) => isLent(one) && one.code.endsWith('30') && !one.isSuspended)
     .map(({ market, code: stkcode, name: stkname }) => ({
       ...{ kid: `${projectid}_${market}_${stkcode}`, fundid, projectid, market, stkcode, stkname },
-      ...{ marginrate: 0.5, enable_qty: 3000, slo_status: '0' },
+      ...{ marginrate: 0.5, enable_qty: 3000, slo_status: '0', today_repaid_amount: 0 },
     }));
 }
 

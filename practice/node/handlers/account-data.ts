@@ -70,6 +70,8 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_TARGET_STOCK_INFO]: ofAccount(accountBusiFlag.credit, (project, { market }, { securities }) =>
     targetRows(securities, project, textOf(market)),
   ),
+  // what counters know of an account is in the books already
+  [PB_LBM.REALOAD_SUBJECT_DATA]: ofAccount(accountBusiFlag.credit, () => []),
   [PB_LBM.QUERY_TARGET_STOCK_RATE_INFO]: ofAccount(accountBusiFlag.credit, (project) => [creditRateRow(project)]),
   [PB_LBM.QUERY_FUTURES_MARGIN]: ofAccount(accountBusiFlag.futures, (project, _params, { securities }) =>
     futuresMarginRows(securities, project),

@@ -2,6 +2,7 @@ import {
   accountBusiFlag,
   CashType,
   type Disposable,
+  Emitter,
   PBDicts as F,
   ftHedgeFlag,
   futuresPositionLimitOf,
@@ -36,6 +37,9 @@ const exchanges = [marketType.sh, marketType.sz];
 export class AccountLoads {
   private readonly requests = new Limiter(AT_ONCE);
   private creditCash: Disposable | undefined;
+  private readonly loads = new Emitter<Asset>();
+  /** What an account may trade on credit is another now. */
+  readonly onCreditLists = this.loads.event;
 
   constructor(private readonly host: AccountLoadsHost) {}
 
@@ -63,7 +67,7 @@ export class AccountLoads {
   }
 
   /** What the firm says has changed: a kind of data, by the function that loads it, and whose it is. */
-  async changed(funcid: number, projectid: unknown): Promise<void> {
+  async changed(funcid: number, projectid: unknown): Promise<unknown> {
     const { cache } = this.host;
     if (funcid === PB_LBM.CACHE_ASSET) return this.refresh(projectid);
     if (funcid === PB_LBM.CACHE_STKHOLDER) return this.loadShareholders();
@@ -84,19 +88,27 @@ export class AccountLoads {
     else cache.emit(storeEvent.CalcConditionOrderChange, data);
   }
 
-  async loadCollateral(account: Asset, isReset = false): Promise<void> {
-    const { cache } = this.host;
-    const rows = await this.ofExchanges(PB_LBM.QUERY_CLTRL_INFO, account, 'queryCltrlInfo err: ');
-    if (!rows) return;
-    account.setCollateral(rows);
-    cache.emit(storeEvent.CollateralChange);
-    if (isReset) cache.emit(storeEvent.AssetChange, cache.getAsset());
+  /** Both lists of a credit account once more. False when one of them didn't come: the old one holds. */
+  async reloadCreditLists(account: Asset): Promise<boolean> {
+    const lists = [this.loadCollateral(account, true), this.loadTargets(account, true)];
+    return (await Promise.all(lists)).every(Boolean);
   }
 
-  async loadTargets(account: Asset, isReset = false): Promise<void> {
+  async loadCollateral(account: Asset, isReset = false): Promise<boolean> {
+    const { cache } = this.host;
+    const rows = await this.ofExchanges(PB_LBM.QUERY_CLTRL_INFO, account, 'queryCltrlInfo err: ');
+    if (!rows) return false;
+    account.setCollateral(rows);
+    cache.emit(storeEvent.CollateralChange);
+    this.loads.fire(account);
+    if (isReset) cache.emit(storeEvent.AssetChange, cache.getAsset());
+    return true;
+  }
+
+  async loadTargets(account: Asset, isReset = false): Promise<boolean> {
     const { cache } = this.host;
     const rows = await this.ofExchanges(PB_LBM.QUERY_TARGET_STOCK_INFO, account, '[queryTargetStock]');
-    if (!rows) return;
+    if (!rows) return false;
     for (const row of rows) {
       for (const rate of ['rzmarginrate', 'rqmarginrate']) row[rate] = numberOf(row[rate]);
       const [pathtype, market, stkcode] = [F.FN_PATHTYPE, F.FN_MARKET, F.FN_STKCODE].map((field) => textOf(row[field]));
@@ -109,7 +121,9 @@ export class AccountLoads {
       });
     }
     account.setTargetStocks(rows);
+    this.loads.fire(account);
     if (isReset) cache.emit(storeEvent.AssetChange, cache.getAsset());
+    return true;
   }
 
   async loadCreditRates({ projectid }: Asset): Promise<void> {

@@ -56,6 +56,11 @@ export class Asset extends AccountRecord {
     this.collateral = bySecurity(rows);
   }
 
+  /** By market and code. */
+  get allCollateral(): ReadonlyMap<string, TradeRow> {
+    return this.collateral;
+  }
+
   getCollateral(market: string, stkcode: string): TradeRow | undefined {
     return this.collateral.get(`${market}:${stkcode}`);
   }
@@ -65,6 +70,10 @@ export class Asset extends AccountRecord {
     this.targets = bySecurity(rows);
     const pathtype = textOf(rows[0]?.['pathtype']);
     if (pathtype) Object.assign(this, { pathtype });
+  }
+
+  get allTargets(): ReadonlyMap<string, TradeRow> {
+    return this.targets;
   }
 
   getTargetStock(market: string, stkcode: string): TradeRow | undefined {

@@ -294,6 +294,7 @@ function takeOthers(message: unknown): void {
       const [pathtype, market, stkcode] = [PBDicts.FN_PATHTYPE, 'market', 'stkcode'].map((name) => textOf(row[name]));
       tradeCacheStore.setCreditCashPublic(pathtype!, market!, stkcode!, row);
     }
+    tradeCacheStore.emit(storeEvent.PublicCreditStkEnableQtyChange, rows);
   }
 }
 

@@ -1,6 +1,7 @@
 import { type ListDescription, PBDicts, storeEvent } from '@ob/trade';
 import { useEffect } from 'react';
 import { CreditTabs, hasCredit } from '../../credit/page/credit-tabs';
+import { SubjectTabs } from '../../credit/page/subject-tabs';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { Messages } from '../../messages/page/messages';
 import { flowLogCell } from '../../workflow/page/flow-log';
@@ -47,6 +48,7 @@ export const messageTab = (id: string): DayTab => ({
 });
 
 const CONTRACTS = 'InstrContractQry';
+const SUBJECTS = 'ConstractSubject';
 const tabs: readonly DayTab[] = [
   { id: 'instrStockQry', label: '今日指令', isSource: true, describe: () => dayLists.instructions() },
   { id: 'instrOrderQry', label: '委托', describe: dayLists.orders },
@@ -59,9 +61,13 @@ const tabs: readonly DayTab[] = [
     ...{ id: CONTRACTS, label: '信用合约' },
     content: (toolbar, user) => <CreditTabs key={String(user)} toolbar={toolbar} user={user} />,
   },
+  {
+    ...{ id: SUBJECTS, label: '信用标的' },
+    content: (toolbar, user) => <SubjectTabs key={String(user)} toolbar={toolbar} user={user} />,
+  },
   messageTab('MsgQry'),
 ];
-const withoutCredit = tabs.filter(({ id }) => id !== CONTRACTS);
+const withoutCredit = tabs.filter(({ id }) => id !== CONTRACTS && id !== SUBJECTS);
 
 /** The lists of today below the order forms. */
 export function QueryTabs({ isShown }: { isShown?: boolean }) {
