@@ -64,11 +64,10 @@ function HedgeList(props: HedgeListProps) {
   return <ListPanel {...props} />;
 }
 
-/** Answers whose story is to be shown: the row with the focus, or else the first one. */
+/** Says whose story is to be shown: that of the row with the focus, or else of the first one. */
 function HedgeManager(props: HedgeListProps) {
   const focused = useRef<TradeRow>(undefined);
-  useActions((action) => {
-    if (action.type !== ActionTypes.HEDGE_DEFAULT_TRACE_DATA) return;
+  const tell = () => {
     const row = focused.current ?? latestHedge();
     if (!row) return;
     AppDispatcher.handleViewAction({
@@ -79,12 +78,16 @@ function HedgeManager(props: HedgeListProps) {
         projectid: row[F.FN_EX_HEDGE_STOCK_PROJECTID],
       },
     });
+  };
+  useActions((action) => {
+    if (action.type === ActionTypes.HEDGE_DEFAULT_TRACE_DATA) tell();
   });
   return (
     <HedgeList
       {...props}
       onFocus={(row) => {
         focused.current = row;
+        tell();
       }}
     />
   );
