@@ -96,7 +96,7 @@ const holdingList = (id: string, label: string, isCombine: boolean): HoldingList
   describe: () => futuresHoldings(holdingsHost(values, valuedSource(values, held), [close]), isCombine),
 });
 
-const holdingLists = [
+export const futuresHoldingLists = [
   holdingList('FuturesHoldQry', '总仓', false),
   holdingList('FuturesHoldQryCombine', '组合仓', true),
 ];
@@ -111,7 +111,7 @@ const tabs: readonly DayTab[] = [
   { id: 'FuturesMatchQry', label: '成交', describe: () => futuresMatches(matchesHost(matches)) },
   {
     ...{ id: 'FuturesHoldings', label: '持仓' },
-    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={holdingLists} />,
+    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={futuresHoldingLists} />,
   },
   messageTab('FuturesMsgQry'),
 ];

@@ -2,8 +2,9 @@ import { api, checkFutureInfo, PB_MENU } from '@ob/renderer';
 import { Button, HGROUP, Loader, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { QueryTabs } from '../../query-panels/page/query-tabs';
+
 import type { MenuPageProps } from '../../screens/page/menu-pages';
+import { HedgeQueryBoard } from './hedge-board';
 import { HedgeControlPanel } from './hedge-control';
 import { hedgeOrders } from './hedge-orders';
 import { HedgePanel } from './hedge-panel';
@@ -31,7 +32,7 @@ export default function HedgePage({ isShown }: MenuPageProps) {
           <HedgeSide />
         </View>
       </HGROUP>
-      <QueryTabs />
+      <HedgeQueryBoard />
     </VGROUP>
   );
 }

@@ -1,0 +1,205 @@
+import { MsgManager, User, useActions } from '@ob/renderer';
+import {
+  ActionTypes,
+  PBDicts as F,
+  GridSelected,
+  getInstrKeyID,
+  LangUtil,
+  type ListDescription,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { HGROUP, ListPanel, ListTabs, View } from '@ob/ui';
+import { type ReactNode, useEffect, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { Messages } from '../../messages/page/messages';
+import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { allHoldings } from '../../query-panels/common/holdings/holdings';
+import { refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
+import { cancelInstructions, chaseInstructions, orderActions } from '../../query-panels/page/list-actions';
+import { listHost, matchesHost, pageOf } from '../../query-panels/page/list-host';
+import { dayLists, drawnInstructions, instructions, matches, orders } from '../../query-panels/page/query-tabs';
+import { SyncButton } from '../../query-panels/page/sync-button';
+import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
+import { legsOf } from '../common/hedge-pieces';
+import { futuresHoldingLists } from './futures-lists';
+import { HedgeFuturesPreview } from './hedge-futures-preview';
+import { HedgePreview } from './hedge-preview';
+import { hedgesOfToday } from './hedge-service';
+import './hedge-board.css';
+
+type List = ListDescription<SearchFilterKey>;
+
+/** Of an order or a match its instruction says it. */
+function isOfHedge(row: TradeRow): boolean {
+  const instr = F.FN_ISHEDGESTATEGY in row ? row : tradeCacheStore.getInstr(row[F.FN_INSTRKID]);
+  return textOf(instr?.[F.FN_ISHEDGESTATEGY]) === '1';
+}
+
+/** The same list, of hedges alone. Half a page has no room for the box of what can be cancelled. */
+const ofHedges = (list: List): List => ({
+  ...list,
+  name: `Hedge.${list.name}`,
+  accepts: (row) => isOfHedge(row) && list.accepts?.(row) !== false,
+  filters: list.filters.filter((key) => key !== 'allowCancelOrder'),
+});
+
+/** The futures of a hedge are one row. */
+const flat = ({ group: _, groupValues: __, ...list }: List): List => list;
+
+interface Side {
+  readonly id: string;
+  describe(): List;
+  /** What it shows besides records, once more. */
+  refresh?(): Promise<unknown>;
+}
+
+interface Pair {
+  readonly id: string;
+  readonly spot: Side;
+  readonly futures: Side;
+  /** A click on one side shows the other half of the same hedge. */
+  readonly isLinked?: boolean;
+}
+
+const instrActions = [cancelInstructions, chaseInstructions];
+const pairs: readonly Pair[] = [
+  {
+    ...{ id: 'HedgeQry', isLinked: true },
+    spot: { id: 'hedgeStockQry', describe: () => ofHedges(dayLists.instructions(instrActions)) },
+    futures: {
+      id: 'hedgeFuturesQry',
+      describe: () => flat(ofHedges(drawnInstructions(futuresInstructions(listHost(instructions, instrActions))))),
+    },
+  },
+  {
+    id: 'HedgeOrderQry',
+    spot: { id: 'HedgeOrderQryStock', describe: () => ofHedges(dayLists.orders()) },
+    futures: {
+      id: 'HedgeOrderQryFutures',
+      describe: () => ofHedges(futuresOrders(listHost(orders, orderActions))),
+    },
+  },
+  {
+    id: 'HedgeMatchQry',
+    spot: { id: 'HedgeMatchQryStock', describe: () => ofHedges(dayLists.matches()) },
+    futures: { id: 'HedgeMatchQryFutures', describe: () => ofHedges(futuresMatches(matchesHost(matches))) },
+  },
+  {
+    id: 'HedgeHoldQry',
+    spot: { id: 'HedgeHoldQryStock', describe: () => allHoldings(valuedHoldings([])), refresh: refreshHoldings },
+    futures: {
+      id: 'HedgeHoldQryFutures',
+      describe: () => futuresHoldingLists[0]!.describe(),
+      refresh: () => futuresHoldingLists[0]!.refresh(),
+    },
+  },
+];
+
+const PREVIEW = 'HedgePre';
+const MESSAGES = 'msgQry';
+const [{ id: INSTRUCTIONS }] = pairs as [Pair];
+
+/** What the hedge form would send, and what hedges have led to today: shares and futures side by side. */
+export function HedgeQueryBoard() {
+  const [tab, setTab] = useState<string>(INSTRUCTIONS);
+  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  useActions((action) => {
+    if (action.type === ActionTypes.HEDGE_SKIP_TAB_POSITION) setTab(textOf(action['id']) || INSTRUCTIONS);
+  });
+  useEffect(() => {
+    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
+    return () => listening.dispose();
+  }, []);
+  const labelled = (id: string, content: (toolbar: Element | null) => ReactNode) => ({
+    ...{ id, content },
+    label: id === MESSAGES ? '消息' : LangUtil.Lang(id),
+  });
+  return (
+    <ListTabs
+      {...{ label: '期现记录', value: tab, onChange: setTab }}
+      tabs={[
+        labelled(PREVIEW, () => (
+          <HGROUP id="hedgePage:preview">
+            <View>
+              <HedgePreview />
+            </View>
+            <View>
+              <HedgeFuturesPreview />
+            </View>
+          </HGROUP>
+        )),
+        ...pairs.map((pair) => labelled(pair.id, () => <HedgePair key={String(user)} {...{ pair, user }} />)),
+        labelled(MESSAGES, (toolbar) => <Messages place="HedgeMsgQry" toolbar={toolbar} />),
+      ]}
+    />
+  );
+}
+
+function HedgePair({ pair: { id, spot, futures, isLinked }, user }: { pair: Pair; user: unknown }) {
+  const [[ofSpot, ofFutures]] = useState(() => [new GridSelected(), new GridSelected()] as const);
+  const show = (row: TradeRow | undefined, isFutures: boolean) => {
+    const uuid = hedgeOf(row);
+    const other = isFutures ? ofFutures : ofSpot;
+    const known = other.focus === null ? undefined : other.map.get(other.focus)?.data;
+    if (!isLinked || !uuid || hedgeOf(known) === uuid) return;
+    const legs = legsOf(hedgesOfToday()[uuid]?.match ?? {});
+    const [first] = Object.values((isFutures ? legs.futures : legs.stock)?.data ?? {});
+    if (first) other.focus = isFutures ? textOf(first[F.FN_KID]) : getInstrKeyID(first);
+  };
+  return (
+    <HGROUP id={`hedgePage:${id}`}>
+      <View>
+        <HedgeSide title="现货" side={spot} user={user} ticks={ofSpot} onFocus={(row) => show(row, true)} />
+      </View>
+      <View>
+        <HedgeSide title="期货" side={futures} user={user} ticks={ofFutures} onFocus={(row) => show(row, false)} />
+      </View>
+    </HGROUP>
+  );
+}
+
+/** A basket's row stands for its members. */
+function hedgeOf(row: TradeRow | undefined): string {
+  const members = row?.['children'];
+  const [first] = Array.isArray(members) ? (members as TradeRow[]) : [row];
+  return textOf(first?.[F.FN_HEDGEUUID]);
+}
+
+interface HedgeSideProps {
+  title: string;
+  side: Side;
+  user: unknown;
+  ticks: GridSelected;
+  onFocus(row: TradeRow | undefined): void;
+}
+
+function HedgeSide({ title, side, user, ticks, onFocus }: HedgeSideProps) {
+  const [toolbar, setToolbar] = useState<Element | null>(null);
+  const [scheme, setScheme] = useState('');
+  useEffect(() => void side.refresh?.(), [side]);
+  return (
+    <section className="hedge-records" aria-label={title}>
+      <header className="list-bar">
+        <b>{title}</b>
+        <div ref={setToolbar} className="list-toolbar" />
+      </header>
+      <ListPanel
+        page={pageOf(side.id, user, () => side.describe())}
+        {...{ toolbar, ticks }}
+        tools={
+          <>
+            {scheme && <span className="scheme">组合名称 {scheme}</span>}
+            <SyncButton />
+          </>
+        }
+        onFocus={(row) => {
+          const members = row?.['children'];
+          const named = Array.isArray(members) ? (members[0] as TradeRow) : row;
+          setScheme(textOf(named?.[F.FN_SCHEMENAME]));
+          onFocus(row);
+        }}
+      />
+    </section>
+  );
+}
