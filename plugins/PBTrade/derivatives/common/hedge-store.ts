@@ -1,9 +1,9 @@
-import { hedgeMode, type TradeRow } from '@ob/trade';
+import { type Disposable, hedgeMode, type TradeRow } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import type { HedgeOrder } from './hedge-order';
 
 /** The hedge that the window's form shows, for the form and for all that stands around it. */
-export class HedgeOrderStore {
+export class HedgeOrderStore implements Disposable {
   /** Opens hedges, or closes them. */
   mode: string = hedgeMode.LongShortOpen;
   private readonly forms: Readonly<Record<string, HedgeOrder>>;
@@ -33,5 +33,9 @@ export class HedgeOrderStore {
 
   get futuresOrderData() {
     return { list: this.formState.futuresRows, summary: this.formState.futuresSummary };
+  }
+
+  dispose(): void {
+    for (const hedge of Object.values(this.forms)) hedge.dispose();
   }
 }

@@ -1,4 +1,4 @@
-import { CacheStore, host } from '@ob/renderer';
+import { CacheStore, host, User } from '@ob/renderer';
 import { LangUtil, SYS_PARAMS, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Popup } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -17,11 +17,14 @@ import type { HedgeOrder } from '../common/hedge-order';
 const { popupKey, settingHandler } = Config.pageConf.stockMinstrAutoAddition;
 const { Lang } = LangUtil;
 
-let store: AutoAddOrderParamStore | undefined;
-const chase = () => {
-  store ??= chaseParams('hedge');
-  return store;
-};
+let known: { readonly user: unknown; readonly store: AutoAddOrderParamStore } | undefined;
+
+/** As this user has set it. */
+function chase(): AutoAddOrderParamStore {
+  const user = User.PB_USERINFO.uid;
+  if (known?.user !== user) known = { user, store: chaseParams('hedge') };
+  return known!.store;
+}
 
 /** How the shares are chased, or nothing. */
 export function chaseOf({ values }: HedgeOrder): TradeRow | undefined {

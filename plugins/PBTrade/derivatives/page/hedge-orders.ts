@@ -68,9 +68,14 @@ function nameOf(asset: Asset): string {
   return `${textOf(fundname)}/${textOf(projectname)}`;
 }
 
-let store: HedgeOrderStore | undefined;
+let known: { readonly user: unknown; readonly store: HedgeOrderStore } | undefined;
 
-export const hedgeOrders = (): HedgeOrderStore => {
-  store ??= new HedgeOrderStore(createHedge);
-  return store;
-};
+/** What one user has filled in is none of the next one's. */
+export function hedgeOrders(): HedgeOrderStore {
+  const user = User.PB_USERINFO.uid;
+  if (known?.user !== user) {
+    known?.store.dispose();
+    known = { user, store: new HedgeOrderStore(createHedge) };
+  }
+  return known!.store;
+}

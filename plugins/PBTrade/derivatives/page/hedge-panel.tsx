@@ -174,13 +174,16 @@ const FuturesPriceNote = observer(function FuturesPriceNote({ hedge }: { hedge: 
 
 const FuturesNote = observer(function FuturesNote({ hedge }: { hedge: HedgeOrder }) {
   const { num, count } = hedge.futuresSummary;
+  const isOther = num !== Number(hedge.values.num);
   if (!hedge.futuresRows.length) return '';
   return (
     <span className="order-sum">
       {hedge.futuresAvailable && <span>{hedge.futuresAvailable} 手</span>}
-      <span>
-        共 <b>{formatQty(num)}</b> 手
-      </span>
+      {isOther && (
+        <span>
+          下单 <b>{formatQty(num)}</b> 手
+        </span>
+      )}
       <span>
         合约价值 <b>{formatMoneyDefault(count)}</b> 元
       </span>
