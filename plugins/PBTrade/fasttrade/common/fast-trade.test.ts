@@ -1,0 +1,264 @@
+import { Asset, Emitter, PBDicts as F, ManualClock, type Security, toDisposable, userPostsOf } from '@ob/trade';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import { createOrderRules } from '../../rules/common/registry';
+import type { OrderEnd } from './cancel-reorder';
+import { chooseCancels } from './choose-cancels';
+import { nextKinds } from './fast-business';
+import { FastSettings } from './fast-settings';
+import { FastTrade } from './fast-trade';
+import { fastGroups, fastKeys } from './settings-fields';
+
+const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
+const bank = named({});
+const other = named({ stkcode: '600001' });
+const quoteOf = (over: Partial<CachedQuote> = {}): CachedQuote => ({
+  ...{ market: bank.market, stkcode: bank.stkcode, lastprice: 10, closeprice: 10, maxrisevalue: 11, maxdownvalue: 9 },
+  ...{ buyprice1: 9.99, saleprice1: 10.01, ...over },
+});
+
+class Account extends Asset {
+  readonly detail = { t1insassetavl: 1_000_000 };
+}
+
+let clock: ManualClock;
+let quotes: Emitter<CachedQuote>;
+let faults: Emitter<string>;
+let holding: number;
+const ends = new Map<string, OrderEnd>();
+const send = vi.fn<SendOrder>();
+const mayTrade = vi.fn(async () => true);
+
+function open(stored: Record<string, string> = {}) {
+  const account = new Account({ projectid: 1, busiflag: '0', fundacctstatus: '0' });
+  const cache = {
+    stock: (_market: string, code: string) => [bank, other].find(({ stkcode }) => stkcode === code),
+    asset: () => account,
+    holding: () => ({ t0stkavl: holding }),
+    quote: () => undefined,
+    isRegistration: () => true,
+    isContinuousAuction: () => true,
+    on: () => toDisposable(() => {}),
+  } as never;
+  const rules = createOrderRules({
+    ...{ cache, clock, requests: {} as never, adapter: {} as never },
+    ...{ userId: () => 7, isTrader: () => false, posts: () => userPostsOf('im') },
+  });
+  const fast = new FastSettings({
+    ...{ groups: fastGroups([]), keys: fastKeys, stored: () => stored, store: () => {}, hasMenu: () => true },
+  });
+  const trade = new FastTrade({
+    ...{ clock, cache, rules, send, mayTrade, fast, isForDayTraders: false, search: () => [] },
+    accounts: { accounts: [{ asset: account }], onChange: new Emitter<void>().event, untick() {} },
+    watchQuote(_stock, onQuote, onFault) {
+      const listening = [quotes.event(onQuote), faults.event(onFault)];
+      return toDisposable(() => {
+        for (const one of listening) one.dispose();
+      });
+    },
+    settings: { get: () => undefined, set: () => {} },
+    rulesOf: () => rules.instr.common,
+    countMost: async () => ({ amount: 0, fault: '' }),
+    orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
+    queryMoney: async () => 0,
+    endOf: (kid) => ends.get(kid) ?? 'open',
+  });
+  return { trade, watching: trade.watch() };
+}
+
+/** What went out: side, price and quantity of each order. */
+const sent = () => send.mock.calls.map(([{ datas }]) => [datas![0]!['bsflag'], datas![0]!['price'], datas![0]!['qty']]);
+/** Everything is answered. */
+const settle = () => new Promise((resolve) => setImmediate(resolve));
+
+beforeEach(() => {
+  clock = new ManualClock(1_000_000);
+  [quotes, faults] = [new Emitter(), new Emitter()];
+  holding = 0;
+  ends.clear();
+  mayTrade.mockReset().mockResolvedValue(true);
+  send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
+});
+
+describe('a key and Enter', () => {
+  test('are one order, however often Enter comes; a key for the side begins the next one', async () => {
+    const { trade } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    for (let press = 0; press < 5; press++) {
+      trade.enter();
+      await settle();
+    }
+    expect(sent()).toEqual([['0B', 10.01, 9900]]);
+    expect(trade.now.form.errorMsg).toContain('已下单');
+    quotes.fire(quoteOf({ saleprice1: 10.1 }));
+    trade.prepare('Buy');
+    trade.enter();
+    await settle();
+    expect(sent()[1]).toEqual(['0B', 10.1, 9800]);
+  });
+
+  test('order what the trader wants, at the price that he wants, as far as the account can', async () => {
+    holding = 700;
+    const { trade } = open({
+      ...{ balance_default: '', buy_amount_default: '300', buy_price_level: 'F', buy_price_level_offset: '0.02' },
+      sell_amount_default: '1000',
+    });
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    trade.enter();
+    trade.prepare('Sale');
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([
+      ['0B', 10.01, 300],
+      ['0S', 9.99, 700],
+    ]);
+  });
+
+  test('keep a quantity that was typed, until the next order begins', async () => {
+    const { trade } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    trade.now.typeNum('200');
+    trade.now.stepPrice(1);
+    expect([trade.now.form.values.price, trade.now.form.values.num]).toEqual(['10.02', '200']);
+    trade.prepare('Buy');
+    expect([trade.now.form.values.price, trade.now.form.values.num]).toEqual(['10.01', '9900']);
+  });
+
+  test('send no price from a quote when these have stopped, but one that was typed', async () => {
+    const { trade } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    faults.fire('行情中断');
+    trade.enter();
+    await settle();
+    expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('行情中断')]);
+    trade.now.typePrice('10');
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([['0B', 10, 9900]]);
+  });
+
+  test('never order at the price that stood there when the screen was left', async () => {
+    const { trade, watching } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    watching.dispose();
+    trade.watch();
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([]);
+    quotes.fire(quoteOf({ saleprice1: 10.5 }));
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([['0B', 10.5, 9500]]);
+  });
+
+  test('take no security of which the trader was told that he may not', async () => {
+    mayTrade.mockResolvedValue(false);
+    const { trade } = open();
+    expect(await trade.choose(bank)).toBe(false);
+    expect(Object.values(trade.sides).map(({ stock }) => stock)).toEqual([undefined, undefined]);
+  });
+});
+
+describe('a cancel and Enter', () => {
+  async function resting() {
+    const { trade, watching } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.reorder.begin(['1']);
+    return { trade, watching };
+  }
+  async function end(trade: FastTrade, state: OrderEnd) {
+    ends.set('1', state);
+    trade.reorder.look();
+    clock.advance(1000);
+    await settle();
+  }
+
+  test('are one new order, when the old one is gone', async () => {
+    const { trade } = await resting();
+    trade.enter();
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(1);
+    quotes.fire(quoteOf({ saleprice1: 10.2 }));
+    await end(trade, 'cancelled');
+    await end(trade, 'cancelled');
+    expect(sent()).toEqual([
+      ['0B', 10.01, 9900],
+      ['0B', 10.2, 9700],
+    ]);
+  });
+
+  test.each<[string, (trade: FastTrade, watching: { dispose(): void }) => unknown, string]>([
+    ['it was filled instead', (trade) => end(trade, 'filled'), '已成交'],
+    ['the firm refused the cancel', (trade) => trade.reorder.refused(['1']), '撤单未成功'],
+    ['it took too long', () => clock.advance(10_000), '一直未完成'],
+    ['the screen was left', (_trade, watching) => watching.dispose(), '已离开'],
+    ['the trader went on to something else', (trade) => trade.prepare('Buy'), ''],
+  ])('are none when %s', async (_what, happens, told) => {
+    const { trade, watching } = await resting();
+    trade.enter();
+    await happens(trade, watching);
+    expect(trade.now.form.errorMsg).toContain(told);
+    await end(trade, 'cancelled');
+    expect(send).toHaveBeenCalledTimes(1);
+  });
+
+  test('Enter orders at once when the cancel is over, and after its time', async () => {
+    const { trade } = await resting();
+    clock.advance(3000);
+    trade.prepare('Buy');
+    trade.now.typeNum('100');
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(2);
+    trade.reorder.begin(['2']);
+    ends.set('2', 'cancelled');
+    trade.now.typeNum('200');
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(3);
+  });
+});
+
+test.each<[string, Parameters<typeof nextKinds>, number[]]>([
+  ['a purchase and a sale', [{ buy: 0, sale: 0 }, 'Buy', false], [1, 1]],
+  ['the last of them', [{ buy: 2, sale: 2 }, 'Buy', false], [3, 2]],
+  ['and around', [{ buy: 3, sale: 2 }, 'Buy', false], [0, 0]],
+  ['no pair, while buying', [{ buy: 2, sale: 0 }, 'Buy', false], [2, 2]],
+  ['no pair, while selling', [{ buy: 2, sale: 0 }, 'Sale', false], [0, 0]],
+  ['at a counter that repays by itself', [{ buy: 1, sale: 0 }, 'Buy', true], [2, 1]],
+  ['there the last one goes with any sale', [{ buy: 3, sale: 0 }, 'Buy', true], [0, 0]],
+  ['no pair there', [{ buy: 0, sale: 1 }, 'Sale', true], [2, 1]],
+])('one key leads credit accounts on from %s', (_from, given, [buy, sale]) => {
+  expect(nextKinds(...given)).toEqual({ buy, sale });
+});
+
+test('a cancel takes the chosen order or the first, never a locked one, and its batch where the trader wants that', () => {
+  const rows = [
+    ['1', 'a'],
+    ['2', 'b'],
+    ['3', 'b'],
+    ['4', 'b'],
+  ].map(([kid, batch]) => ({
+    ...{ [F.FN_KID]: kid, [F.T0_BATCH_SNO]: batch },
+  }));
+  const cancelled = (selected: string | null, mode: 'one' | 'all', byBatch = false) =>
+    chooseCancels({ rows, selected, isLocked: (kid) => kid === '1' || kid === '4' }, mode, byBatch).map(
+      (row) => (row as Record<string, unknown>)[F.FN_KID],
+    );
+  expect(cancelled(null, 'one')).toEqual(['2']);
+  expect(cancelled('3', 'one')).toEqual(['3']);
+  expect(cancelled('3', 'one', true)).toEqual(['2', '3']);
+  expect(cancelled('1', 'one')).toEqual([]);
+  expect(cancelled('1', 'all')).toEqual(['2', '3']);
+});
