@@ -11,8 +11,10 @@ export interface ReorderHost {
   /** Milliseconds in which Enter counts after a cancel; 0 for never. */
   patience(): number;
   endOf(kid: string): OrderEnd;
-  /** Places the new order. */
-  order(): void;
+  /** Places the new order: these are gone. */
+  order(kids: readonly string[]): void;
+  /** Nobody wanted a new order in time, and the old ones are gone. */
+  ended(): void;
   tell(text: string): void;
 }
 
@@ -36,7 +38,10 @@ export class CancelReorder {
     this.reset();
     const patience = this.host.patience();
     if (!patience || !kids.length) return;
-    const timer = this.host.clock.after(patience, () => this.reset());
+    const timer = this.host.clock.after(patience, () => {
+      this.reset();
+      if (kids.every((kid) => this.host.endOf(kid) === 'cancelled')) this.host.ended();
+    });
     this.waiting = { kids, isWanted: false, timer };
   }
 
@@ -53,28 +58,26 @@ export class CancelReorder {
     if (isWanted) this.host.tell(reason);
   }
 
-  /** Enter was pressed. True: the order goes out when the old one is gone, and now nothing does. */
+  /** Enter was pressed. True: the order goes out as soon as the old one is gone, and nothing else does. */
   enter(): boolean {
     const { waiting } = this;
     if (!waiting) return false;
-    this.look();
-    if (this.waiting !== waiting) return false;
     if (waiting.isWanted) return true;
     waiting.isWanted = true;
     waiting.timer.dispose();
     waiting.timer = this.host.clock.after(LONGEST, () => this.giveUp('撤单一直未完成，未再次下单'));
+    this.look();
     return true;
   }
 
   /** Orders have changed. */
   look(): void {
     const { waiting, host } = this;
-    if (!waiting) return;
+    if (!waiting?.isWanted) return;
     const ends = waiting.kids.map((kid) => host.endOf(kid));
     if (ends.includes('open')) return;
     this.reset();
-    if (!waiting.isWanted) return;
-    if (ends.includes('cancelled')) host.order();
+    if (ends.includes('cancelled')) host.order(waiting.kids);
     else host.tell('原委托已成交，未再次下单');
   }
 

@@ -50,12 +50,14 @@ export function offersKind(kind: string, account: OrderModel['funds'][number]['a
   return Boolean(account?.isCreditAsset()) && !(kind === ContractSale && account?.pathtype === asset_path_type.ATP);
 }
 
-const isContract = (order: OrderModel) => [ContractBuy, ContractSale].some((kind) => kind === order.form.values.opType);
+/** It gives back what the account owes. */
+export const isReturn = ({ form }: OrderModel): boolean =>
+  form.values.opType === ContractBuy || form.values.opType === ContractSale;
 
 /** The description of the business whose way an order of this kind goes. */
 function wayOf(order: OrderModel): Pick<OrderBusiness, 'flags' | 'input'> {
   const { opType } = order.form.values;
-  if (isContract(order)) return contracts;
+  if (isReturn(order)) return contracts;
   return opType === MarginBuy || opType === MarginSale ? margin : { flags: stockFlags };
 }
 
@@ -79,7 +81,7 @@ export function businessOf(side: Side, isForDayTraders: boolean): OrderBusiness 
       // what is to be given back is asked for while that is ordered
       let asking = toDisposable(() => {});
       const stop = reaction(
-        () => isContract(order),
+        () => isReturn(order),
         (isWanted) => {
           asking.dispose();
           if (isWanted) asking = contracts.watch!(order);

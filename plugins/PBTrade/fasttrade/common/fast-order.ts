@@ -23,7 +23,7 @@ import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { MaxOrder } from '../../rules/common/counter-queries';
 import type { OrderRow } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
-import { businessOf, FINANCED_AND_OWN, offersKind, type Side } from './fast-business';
+import { businessOf, FINANCED_AND_OWN, isReturn, offersKind, type Side } from './fast-business';
 import type { FastSettings } from './fast-settings';
 
 // One side of a fast trading screen: an order form of one account whose price and quantity fill themselves in from the
@@ -167,8 +167,13 @@ export class FastOrder extends OrderModel {
     const { account, stock, form, counted } = this;
     const price = numberOf(form.values.price);
     if (!account || !stock || !(price > 0)) return 0;
-    if (account.isCreditAsset()) return counted ? add(0, ...Object.values(counted)) : 0;
-    const most = Math.max(0, this.preValidData.numAvail);
+    const { numAvail } = this.preValidData;
+    if (account.isCreditAsset()) {
+      const most = counted ? add(0, ...Object.values(counted)) : 0;
+      // counters tell what can be paid for, not what is owed
+      return isReturn(this) && numAvail >= 0 ? Math.min(most, numAvail) : most;
+    }
+    const most = Math.max(0, numAvail);
     const money = this.at === 'Buy' ? this.fastHost.counterMoney() : undefined;
     return money === undefined ? most : Math.min(most, this.boughtFor(money));
   }

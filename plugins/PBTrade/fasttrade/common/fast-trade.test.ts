@@ -64,6 +64,7 @@ function open(stored: Record<string, string> = {}) {
     orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
     queryMoney: async () => 0,
     endOf: (kid) => ends.get(kid) ?? 'open',
+    cancelledOf: () => 9900,
   });
   return { trade, watching: trade.watch() };
 }
@@ -213,20 +214,43 @@ describe('a cancel and Enter', () => {
     expect(send).toHaveBeenCalledTimes(1);
   });
 
-  test('Enter orders at once when the cancel is over, and after its time', async () => {
+  test('wait for what the old order had tied up, and for nothing once that is free', async () => {
+    holding = 700;
+    const { trade } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    trade.prepare('Sale');
+    trade.enter();
+    await settle();
+    holding = 0;
+    trade.reorder.begin(['1']);
+    await end(trade, 'cancelled');
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(1);
+    holding = 700;
+    trade.now.recheck();
+    clock.advance(10);
+    await settle();
+    expect(sent()).toEqual([
+      ['0S', 9.99, 700],
+      ['0S', 9.99, 700],
+    ]);
+  });
+
+  test('are an order like any other when the time for it is over', async () => {
     const { trade } = await resting();
     clock.advance(3000);
-    trade.prepare('Buy');
-    trade.now.typeNum('100');
+    trade.enter();
+    await settle();
+    // the old one still rests
+    expect(send).toHaveBeenCalledTimes(1);
+    trade.reorder.begin(['1']);
+    ends.set('1', 'cancelled');
+    clock.advance(3000);
     trade.enter();
     await settle();
     expect(send).toHaveBeenCalledTimes(2);
-    trade.reorder.begin(['2']);
-    ends.set('2', 'cancelled');
-    trade.now.typeNum('200');
-    trade.enter();
-    await settle();
-    expect(send).toHaveBeenCalledTimes(3);
   });
 });
 

@@ -1,4 +1,5 @@
 import {
+  add,
   asset_path_type,
   type Clock,
   type Disposable,
@@ -21,19 +22,23 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   /** Told of a security that was chosen, before anything can be ordered: false clears it. */
   mayTrade(stock: ChosenSecurity): Promise<boolean>;
   endOf(kid: string): OrderEnd;
+  /** How much of an order was taken back. */
+  cancelledOf(kid: string): number;
 }
 
 /** Counters don't tell by themselves. */
 const COUNTED_EVERY = 20_000;
-/** After a cancel the account gets its money or holding back with a push of its own. */
-const MONEY_BACK = 1000;
+/** After a cancel the account gets its money or holding back with a push of its own. So long an order waits for that, */
+const MONEY_BACK = 5000;
+/** and so often a counter is asked, which doesn't tell by itself. */
+const ASKED_EVERY = 300;
 
 export class FastTrade implements Disposable {
   active: Side = 'Buy';
   /** The account's money as its counter has it, where the trader wants that: nothing before it is told, null when it isn't. */
   money: number | null | undefined = undefined;
   /** Enter has sent an order: the next one begins with a key for its side, or with a change. */
-  private isSpent = false;
+  isSpent = false;
   readonly sides: Readonly<Record<Side, FastOrder>>;
   readonly reorder: CancelReorder;
   private readonly clock: Clock;
@@ -42,9 +47,7 @@ export class FastTrade implements Disposable {
 
   constructor(private readonly host: FastTradeHost) {
     this.clock = host.clock;
-    const touched = () => {
-      this.isSpent = false;
-    };
+    const touched = () => this.spend(false);
     const parts = {
       touched,
       counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
@@ -52,12 +55,16 @@ export class FastTrade implements Disposable {
     };
     const side = (at: Side) => this.owned.add(new FastOrder(at, { ...host, ...parts }));
     this.sides = { Buy: side('Buy'), Sale: side('Sale') };
-    makeObservable(this, { active: observableRef, money: observableRef, turnTo: action, choose: action });
+    makeObservable<this, 'begin' | 'spend'>(this, {
+      ...{ active: observableRef, money: observableRef, isSpent: observableRef, turnTo: action, choose: action },
+      ...{ begin: action, order: action, takeKind: action, spend: action },
+    });
     this.reorder = new CancelReorder({
       clock: this.clock,
       patience: () => host.fast.number('cancle_order_time'),
       endOf: host.endOf,
-      order: () => this.orderAgain(),
+      order: (kids) => this.orderAgain(kids),
+      ended: () => this.spend(false),
       tell: (text) => this.now.form.invalidate(text),
     });
     for (const [at, other] of [
@@ -143,7 +150,8 @@ export class FastTrade implements Disposable {
     }
     if (this.isSpent) {
       processLog.info('[fastTrade]', '重复entry');
-      form.invalidate('已下单。再次下单请先按买入或卖出键');
+      // that its fate is unknown matters more
+      if (!form.errorMsg) form.invalidate('已下单。再次下单请先按买入或卖出键');
       return;
     }
     void form.submit();
@@ -191,37 +199,40 @@ export class FastTrade implements Disposable {
     this.enter();
   }
 
-  /** The old order is gone: the same side once more, as soon as what it had tied up is free. */
-  private orderAgain(): void {
+  /** The old orders are gone: the same side once more, as soon as what they had tied up is free. */
+  private orderAgain(kids: readonly string[]): void {
     processLog.info('[fastTrade]', '触发撤单的预下单逻辑，下单');
     const { active, clock } = this;
     const order = this.sides[active];
-    const wanted = Number(order.form.values.num) || 0;
+    const freed = kids.reduce((sum, kid) => add(sum, this.host.cancelledOf(kid)), 0);
+    const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     this.begin(active, true);
     const waiting = new DisposableStore();
+    this.returning = waiting;
+    const isFree = () => order.most >= wanted;
     const place = () => {
-      waiting.dispose();
-      this.returning = undefined;
+      this.stopReturning();
       order.fillNum();
       order.forget();
       void order.form.submit();
     };
-    this.returning = waiting;
-    waiting.add(clock.after(MONEY_BACK, place));
-    waiting.add(
-      toDisposable(
-        when(
-          () => order.most >= wanted && order.most > 0,
-          () => waiting.add(clock.after(0, place)),
-        ),
-      ),
-    );
+    const giveUp = () => {
+      this.stopReturning();
+      order.form.invalidate('撤单后资金或持仓尚未恢复，未再次下单');
+    };
+    waiting.add(clock.after(MONEY_BACK, giveUp));
+    if (order.account?.isCreditAsset()) waiting.add(clock.every(ASKED_EVERY, () => void order.count()));
+    waiting.add(toDisposable(when(isFree, () => waiting.add(clock.after(0, place)))));
+  }
+
+  private spend(isSpent: boolean): void {
+    this.isSpent = isSpent;
   }
 
   private async send(...order: Parameters<FastHost['send']>): ReturnType<FastHost['send']> {
-    this.isSpent = true;
+    this.spend(true);
     const outcomes = await this.host.send(...order);
-    if (outcomes.every(({ state }) => state === 'kept')) this.isSpent = false;
+    if (outcomes.every(({ state }) => state === 'kept')) this.spend(false);
     return outcomes;
   }
 

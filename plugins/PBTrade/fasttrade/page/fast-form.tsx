@@ -81,7 +81,7 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
   const lines: FormLine<OrderValues>[] = [
     'stock',
     { fields: ['price'], label: '价格', note: () => <PriceNote order={order} /> },
-    { fields: ['num'], label: '数量', note: () => <MostNote order={order} /> },
+    { fields: ['num'], label: '数量', note: () => <MostNote {...{ trade, order }} /> },
   ];
   const { isSubmitting } = order.form;
   return (
@@ -130,11 +130,15 @@ const AllIn = observer(function AllIn({ order }: { order: FastOrder }) {
 });
 
 /** What the account can order at this price. */
-const MostNote = observer(function MostNote({ order }: { order: FastOrder }): ReactNode {
+const MostNote = observer(function MostNote({
+  trade,
+  order,
+}: Pick<SideProps, 'trade'> & { order: FastOrder }): ReactNode {
   if (!order.account || !order.stock) return null;
   const unit = unitOf(order.security?.stktype ?? '');
   const label = order.at === 'Buy' ? '可买' : '可卖';
-  const remark = order.orderData.find(({ remark }) => remark)?.remark;
+  // what stands there after an order is no order yet
+  const remark = trade.isSpent ? '' : order.orderData.find(({ remark }) => remark)?.remark;
   return (
     <span className="fast-most" title={remark}>
       {order.isAllIn ? (

@@ -3,6 +3,7 @@ import {
   type Account,
   bsFlagConst,
   type DictRow,
+  numberOf,
   order_status_const,
   PB_MENU,
   PBDicts,
@@ -128,6 +129,7 @@ export class FastDesk {
           ...{ isPopupNotNeedSign: true, isSupportT0: true },
         }),
       endOf,
+      cancelledOf: (kid) => numberOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_CANCELQTY]) || 0,
     });
   }
 

@@ -1,0 +1,99 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, it } from 'vitest';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
+
+// A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
+
+let practice: Practice;
+let main: Page;
+const running = logInFirst(100008, { quotesEvery: 200, prepare: begin });
+const STOCK = '600207';
+
+async function begin(): Promise<void> {
+  ({ practice, main } = running);
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+  await desk().getByText('未选择账户').waitFor();
+  await main.keyboard.press('F10');
+  await dialog().getByLabel('交易账户').fill('普通一号');
+  await main.keyboard.press('Enter');
+  await desk().getByText('普通一号').waitFor();
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+}
+
+const dialog = () => main.locator('dialog[open]');
+const desk = () => main.locator('.fast-desk:visible');
+const side = (name: '买入' | '卖出') => desk().getByRole('region', { name, exact: true });
+const priceOf = (name: '买入' | '卖出') => side(name).getByLabel('委托价格');
+const orders = () => [...practice.exchange.orders.values()].filter(({ stkcode }) => stkcode === STOCK);
+const open = () => main.locator('.open-orders .GridRow');
+let before = 0;
+/** What was ordered in this test: side and quantity. */
+const placed = () =>
+  orders()
+    .slice(before)
+    .map(({ bsflag, orderqty }) => [bsflag, orderqty]);
+
+beforeEach(async () => {
+  practice.faults.clear();
+  before = orders().length;
+  await side('买入').getByLabel('证券代码').fill(STOCK);
+  await until('a price', async () => Number(await priceOf('卖出').inputValue()) > 0);
+});
+
+/** A sale that nobody takes yet, with all fingers on Enter. */
+async function sellDear(): Promise<void> {
+  await main.keyboard.press('F2');
+  await until('the price to have the focus', () => priceOf('卖出').evaluate((box) => box === document.activeElement));
+  for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+  for (let held = 0; held < 5; held++) await main.keyboard.down('Enter');
+  await main.keyboard.up('Enter');
+  await main.keyboard.press('Enter');
+  await until('the order in the list', async () => (await open().count()) === 1);
+}
+
+it('sells, cancels and sells again by five keys', async () => {
+  const holdings = [...practice.exchange.accounts.get(1001)!.holdings.values()];
+  const held = holdings.find(({ stkcode, schemeid }) => stkcode === STOCK && !schemeid)!.stkholdqty;
+  await sellDear();
+  expect(placed()).toEqual([['0S', held]]);
+  await main.keyboard.press('F3');
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Enter');
+  await until('the second order', () => placed().length > 1);
+  await main.waitForTimeout(1500);
+  expect(placed()).toEqual([
+    ['0S', held],
+    ['0S', held],
+  ]);
+  expect(orders()[before]!.cancelqty).toBe(held);
+});
+
+it('what the trader sets counts with the next key, and after a restart', async () => {
+  await main.keyboard.press('F10');
+  await dialog().getByRole('tab', { name: '快捷键' }).click();
+  const keyOf = async (action: string, key: string) => {
+    await dialog().getByLabel(action, { exact: true }).fill(key);
+    await main.keyboard.press('Enter');
+  };
+  await keyOf('买入', 'F9');
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('存在重复配置的快捷键').waitFor();
+  await keyOf('两融方向', 'F1');
+  await dialog().getByRole('tab', { name: '数量' }).click();
+  await dialog().getByLabel('每笔买入金额').fill('');
+  await dialog().getByLabel('默认买入数量').fill('300');
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().waitFor({ state: 'detached' });
+  await main.keyboard.press('F9');
+  await main.keyboard.press('Enter');
+  await until('the purchase', () => placed().length > 0);
+  expect(placed()).toEqual([['0B', 300]]);
+  await running.restart();
+  ({ main } = running);
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+  await desk().getByRole('button', { name: '买入 F9' }).waitFor();
+  await desk().getByText('普通一号').waitFor();
+});
