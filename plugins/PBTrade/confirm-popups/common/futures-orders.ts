@@ -31,6 +31,13 @@ function sideText(bsflag: unknown): string {
   return `${buysell}${direction}`;
 }
 
+/** The same of an order: Shanghai closes either today's lots or the earlier ones. */
+function orderedSide({ bsflag, market, td_close }: TradeRow): string {
+  const side = sideText(bsflag);
+  if (textOf(market) !== marketFt.SHFE || td_close === undefined) return side;
+  return side.replace('平仓', textOf(td_close) === futures_sub_type_val.YESTER ? '平昨' : '平今');
+}
+
 /** Each exchange has its own kind of market order, or none. */
 const marketOrders: Texts = {
   [marketFt.CFFX]: '一档即成剩撤',
@@ -73,7 +80,7 @@ export const futuresOrder: PopupLooks = {
       ...row,
       ...{ [F.FN_KID]: String(index), orderNum: index, [F.FN_FUNDNAME]: fundname, [F.FN_PROJECTNAME]: projectname },
       ...{ [F.FN_EX_CONTRACT_ID]: row['stkcode'], [F.FN_EX_CONTRACT_NAME]: row['stkName'] },
-      ...{ [F.FN_BSFLAG_S]: sideText(row['bsflag']), [F.FN_INSTR_PRICE_TYPE_S]: priceType(row) },
+      ...{ [F.FN_BSFLAG_S]: orderedSide(row), [F.FN_INSTR_PRICE_TYPE_S]: priceType(row) },
       ...{ [F.FN_INSTRPRICE]: isMarketPrice(row) ? 0 : row['price'], [F.FN_INSTRQTY]: row['qty'] },
       // what is closed frees its margin
       ...{ [F.FN_PREMARGIN]: isClose ? 0 : row['money'], [F.FN_EX_CONTRACT_VAL]: row['contrVal'] },
@@ -100,13 +107,6 @@ export const futuresClose: PopupLooks = {
       if (column.title === F.FN_INSTRQTY) return { ...column, isSum, edits: 'qty' as const };
       return column.title === F.FN_PREMARGIN ? column : { ...column, isSum };
     }),
-  dataForRow(row, index, cache) {
-    const view = futuresOrder.dataForRow(row, index, cache);
-    const isEarlier = textOf(row['td_close']) === futures_sub_type_val.YESTER;
-    // Shanghai closes either today's lots or the earlier ones
-    if (textOf(row['market']) !== marketFt.SHFE || row['td_close'] === undefined) return view;
-    return { ...view, [F.FN_BSFLAG_S]: textOf(view[F.FN_BSFLAG_S]).replace('平仓', isEarlier ? '平昨' : '平今') };
-  },
 };
 
 /** One row of futures, and the shares that it hedges. */

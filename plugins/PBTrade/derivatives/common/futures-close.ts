@@ -2,38 +2,20 @@ import {
   PBDicts as F,
   ftBuySellFlag,
   ftHedgeFlag,
-  futures_sub_type_val,
   getFtBuySellAndDirection,
-  isBlankValue,
   isFtMarket,
-  marketFt,
   mul,
   numberOf,
   opTypeConst,
   PriceMode,
   PriceType,
-  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
-import { closeFlagOf } from './futures-form';
-
-/** What can be closed of a holding, as the exchange takes it. Shanghai closes today's lots apart from the earlier ones. */
-export function closableParts(holding: TradeRow): { td_close: string; qty: number }[] {
-  const { TODAY, YESTER } = futures_sub_type_val;
-  const all = numberOf(holding[F.FN_T0STKAVL]) || 0;
-  const told = holding[F.FN_T0STKAVL_FT_YD_QTY];
-  const isSplit = textOf(holding[F.FN_MARKET]) === marketFt.SHFE && !isBlankValue(told);
-  const earlier = isSplit ? Math.min(numberOf(told), all) : all;
-  const parts = [
-    { td_close: YESTER, qty: earlier },
-    { td_close: TODAY, qty: sub(all, earlier) },
-  ];
-  return parts.filter(({ qty }) => qty > 0);
-}
+import { closableParts, closeFlagOf } from './futures-form';
 
 /** Orders that close what is held, at the best price of the other side. */
 export function closeRows(cache: Pick<RulesCache, 'quote'>, holdings: readonly TradeRow[]): TradeRow[] {

@@ -12,6 +12,7 @@ import {
   getBuySellAndDirection,
   getFtBuySellAndDirection,
   getPbPriceType,
+  isBlankValue,
   isFtMarket,
   marketFt,
   numberOf,
@@ -19,6 +20,7 @@ import {
   PriceMode,
   PriceType,
   storeEvent,
+  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -131,9 +133,28 @@ export function futuresInput(order: OrderModel): FuturesOrderInput & { readonly 
 
 export const closeFlagOf = (holding: TradeRow) => (holding[F.FN_DIRECTION] === ftPositionType.Short ? MRPC : MCPC);
 
-/** Closes all that can be closed of a holding. */
-function closeOf(holding: TradeRow): Partial<OrderValues> {
-  return { opType: closeFlagOf(holding), hedgeflag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec };
+/** What can be closed of a holding, as the exchange takes it. Shanghai closes today's lots apart from the earlier ones. */
+export function closableParts(holding: TradeRow): { td_close: string; qty: number }[] {
+  const all = numberOf(holding[F.FN_T0STKAVL]) || 0;
+  const told = holding[F.FN_T0STKAVL_FT_YD_QTY];
+  const isSplit = textOf(holding[F.FN_MARKET]) === marketFt.SHFE && !isBlankValue(told);
+  const earlier = isSplit ? Math.min(numberOf(told), all) : all;
+  const parts = [
+    { td_close: YESTER, qty: earlier },
+    { td_close: TODAY, qty: sub(all, earlier) },
+  ];
+  return parts.filter(({ qty }) => qty > 0);
+}
+
+/** Closes all that can be closed of a holding at once: of Shanghai's lots those that the user closes, if there are any. */
+function closeOf(holding: TradeRow, { form }: OrderModel): Partial<OrderValues> {
+  const parts = closableParts(holding);
+  const isShanghai = textOf(holding[F.FN_MARKET]) === marketFt.SHFE;
+  const part = (isShanghai && parts.find(({ td_close }) => td_close === form.values['td_close'])) || parts[0];
+  return {
+    ...{ opType: closeFlagOf(holding), hedgeflag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec },
+    ...(part && { num: String(part.qty), ...(isShanghai && { td_close: part.td_close }) }),
+  };
 }
 
 export const futuresForm: OrderBusiness = {
@@ -151,6 +172,10 @@ export const futuresForm: OrderBusiness = {
   admits: ({ market }) => isFtMarket(market),
   endOf: closeOf,
   caption: ({ side }) => side.label,
+  hint: ({ form, stock }) =>
+    stock?.market === marketFt.SHFE && getFtBuySellAndDirection(form.values.opType).direction === ftDirection.Close
+      ? `上期所${form.values['td_close'] === YESTER ? '平昨仓' : '平今仓'}`
+      : '',
   buttons: (order) => (isFourkey(order) ? fourKeys : undefined),
   events: [storeEvent.FtMarginChange],
   ...{ hasOneMarketOrder: true, hasNoQuickKeys: true, numTypes: [numTypeConst.NUM_TYPE] },

@@ -1,6 +1,6 @@
 import { CacheStore, checkFutureInfo } from '@ob/renderer';
 import { accountBusiFlag, PB_MENU } from '@ob/trade';
-import { type FormControls, Icon, Loader } from '@ob/ui';
+import { Button, type FormControls, Icon, Loader } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { OrderBusiness } from '../../order-entry/common/order-business';
@@ -11,8 +11,10 @@ import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { futuresForm } from '../common/futures-form';
 import { FuturesBook } from './futures-book';
 import { FuturesLists } from './futures-lists';
+import { openPreview } from './futures-preview';
 import { openFuturesSettings, userId } from './futures-settings';
 import { FuturesSide } from './futures-side';
+import { tryCheckRisk } from './futures-trial';
 import { sendFutures } from './send-futures';
 
 const parts: OrderPageParts = {
@@ -26,15 +28,23 @@ const parts: OrderPageParts = {
   }),
   controls: { futuresSide: FuturesSide } as FormControls,
   tools: (order) => (
-    <button
-      type="button"
-      className="tm-icon-button"
-      title="期货设置"
-      tabIndex={-1}
-      onClick={() => openFuturesSettings(order)}
-    >
-      <Icon name="settings" size={14} />
-    </button>
+    <span className="futures-tools">
+      <button
+        type="button"
+        className="tm-icon-button"
+        title="期货设置"
+        tabIndex={-1}
+        onClick={() => openFuturesSettings(order)}
+      >
+        <Icon name="settings" size={14} />
+      </button>
+      <Button kind="link" tabIndex={-1} onClick={() => tryCheckRisk(order)}>
+        风控试算
+      </Button>
+      <Button kind="link" tabIndex={-1} onClick={() => openPreview(order)}>
+        预览
+      </Button>
+    </span>
   ),
   ...{ Book: FuturesBook, Lists: FuturesLists },
 };

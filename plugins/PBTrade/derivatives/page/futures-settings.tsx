@@ -15,7 +15,12 @@ export function openFuturesSettings({ form }: OrderModel): void {
   const choice = new Form<{ StkPriCloseDay: string; PageType: string }>({
     fields: [
       {
-        ...{ name: 'StkPriCloseDay', label: '上期所', kind: 'radio', value: settings.getStock() },
+        ...{
+          name: 'StkPriCloseDay',
+          label: '上期所',
+          kind: 'radio',
+          value: String(form.values['td_close'] || settings.getStock()),
+        },
         props: {
           options: [
             { value: YESTER, label: Lang('平昨') },

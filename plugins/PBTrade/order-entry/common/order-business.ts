@@ -101,7 +101,7 @@ export interface OrderBusiness {
   /** What the button says. */
   caption?(order: OrderModel): string;
   /** What ends a holding of this business, as fields of the form. */
-  endOf?(holding: TradeRow): Partial<OrderValues>;
+  endOf?(holding: TradeRow, order: OrderModel): Partial<OrderValues>;
   /** Is asked of an issuer, who makes the price: accounts don't share it, and no algorithm has a hand in it. */
   readonly isRequest?: boolean;
   /** What can be ordered here. */

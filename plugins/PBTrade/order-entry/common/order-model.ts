@@ -207,7 +207,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     // what is sold short, or to repay a loan, is no sale of a holding
     if (!stock || !admits(stock) || !(endOf || sides.some(({ value }) => value === opTypeConst.Sale))) return false;
     const num = textOf(holding[PBDicts.FN_T0STKAVL]);
-    this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num, ...endOf?.(holding) });
+    this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num, ...endOf?.(holding, this) });
     return true;
   }
 

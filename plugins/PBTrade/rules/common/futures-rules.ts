@@ -99,14 +99,15 @@ export class FuturesRules {
   }
 
   private remarkOf(
-    { market, priceMode, price }: FuturesOrderInput,
+    { market, priceMode, price, td_close }: FuturesOrderInput,
     { opens, rate, qty, most }: { opens: boolean; rate: number; qty: number; most: number },
   ): string {
     if (priceMode === PriceMode.MARKET_PRICE && market === marketFt.SHFE) return '上期所不支持市价委托';
     if (opens && qty > 0 && !rate) return '未设置保证金率信息，请检查合约保证金率设置';
     // without a price it can't be told how many can be opened
     if (qty <= most || (opens && !(numberOf(price as number) > 0))) return '';
-    return `指令数量超出账户最大可${opens ? '开' : '平'}数量${most}手，请确认核实`;
+    const lots = market !== marketFt.SHFE ? '' : td_close === futures_sub_type_val.YESTER ? '昨仓' : '今仓';
+    return `指令数量超出账户最大可${opens ? '开' : `平${lots}`}数量${most}手，请确认核实`;
   }
 
   private mostOf(input: FuturesOrderInput, asset: Account, { side, opens }: { side: string; opens: boolean }): number {

@@ -1,0 +1,149 @@
+import {
+  bsFlagConst as f,
+  futures_price_click,
+  ManualClock,
+  marketFt,
+  opTypeConst,
+  PriceMode,
+  type Security,
+  type TradeRow,
+  toDisposable,
+} from '@ob/trade';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { BookClicks, type LinkSettings } from '../../order-entry/common/book-clicks';
+import { OrderModel } from '../../order-entry/common/order-model';
+import type { OrderHost } from '../../order-entry/common/order-price';
+import { TestAccount, testRules } from '../../rules/common/rules.testing';
+import { cleanCode } from './code-filter';
+import { futuresClicks, futuresTarget, riseOf, withLevels } from './futures-book';
+import { closeRows } from './futures-close';
+import { futuresForm } from './futures-form';
+import { futuresRequest } from './futures-orders';
+
+const { MARKET_PRICE, LIMIT_PRICE } = PriceMode;
+const contract = (market: string, stkcode: string) => ({
+  ...securityOf({ market, stkcode, buyunit: 1, minbuyqty: 1 } as Partial<Security>),
+  ...{ name: stkcode, stktype: 'f', priceunit: 1, precision: 0, convertunit: 10 },
+});
+const steel = contract(marketFt.SHFE, 'rb2701');
+const meal = contract(marketFt.DCE, 'm2701');
+const index = contract(marketFt.CFFX, 'IF2701');
+const sugar = contract(marketFt.ZCE, 'SR701');
+const quote = { lastprice: 3500, buyprice1: 3499, saleprice1: 3501, maxrisevalue: 3800, maxdownvalue: 3200 };
+
+const account = new TestAccount({ projectid: 1, busiflag: '1' }, { projectid: 1, t1insassetavl: 100_000 });
+const send = vi.fn<OrderHost['send']>();
+let clock: ManualClock;
+let order: OrderModel;
+let tell: (quote: CachedQuote) => void;
+
+beforeEach(() => {
+  clock = new ManualClock(1_000_000);
+  send.mockReset().mockResolvedValue([]);
+  const { rules, cache } = testRules({
+    accounts: [account],
+    securities: [steel, meal, index, sugar],
+    holdings: [{ projectid: 1, market: 'H', stkcode: 'rb2701', direction: 'B', t0stkavl: 5, t0stkavl_ft_yd_qty: 2 }],
+    cache: {
+      futures: () => ({ convertunit: 10, maxrisevalue: 3800 }),
+      futuresMargin: () => ({
+        ...{ specu_buy: 0.1, specu_sell: 0.2, hedge_buy: 0.05, hedge_sell: 0.05, arbi_buy: 0.1, arbi_sell: 0.1 },
+      }),
+    },
+  });
+  const settings = new Map<string, unknown>();
+  order = new OrderModel(futuresForm, {
+    ...{ clock, rules, send, search: () => [] },
+    cache: { ...cache, isRegistration: () => false, on: () => toDisposable(() => {}) } as unknown as OrderHost['cache'],
+    accounts: { accounts: [{ asset: account }], onChange: () => toDisposable(() => {}), untick() {} },
+    watchQuote(_stock, onQuote) {
+      tell = onQuote;
+      return toDisposable(() => {});
+    },
+    settings: { get: (key) => settings.get(key), set: (key, value) => settings.set(key, value) },
+  });
+  order.watch();
+});
+
+const choose = (stock: typeof steel, values: TradeRow = {}) => {
+  order.form.set({ stock, num: '1', ...values });
+  tell({ ...quote, market: stock.market, stkcode: stock.stkcode } as CachedQuote);
+};
+
+test.each<[typeof steel, string, string, TradeRow]>([
+  [meal, f.MRKC, MARKET_PRICE, { price: 3800, priceType: 'k', td_close: '0', bsflagctrl: '2', positionType: 'B' }],
+  [meal, f.MCPC, MARKET_PRICE, { price: 3200, priceType: 'k', td_close: '0', bsflagctrl: '3', positionType: 'B' }],
+  [sugar, f.MCKC, MARKET_PRICE, { price: 3800, priceType: 'jj', bsflagctrl: '3', positionType: 'S' }],
+  [index, f.MRPC, MARKET_PRICE, { price: 3200, priceType: 'h', bsflagctrl: '2', positionType: 'S' }],
+  [steel, f.MCPC, LIMIT_PRICE, { price: 3500, priceType: '', td_close: '1', isOpen: false }],
+])('%o %s in price mode %s', (stock, opType, priceMode, value) => {
+  choose(stock, { opType, priceMode });
+  expect(order.value).toMatchObject({ bsflag: opType, ...value });
+});
+
+describe('what the account can do', () => {
+  test.each<[string, TradeRow, string]>([
+    ['opens on margin', { opType: f.MRKC }, '可开 28'],
+    ['pays less to hedge', { opType: f.MRKC, hedgeflag: '1' }, '可开 57'],
+    ['closes today’s lots', { opType: f.MCPC }, '可平 3'],
+    ['closes the earlier ones', { opType: f.MCPC, td_close: '0' }, '可平 2'],
+    ['is not told of four buttons', { FtPageType: 'Fourkey' }, ''],
+  ])('%s', (_what, values, placeholder) => {
+    choose(steel, values);
+    expect(order.preValidData.placeholder).toBe(placeholder);
+  });
+
+  test('a holding of both days is closed by two orders, each for its lots', () => {
+    const holding = { kid: 'a', projectid: 1, market: 'H', stkcode: 'rb2701', direction: 'S', t0stkavl: 5 };
+    const rows = closeRows({ quote: () => quote }, [{ ...holding, t0stkavl_ft_yd_qty: 2 }]);
+    expect(rows).toMatchObject([
+      { bsflag: f.MRPC, qty: 2, td_close: '0', price: 3501 },
+      { bsflag: f.MRPC, qty: 3, td_close: '1' },
+    ]);
+    expect(futuresRequest(rows[0]!, { remark: '止盈' })).toMatchObject({
+      datas: [{ qty: 2, bsflag: f.MRPC, hedgeflag: '0' }],
+      params: { td_close: '0', businclass: '4', investstrategy: '止盈' },
+    });
+  });
+});
+
+const { GETPRICE, DO_ORDER } = futures_price_click;
+const sameSide: LinkSettings = { ...futuresClicks, PriSingleClick1: GETPRICE, PriSingleClick2: DO_ORDER };
+const fourKeys = { FtPageType: 'Fourkey', opType: f.MRPC };
+
+test.each<[string, TradeRow, LinkSettings, string]>([
+  ['turns the side and keeps closing', { opType: f.MRPC }, futuresClicks, f.MCPC],
+  ['opens against the level with four buttons', fourKeys, futuresClicks, f.MCKC],
+  ['opens beside the level with them', fourKeys, sameSide, f.MRKC],
+])('a click on the best bid %s', async (_what, values, settings, bsflag) => {
+  choose(steel, values);
+  const clicks = new BookClicks({ clock, settings: () => settings });
+  clicks.click(futuresTarget(order), 3499, opTypeConst.Sale);
+  clock.advance(300);
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(1));
+  expect(send.mock.calls[0]![0].datas).toMatchObject([{ bsflag, price: 3499, qty: 1 }]);
+});
+
+test('behind the best prices the book has the next ones, within the day’s limits', () => {
+  const known = { market: 'F', stkcode: 'IF2701', buyprice1: 3500, buyvolume1: 7, saleprice1: 3500.4 };
+  const made = withLevels({ ...known, maxrisevalue: 3500.9, maxdownvalue: 3499.3 }, { priceunit: 0.2, precision: 1 });
+  const side = (name: string) => [1, 2, 3, 4, 5].map((level) => made[`${name}price${level}`]);
+  expect(side('buy')).toEqual([3500, 3499.8, 3499.6, 3499.4, 0]);
+  expect(side('sale')).toEqual([3500.4, 3500.6, 3500.8, 0, 0]);
+  expect([made['buyvolume1'], made['buyvolume2']]).toEqual([7, 0]);
+  expect(riseOf({ ...known, lastprice: 3465, presettprice: 3500 })).toBe('-1.00%');
+  expect(riseOf({ ...known, lastprice: 3465, presettprice: 0 })).toBe('');
+});
+
+test.each([
+  ['1.234', 'Float', '1.23'],
+  ['12a', 'Float', '12'],
+  ['-1a2', 'IntegerMinus', '-12'],
+  ['-12', 'Integer', '12'],
+  ['-', 'FloatMinus', '-'],
+  ['0.', 'Float', '0.'],
+] as const)('%s typed as %s', (text, kind, cleaned) => {
+  expect(cleanCode(text, kind)).toBe(cleaned);
+});
