@@ -50,6 +50,14 @@ const menus: Tree = [
         ],
       ],
       [
+        M.MULTI_SHARE_HOLDER_FUND,
+        '多股东卡基金',
+        [
+          [M.MULTI_SHARE_HOLDER_FUND_INST_MM, '买卖'],
+          [M.MULTI_SHARE_HOLDER_FUND_INST_SS, '申赎'],
+        ],
+      ],
+      [
         M.BOND_INST,
         '固收指令',
         [

@@ -55,12 +55,25 @@ export function fundRows(projects: readonly Project[]): TradeRow[] {
   }));
 }
 
-/** One card for each exchange. Every twelfth account, the second of its kind, has two. */
+const SHARES = new Set<string>([marketType.sh, marketType.sz]);
+
+/** The number of a shareholder card. Only exchanges of shares have them. */
+export function cardOf(projectid: number, market: string, card = 0): string {
+  return SHARES.has(market) ? `${market === marketType.sh ? 'B88' : '089'}${projectid}00${card}` : '';
+}
+
+export const cardsOf = ({ projectid }: Pick<Project, 'projectid'>, market: string): string[] =>
+  (withTwoCards.has(projectid % 12) ? [0, 1] : [0]).map((card) => cardOf(projectid, market, card));
+
+/** Of each twelve accounts those at the desk for institutions, and the second ones for shares. */
+const withTwoCards = new Set([4, 6]);
+
+/** One card for each exchange, or two. */
 export function shareholderRows(projects: readonly Project[]): TradeRow[] {
   return projects.flatMap(({ projectid, fundid }) =>
     [marketType.sh, marketType.sz].flatMap((market) =>
-      (projectid % 12 === 6 ? [0, 1] : [0]).map((card) => ({
-        ...{ projectid, fundid, market, secuid: `${market === marketType.sh ? 'B88' : '089'}${projectid}00${card}` },
+      cardsOf({ projectid }, market).map((secuid, card) => ({
+        ...{ projectid, fundid, market, secuid },
         accounttype: card ? shareHolderCardType.fund : shareHolderCardType.stock,
         seat: `${market === marketType.sh ? '2' : '0'}${String(fundid % 100_000).padStart(5, '0')}`,
         mainflag: card ? StkHolderMainFlag.other : StkHolderMainFlag.main,

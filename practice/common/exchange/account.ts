@@ -10,6 +10,7 @@ import {
   StockOptionHoldDirection,
   stkType_const,
 } from '../../../base/core/common/vocabulary/codes';
+import { cardOf } from '../base-info/accounts';
 import type { Prices } from '../prices';
 import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
@@ -95,12 +96,15 @@ export class Account {
     return holding;
   }
 
-  private keysOf({ market, code: stkcode }: Security, direction: string, { schemeid = 0, hedgeflag }: Part) {
+  private keysOf({ market, code: stkcode }: Security, direction: string, { schemeid = 0, hedgeflag, ...part }: Part) {
     const { projectid, fundid } = this.project;
     const stkid = buildStkid(market, stkcode);
     const keys = { fundid, projectid, combid: 0, schemeid, market, stkcode, stkid, direction };
     const own = { ...keys, hedgeflag: String(hedgeflag || ftHedgeFlag.spec) };
-    return { ...own, kid: getCombStkKeyID(own) };
+    const main = cardOf(projectid, market);
+    const secuid = String(part.secuid || main);
+    const kid = getCombStkKeyID(own);
+    return { ...own, ...(secuid && { secuid }), kid: secuid === main ? kid : `${kid}_${secuid}` };
   }
 
   /** Gives a scheme another name, or ends it: what it held is the account's own from then on. */

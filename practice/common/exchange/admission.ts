@@ -5,7 +5,7 @@ import { isStockOptionStkType } from '../../../base/core/common/trade/security-k
 import { accountBusiFlag, PriceMode, PriceType } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic } from '../algorithms';
-import { algorithmsOf } from '../base-info/accounts';
+import { algorithmsOf, cardsOf } from '../base-info/accounts';
 import { ISSUE_PRICE, offerOf } from '../funds';
 import type { Prices } from '../prices';
 import type { Securities, Security } from '../securities';
@@ -65,7 +65,7 @@ export class Admission {
     if (!security) return refuse('证券代码不存在');
     if (security.isSuspended) return refuse('证券已停牌');
     if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
-    const { bsflag, more, madeUp } = line;
+    const { bsflag, market, more, madeUp } = line;
     const deal = dealOf(bsflag);
     if (!deal) return refuse('业务类别不支持');
     const today = formatDate('yyyyMMdd', new Date(clock.now()));
@@ -73,6 +73,8 @@ export class Admission {
       const unfit = refusalOf({ line, project, security, today });
       if (unfit) return refuse(unfit);
     }
+    const card = more['secuid'];
+    if (card && !cardsOf(project, market).includes(String(card))) return refuse('股东卡不存在或不属于该市场');
     const isDone = madeUp && makeUpRefusal(this.host.instrOf(madeUp.instrsno, madeUp.stkid), line);
     if (isDone) return refuse(isDone);
     const unfit = algorithmRefusal(more, clock.now());
@@ -100,7 +102,7 @@ export class Admission {
     if (isExercise(bsflag) && account.exercisable(security) < qty) return refuse('行权数量超过对冲后持仓数量');
     const { schemeid = 0 } = line;
     if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
-    const meant = { schemeid, hedgeflag: line.hedgeflag, td_close: more['td_close'] };
+    const meant = { schemeid, hedgeflag: line.hedgeflag, td_close: more['td_close'], secuid: more['secuid'] };
     if (isOfHolding(deal) && account.sellable(security, deal.direction, meant) < qty) return refuse('可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
   }

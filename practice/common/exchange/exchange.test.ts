@@ -473,3 +473,16 @@ describe('shares of funds come from their issuers and go back to them', () => {
     expect(ask(stkcode, bsflag, wanted)).toEqual({ errmsg });
   });
 });
+
+test('each shareholder card has its own shares, and all of them the same money', () => {
+  const desk = 1012;
+  const on = (card: number, change: Partial<InstrLine>) =>
+    place({ projectid: desk, stkcode: '510050', ...change, more: { secuid: `B88${desk}00${card}` } }).errmsg;
+  const before = Number(asset(desk).t0insassetavl);
+  expect([on(0, {}), on(1, {}), on(2, {})]).toEqual(['', '', '股东卡不存在或不属于该市场']);
+  clock.advance(1000);
+  const held = rowsOf('stkhold', desk).filter(({ stkcode }) => stkcode === '510050');
+  expect(held).toMatchObject([{ secuid: 'B881012000' }, { secuid: 'B881012001' }]);
+  expect(held.map(({ stkholdqty }) => stkholdqty)).toEqual([1000, 1000]);
+  expect(Number(asset(desk).t0insassetavl)).toBeLessThan(before - 2500);
+});

@@ -514,7 +514,7 @@ export class Exchange implements Disposable {
     const { account, security, deal, qty, price } = found;
     const now = this.moment();
     const { hedgeflag = ftHedgeFlag.spec } = line;
-    const holding = account.holding(security, deal.direction, { hedgeflag });
+    const holding = account.holding(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
     const { fundid, projectid, stkid, direction } = holding;
     const { bsflag, market, next = 0, schemeid = 0, isToTarget } = line;
     const way = wayOf({ ...common, projectid, bsflag, market, directoperid: user.uid });
@@ -549,7 +549,7 @@ export class Exchange implements Disposable {
       this.changed('instr', projectid, before);
     }
     if (schemeid && !isToTarget) {
-      const own = account.holding(security, direction, { schemeid, hedgeflag });
+      const own = account.holding(security, direction, { schemeid, hedgeflag, secuid: line.more['secuid'] });
       own.targetqty = Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
     this.reserve(instr, qty);
@@ -643,7 +643,7 @@ export class Exchange implements Disposable {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
       ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
-      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close'),
+      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close', 'secuid'),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
       ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },

@@ -18,6 +18,8 @@ export interface Part {
   readonly schemeid?: number;
   readonly hedgeflag?: unknown;
   readonly td_close?: unknown;
+  /** The shareholder card that it lies on: the account's main one, unless another is named. */
+  readonly secuid?: unknown;
 }
 
 const { TODAY, YESTER } = futures_sub_type_val;

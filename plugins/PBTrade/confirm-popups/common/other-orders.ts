@@ -53,14 +53,21 @@ export const typedOrder: PopupLooks = {
 /** The account trades on several shareholder cards. */
 export const cardOrder: PopupLooks = {
   ...stockOrder,
-  columns: ordersOfAll.flatMap((column) =>
-    column.title === F.FN_STKCODE ? [{ title: F.FN_SECUID, label: '股东卡编号', width: 150 }, column] : [column],
+  // cards have no schemes
+  columns: withCard(ordersOfAll).map((column) =>
+    column.title === F.FN_SCHEMENAME ? { ...column, hide: true } : column,
   ),
   dataForRow: (row, index, cache) => ({
     ...stockOrder.dataForRow(row, index, cache),
     [F.FN_SECUID]: cardWithMarket(row, cache),
   }),
 };
+
+function withCard(columns: readonly ConfirmColumn[]): ConfirmColumn[] {
+  return columns.flatMap((column) =>
+    column.title === F.FN_STKCODE ? [{ title: F.FN_SECUID, label: '股东卡编号', width: 150 }, column] : [column],
+  );
+}
 
 function cardWithMarket(row: TradeRow, cache: RulesCache): string {
   const secuid = textOf(row['secuid'] ?? row[F.FN_SECUID]);
@@ -87,6 +94,13 @@ export const unpricedOrder: PopupLooks = {
     { title: F.FN_INSTRAMT, label: Lang('金额'), upimportantrefs: true, dataType: 'money', isSum: 'money', width: 120 },
     { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 120 },
   ],
+};
+
+/** The same on several shareholder cards. */
+export const cardRequest: PopupLooks = {
+  ...unpricedOrder,
+  columns: withCard(unpricedOrder.columns),
+  dataForRow: cardOrder.dataForRow,
 };
 
 /** New issues: of a basket the rows stand together. */

@@ -7,7 +7,7 @@ import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } from './option-orders';
 import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
-import { cardOrder, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
+import { cardOrder, cardRequest, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
 import type { SettingHandler } from './popup-settings';
 import { repayment, securitiesReturn } from './repayments';
@@ -93,7 +93,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ instrIssueOrder: issueOrders, closePositions: issueOrders },
   ...{ stockDoMinstrOrder: stockOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
   ...{ fundDoOrder: typedOrder, bondDoOrder: typedOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
-  ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardOrder, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
+  ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
   ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },
   ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },
   ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, hedgeOrder },

@@ -2,6 +2,15 @@ import { type Account, type TradeRow, textOf } from '@ob/trade';
 
 // Which accounts may be ticked for an order, and what their user has to know or decide first.
 
+/** What a tick is for: an account, or where orders go to shareholder cards one of its cards. */
+export const tickKeyOf = ({
+  projectid,
+  secuid,
+}: {
+  readonly projectid?: unknown;
+  readonly secuid?: unknown;
+}): string => (secuid ? `${textOf(projectid)}_${textOf(secuid)}` : textOf(projectid));
+
 export type TradeAccount = Account & Readonly<TradeRow>;
 
 export interface TickRules {

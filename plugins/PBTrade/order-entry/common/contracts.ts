@@ -12,7 +12,8 @@ export type { RowOutcome };
 export interface AccountSelection {
   readonly accounts: readonly SelectedAccount[];
   readonly onChange: Event<void>;
-  untick(projectids: readonly unknown[]): void;
+  /** By `tickKeyOf`. */
+  untick(keys: readonly string[]): void;
 }
 
 /**

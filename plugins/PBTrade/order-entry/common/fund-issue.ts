@@ -3,6 +3,7 @@ import {
   formatQty,
   isETFStkType,
   isFundStkType,
+  isLofStkType,
   isReitsStkType,
   numberOf,
   numTypeConst,
@@ -25,13 +26,19 @@ const {
   FundOrAssetManagementPurchase: PURCHASE,
   FundOrAssetManagementRedeem: REDEEM,
   FundOrAssetManagementCall: CALL,
+  MultiFundOrAssetManagementPurchase: CARD_PURCHASE,
+  MultiFundOrAssetManagementRedeem: CARD_REDEEM,
+  MultiFundOrAssetManagementCall: CARD_CALL,
 } = opTypeConst;
 const { ETFSG, ETFSH, WSXJRG, JJSG, JJSH, JJRG } = bsFlagConst;
 
 const [ETF, LOF] = ['ETF', 'LOF'] as const;
 const flags: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   [ETF]: { [PURCHASE]: ETFSG, [REDEEM]: ETFSH, [CALL]: WSXJRG },
-  [LOF]: { [PURCHASE]: JJSG, [REDEEM]: JJSH, [CALL]: JJRG },
+  [LOF]: {
+    ...{ [PURCHASE]: JJSG, [REDEEM]: JJSH, [CALL]: JJRG },
+    ...{ [CARD_PURCHASE]: JJSG, [CARD_REDEEM]: JJSH, [CARD_CALL]: JJRG },
+  },
 };
 
 const flagOf = ({ form }: OrderModel): string => flags[textOf(form.values['templetType'])]?.[form.values.opType] ?? '';
@@ -58,6 +65,7 @@ export function basketOf(order: OrderModel): readonly TradeRow[] {
 const unitOf = (order: OrderModel) => numberOf(wayOf(order)?.['tradeunit']) || 0;
 
 function requestFields(order: OrderModel): readonly OrderField[] {
+  const { hasCards = false } = order.business;
   const what = () => (isForMoney(order) ? '金额' : '数量');
   const isMissing = () => `请输入正确的${what()}`;
   return [
@@ -65,8 +73,9 @@ function requestFields(order: OrderModel): readonly OrderField[] {
     {
       name: 'templetType',
       label: '基金类型',
-      value: ETF,
+      value: hasCards ? LOF : ETF,
       kind: 'radio',
+      hidden: hasCards,
       props: () => ({
         joined: true,
         options: [ETF, LOF].map((value) => ({ value, label: value })),
@@ -112,6 +121,7 @@ export const fundRequest: OrderBusiness = {
   isRequest: true,
   hasNoQuickKeys: true,
   moneyLabel: '金额',
+  unit: '份',
   sides: [
     { value: PURCHASE, label: '申购', theme: 'buy' },
     { value: REDEEM, label: '赎回', theme: 'sell' },
@@ -125,10 +135,9 @@ export const fundRequest: OrderBusiness = {
   input(order) {
     const { opType, templetType } = order.form.values;
     // the price of an issue is fixed; any other is made when it is done
+    const isCall = opType === CALL || opType === CARD_CALL;
     const fixed =
-      templetType === LOF && opType === CALL
-        ? numberOf((order.security as TradeRow | undefined)?.['fixprice']) || 0
-        : 0;
+      templetType === LOF && isCall ? numberOf((order.security as TradeRow | undefined)?.['fixprice']) || 0 : 0;
     return { price: toFixed(fixed, 3), chaneltype: wayCodeOf(order), datas: basketOf(order) };
   },
   hint(order) {
@@ -154,5 +163,16 @@ export const fundRequest: OrderBusiness = {
     );
     return toDisposable(follow);
   },
+  isForProfessionals: ({ form }) => form.values.opType !== REDEEM,
   admits: ({ stktype }) => isFundStkType(stktype) || isReitsStkType(stktype),
+};
+
+/** The same for shareholder cards. An ETF's basket can't be split among them. */
+export const cardFundRequest: OrderBusiness = {
+  ...fundRequest,
+  ...{ type: 'multi_fund_redemption', hasCards: true },
+  sides: fundRequest.sides.map((side, at) => ({ ...side, value: [CARD_PURCHASE, CARD_REDEEM, CARD_CALL][at]! })),
+  rules: ({ multiFund }) => multiFund.redemption,
+  isForProfessionals: ({ form }) => form.values.opType !== CARD_REDEEM,
+  admits: ({ stktype }) => isLofStkType(stktype) || isReitsStkType(stktype),
 };

@@ -1,5 +1,5 @@
-import { isFundStkType, PB_MENU } from '@ob/trade';
-import { fundRequest } from './fund-issue';
+import { isFundStkType, numTypeConst, PB_MENU } from '@ob/trade';
+import { cardFundRequest, fundRequest } from './fund-issue';
 import { type OrderBusiness, stockForm } from './order-business';
 import type { OrderTab } from './order-tabs';
 
@@ -9,6 +9,7 @@ import type { OrderTab } from './order-tabs';
 export const fundTrade: OrderBusiness = {
   ...stockForm,
   type: 'fund_trade',
+  unit: '份',
   rules: ({ fund }) => fund.trade,
   admits: ({ stktype }) => isFundStkType(stktype),
 };
@@ -17,4 +18,19 @@ export const fundTabs: readonly OrderTab[] = [
   { type: 'fund_trade', menuid: PB_MENU.FUND_INST_MM, forms: [fundTrade] },
   { type: 'fund_redemption', menuid: PB_MENU.FUND_INST_SS, forms: [fundRequest] },
   { type: 'etf_arbitrage', menuid: PB_MENU.ETF_ARBITRAGE, forms: [] },
+];
+
+const { NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE } = numTypeConst;
+
+/** For accounts with several shareholder cards: an order for each of them that is ticked. */
+export const cardFundTrade: OrderBusiness = {
+  ...fundTrade,
+  ...{ type: 'multi_fund_trade', hasCards: true, numTypes: [NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE] },
+  sides: fundTrade.sides.filter(({ theme }) => theme !== 'transfer'),
+  rules: ({ multiFund }) => multiFund.trade,
+};
+
+export const cardFundTabs: readonly OrderTab[] = [
+  { type: 'multi_fund_trade', menuid: PB_MENU.MULTI_SHARE_HOLDER_FUND_INST_MM, forms: [cardFundTrade] },
+  { type: 'multi_fund_redemption', menuid: PB_MENU.MULTI_SHARE_HOLDER_FUND_INST_SS, forms: [cardFundRequest] },
 ];

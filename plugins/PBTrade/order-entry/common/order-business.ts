@@ -104,6 +104,10 @@ export interface OrderBusiness {
   endOf?(holding: TradeRow, order: OrderModel): Partial<OrderValues>;
   /** Is asked of an issuer, who makes the price: accounts don't share it, and no algorithm has a hand in it. */
   readonly isRequest?: boolean;
+  /** Goes to shareholder cards, which share nothing. */
+  readonly hasCards?: boolean;
+  /** Only professional investors may order this. */
+  isForProfessionals?(order: OrderModel): boolean;
   /** What can be ordered here. */
   admits(security: Security): boolean;
   /** Finds what it orders, where that isn't listed among shares. */

@@ -280,7 +280,7 @@ describe('sending', () => {
     ]);
     await model.form.submit();
     // pressing again orders for the refused ones alone
-    expect(untick).toHaveBeenLastCalledWith([1, 3]);
+    expect(untick).toHaveBeenLastCalledWith(['1', '3']);
     expect(model.form.errorMsg).toBe(
       '3笔未下达：可用不足（2笔），账户已冻结（1笔）；1笔结果未知，请先核对指令，不要重复下单',
     );

@@ -20,6 +20,7 @@ import { action, compareShallow, computed, makeObservable, observableRef, reacti
 import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import { unitOf } from '../../rules/common/order-remarks';
+import { tickKeyOf } from './account-ticks';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
@@ -276,7 +277,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       if (fault) {
         // whoever presses again means those that did not go out
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
-        host.accounts.untick(gone.map(({ row }) => row['projectid']));
+        host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
         form.invalidate(fault);
       }
       if (!fault && isSent) this.goOn();

@@ -14,38 +14,48 @@ import { fundIssuers } from './fund-issuers';
 
 // What the order forms of funds stand on besides.
 
-const { fund } = orderRulesRegistry;
+const { fund, multiFund } = orderRulesRegistry;
+const { fundDoOrder, fundETF, multiFundDoOrder, multiFundLOF } = Config.pageConf;
 const { JJSG, JJSH, ZQMR } = bsFlagConst;
 
+type Rules = Pick<typeof fund.trade, 'instrOrderMulti'>;
+
+/** On the exchange. */
+const trades = (type: BusinessType, entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
+  ...{ entry, checkCompliance: signedFor(type), requestOf: fundTradeRequest },
+  send: (request) => rules.instrOrderMulti(request),
+});
+
+/** Asked of issuers. */
+const issues = (entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
+  ...{ entry, checkCompliance: declared, requestOf: fundIssueRequest },
+  send: (request) => rules.instrOrderMulti(request),
+  confirm: (question) => askedIn(withOneQuantity(entry, question.rows))(withTip(question)),
+});
+
+const ways: Readonly<Partial<Record<BusinessType, Partial<SendOrderHost>>>> = {
+  fund_trade: trades('fund_trade', fundDoOrder, fund.trade),
+  fund_redemption: issues(fundETF, fund.redemption),
+  multi_fund_trade: trades('multi_fund_trade', multiFundDoOrder, multiFund.trade),
+  multi_fund_redemption: issues(multiFundLOF, multiFund.redemption),
+};
+
 export function fundHost(type: BusinessType): Partial<OrderHost> {
-  const send = sendOrderBy(type === 'fund_redemption' ? issues : { ...trades, checkCompliance: signedFor(type) });
-  return { send, algorithmRefusal, issuers: fundIssuers };
+  return { send: sendOrderBy(ways[type] ?? {}), algorithmRefusal, issuers: fundIssuers };
 }
 
-const trades: Partial<SendOrderHost> = {
-  entry: Config.pageConf.fundDoOrder,
-  requestOf: fundTradeRequest,
-  send: (request) => fund.trade.instrOrderMulti(request),
-};
-
-const issues: Partial<SendOrderHost> = {
-  entry: Config.pageConf.fundETF,
-  checkCompliance: declared,
-  requestOf: fundIssueRequest,
-  send: (request) => fund.redemption.instrOrderMulti(request),
-  confirm: (question) => askedIn(withOneQuantity(Config.pageConf.fundETF, question.rows))(withTip(question)),
-};
-
 /** Who buys REITs signs that he knows their risk. */
-export const signedFor = (businessType: BusinessType) => async (rows: readonly TradeRow[]) => {
-  const stocks = rows
-    .filter(({ bsflag }) => bsflag === ZQMR)
-    .map(({ market, stkcode, stkName }) => ({ market, stkcode, stkname: stkName }));
-  return { isCancelOrder: !(await showReitsRiskTipPopup({ stocks, businessType })), riskData: [] };
-};
+function signedFor(businessType: BusinessType) {
+  return async (rows: readonly TradeRow[]) => {
+    const stocks = rows
+      .filter(({ bsflag }) => bsflag === ZQMR)
+      .map(({ market, stkcode, stkName }) => ({ market, stkcode, stkname: stkName }));
+    return { isCancelOrder: !(await showReitsRiskTipPopup({ stocks, businessType })), riskData: [] };
+  };
+}
 
 /** Whoever gives the order to the exchange signs for it. Rows take what was signed along. */
-export async function declared(rows: readonly TradeRow[]) {
+async function declared(rows: readonly TradeRow[]) {
   const mustSign = ({ projectid, bsflag, market }: TradeRow) =>
     (bsflag === JJSG || bsflag === JJSH) &&
     WorkflowStore.vaildIsFirstIALastNode(projectid, bsflag, market, 0, User.PB_USERINFO.uid);
@@ -72,7 +82,7 @@ const withTip = (question: Question): Question => ({
 });
 
 /** What is asked for in money has no quantity yet, and the other way round. */
-export function withOneQuantity(entry: PopupConfig, [row = {}]: readonly TradeRow[]): PopupConfig {
+function withOneQuantity(entry: PopupConfig, [row = {}]: readonly TradeRow[]): PopupConfig {
   const hidden = numberOf(row['qty']) ? PBDicts.FN_INSTRAMT : PBDicts.FN_INSTRQTY;
   return withColumns(entry, (columns) => columns.filter(({ title }) => title !== hidden));
 }

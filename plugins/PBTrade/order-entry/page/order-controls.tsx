@@ -125,6 +125,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
   // of what issuers make the price isn't known yet
   const isKnown = !order.business.isRequest;
+  const isSummed = (funds.length > 1 && !order.business.hasCards) || (isKnown && !isShares);
   let [sum, money] = [0, 0];
   for (const row of rows) {
     sum += row.qty;
@@ -137,7 +138,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
           {label} <b>{formatQty(quantity)}</b> {isShares ? unit : Dict.numTypeOptUtil[order.form.$('numType').value]}
         </span>
       )}
-      {rows.length > 0 && (isKnown ? funds.length > 1 || !isShares : funds.length > 1 && sum > 0) && (
+      {rows.length > 0 && sum > 0 && isSummed && (
         <span>
           {funds.length > 1 && `${funds.length}户`}共 <b>{formatQty(sum)}</b> {unit}
         </span>

@@ -22,6 +22,7 @@ import {
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tickKeyOf } from '../common/account-ticks';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
 import { ContractWaySelector } from './contract-picker';
@@ -64,7 +65,8 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
       if (!root.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[下单组件]', 'businessType:', business.type);
       if (order.takeHolding(holding)) {
-        tradeCacheStore.emit(storeEvent.HoldingsDblClickToTradeFund, holding[PBDicts.FN_PROJECTID]);
+        const key = business.hasCards ? tickKeyOf(holding) : holding[PBDicts.FN_PROJECTID];
+        tradeCacheStore.emit(storeEvent.HoldingsDblClickToTradeFund, key);
         return;
       }
       Popup.standardNotice({

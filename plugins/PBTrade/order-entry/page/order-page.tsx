@@ -13,7 +13,7 @@ import type { OrderModel } from '../common/order-model';
 import type { OrderHost } from '../common/order-price';
 import { type OrderTab, OrderTabStore } from '../common/order-tabs';
 import { AccountsPanel } from './accounts/accounts-panel';
-import { TradeAccounts } from './accounts/trade-accounts';
+import { TradeAccounts, type TradeAccountsOptions } from './accounts/trade-accounts';
 import { OrderBook } from './book/order-book';
 import { createOrderHost } from './order-host';
 import { OrderPanel } from './order-panel';
@@ -25,6 +25,8 @@ export interface OrderPageParts {
   readonly tabs: readonly OrderTab[];
   /** The kinds of accounts that trade here (`accountBusiFlag`). Without: those for shares and on credit. */
   readonly serving?: readonly string[];
+  /** Its tabs have accounts of their own. */
+  accountsOf?(type: BusinessType): TradeAccountsOptions;
   /** Its orders are never left to an algorithm. */
   readonly noAlgorithms?: boolean;
   /** What the forms of a tab stand on besides. */
@@ -46,7 +48,7 @@ export interface OrderPageParts {
 /** A page that orders: the form, the book and the accounts above, lists below. Each menu's page is a description. */
 export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts: OrderPageParts; isShown: boolean }) {
   const { catalog, Book = FiveLevels, below, details, Lists = QueryTabs, controls } = parts;
-  const [{ accounts, algorithm, tabs }] = useState(() => storesOf(parts));
+  const [{ accountsOf, algorithm, tabs }] = useState(() => storesOf(parts));
   const thirdMenus = tabs.headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
   useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
   useEffect(() => {
@@ -55,6 +57,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     if (asked) tabs.open(asked.type);
   }, [tabs]);
   const { tabIndex } = tabs;
+  const accounts = accountsOf(tabIndex);
   useEffect(() => algorithm?.setTradeSubType(tabIndex ?? ''), [algorithm, tabIndex]);
   const menu = thirdMenus.find(({ value }) => value === tabIndex)?.menuid;
   useEffect(() => {
@@ -81,7 +84,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
           </View>
         )}
         <VGROUP>
-          <AccountsPanel accounts={accounts} order={order} />
+          <AccountsPanel {...{ accounts, order }} key={accounts.catalog} />
           {order && below?.(order)}
         </VGROUP>
       </HGROUP>
@@ -90,15 +93,25 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
   );
 });
 
-function storesOf({ catalog, tabs, serving, noAlgorithms, hostOf }: OrderPageParts) {
-  const accounts = new TradeAccounts(catalog, { serving });
+function storesOf({ catalog, tabs, serving, accountsOf: ownOf, noAlgorithms, hostOf }: OrderPageParts) {
+  const known = new Map<string, TradeAccounts>();
+  const accountsOf = (type = tabs[0]!.type) => {
+    const name = ownOf ? type : catalog;
+    const isForProfessionals = () => {
+      const order = store.getStore(ownOf ? type : store.tabIndex);
+      return order.business.isForProfessionals?.(order) ?? false;
+    };
+    const accounts = known.get(name) ?? new TradeAccounts(name, { serving, isForProfessionals, ...ownOf?.(type) });
+    known.set(name, accounts);
+    return accounts;
+  };
   const algorithm = noAlgorithms ? undefined : algoSelection(catalog);
   const store = new OrderTabStore(
     tabs,
-    ({ type }) => ({ ...createOrderHost(accounts, sendOrder, type, algorithm), ...hostOf?.(type) }),
+    ({ type }) => ({ ...createOrderHost(accountsOf(type), sendOrder, type, algorithm), ...hostOf?.(type) }),
     (menuid) => menuid in User.PB_USERMENU,
   );
-  return { accounts, algorithm, tabs: store };
+  return { accountsOf, algorithm, tabs: store };
 }
 
 const FiveLevels = ({ order }: { order: OrderModel }) => <OrderBook source={order} target={order} />;

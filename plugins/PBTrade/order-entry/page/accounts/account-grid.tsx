@@ -1,4 +1,12 @@
-import { asset_fundacctstatus, PBDicts as F, formatMoneyDefault, formatQty, textOf } from '@ob/trade';
+import {
+  asset_fundacctstatus,
+  PBDicts as F,
+  formatMoneyDefault,
+  formatQty,
+  marketType,
+  shareHolderCardTypeName,
+  textOf,
+} from '@ob/trade';
 import { Button, extendConfig, type GridColumn } from '@ob/ui';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { OrderRow } from '../../../rules/common/order-form';
@@ -29,6 +37,23 @@ export const accountColumns = columns;
 /** Where the accounts share the quantity, each has a part of its own. */
 export const sharingColumns = columns.flatMap((column) => (column.title === ORDERED ? [rate, column] : [column]));
 
+/** Orders go to shareholder cards. */
+const cards: readonly GridColumn[] = [
+  { title: F.FN_SECUID, label: '股东卡编号', width: 124, minWidth: 118 },
+  { title: F.FN_EX_ACCOUNTTYPE, label: '类型', width: 48, minWidth: 44, sortable: false },
+];
+const professional: GridColumn = { title: 'prof_flag', label: '专业投资者', width: 78 };
+
+/** With the columns that a business has besides. */
+export function columnsFor({ hasCards, isForProfessionals }: { hasCards: boolean; isForProfessionals: boolean }) {
+  return columns.flatMap((column) => {
+    if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
+    // there is no room for both
+    if (hasCards && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
+    return isForProfessionals && column.title === F.FN_EX_ACCOUNT_STATUS ? [professional, column] : [column];
+  });
+}
+
 /** What the grid's owner hands to its rows; they follow whatever is read here. */
 export interface AccountGridParts {
   readonly accounts: TradeAccounts;
@@ -54,6 +79,13 @@ export const AccountGrid = extendConfig()({
       ...row,
       ...(marks.length > 0 && { [F.FN_FUNDNAME]: <Marked name={textOf(row[F.FN_FUNDNAME])} marks={marks} /> }),
       [ORDERED]: orderedOf(order, unit()),
+      prof_flag: textOf(row['prof_flag']) === '1' ? '是' : '否',
+      ...(row[F.FN_SECUID] !== undefined && {
+        [F.FN_SECUID]: `${row[F.FN_MARKET] === marketType.sz ? '深' : '沪'} ${textOf(row[F.FN_SECUID])}`,
+        [F.FN_EX_ACCOUNTTYPE]: (shareHolderCardTypeName as Readonly<Record<string, string>>)[
+          textOf(row[F.FN_EX_ACCOUNTTYPE])
+        ],
+      }),
       [F.FN_EX_SHARE_RATE]: accounts.isSelected(id) ? <RateCell accounts={accounts} id={id} /> : '',
       [F.FN_EX_ACCOUNT_STATUS]: isInactive ? <Inactive projectid={id} /> : '已激活',
       isOver: Boolean(order?.remark),

@@ -7,8 +7,9 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { useRecordsNote } from '../../../data/page/records-note';
 import { syncAccounts } from '../../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../../data/page/trade-data';
+import { tickKeyOf } from '../../common/account-ticks';
 import type { OrderModel } from '../../common/order-model';
-import { AccountGrid, type AccountGridParts, accountColumns, sharingColumns } from './account-grid';
+import { AccountGrid, type AccountGridParts, accountColumns, columnsFor, sharingColumns } from './account-grid';
 import { showNotice } from './notice';
 import type { TradeAccounts } from './trade-accounts';
 import './accounts-panel.css';
@@ -26,11 +27,13 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const panel = useRef<HTMLElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const parts = useMemo((): AccountGridParts => {
-    const orders = computed(() => new Map(order?.orderData.map((row) => [textOf(row.projectid), row])));
+    const orders = computed(() => new Map(order?.orderData.map((row) => [tickKeyOf(row), row])));
     return { accounts, orderOf: (id) => orders.get().get(id), unit: () => order?.unit ?? '' };
   }, [accounts, order]);
   useEffect(() => {
     const listening = tradeCacheStore.on(storeEvent.HoldingsDblClickToTradeFund, (projectid) => {
+      // other pages have accounts and forms of their own
+      if (!panel.current?.checkVisibility()) return;
       if (!panel.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[账户信息组件]', `projectid: ${textOf(projectid)}`);
       if (!accounts.choose(projectid)) void showNotice('该持仓的账户不在账户信息中，或不能交易。已取消勾选所有账户。');
@@ -39,7 +42,11 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   }, [accounts]);
 
   const note = useRecordsNote();
+  const isForProfessionals = order?.business.isForProfessionals?.(order) ?? false;
+  const hasCards = order?.business.hasCards ?? false;
+  const own = useMemo(() => columnsFor({ hasCards, isForProfessionals }), [hasCards, isForProfessionals]);
   const isShared = order?.form.$('fundMode').value === fundMode.apportion;
+  const headers = isShared ? sharingColumns : hasCards || isForProfessionals ? own : accountColumns;
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
     else if (event.key === 'ArrowDown' || event.key === 'Enter') {
@@ -62,7 +69,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
             </em>
           )}
         </span>
-        {order && !order.business.isRequest && (
+        {order && !order.business.isRequest && !order.business.hasCards && (
           <Checkbox
             className="share"
             checked={isShared}
@@ -94,7 +101,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         ref={setGrid}
         name="trade_fund_instr"
         className={classes('tradefund', note && 'stale')}
-        headers={isShared ? sharingColumns : accountColumns}
+        headers={headers}
         data={accounts.rows}
         map={accounts.map}
         search={accounts.filter}
@@ -116,7 +123,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
 });
 
 const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps) {
-  const rows = order?.orderData.filter(({ qty }) => qty > 0) ?? [];
+  const rows = order?.orderData.filter(({ qty, money }) => qty > 0 || money > 0) ?? [];
   const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
   const isSale = order?.side.theme === 'sell';
   return (

@@ -20,22 +20,49 @@ import { tellOfCompliance } from '../../../confirm-popups/page/compliance-popups
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { Asset } from '../../../data/common/account';
 import { tradeCacheStore } from '../../../data/page/trade-data';
-import type { SelectedAccount } from '../../../rules/common/order-form';
-import { canTrade, frozenQuestion, isFrozen, judge, laymenNotice, type TickRules } from '../../common/account-ticks';
+import type { SelectedAccount, ShareholderCard } from '../../../rules/common/order-form';
+import {
+  canTrade,
+  frozenQuestion,
+  isFrozen,
+  judge,
+  laymenNotice,
+  type TickRules,
+  tickKeyOf,
+} from '../../common/account-ticks';
 import type { AccountSelection } from '../../common/contracts';
 import { showNotice } from './notice';
 
 const TICKED = 'ObTradeFundSelectedAccount';
+const TICKED_CARDS = 'TradeFundSelectedAccount';
 /** In ms. */
 const ADD_UP_EVERY = 250;
 const balances = [F.FN_T1INSASSETAVL, F.EXT_FETCH_BALANCE, F.FN_NETASSET, F.FN_FULLASSET];
-const searchable = [F.FN_Ft_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID];
+const searchable = [F.FN_Ft_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID, F.FN_SECUID];
 
 export interface TradeAccountsOptions {
   /** The kinds of accounts that are listed. Without: those for shares and on credit. */
   readonly serving?: readonly string[] | undefined;
+  /** Of these accounts, those that are listed. */
+  admits?(account: Asset): boolean;
+  /** Orders go to shareholder cards: each of an account's has a tick of its own. */
+  cardsOf?(account: Asset): readonly AccountCard[];
+  /** Whether it is ticked again the next time. */
+  keepsTick?(account: Asset): boolean;
   isForProfessionals?(): boolean;
 }
+
+export interface AccountCard extends ShareholderCard {
+  readonly accounttype?: unknown;
+}
+
+/** What can be ticked. */
+interface Listed {
+  readonly key: string;
+  readonly asset: Asset;
+  readonly card?: AccountCard;
+}
+
 const forShares = [accountBusiFlag.stock, accountBusiFlag.credit];
 
 /**
@@ -56,7 +83,8 @@ export class TradeAccounts implements AccountSelection, Disposable {
   private pushes = 0;
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
-  private listed: ReadonlyMap<string, Asset> = new Map();
+  private listed: ReadonlyMap<string, Listed> = new Map();
+  private byProject: ReadonlyMap<string, readonly Listed[]> = new Map();
   private readonly settings;
   private readonly owned = new DisposableStore();
 
@@ -71,60 +99,72 @@ export class TradeAccounts implements AccountSelection, Disposable {
     });
     this.settings = host.configs.getInstance(`${catalog}_TradeFund`, true, 'ObPlugin');
     this.load();
-    const stored = this.settings.get(TICKED);
-    this.tick(Array.isArray(stored) ? stored.map(textOf) : []);
+    const stored = this.settings.get(this.storedAs);
+    const { keepsTick = () => true } = options;
+    const isKept = (key: string) => {
+      const known = this.listed.get(key);
+      return known !== undefined && keepsTick(known.asset);
+    };
+    this.tick((Array.isArray(stored) ? stored.map(textOf) : []).filter(isKept));
     this.publish();
     this.owned.add(tradeCacheStore.on(storeEvent.AssetChange, () => this.reload()));
     const addUp = throttle(() => runInAction(() => this.pushes++), systemClock, ADD_UP_EVERY);
     this.owned.add(
       tradeCacheStore.on<TradeRow[]>(storeEvent.FundProjectCombChange, (changed) => {
-        const accounts = changed.flatMap((balance) => this.listed.get(textOf(balance[F.FN_PROJECTID])) ?? []);
-        this.rows.push(accounts.map(rowOf));
+        const all = changed.flatMap((balance) => this.byProject.get(textOf(balance[F.FN_PROJECTID])) ?? []);
+        this.rows.push(all.map(rowOf));
         addUp();
       }),
     );
   }
 
-  untick(projectids: readonly unknown[]): void {
-    this.ticks.removeRows(projectids.map(textOf));
+  untick(keys: readonly string[]): void {
+    this.ticks.removeRows(keys);
     this.save();
   }
 
-  isSelected(projectid: unknown): boolean {
-    return this.ids.has(textOf(projectid));
+  isSelected(key: string): boolean {
+    return this.ids.has(key);
   }
 
-  setRate(projectid: string, rate: string): void {
-    runInAction(() => this.rates.set(projectid, rate));
+  setRate(key: string, rate: string): void {
+    runInAction(() => this.rates.set(key, rate));
     this.publish();
   }
 
-  canTrade(projectid: unknown): boolean {
-    return canTrade(this.listed.get(textOf(projectid)), this.rules);
+  canTrade(key: string): boolean {
+    return canTrade(this.listed.get(key)?.asset, who());
   }
+
+  /** An account with all its cards. */
+  private keysOf = (accounts: readonly { projectid?: unknown }[]): string[] =>
+    accounts.flatMap(({ projectid }) => (this.byProject.get(textOf(projectid)) ?? []).map(({ key }) => key));
 
   /** The user has ticked or unticked an account, or all of them. */
   async toggled(isAll = false): Promise<void> {
-    const added = this.ticked().filter((account) => !this.isSelected(account.projectid));
-    const { frozen, inactive, laymen } = judge(added, this.rules);
-    this.untick([...frozen, ...inactive, ...laymen].map(keyOf));
+    const added = this.ticked().filter(({ key }) => !this.isSelected(key));
+    const { frozen, inactive, laymen } = judge([...new Set(added.map(({ asset }) => asset))], this.rules);
+    this.untick(this.keysOf([...frozen, ...inactive, ...laymen]));
     if (laymen.length) await showNotice(laymenNotice(laymen, isAll));
-    if (inactive.length) await FundActivePopup.showWithGuide({ fundArr: inactive.map(keyOf) });
+    if (inactive.length) await FundActivePopup.showWithGuide({ fundArr: inactive.map(idOf) });
     if (frozen.length) {
-      if (await confirm({ message: frozenQuestion(frozen.length, isAll) })) this.tick(frozen.map(keyOf));
+      const asked = added.filter(({ asset }) => frozen.includes(asset)).map(({ key }) => key);
+      if (await confirm({ message: frozenQuestion(frozen.length, isAll) })) this.tick(asked);
       else if (isAll) this.ticks.clear();
       this.save();
     }
     tellOfCompliance(this.accounts.map(({ asset }) => asset.projectid));
   }
 
-  /** Ticks this account alone. False when it isn't there, or can't trade: then none is ticked. */
-  choose(projectid: unknown): boolean {
+  /** Ticks this one alone. False when it isn't there, or can't trade: then none is ticked, but cards keep their ticks. */
+  choose(wanted: unknown): boolean {
+    const key = textOf(wanted);
+    if (this.options.cardsOf && !this.canTrade(key)) return false;
     this.ticks.clear();
     this.save();
-    if (!this.canTrade(projectid)) return false;
+    if (!this.canTrade(key)) return false;
     this.search('');
-    this.tick([textOf(projectid)]);
+    this.tick([key]);
     void this.toggled();
     return true;
   }
@@ -146,13 +186,15 @@ export class TradeAccounts implements AccountSelection, Disposable {
   /** Ticked accounts that the list doesn't show. */
   get hidden(): number {
     const { filter, accounts } = this;
-    return filter ? accounts.filter(({ asset }) => !filter.onFilter?.(rowOf(asset as Asset))).length : 0;
+    const shows = (one: SelectedAccount) => filter?.onFilter?.(rowOf(this.listed.get(keyOf(one))!));
+    return filter ? accounts.filter((one) => !shows(one)).length : 0;
   }
 
   /** What the ticked accounts can spend. */
   get available(): number {
     void this.pushes;
-    return add(0, ...this.accounts.map(({ asset }) => numberOf(asset.detail?.[F.FN_T1INSASSETAVL]) || 0));
+    const assets = new Set(this.accounts.map(({ asset }) => asset));
+    return add(0, ...[...assets].map(({ detail }) => numberOf(detail?.[F.FN_T1INSASSETAVL]) || 0));
   }
 
   dispose(): void {
@@ -160,11 +202,12 @@ export class TradeAccounts implements AccountSelection, Disposable {
   }
 
   private get ids(): ReadonlySet<string> {
-    return new Set(this.accounts.map(({ asset }) => keyOf(asset)));
+    return new Set(this.accounts.map(keyOf));
   }
 
+  /** Asked only when the user ticks: forms read their accounts while they are made. */
   private get rules(): TickRules {
-    return { isAgency: User.isFreeAccoutUser(), isForProfessionals: this.options.isForProfessionals?.() ?? false };
+    return { ...who(), isForProfessionals: this.options.isForProfessionals?.() ?? false };
   }
 
   private tick(ids: readonly string[]): void {
@@ -174,55 +217,70 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.ticks.addRows(able, true);
   }
 
-  private ticked(): Asset[] {
-    return [...this.listed.values()].filter((account) => this.ticks.isTicked(keyOf(account)));
+  private ticked(): Listed[] {
+    return [...this.listed.values()].filter(({ key }) => this.ticks.isTicked(key));
   }
 
   /** An account may be gone, or may not trade any more. */
   private reload(): void {
     this.load();
-    const unable = this.ticked().filter((account) => !canTrade(account, this.rules));
-    this.ticks.removeRows(unable.map(keyOf));
+    const unable = this.ticked().filter(({ asset }) => !canTrade(asset, who()));
+    this.ticks.removeRows(unable.map(({ key }) => key));
     this.publish();
   }
 
   private load(): void {
     const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
-    const { serving = forShares } = this.options;
+    const { serving = forShares, admits = () => true, cardsOf } = this.options;
     const accounts = tradeCacheStore
       .getAsset()
-      .filter((account) => serving.includes(account.busiflag) && mayTrade.has(keyOf(account)));
-    this.listed = new Map(accounts.map((account) => [keyOf(account), account]));
+      .filter((account) => serving.includes(account.busiflag) && mayTrade.has(idOf(account)) && admits(account));
+    const all = accounts.flatMap((asset): Listed[] =>
+      cardsOf
+        ? cardsOf(asset).map((card) => ({ key: tickKeyOf({ ...card, projectid: asset.projectid }), asset, card }))
+        : [{ key: idOf(asset), asset }],
+    );
+    this.listed = new Map(all.map((one) => [one.key, one]));
+    const byProject = new Map<string, Listed[]>();
+    for (const one of all) byProject.set(idOf(one.asset), [...(byProject.get(idOf(one.asset)) ?? []), one]);
+    this.byProject = byProject;
     runInAction(() => {
-      this.count = accounts.length;
+      this.count = all.length;
     });
-    this.rows.replace(accounts.map(rowOf));
+    this.rows.replace(all.map(rowOf));
+  }
+
+  private get storedAs(): string {
+    return this.options.cardsOf ? TICKED_CARDS : TICKED;
   }
 
   private save(): void {
     this.publish();
-    this.settings.set(
-      TICKED,
-      this.accounts.map(({ asset }) => keyOf(asset)),
-      true,
-    );
+    this.settings.set(this.storedAs, this.accounts.map(keyOf), true);
   }
 
   private publish(): void {
-    this.accounts = this.ticked().map((asset) => ({ asset, rate: this.rates.get(keyOf(asset)) }));
+    this.accounts = this.ticked().map(({ key, asset, card }) => ({
+      ...{ asset, rate: this.rates.get(key) },
+      ...(card && { secuidInfo: card }),
+    }));
     this.changed.fire();
   }
 }
 
-const keyOf = ({ projectid }: { projectid?: unknown }): string => textOf(projectid);
+const who = () => ({ isAgency: User.isFreeAccoutUser() });
+const idOf = ({ projectid }: { projectid?: unknown }): string => textOf(projectid);
+const keyOf = ({ asset, secuidInfo }: SelectedAccount): string =>
+  tickKeyOf({ projectid: asset.projectid, secuid: secuidInfo?.secuid });
 const counters = new Map<string, string>(
   Object.entries(asset_path_type).map(([name, code]) => [code, name.toUpperCase()]),
 );
 
-function rowOf(account: Asset): GridRow {
+function rowOf({ key, asset: account, card }: Listed): GridRow {
   const { projectid, projectname, fundname, exfundacct, fundacctstatus, pathtype, schemeNum, detail } = account;
   return {
-    ...{ kid: keyOf(account), [F.FN_PROJECTID]: projectid, [F.FN_Ft_PROJECTNAME]: projectname },
+    ...(card && { [F.FN_SECUID]: card.secuid, [F.FN_MARKET]: card.market, [F.FN_EX_ACCOUNTTYPE]: card.accounttype }),
+    ...{ prof_flag: account['prof_flag'], kid: key, [F.FN_PROJECTID]: projectid, [F.FN_Ft_PROJECTNAME]: projectname },
     ...{ [F.FN_FUNDNAME]: fundname, [F.FN_EX_FUNDACCT]: exfundacct, [F.FN_EX_SCHEME_COUNT]: schemeNum },
     ...{ isFrozen: isFrozen(account), isCredit: account.isCreditAsset() },
     ...{ [F.FN_EX_ACCOUNT_STATUS]: fundacctstatus, [F.FN_TRADEDESK]: counters.get(pathtype) ?? pathtype },

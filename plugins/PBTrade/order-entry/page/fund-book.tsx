@@ -1,0 +1,7 @@
+import type { OrderModel } from '../common/order-model';
+import { OrderBook } from './book/order-book';
+
+/** An issuer makes the price himself: none is clicked into a request to him. */
+export function FundBook({ order }: { order: OrderModel }) {
+  return <OrderBook source={order} target={order.business.isRequest ? undefined : order} />;
+}
