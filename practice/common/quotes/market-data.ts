@@ -20,7 +20,7 @@ import { heldPrices } from './held-prices';
 import { industryOf, type Listed, type Listing } from './listing';
 import { wandered } from './past-prices';
 import { dayAfter, dayBefore, dayOf, percent, raw, sum, timeText } from './raw-values';
-import { endOf, MINUTES, type Minute, noise, startOfDay, TradingDay } from './trading-day';
+import { endOf, MINUTES, type Minute, noise, startOfDay, TradingDay, usualVolume } from './trading-day';
 
 const DAY = 86_400_000;
 const LEVELS = 5;
@@ -153,9 +153,9 @@ export class MarketData {
   }
 
   /** Today's. */
-  capitalFlow(one: Listed): CapFlow {
+  capitalFlow(one: Listed, { amount } = this.total(one)): CapFlow {
     const now = this.clock.now();
-    return this.flow(one, startOfDay(now), this.total(one).amount, now);
+    return this.flow(one, startOfDay(now), amount, now);
   }
 
   /** What the largest and large orders brought in: on each of the last days, newest first, and together in some. */
@@ -179,6 +179,20 @@ export class MarketData {
   total(one: Listed): Minute {
     const now = this.clock.now();
     return this.day(one, startOfDay(now)).total(now);
+  }
+
+  /** About the same, and known at once: adding up the minutes of thousands takes seconds. */
+  roughTotal({ security }: Listed): Minute {
+    const now = this.clock.now();
+    const day = startOfDay(now);
+    const [open, close] = [this.prices.last(security, day), this.prices.last(security, now)];
+    const volume = usualVolume(security, day, now);
+    return { time: now, open, close, ...this.prices.range(security, day, now), volume, amount: volume * close };
+  }
+
+  /** The part of its shares that changed hands, in hundredths of a per cent. */
+  turnover({ security }: Listed, { volume }: Pick<Minute, 'volume'>): number {
+    return Math.round((volume / (8e7 * (1 + 40 * noise(security.code)))) * 10_000);
   }
 
   private flow(one: Listed, day: number, traded: number, time: number): CapFlow {
@@ -254,7 +268,7 @@ export class MarketData {
     return {
       ...{ position, bidSize, askSize, in: volume - out, out, cittdiff: bidSize - askSize },
       cittthan: Math.round(((bidSize - askSize) / (bidSize + askSize)) * 10_000),
-      ...{ turnoverRate: Math.round((volume / (8e7 * (1 + 40 * noise(code)))) * 10_000), volumeRatio: 10_000 },
+      ...{ turnoverRate: this.turnover(one, { volume }), volumeRatio: 10_000 },
       ...{ pe: 200_000, pb: 16_667, totalLongPosition: one.data === QuoteDataType.opt ? 5000 : 0 },
       ...(one.data === QuoteDataType.hkStock && heldPrices(one, this.prices, this.clock.now())),
     };

@@ -5,7 +5,7 @@ import type { Prices } from '../prices';
 import { mapCalmly } from './calmly';
 import type { Listed } from './listing';
 import type { MarketData } from './market-data';
-import { startOfDay } from './trading-day';
+import { type Minute, startOfDay } from './trading-day';
 
 export interface Ranking {
   sort: number;
@@ -14,7 +14,10 @@ export interface Ranking {
   count: number;
 }
 
-type Key = (one: Listed, now: number) => number | string;
+/** The totals of so many aren't added up before anybody is answered. */
+const MANY = 1000;
+
+type Key = (one: Listed, now: number, total: Minute) => number | string;
 
 interface Keyed {
   one: Listed;
@@ -35,9 +38,9 @@ export class Rankings {
   /** One page of them, and how many there are. */
   async rank(members: readonly Listed[], { sort, isRising, from, count }: Ranking): Promise<RankRes> {
     const page = inOrder(await this.keyed(members, sort), isRising).slice(from, from + count);
-    // prices have moved since
+    // prices have moved since, and the totals of these few are soon added up
     const now = this.clock.now();
-    const keyed = page.map(({ one }) => ({ one, key: this.keyOf(sort)(one, now) }));
+    const keyed = page.map(({ one }) => ({ one, key: this.keyOf(sort)(one, now, this.market.total(one)) }));
     return { total: members.length, data: inOrder(keyed, isRising).map(({ one }) => this.row(one)) };
   }
 
@@ -51,7 +54,8 @@ export class Rankings {
     const running = bySort.get(sort);
     if (running) return running;
     const [keyOf, now] = [this.keyOf(sort), this.clock.now()];
-    const found = mapCalmly(this.clock, members, (one) => ({ one, key: keyOf(one, now) }));
+    const totalOf = (one: Listed) => (members.length > MANY ? this.market.roughTotal(one) : this.market.total(one));
+    const found = mapCalmly(this.clock, members, (one) => ({ one, key: keyOf(one, now, totalOf(one)) }));
     bySort.set(sort, found);
     return found.finally(() => bySort.delete(sort));
   }
@@ -71,13 +75,13 @@ export class Rankings {
     [R.RST_CHANGE_PCT]: ({ security }, now) => this.prices.last(security, now) / security.close,
     [R.RST_ACCER_5_MIN]: ({ security }, now) =>
       this.prices.last(security, now) / this.prices.last(security, now - 300_000),
-    [R.RST_VOLUME]: (one) => this.market.total(one).volume,
-    [R.RST_AMOUNT]: (one) => this.market.total(one).amount,
-    [R.RST_HIGH]: (one) => this.market.total(one).high,
-    [R.RST_LOW]: (one) => this.market.total(one).low,
-    [R.RST_AMPLITUDE]: (one) => (this.market.total(one).high - this.market.total(one).low) / one.security.close,
-    [R.RST_TURNOVER]: (one) => this.market.quote(one, false).data?.stock?.turnoverRate ?? 0,
-    [R.RST_NET_INFLOW]: (one) => this.market.capitalFlow(one).netin / 10 ** one.priceBase,
+    [R.RST_VOLUME]: (_one, _now, { volume }) => volume,
+    [R.RST_AMOUNT]: (_one, _now, { amount }) => amount,
+    [R.RST_HIGH]: (_one, _now, { high }) => high,
+    [R.RST_LOW]: (_one, _now, { low }) => low,
+    [R.RST_AMPLITUDE]: ({ security }, _now, { high, low }) => (high - low) / security.close,
+    [R.RST_TURNOVER]: (one, _now, total) => this.market.turnover(one, total),
+    [R.RST_NET_INFLOW]: (one, _now, total) => this.market.capitalFlow(one, total).netin / 10 ** one.priceBase,
   };
 }
 

@@ -118,12 +118,22 @@ export class TradingDay {
     return (until - begins(this.day, index)) / 1000;
   }
 
-  /** Most of it at once, and always a little more. */
   private traded(index: number, seconds: number): number {
-    const size = 2_000_000 / this.security.close;
     const share = 0.3 + noise(`${this.security.code}${this.day / MINUTE + index}`);
-    return Math.floor((size * share * (1 - Math.exp(-seconds / 20) + seconds / 6000)) / 100) * 100;
+    return Math.floor((share * mostIn(seconds, this.security)) / 100) * 100;
   }
+}
+
+/** What is traded of a minute: most of it at once, and always a little more. */
+function mostIn(seconds: number, { close }: Priced): number {
+  return (2_000_000 / close) * (1 - Math.exp(-seconds / 20) + seconds / 6000);
+}
+
+/** What is mostly traded from the day's begin until then. */
+export function usualVolume(security: Priced, day: number, until: number): number {
+  let minutes = 1;
+  while (minutes < MINUTES && begins(day, minutes) <= until) minutes++;
+  return 0.8 * minutes * mostIn(60, security);
 }
 
 /** From 0 up to 1, always the same for the same text. */
