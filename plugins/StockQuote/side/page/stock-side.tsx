@@ -3,7 +3,7 @@ import { host, useShortcuts } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { classes, TabStrip } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
-import { StockBriefPanel } from './stock-brief';
+import { Brief } from './stock-brief';
 import { StockTickDuel } from './stock-tick-duel';
 import { StockTickFive } from './stock-tick-five';
 import { StockTimeSeriesWrap } from './time-series-wrap';
@@ -68,7 +68,7 @@ export function StockSide({ market, code, name, quoted: { quote, failure }, hasC
         {page === 'trades' ? (
           <StockTickDuel {...{ market, code, name }} lastClose={quote?.closeprice.value ?? 0} displayTitle />
         ) : (
-          <StockBriefPanel {...{ market, code }} />
+          <Brief {...{ market, code, quote }} isOld={Boolean(failure)} />
         )}
       </section>
     </aside>
