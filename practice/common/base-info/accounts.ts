@@ -29,7 +29,7 @@ export function assetRow(project: Project): TradeRow {
   const client = busiflag === accountBusiFlag.derivative ? coveringProject(project) : projectid;
   return {
     ...{ projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype, combid: 0, orgid: '1001' },
-    ...{ custid: `20${Math.floor(client / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },
+    ...{ custid: `20${Math.ceil(client / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },
     fundacctstatus: project.isActive ? asset_fundacctstatus.yes : asset_fundacctstatus.no,
     isFreeze: project.isFrozen ? '1' : '0',
     prof_flag: project.isProfessional ? '1' : '0',

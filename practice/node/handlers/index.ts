@@ -5,6 +5,7 @@ import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { counterHandlers } from './counters';
 import { loginHandlers, openLoginHandlers } from './login';
+import { optionHandlers } from './options';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
 export const openHandlers: OpenHandlers = openLoginHandlers;
@@ -18,4 +19,5 @@ export const handlers: Handlers = {
   ...tradeHandlers,
   ...complianceHandlers,
   ...counterHandlers,
+  ...optionHandlers,
 };

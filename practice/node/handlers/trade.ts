@@ -339,6 +339,7 @@ function linesOf(
           local_report_no: row.local_report_no,
           order_id: row.order_id,
           secuid: row.secuid,
+          targetprojectid: row.targetprojectid,
         },
         compact_id_str: textOf(row.compact_id_str),
       },

@@ -25,6 +25,7 @@ export const optionExercise: OrderBusiness = {
   ...contracts,
   type: 'stockoption_execute',
   sides: [{ value: EXERCISE, label: '行权', theme: 'buy' }],
+  caption: () => '行权',
   fields,
   lines: ['stock', 'num'],
   steps: ['stock', 'num'],

@@ -62,6 +62,7 @@ export const stockOptionHoldColumns = columnsOf(
   ],
 );
 
+const touched = [F.FN_STKHOLDQTY, F.FN_BASEQTY, F.FN_BUYQTY, F.FN_SALEQTY];
 const figures = new Set<string>([
   F.FN_QQ_HEDGE_AMOUNT,
   F.FN_QQ_COMB_USED_AMOUNT,
@@ -79,7 +80,8 @@ export function optionHoldings(host: OptionHoldingsHost): ListDescription<Search
     name: 'stockoption-stockoption-hold-grid_stockoption_trade',
     accepts: (row) =>
       !numberOf(row[F.FN_SCHEMEID]) &&
-      numberOf(row[F.FN_STKHOLDQTY]) > 0 &&
+      // what was closed today has earned something
+      touched.some((field) => numberOf(row[field]) > 0) &&
       (isStockOptionStkType(textOf(row[F.FN_STKTYPE])) || contractOf(row) !== undefined),
     columns: stockOptionHoldColumns,
     values: {

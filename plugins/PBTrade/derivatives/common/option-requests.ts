@@ -1,4 +1,4 @@
-import { numberOf, OriParamValue, PriceMode, risk_precalc, type TradeRow, textOf, toFixed } from '@ob/trade';
+import { mul, numberOf, OriParamValue, PriceMode, risk_precalc, sub, type TradeRow, textOf, toFixed } from '@ob/trade';
 import type { RequestWishes } from '../../order-entry/common/order-request';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 
@@ -13,8 +13,8 @@ export function interruptionRisk(price: unknown, quote: TradeRow | undefined): s
   const reference = [quote?.opt_auctionPrice, quote?.openprice, quote?.closeprice].find((one) => numberOf(one) > 0);
   const [wanted, last] = [numberOf(price), numberOf(reference)];
   if (!(wanted > 0 && last > 0)) return '';
-  const distance = Math.abs(wanted - last);
-  if (distance < last * BREAK || distance < STEPS) return '';
+  const distance = Math.abs(sub(wanted, last));
+  if (distance < mul(last, BREAK) || distance < STEPS) return '';
   return `委托价格 ${toFixed(wanted, 4)} 偏离参考价 ${toFixed(last, 4)} 达到50%，成交可能触发熔断`;
 }
 

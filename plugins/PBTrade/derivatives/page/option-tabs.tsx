@@ -12,6 +12,7 @@ import { findRelatedAccount } from '../../rules/common/holdings';
 import { type OptionHoldingsHost, optionHoldings, underlyingHoldings } from '../common/option-holdings';
 import { contractOf, optionSeries } from './contracts';
 import { optionHoldingActions, optionInstructionActions, underlyingActions } from './option-actions';
+import { StockOptionLimitHoldPanel, StockOptionQuotaRisk } from './option-limits';
 import { StockOptionTQuote, type TQuoteProps } from './t-quote';
 
 // Below the order form for options: the board of their prices, what was ordered today, and what is held.
@@ -84,6 +85,14 @@ const lists: readonly DayTab[] = [
   {
     ...{ id: '4', label: '期权持仓' },
     content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user, lists: holdings }} />,
+  },
+  {
+    ...{ id: '5', label: '持仓限仓' },
+    content: (toolbar, user) => <StockOptionLimitHoldPanel key={String(user)} {...{ toolbar, user }} />,
+  },
+  {
+    ...{ id: '6', label: '额度及风险度' },
+    content: (toolbar, user) => <StockOptionQuotaRisk key={String(user)} {...{ toolbar, user }} />,
   },
   messageTab('7'),
 ];

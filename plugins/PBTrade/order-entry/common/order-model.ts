@@ -182,10 +182,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** Books and quick keys say buy and sell, whatever the business calls it. */
   private sideFor(opType: string): string {
-    const { sides } = this.business;
+    const { business, side: chosen } = this;
+    const sides = business.buttons?.(this)?.flat() ?? business.sides;
     const theme = opType === opTypeConst.Sale ? 'sell' : 'buy';
-    return (sides.find(({ value }) => value === opType) ?? sides.find((side) => side.theme === theme) ?? sides[0]!)
-      .value;
+    const own = sides.find(({ value }) => value === opType);
+    // who closes what he bought sells, and goes on to do so
+    const same = chosen.theme === theme && sides.includes(chosen) ? chosen : undefined;
+    return (own ?? same ?? sides.find((side) => side.theme === theme) ?? sides[0]!).value;
   }
 
   search = (text: string) => this.host.search(text, this.business);

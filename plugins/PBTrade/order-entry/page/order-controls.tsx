@@ -143,7 +143,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
           {funds.length > 1 && `${funds.length}户`}共 <b>{formatQty(sum)}</b> {unit}
         </span>
       )}
-      {rows.length > 0 && (isKnown || money > 0) && (
+      {rows.length > 0 && (money > 0 || (isKnown && !sum)) && (
         <span>
           {order.business.moneyLabel ?? '约'} <b>{formatMoneyDefault(money)}</b> 元
         </span>
