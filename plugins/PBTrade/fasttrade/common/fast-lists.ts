@@ -19,7 +19,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { type TodayListHost, todayOrders } from '../../query-panels/common/today-orders';
+import { hidden, type TodayListHost, todayOrders } from '../../query-panels/common/today-orders';
 
 // The lists beside the forms: today's orders of the chosen account, and those that can still be taken back.
 
@@ -56,7 +56,7 @@ const exchanges = new Set<string>([marketType.sh, marketType.sz]);
 const openColumns = columnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],
   [
-    { title: F.FN_ORDERTIME_S, width: 72 },
+    { title: F.FN_ORDERTIME_S, width: 88 },
     { title: F.FN_STKCODE, width: 64 },
     { title: F.FN_STKNAME, width: 84 },
     { title: F.FN_BSFLAG_S, width: 72 },
@@ -100,17 +100,19 @@ export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCance
 }
 
 const matchColumns = columnsOf(
-  [matchColumnsPlain, matchColumnsWithRepo],
+  [matchColumnsPlain, matchColumnsWithRepo, orderColumnsWithClearing],
   [
-    { title: F.FN_MATCHTIME_S, width: 84 },
-    { title: F.FN_STKCODE, width: 70 },
-    { title: F.FN_STKNAME, width: 90 },
-    { title: F.FN_BSFLAG_S, width: 76 },
-    { title: F.FN_MATCHPRICE_S, width: 84 },
-    ...[F.FN_MATCHQTY, F.FN_MATCHAMT_S],
-    { title: F.FN_MATCHTYPE_S, width: 76 },
-    { title: F.FN_REMARK, minWidth: 130 },
-    { title: F.FN_ORDERSNO, label: '委托序号', width: 76, sortable: true },
+    { title: F.FN_MATCHTIME_S, width: 88 },
+    { title: F.FN_STKCODE, width: 64 },
+    { title: F.FN_STKNAME, width: 84 },
+    { title: F.FN_BSFLAG_S, width: 72 },
+    { title: F.FN_ORDERQTY, width: 76 },
+    { title: F.FN_MATCHPRICE_S, width: 76 },
+    { title: F.FN_MATCHQTY, width: 76 },
+    { title: F.FN_MATCHAMT_S, width: 96 },
+    { title: F.FN_MATCHTYPE_S, width: 72 },
+    { title: F.FN_REMARK, minWidth: 90 },
+    { ...hidden(F.FN_ORDERSNO), dataType: undefined },
   ],
 );
 

@@ -106,8 +106,13 @@ export class FastOrder extends OrderModel {
     if (this.business.sides.some(({ value }) => value === opType)) this.form.set({ opType });
   }
 
+  /** A purchase that is two orders has no quantity that the firm could find out. */
+  get canBeAllIn(): boolean {
+    return this.fast.isOn('backstageAllInOrder') && this.form.values.opType !== FINANCED_AND_OWN;
+  }
+
   get isAllIn(): boolean {
-    return this.fast.isOn('backstageAllInOrder') && this.wantsAll;
+    return this.canBeAllIn && this.wantsAll;
   }
 
   /** Who wants his old orders cancelled first leaves the quantity to the firm. */
@@ -139,6 +144,13 @@ export class FastOrder extends OrderModel {
     super.typePrice(text);
     this.pricedBy = this.stockKey;
     this.fastHost.touched();
+  }
+
+  /** Day traders find the latest price in the box that they come to. */
+  override enterPrice(isTyped: boolean): void {
+    const isAnew = isTyped && !this.isPriceTyped && this.fastHost.isForDayTraders && !this.isPricedByUser;
+    if (isAnew && this.fast.isOn('auto_flush_price')) this.refillPrice();
+    super.enterPrice(isTyped);
   }
 
   /** By one of the keys for more and less. */

@@ -51,7 +51,11 @@ export class FastTrade implements Disposable {
     const parts = {
       touched,
       counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
-      send: (...order: Parameters<FastHost['send']>) => this.send(...order),
+      send: (...order: Parameters<FastHost['send']>) => this.sending(host.send(...order)),
+      orderAllIn: async (...order: Parameters<FastHost['orderAllIn']>) => {
+        const [outcome] = await this.sending(host.orderAllIn(...order).then((one) => [one]));
+        return outcome!;
+      },
     };
     const side = (at: Side) => this.owned.add(new FastOrder(at, { ...host, ...parts }));
     this.sides = { Buy: side('Buy'), Sale: side('Sale') };
@@ -229,9 +233,10 @@ export class FastTrade implements Disposable {
     this.isSpent = isSpent;
   }
 
-  private async send(...order: Parameters<FastHost['send']>): ReturnType<FastHost['send']> {
+  /** From now on Enter has done what it can, unless the trader holds the order back. */
+  private async sending(order: ReturnType<FastHost['send']>): ReturnType<FastHost['send']> {
     this.spend(true);
-    const outcomes = await this.host.send(...order);
+    const outcomes = await order;
     if (outcomes.every(({ state }) => state === 'kept')) this.spend(false);
     return outcomes;
   }
@@ -242,6 +247,12 @@ export class FastTrade implements Disposable {
     for (const order of Object.values(this.sides)) watching.add(order.watch());
     const ask = () => void this.askMoney();
     watching.add(toDisposable(reaction(() => [this.account, this.asksCounter], ask, { fireImmediately: true })));
+    const changeAccount = () => {
+      this.reorder.reset();
+      this.stopReturning();
+      this.spend(false);
+    };
+    watching.add(toDisposable(reaction(() => this.account?.projectid, changeAccount)));
     watching.add(
       this.clock.every(COUNTED_EVERY, () => {
         ask();

@@ -20,6 +20,12 @@ export class SettingsDraft {
     this.group = group;
   }
 
+  /** What is locked follows from the account, and is none of the user's changes. */
+  valueOf(field: string): string {
+    const { settings } = this;
+    return (settings.locked.has(field) ? settings.values : this.values)[field] ?? '';
+  }
+
   change(field: string, value: string): void {
     this.values = { ...this.values, [field]: value };
     this.fault = undefined;
@@ -33,7 +39,9 @@ export class SettingsDraft {
       this.group = this.fault.group;
       return false;
     }
-    const changed = Object.entries(values).filter(([field, value]) => value !== settings.values[field]);
+    const changed = Object.entries(values).filter(
+      ([field, value]) => value !== settings.values[field] && !settings.locked.has(field),
+    );
     settings.apply(Object.fromEntries(changed));
     return true;
   }

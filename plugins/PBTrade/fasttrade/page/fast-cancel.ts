@@ -18,7 +18,7 @@ export class FastCancel {
   readonly ticks = new GridSelected();
   /** Cancels that are under way. */
   private readonly sent = new Set<string>();
-  private last = Number.NEGATIVE_INFINITY;
+  private readonly last = { one: 0, all: 0 };
 
   constructor(private readonly desk: FastDesk) {}
 
@@ -36,8 +36,8 @@ export class FastCancel {
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
     const now = systemClock.now();
-    if (now - this.last < SAME_PRESS) return;
-    this.last = now;
+    if (now - this.last[mode] < SAME_PRESS) return;
+    this.last[mode] = now;
     const { ticks, desk, rows } = this;
     const { reorder } = desk.trade;
     const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid) };

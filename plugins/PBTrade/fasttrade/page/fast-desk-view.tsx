@@ -1,5 +1,22 @@
-import { AppDispatcher, BASE_LAYER, Events, MsgManager, shortcutUtil, User, useShortcuts } from '@ob/renderer';
-import { DisposableStore, processLog, quoteSource, SYNC_ACCT_DATAFILTER, storeEvent, systemClock } from '@ob/trade';
+import {
+  AppDispatcher,
+  BASE_LAYER,
+  Events,
+  MsgManager,
+  sensorsStat,
+  shortcutUtil,
+  User,
+  useShortcuts,
+} from '@ob/renderer';
+import {
+  DisposableStore,
+  processLog,
+  quoteSource,
+  SensorsCustomEvent,
+  SYNC_ACCT_DATAFILTER,
+  storeEvent,
+  systemClock,
+} from '@ob/trade';
 import { Button, HGROUP, Switch, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
@@ -43,6 +60,7 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
   const synced = useRef(Number.NEGATIVE_INFINITY);
   const root = useRef<HTMLDivElement>(null);
   const { trade, settings } = desk;
+  useEffect(() => () => desk.dispose(), [desk]);
   useEffect(() => {
     if (!isShown) return;
     const watching = trade.watch();
@@ -89,7 +107,11 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
     fund: () => setTab('fund'),
     order: () => setTab('order'),
     tilde: () => focusOrders(true),
-    bsflag: () => trade.nextKinds(),
+    bsflag() {
+      trade.nextKinds();
+      const { T0TRADE_SHORTCUT_E, FASTTRADE_SHORTCUT_E } = SensorsCustomEvent;
+      sensorsStat.customEvent(screen.isForDayTraders ? T0TRADE_SHORTCUT_E : FASTTRADE_SHORTCUT_E, {});
+    },
     lock: () => cancels.toggleLocks(),
   };
   const run = (action: KeyAction) => {
@@ -102,7 +124,17 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
   useTypedKeys(root, isShown, run);
 
   return (
-    <div ref={root} className="fast-page">
+    <div
+      ref={root}
+      className="fast-page"
+      onKeyDownCapture={(event) => {
+        // the list would open the order
+        if (event.key !== 'Enter' || !(event.target as Element).closest('.open-orders')) return;
+        event.preventDefault();
+        event.stopPropagation();
+        if (!event.repeat) run('enter');
+      }}
+    >
       <HGROUP id={`${screen.id}Page`} className="order-page">
         <View width={336}>
           <section className="fast-desk" aria-label={screen.isForDayTraders ? 'T0交易' : '快速下单'}>
@@ -187,7 +219,10 @@ function useTypedKeys(root: RefObject<HTMLElement | null>, isShown: boolean, run
         Boolean(root.current?.contains(target)) &&
         !target.closest('button, a, [role=tab], [type=radio], [type=checkbox]'));
     for (const key of ['enter', 'tilde'] as const) {
-      const binding = shortcutUtil.bind({ key, layer: BASE_LAYER, accepts, panel }, () => press(key));
+      const binding = shortcutUtil.bind({ key, layer: BASE_LAYER, accepts, panel }, (event) => {
+        event.preventDefault();
+        press(key);
+      });
       if (binding) bindings.add(binding);
     }
     return () => bindings.dispose();

@@ -100,7 +100,7 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
         />
       )}
       <FormView name={`fast${side}`} form={order.form} rows={lines} controls={controls} side={theme} oneMessage>
-        {desk.settings.isOn('backstageAllInOrder') && <AllIn order={order} />}
+        {order.canBeAllIn && <AllIn order={order} />}
         <Button
           kind="main"
           busy={isSubmitting}

@@ -3,6 +3,7 @@ import {
   type Account,
   bsFlagConst,
   type DictRow,
+  type Disposable,
   numberOf,
   order_status_const,
   PB_MENU,
@@ -91,10 +92,13 @@ function endOf(kid: string): OrderEnd {
   return filled.has(status) ? 'filled' : cancelled.has(status) ? 'cancelled' : 'open';
 }
 
+const ALL_IN = 'backstageAllInOrder';
+
 export class FastDesk {
   readonly settings: FastSettings;
   readonly accounts: TradeAccounts;
   readonly trade: FastTrade;
+  private readonly following: Disposable;
 
   constructor(readonly screen: FastScreen) {
     const settings = settingsOf(screen);
@@ -131,7 +135,18 @@ export class FastDesk {
       endOf,
       cancelledOf: (kid) => numberOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_CANCELQTY]) || 0,
     });
+    this.following = accounts.onChange(this.followAccount);
+    this.followAccount();
   }
+
+  /** Credit accounts of day traders always leave the quantity to the firm, if they want. */
+  private readonly followAccount = () => {
+    const { screen, settings, account } = this;
+    if (!screen.isForDayTraders) return;
+    const isLocked = Boolean(account?.isCreditAsset()) && settings.ownGroups.some(({ id }) => id === 'allIn');
+    settings.lock(...(isLocked ? [ALL_IN] : []));
+    if (isLocked && !settings.isOn(ALL_IN)) settings.apply({ [ALL_IN]: '1' });
+  };
 
   get account(): (Account & TradeRow) | undefined {
     return this.accounts.accounts[0]?.asset as (Account & TradeRow) | undefined;
@@ -150,6 +165,7 @@ export class FastDesk {
   }
 
   dispose(): void {
+    this.following.dispose();
     this.trade.dispose();
     this.accounts.dispose();
   }

@@ -1,49 +1,42 @@
-import { User } from '@ob/renderer';
 import {
   type ListDescription,
+  type LiveRecords,
   liveSource,
   PBDicts,
   SYNC_ACCT_DATAFILTER,
   storeEvent,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { Button, ListPanel, ListTabs, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useEffect } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { holdingLists, holdingWorths } from '../../query-panels/page/holding-lists';
-import {
-  cacheRecords,
-  cacheSource,
-  listHost,
-  listPages,
-  matchesHost,
-  newList,
-} from '../../query-panels/page/list-host';
+import { cacheRecords, listHost, matchesHost, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
 import { accountMatches, accountOrders, type FastListHost, openOrders } from '../common/fast-lists';
 import { matchedOrders } from '../common/matched-orders';
+import { paced } from '../common/paced';
 import type { FastCancel } from './fast-cancel';
 import type { FastDesk } from './fast-host';
 import { canCancel } from './open-orders';
 
 const { CalcOrderChange, MatchChange, NoticeChange } = storeEvent;
-const orders = cacheSource(() => tradeCacheStore.getOrder(), CalcOrderChange);
-const matched = liveSource(
-  matchedOrders({
-    orders: cacheRecords(() => tradeCacheStore.getOrder(), CalcOrderChange),
-    matches: cacheRecords(() => tradeCacheStore.getMatch(), MatchChange),
-    notices: {
-      all: () => tradeCacheStore.getNotice().values(),
-      onChange: (listener) => tradeCacheStore.on<readonly TradeRow[]>(NoticeChange, listener),
-    },
-    order: (kid) => tradeCacheStore.getOrder(kid),
-    nameOf: (market, stkcode) => tradeCacheStore.stock(market, stkcode)?.name ?? stkcode,
-    matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
-  }),
-);
+const orders = cacheRecords(() => tradeCacheStore.getOrder(), CalcOrderChange);
+const matched = matchedOrders({
+  orders,
+  matches: cacheRecords(() => tradeCacheStore.getMatch(), MatchChange),
+  notices: {
+    all: () => tradeCacheStore.getNotice().values(),
+    onChange: (listener) => tradeCacheStore.on<readonly TradeRow[]>(NoticeChange, listener),
+  },
+  order: (kid) => tradeCacheStore.getOrder(kid),
+  nameOf: (market, stkcode) => tradeCacheStore.stock(market, stkcode)?.name ?? stkcode,
+  matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
+});
 
 export type FastTab = 'instr' | 'fund' | 'order';
 
@@ -56,19 +49,20 @@ export interface FastListsProps {
 
 /** What the chosen account has ordered, what came of it, and what it holds. */
 export const FastLists = observer(function FastLists({ desk, cancels, tab, onTab }: FastListsProps) {
-  const { screen, account, settings } = desk;
-  const account_ = textOf(account?.projectid);
-  const own = { id: screen.id, projectid: () => desk.account?.projectid };
-  const host: FastListHost = { ...listHost(orders, []), ...own, canCancel };
-  const pageOf = (name: string, describe: () => ListDescription) =>
-    listPages.get(`${screen.id}.${name}`, User.PB_USERINFO.uid, () =>
-      newList(describe(), createCatalog({ tabIndex: `${screen.id}.${name}` })),
-    );
+  const { account, settings } = desk;
+  const of = textOf(account?.projectid);
+  const [pages] = useState(() => pagesOf(desk));
+  useEffect(
+    () => () => {
+      for (const page of Object.values(pages)) page.dispose();
+    },
+    [pages],
+  );
   const { keys } = settings;
   const captionOf = (text: string, key = '') => `${text} ${key.toUpperCase()}`;
   const showsRefused = settings.isOn('show_scrap_order');
   return (
-    <VGROUP id={`${screen.id}Lists`}>
+    <VGROUP id={`${desk.screen.id}Lists`}>
       <ListTabs
         label="账户记录"
         value={tab}
@@ -79,8 +73,8 @@ export const FastLists = observer(function FastLists({ desk, cancels, tab, onTab
             content: (toolbar) => (
               <div className="open-orders">
                 <AccountList
-                  of={account_}
-                  page={pageOf('open', () => openOrders(host))}
+                  of={of}
+                  page={pages.open}
                   toolbar={toolbar}
                   ticks={cancels.ticks}
                   tools={
@@ -105,8 +99,8 @@ export const FastLists = observer(function FastLists({ desk, cancels, tab, onTab
             ...{ id: 'fund', label: captionOf('资金股份', keys.fund) },
             content: (toolbar) => (
               <AccountList
-                of={account_}
-                page={pageOf('hold', () => accountHoldings(own))}
+                of={of}
+                page={pages.holdings}
                 toolbar={toolbar}
                 tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD} />}
               />
@@ -114,29 +108,33 @@ export const FastLists = observer(function FastLists({ desk, cancels, tab, onTab
           },
           {
             ...{ id: 'order', label: captionOf('今日委托', keys.order) },
-            content: (toolbar) => (
-              <AccountList
-                of={account_}
-                page={pageOf('orders', () => accountOrders(host))}
-                toolbar={toolbar}
-                tools={<SyncButton />}
-              />
-            ),
+            content: (toolbar) => <AccountList of={of} page={pages.orders} toolbar={toolbar} tools={<SyncButton />} />,
           },
         ]}
       />
       <View>
-        <AccountList
-          of={`${account_}${showsRefused}`}
-          page={pageOf('matches', () =>
-            accountMatches({ ...matchesHost(matched), ...own, showsRefused: () => settings.isOn('show_scrap_order') }),
-          )}
-          tools={<b className="fast-title">今日成交</b>}
-        />
+        <AccountList of={`${of}${showsRefused}`} page={pages.matches} tools={<b className="fast-title">今日成交</b>} />
       </View>
     </VGROUP>
   );
 });
+
+/** The lists of one desk. They follow its account. */
+function pagesOf(desk: FastDesk) {
+  const { screen, settings } = desk;
+  const own = { id: screen.id, projectid: () => desk.account?.projectid };
+  const sourceOf = (records: LiveRecords) =>
+    liveSource(paced(records, () => settings.number('renderInterval'), systemClock));
+  const host: FastListHost = { ...listHost(sourceOf(orders), []), ...own, canCancel };
+  const showsRefused = () => settings.isOn('show_scrap_order');
+  const pageOf = (list: ListDescription) => newList(list, createCatalog({ tabIndex: list.name }));
+  return {
+    open: pageOf(openOrders(host)),
+    orders: pageOf(accountOrders(host)),
+    holdings: pageOf(accountHoldings(own)),
+    matches: pageOf(accountMatches({ ...matchesHost(sourceOf(matched)), ...own, showsRefused })),
+  };
+}
 
 function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid'>): ListDescription {
   const { open: _open, group: _group, ...all } = holdingLists[0]!.describe();
@@ -151,12 +149,13 @@ function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid
   };
 }
 
+const isHeld = holdingLists[0]!.describe().accepts!;
+
 /** What the holdings of an account are worth together, and what they have won. */
 export function worthOf(projectid: unknown): { value: number; profit: number } {
-  const belongs = holdingLists[0]!.describe().accepts!;
   let [value, profit] = [0, 0];
   for (const row of tradeCacheStore.holdingsIn(projectid)) {
-    if (!belongs(row)) continue;
+    if (!isHeld(row)) continue;
     const worth = holdingWorths.of(row);
     value += worth.value;
     profit += worth.profit;

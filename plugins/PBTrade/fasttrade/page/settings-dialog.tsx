@@ -85,7 +85,7 @@ const SettingControl = observer(function SettingControl(props: {
 }): ReactNode {
   const { draft, field } = props;
   const { field: name, text, type, option = [], unit, placeholder, decimals = 0, minValue = 0, desc } = field;
-  const value = draft.values[name] ?? '';
+  const value = draft.valueOf(name);
   const change = (next: string) => draft.change(name, next);
   const invalid = draft.fault?.fields.includes(name) ?? false;
   const common = { 'aria-label': text, invalid, ...(placeholder && { placeholder }) };
