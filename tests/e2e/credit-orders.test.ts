@@ -153,3 +153,19 @@ it('gives back borrowed shares and pays off loans, each once: those of one count
     await main.locator('.GridCell:visible', { hasText: '手工了结' }).first().waitFor();
   }
 });
+
+it('extends a contract by as long as the counter allows', async () => {
+  const before = new Map([...practice.exchange.credit.contracts].map(([kid, one]) => [kid, one['end_date']]));
+  const list = main.locator('.list-panel:visible');
+  const row = list.locator('.GridRow:not(.isGroup)', { hasText: '部分归还' }).first();
+  await row.locator('.check_box').click();
+  await list.page().locator('button:visible', { hasText: '展期' }).click();
+  const question = main.getByRole('dialog', { name: '两融合约展期', exact: true });
+  await until('the longest term', () => question.getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await main.getByText('两融合约展期申请已提交 1 条成功').waitFor();
+  const changed = [...practice.exchange.credit.contracts.values()].filter(
+    ({ kid, end_date }) => before.get(kid) !== end_date,
+  );
+  expect(changed.map(({ contract_status }) => contract_status)).toEqual(['1']);
+});

@@ -66,6 +66,7 @@ export class CreditBook {
   /** What the firm keeps to lend it to one account alone. */
   readonly reserved: ReadonlyMap<string, TradeRow & { enable_qty: number; projectid: number }>;
   private readonly projects: ReadonlyMap<number, Project>;
+  private readonly extended = new Set<string>();
   private last = 0;
 
   constructor(projects: readonly Project[], securities: Securities) {
@@ -181,6 +182,20 @@ export class CreditBook {
     );
   }
 
+  /** Moves the end of a contract, once. Gives it, or why not. */
+  extend(projectid: number, contract_sno: string, months: number): Contract | string {
+    const contract = [...this.contracts.values()].find(
+      (one) => one.projectid === projectid && one['contract_sno'] === contract_sno,
+    );
+    if (!contract) return '合约不存在';
+    if (contract.contract_status === contractStatus.end) return '合约已了结';
+    if (this.extended.has(contract.kid)) return '合约已展期，不能再次申请';
+    if (!(months >= 1 && months <= extensionOf(this.projects.get(projectid)!))) return '展期期限超出允许范围';
+    this.extended.add(contract.kid);
+    contract['end_date'] = moved(Number(contract['end_date']), { months });
+    return contract;
+  }
+
   private begin(order: OrderRow, { qty, price, amount, fee }: Match, orderdate: number): Contract {
     const isLoan = order.bsflag === f.RZMR;
     const contract_sno = String(++this.last);
@@ -190,7 +205,11 @@ export class CreditBook {
       contract_type: isLoan ? contractType.financing : contractType.securities,
       cash_type: bsflag === f.ZXRQMC ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH,
       ...{ contract_status: contractStatus.no, matchprice: price, matchqty: qty, matchamt: amount, fee },
-      ...{ marginrate: isLoan ? 1 : MARGIN, premargin: round(mul(amount, isLoan ? 1 : MARGIN), 2) },
+      ...{
+        end_date: moved(orderdate, { months: 6 }),
+        marginrate: isLoan ? 1 : MARGIN,
+        premargin: round(mul(amount, isLoan ? 1 : MARGIN), 2),
+      },
       ...{ contract_interest: 0, unrepaid_contract_interest: 0, lastprice: price, stkasset: amount, floatprofit: 0 },
       unrepaid_contract_qty: isLoan ? 0 : qty,
       unrepaid_contract_amt: isLoan ? amount : 0,
@@ -229,6 +248,9 @@ export class CreditBook {
     return changed;
   }
 }
+
+/** For how many months an account may extend its contracts. Those on ATP have to ask at the counter. */
+export const extensionOf = ({ pathtype }: Project) => (pathtype === asset_path_type.ATP ? 0 : 6);
 
 /** Days are numbers like 20261231. */
 function moved(day: number, { months = 0, days = 0 }): number {

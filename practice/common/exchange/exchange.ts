@@ -334,6 +334,15 @@ export class Exchange implements Disposable {
     return { ordersno, errmsg: '' };
   }
 
+  /** A contract on credit ends later. Gives why not, or ''. */
+  extendContract(projectid: number, contract_sno: string, months: number): string {
+    const contract = this.credit.extend(projectid, contract_sno, months);
+    if (typeof contract === 'string') return contract;
+    this.changed('credit.contract', projectid, this.valued(contract));
+    this.publish();
+    return '';
+  }
+
   /** What an account owes of securities that are kept for it alone. */
   gapsOf(projectid: number): Gap[] {
     return this.credit.gapsOf(projectid, this.moment().date);

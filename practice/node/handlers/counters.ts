@@ -201,7 +201,12 @@ function atpContract(contract: TradeRow, fund_account_id: string, last_price: nu
   return {
     ...{ contract_serial_num: contract['contract_sno'], opening_serial_num: contract['contract_sno'], fund_account_id },
     credit_identification: isLoan ? ATPContractType.financing : ATPContractType.securities,
-    ...{ opening_date: contract['orderdate'], expiration_date: '', security_id: contract['stkcode'], last_price },
+    ...{
+      opening_date: contract['orderdate'],
+      expiration_date: contract['end_date'],
+      security_id: contract['stkcode'],
+      last_price,
+    },
     ...{ market_id: markets[textOf(contract['market'])], opening_price: of('matchprice'), opening_qty: of('matchqty') },
     ...{ opening_amt: of('matchamt') + of('fee'), trading_amt: of('matchamt') },
     repayment_qty: isLoan ? 0 : of('matchqty') - of('unrepaid_contract_qty'),

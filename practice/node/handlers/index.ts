@@ -4,6 +4,7 @@ import { baseInfoHandlers } from './base-info';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { counterHandlers } from './counters';
+import { extensionHandlers } from './extensions';
 import { loginHandlers, openLoginHandlers } from './login';
 import { optionHandlers } from './options';
 import { subscriptionHandlers, tradeHandlers } from './trade';
@@ -20,4 +21,5 @@ export const handlers: Handlers = {
   ...complianceHandlers,
   ...counterHandlers,
   ...optionHandlers,
+  ...extensionHandlers,
 };

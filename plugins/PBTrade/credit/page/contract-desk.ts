@@ -17,6 +17,7 @@ import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { pageOf, rowHost } from '../../query-panels/page/list-host';
 import { contractCellClass, contractColumns, contractOrders, contractValues } from '../common/credit-contracts';
 import { repayCash, returnSecurities } from './counter-repayment';
+import { extendAction } from './extend-contracts';
 import { repayAction } from './repay-action';
 
 // Contracts of credit accounts whose counters have to be asked for them. Each choice has a list of its own: going back to
@@ -100,6 +101,7 @@ function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescript
     actions: [
       repayAction('reFund', '现金还款', ofAccount(repayCash)),
       repayAction('reStock', '现券还券', ofAccount(returnSecurities)),
+      extendAction(() => contractPage(User.PB_USERINFO.uid).reload()),
     ],
     exportName: '信用合约',
   };

@@ -21,7 +21,7 @@ export const ContractPanel = observer(function ContractPanel({
     <ListPanel
       {...{ page, toolbar }}
       tools={
-        <>
+        <span className="list-filters">
           <Select
             aria-label="合约类型"
             options={contractKinds}
@@ -46,7 +46,7 @@ export const ContractPanel = observer(function ContractPanel({
           <Button size="s" onClick={() => page.reload()}>
             查询
           </Button>
-        </>
+        </span>
       }
     />
   );

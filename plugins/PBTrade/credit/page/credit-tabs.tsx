@@ -1,45 +1,52 @@
 import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
-import { ListPanel, ListTabs, RefreshBtn } from '@ob/ui';
+import { ListPanel, type ListTab, ListTabs, RefreshBtn } from '@ob/ui';
 import { useState } from 'react';
+import { creditCounterOf } from '../../data/common/credit-counters';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { pageOf } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
-import { contractDesk } from './contract-desk';
 import { ContractPanel } from './contract-panel';
 import { counterLists } from './counter-lists';
 import { pushedContracts } from './pushed-contracts';
 
-const PUSHED = 'InstrContractQry';
+const usable = () =>
+  tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable());
 
 /** Whether the user has accounts that trade on credit. */
-export const hasCredit = () =>
-  tradeCacheStore.getAsset().some((account) => account.isCreditAsset() && !account.isUnavailable());
+export const hasCredit = () => usable().length > 0;
 
-/** What credit accounts have borrowed: as the firm pushes it, and where its counter has to be asked. */
-export function CreditTabs({ toolbar, user }: { toolbar: Element | null; user: unknown }) {
-  const [tab, setTab] = useState(PUSHED);
+/** Each where some account has such contracts. */
+const contractTabs = (user: unknown): ListTab[] => {
+  const asked = usable().filter((account) => creditCounterOf(account)).length;
+  const pushed: ListTab = {
+    ...{ id: 'InstrContractQry', label: '两融合约' },
+    content: (toolbar) => (
+      <ListPanel
+        page={pageOf('InstrContractQry', user, pushedContracts)}
+        toolbar={toolbar}
+        tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_CREDIT_CONTRACT_AND_CASH_PRIVATE} />}
+      />
+    ),
+  };
+  const ofCounters: ListTab = {
+    ...{ id: 'CreditContractQry', label: '柜台合约' },
+    content: (toolbar) => <ContractPanel toolbar={toolbar} user={user} />,
+  };
+  return [...(usable().length > asked ? [pushed] : []), ...(asked ? [ofCounters] : [])];
+};
+
+/**
+ * What credit accounts have borrowed: as the firm pushes it, and where its counter has to be asked. The lists have many
+ * tools, so they get a line of their own.
+ */
+export function CreditTabs({ user }: { user: unknown }) {
+  const contracts = contractTabs(user);
+  const [tab, setTab] = useState(contracts[0]?.id ?? '');
   return (
     <ListTabs
-      {...{ label: '信用合约', toolbar, value: tab, onChange: setTab }}
+      {...{ label: '信用合约', value: tab, onChange: setTab }}
       tabs={[
-        {
-          ...{ id: PUSHED, label: '两融合约' },
-          content: (bar) => (
-            <ListPanel
-              page={pageOf(PUSHED, user, pushedContracts)}
-              toolbar={bar}
-              tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_CREDIT_CONTRACT_AND_CASH_PRIVATE} />}
-            />
-          ),
-        },
-        ...(contractDesk.accounts.length
-          ? [
-              {
-                ...{ id: 'CreditContractQry', label: '柜台合约' },
-                content: (bar: Element | null) => <ContractPanel toolbar={bar} user={user} />,
-              },
-            ]
-          : []),
+        ...contracts,
         ...counterLists.map(({ id, label, pause, describe }) => ({
           ...{ id, label },
           content: (bar: Element | null) => {

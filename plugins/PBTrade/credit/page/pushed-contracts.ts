@@ -10,6 +10,7 @@ import {
   liabilityOf,
 } from '../common/credit-contracts';
 import { isPushed } from '../common/pushed-debts';
+import { extendAction } from './extend-contracts';
 import { repayPushedLoans, returnPushedSecurities } from './pushed-repayment';
 import { repayAction } from './repay-action';
 
@@ -33,6 +34,7 @@ export function pushedContracts(): ListDescription<SearchFilterKey> {
     actions: [
       repayAction('reFund', '现金还款', repayPushedLoans),
       repayAction('reStock', '现券还券', returnPushedSecurities),
+      extendAction(),
     ],
     empty: '没有融资融券合约',
     exportName: '两融合约',

@@ -59,7 +59,7 @@ const tabs: readonly DayTab[] = [
   },
   {
     ...{ id: CONTRACTS, label: '信用合约' },
-    content: (toolbar, user) => <CreditTabs key={String(user)} toolbar={toolbar} user={user} />,
+    content: (_toolbar, user) => <CreditTabs key={String(user)} user={user} />,
   },
   {
     ...{ id: SUBJECTS, label: '信用标的' },
