@@ -15,6 +15,7 @@ import { rowsToObjects } from '../../../base/schema/common/convert';
 import type { Exchange } from '../../common/exchange/exchange';
 import { checkRisk } from '../../common/exchange/risk';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
+import { taskProgress } from '../../common/exchange/task-progress';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
@@ -84,6 +85,11 @@ export const tradeHandlers: Handlers = {
       return { summary: { ...summary, ...tag, errmsg: error }, details: details.map((row) => ({ ...row, ...tag })) };
     });
     return { sets: [results.map(({ summary }) => summary), results.flatMap(({ details }) => details)] };
+  },
+
+  [PB_LBM.QUERY_ACCOUNT_TRADE_MONITOR_INSTR]({ session }, { exchange, securities }) {
+    const own = projectIds(session.user.projects).flatMap((projectid) => exchange.accounts.get(projectid) ?? []);
+    return { body: { errorCode: '0', errorMsg: '', data: taskProgress(own, exchange.instrs.values(), securities) } };
   },
 
   /** Orders what instructions still want. */

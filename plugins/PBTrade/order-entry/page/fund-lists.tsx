@@ -22,6 +22,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { etfFunds, lofFunds } from '../../query-panels/common/fund-info';
+import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
@@ -87,6 +88,7 @@ const dayTabs: readonly DayTab[] = [
     content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={holdings} />,
   },
   ...infos,
+  monitorTab,
   messageTab('MsgQry'),
 ];
 
