@@ -50,7 +50,7 @@ function priceType(row: TradeRow): string {
   return (Dict.price_type as Texts)[textOf(row['pricetype'])] ?? '';
 }
 
-const price: ConfirmColumn = { title: F.FN_INSTRPRICE, label: Lang('指令价格'), dataType: 'price', width: 84 };
+const price: ConfirmColumn = { title: F.FN_INSTRPRICE, label: Lang('指令价格'), dataType: 'price', width: 78 };
 const quantity: ConfirmColumn = {
   ...{ title: F.FN_INSTRQTY, label: Lang('数量'), dataType: 'number', dataTypeParam: 0, width: 60, isSum: 'qty' },
 };
@@ -58,18 +58,18 @@ const quantity: ConfirmColumn = {
 export const futuresOrder: PopupLooks = {
   ...{ hasPriceParam: false, hasRemind: true, hasRemark: true, flatten: true },
   columns: [
-    { title: F.FN_FUNDNAME, label: '产品名称', sortable: true, width: 104 },
+    { title: F.FN_FUNDNAME, label: '产品名称', sortable: true, width: 96 },
     { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, width: 70 },
     { title: F.FN_EX_CONTRACT_ID, label: '合约代码', sortable: true, width: 72 },
-    { title: F.FN_EX_CONTRACT_NAME, label: '合约名称', sortable: true, width: 92 },
-    { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 76 },
-    { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), width: 88 },
+    { title: F.FN_EX_CONTRACT_NAME, label: '合约名称', sortable: true, width: 84 },
+    { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 72 },
+    { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), width: 80 },
     ...[price, quantity],
-    { title: F.FN_PREMARGIN, label: '预估保证金', dataType: 'money', isSum: 'money', width: 104 },
-    { title: F.FN_EX_CONTRACT_VAL, label: '合约价值', dataType: 'money', width: 104 },
-    { title: F.FN_HEDGEFLAG_S, label: '投机/套保', width: 68 },
-    { title: F.FN_SCHEMENAME, label: Lang('组合'), width: 66 },
-    { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 120 },
+    { title: F.FN_PREMARGIN, label: '预估保证金', dataType: 'money', isSum: 'money', width: 96 },
+    { title: F.FN_EX_CONTRACT_VAL, label: '合约价值', dataType: 'money', width: 96 },
+    { title: F.FN_HEDGEFLAG_S, label: '投机/套保', width: 72 },
+    { title: F.FN_SCHEMENAME, label: Lang('组合'), width: 58 },
+    { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 76 },
   ],
   dataForRow(row, index, cache) {
     const { fundname, projectname } = accountNames(cache, row['projectid']);
