@@ -64,17 +64,17 @@ export function contractValues(host: RowHost) {
     [F.FN_CASH_TYPE]: caption(Dict.cashType, F.FN_CASH_TYPE),
     [F.FN_MARGINRATE]: (row: TradeRow) => `${mul(numberOf(row[F.FN_MARGINRATE]) || 0, 100).toFixed(2)}%`,
     [F.FN_UNREPAID_CONTRACT_AMT]: total,
-    [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: liabilityOf,
+    [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: (row: TradeRow) => liabilityOf(row),
   };
 }
 
 export const contractOrders = (host: RowHost) => accountOrders(host);
 
 /** Borrowed securities are owed at what they cost now. */
-export function liabilityOf(row: TradeRow): number {
+export function liabilityOf(row: TradeRow, price = numberOf(row[F.FN_LASTPRICE]) || 0): number {
   const of = (field: string) => numberOf(row[field]) || 0;
   if (textOf(row[F.FN_CONTRACT_TYPE]) !== contractType.securities) return of(F.FN_TOTAL_UNREPAID_CONTRACT_AMT);
-  return add(mul(of(F.FN_UNREPAID_CONTRACT_QTY), of(F.FN_LASTPRICE)), of(F.FN_UNREPAID_CONTRACT_INTEREST));
+  return add(mul(of(F.FN_UNREPAID_CONTRACT_QTY), price), of(F.FN_UNREPAID_CONTRACT_INTEREST));
 }
 
 const statusColours = new Map<string, string>([

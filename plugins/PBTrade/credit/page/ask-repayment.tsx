@@ -36,6 +36,8 @@ interface Question {
   readonly kind: RepaymentKind;
   readonly config: PopupConfig;
   readonly rows: readonly TradeRow[];
+  /** What the user has to know of them all. */
+  readonly tips?: string;
   /** Whose debts are shown, and what fills all quantities at once. */
   bar(confirmation: Confirmation, close: () => void): ReactNode;
 }
@@ -43,11 +45,11 @@ interface Question {
 /** More than there is, or is owed. */
 const faultOf = (row: TradeRow) => (row['bsflag'] === bsFlagConst.XJHK ? repaymentFault(row) : returnRemark(row));
 
-export async function askToRepay({ kind, config, rows, bar }: Question): Promise<void> {
+export async function askToRepay({ kind, config, rows, tips = '', bar }: Question): Promise<void> {
   const { title, remarkOf } = kind;
   let shown: Confirmation | undefined;
   const outcomes = await openConfirmation({
-    ...{ config, title, label: title, rows, remarkOf, isOptional: true },
+    ...{ config, title, label: title, rows, tips, remarkOf, isOptional: true },
     panel(confirmation, close) {
       shown = confirmation;
       return bar(confirmation, close);

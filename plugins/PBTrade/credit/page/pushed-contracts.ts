@@ -1,7 +1,9 @@
-import { PBDicts as F, type ListDescription, storeEvent, textOf } from '@ob/trade';
+import { PBDicts as F, type ListDescription, numberOf, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { cacheSource, rowHost } from '../../query-panels/page/list-host';
+import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
+import { valueSources } from '../../query-panels/page/holding-lists';
+import { cacheRecords, rowHost } from '../../query-panels/page/list-host';
 import {
   contractCellClass,
   contractColumns,
@@ -14,14 +16,20 @@ import { extendAction } from './extend-contracts';
 import { repayPushedLoans, returnPushedSecurities } from './pushed-repayment';
 import { repayAction } from './repay-action';
 
+const contracts = cacheRecords(() => tradeCacheStore.getCreditContract(), storeEvent.CalcCreditContractChange);
+const worths = new HoldingValues({ ...valueSources, records: contracts });
+
+/** At the live price, where there is one. */
+const debtOf = (row: TradeRow) => liabilityOf(row, worths.of(row).last || numberOf(row[F.FN_LASTPRICE]) || 0);
+
 /** Contracts of credit accounts as the firm pushes them, by product. */
 export function pushedContracts(): ListDescription<SearchFilterKey> {
   return {
     name: 'InstrContractQry',
-    source: cacheSource(() => tradeCacheStore.getCreditContract(), storeEvent.CalcCreditContractChange),
+    source: valuedSource(worths, contracts),
     accepts: (row) => isPushed({ account: (projectid) => tradeCacheStore.asset(projectid) }, row),
     columns: contractColumns,
-    values: contractValues(rowHost),
+    values: { ...contractValues(rowHost), [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: debtOf },
     orders: contractOrders(rowHost),
     cellClass: contractCellClass,
     filters: ['constractStatus', 'constractType', 'stock'],
@@ -29,7 +37,7 @@ export function pushedContracts(): ListDescription<SearchFilterKey> {
     sort: [F.FN_ORDERDATE, F.FN_CONTRACT_SNO].map((sortKey) => ({ sortKey, asc: false })),
     group: (row) => ({ group: true, id: textOf(row[F.FN_FUNDID]) }),
     groupValues: ([first]) => ({ [F.FN_FUNDNAME]: textOf(rowHost.account(first?.[F.FN_PROJECTID])?.fundname) }),
-    sums: { debt: (row) => liabilityOf(row) },
+    sums: { debt: debtOf },
     totals: [{ label: '合约负债', sum: 'debt', decimals: 2 }],
     actions: [
       repayAction('reFund', '现金还款', repayPushedLoans),

@@ -16,6 +16,7 @@ import type { Confirmation } from '../../confirm-popups/common/confirmation';
 import { type PopupConfig, withColumns } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
 import { dueOf } from '../../data/common/credit-counters';
+import { recordsNote } from '../../data/page/records-note';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { getPrivateContractInfo } from '../../rules/common/special-gaps';
@@ -67,7 +68,7 @@ async function repay(kind: Kind, contracts: readonly TradeRow[]): Promise<void> 
   const what = kind.isReturn ? '需要归还的证券' : '未还的融资负债';
   if (!rows.length) return void ShowMessageBox('提示', `${contracts.length ? '所选合约' : '信用账户'}没有${what}`);
   await askToRepay({
-    ...{ kind, config: kind.config, rows },
+    ...{ kind, config: kind.config, rows, tips: recordsNote() },
     bar: (confirmation) => <PushedDebtsBar {...{ kind, confirmation }} />,
   });
 }
