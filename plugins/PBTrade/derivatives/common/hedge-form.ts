@@ -269,14 +269,14 @@ function termFields(hedge: HedgeOrder): readonly HedgeField[] {
       disabled: isTogether,
       props: { decimals: 0, unit: '手', placeholder: '期货' },
     },
-    { name: 'isBasis', label: '期现差值', kind: 'check', value: false, props: { text: '达到期现差值才下单' } },
+    { name: 'isBasis', label: '期现差值', kind: 'check', value: false, props: { text: '达到才下单' } },
     {
       ...{ name: 'symbol', label: '比较', kind: 'radio', value: hedgeBasisSymbol.FBG, hidden: () => !isOnBasis() },
       props: { joined: true, options: options({ 0: '≥', 1: '≤' }, hedgeBasisSymbol.FBG, hedgeBasisSymbol.FLS) },
     },
     {
       ...{ name: 'basis', label: '期现差值', kind: 'number', hidden: () => !isOnBasis() },
-      ...{ required: '请输入正确期现差值', props: { decimals: 2, signed: true } },
+      ...{ required: '请输入正确期现差值', props: { decimals: 2, minus: true } },
     },
     { name: 'isCheckScheme', label: '按期现组合', kind: 'check', value: isClosing, hidden: !isClosing },
     {

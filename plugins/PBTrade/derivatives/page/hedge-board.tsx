@@ -4,6 +4,7 @@ import {
   PBDicts as F,
   GridSelected,
   getInstrKeyID,
+  isFtMarket,
   LangUtil,
   type ListDescription,
   type TradeRow,
@@ -37,10 +38,11 @@ function isOfHedge(row: TradeRow): boolean {
 }
 
 /** The same list, of hedges alone. Half a page has no room for the box of what can be cancelled. */
-const ofHedges = (list: List): List => ({
+const ofHedges = (list: List, isFutures: boolean): List => ({
   ...list,
   name: `Hedge.${list.name}`,
-  accepts: (row) => isOfHedge(row) && list.accepts?.(row) !== false,
+  accepts: (row) =>
+    isFtMarket(textOf(row[F.FN_MARKET])) === isFutures && isOfHedge(row) && list.accepts?.(row) !== false,
   filters: list.filters.filter((key) => key !== 'allowCancelOrder'),
 });
 
@@ -66,24 +68,25 @@ const instrActions = [cancelInstructions, chaseInstructions];
 const pairs: readonly Pair[] = [
   {
     ...{ id: 'HedgeQry', isLinked: true },
-    spot: { id: 'hedgeStockQry', describe: () => ofHedges(dayLists.instructions(instrActions)) },
+    spot: { id: 'hedgeStockQry', describe: () => ofHedges(dayLists.instructions(instrActions), false) },
     futures: {
       id: 'hedgeFuturesQry',
-      describe: () => flat(ofHedges(drawnInstructions(futuresInstructions(listHost(instructions, instrActions))))),
+      describe: () =>
+        flat(ofHedges(drawnInstructions(futuresInstructions(listHost(instructions, instrActions))), true)),
     },
   },
   {
     id: 'HedgeOrderQry',
-    spot: { id: 'HedgeOrderQryStock', describe: () => ofHedges(dayLists.orders()) },
+    spot: { id: 'HedgeOrderQryStock', describe: () => ofHedges(dayLists.orders(), false) },
     futures: {
       id: 'HedgeOrderQryFutures',
-      describe: () => ofHedges(futuresOrders(listHost(orders, orderActions))),
+      describe: () => ofHedges(futuresOrders(listHost(orders, orderActions)), true),
     },
   },
   {
     id: 'HedgeMatchQry',
-    spot: { id: 'HedgeMatchQryStock', describe: () => ofHedges(dayLists.matches()) },
-    futures: { id: 'HedgeMatchQryFutures', describe: () => ofHedges(futuresMatches(matchesHost(matches))) },
+    spot: { id: 'HedgeMatchQryStock', describe: () => ofHedges(dayLists.matches(), false) },
+    futures: { id: 'HedgeMatchQryFutures', describe: () => ofHedges(futuresMatches(matchesHost(matches)), true) },
   },
   {
     id: 'HedgeHoldQry',

@@ -21,6 +21,8 @@ import { getHedgeModeBasisTips } from '../common/hedge-texts';
 import { ChaseBox } from './hedge-chase';
 import { showActionExplain } from './hedge-explain';
 import { hedgeOrders } from './hedge-orders';
+import '../../order-entry/page/order-form.css';
+import '../../order-entry/page/order-panel.css';
 import './hedge.css';
 
 const { LongShortOpen, LongShortClose } = hedgeMode;
