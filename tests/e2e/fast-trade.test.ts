@@ -85,8 +85,14 @@ it('what the trader sets counts with the next key, and after a restart', async (
   await dialog().getByRole('tab', { name: '数量' }).click();
   await dialog().getByLabel('每笔买入金额').fill('');
   await dialog().getByLabel('默认买入数量').fill('300');
-  await dialog().getByRole('button', { name: '确定' }).click();
-  await dialog().waitFor({ state: 'detached' });
+  // a press soon after another one is the same press
+  await until('the end of the dialog', async () => {
+    await dialog()
+      .getByRole('button', { name: '确定' })
+      .click({ timeout: 500 })
+      .catch(() => {});
+    return (await dialog().count()) === 0;
+  });
   await main.keyboard.press('F9');
   await main.keyboard.press('Enter');
   await until('the purchase', () => placed().length > 0);

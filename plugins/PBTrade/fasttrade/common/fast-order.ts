@@ -47,6 +47,9 @@ export interface FastHost extends OrderHost {
 const { MarginBuy, Buy } = opTypeConst;
 const { RZMR, ZQMR } = bsFlagConst;
 
+/** A price from a quote is looked at again when it has stood so long. */
+const OLD = 60_000;
+
 /** What a counter says, by the kind of order. */
 type Counted = Readonly<Record<string, number>>;
 
@@ -61,6 +64,8 @@ export class FastOrder extends OrderModel {
   private pricedBy = '';
   private numberedBy = '';
   private asked = 0;
+  /** When the price was last filled in, or clicked. */
+  private pricedAt = 0;
   /** The firm is to order as much as it can, */
   private wantsAll = false;
   /** and to cancel what rests on this side before. */
@@ -133,6 +138,13 @@ export class FastOrder extends OrderModel {
     return this.pricedBy !== '' && this.pricedBy === this.stockKey;
   }
 
+  /** It came from a quote a while ago, and the market has gone on. */
+  private get isPriceOld(): boolean {
+    const { quote, isPricedByUser, form, host } = this;
+    if (isPricedByUser || !quote || host.clock.now() - this.pricedAt < OLD) return false;
+    return toFixed(this.quotedPrice(quote), this.decimals) !== form.values.price;
+  }
+
   protected override quotedPrice(quote: CachedQuote): number {
     const isBuy = this.at === 'Buy';
     const name = `${isBuy ? 'buy' : 'sell'}_price_level`;
@@ -158,7 +170,10 @@ export class FastOrder extends OrderModel {
     const price = numberOf(this.form.values.price) || 0;
     const step = this.fast.number('price_increment');
     const next = direction > 0 ? add(price, step) : sub(price, step);
+    // a step away from an old price is as old
+    const isOwn = this.isPricedByUser || !this.quoteFault;
     if (next > 0) this.typePrice(toFixed(next, this.decimals));
+    if (!isOwn) this.pricedBy = '';
   }
 
   override refillPrice(): void {
@@ -257,6 +272,10 @@ export class FastOrder extends OrderModel {
     if (this.quoteFault && !this.isPricedByUser) {
       return form.invalidate('行情中断，价格可能已过时，未下单；请手动输入价格');
     }
+    if (this.isPriceOld) {
+      this.refillPrice();
+      return form.invalidate('价格已超过1分钟，已按最新行情更新，请再按回车下单');
+    }
     if (!this.isAllIn) return super.place();
     const { state, reason } = await this.fastHost.orderAllIn(this, this.cancelsFirst);
     if (state === 'done') this.goOn();
@@ -277,6 +296,13 @@ export class FastOrder extends OrderModel {
     watching.add(super.watch());
     // what stood here while nobody looked may be old
     if (!this.isPricedByUser) this.refillPrice();
+    const note = reaction(
+      () => [this.filled, this.form.values.price],
+      () => {
+        this.pricedAt = this.host.clock.now();
+      },
+      { fireImmediately: true },
+    );
     const fill = reaction(
       () => [this.stockKey, this.form.values.price, this.form.values.opType, this.account, this.counted],
       () => this.fillNum(),
@@ -292,7 +318,7 @@ export class FastOrder extends OrderModel {
       (isOffered) => isOffered || this.form.set({ opType: this.business.sides[0]!.value }),
       { fireImmediately: true },
     );
-    for (const stop of [fill, ask, keep]) watching.add(toDisposable(stop));
+    for (const stop of [note, fill, ask, keep]) watching.add(toDisposable(stop));
     return watching;
   }
 

@@ -69,6 +69,11 @@ function open(stored: Record<string, string> = {}) {
   return { trade, watching: trade.watch() };
 }
 
+/** A security, a while before anything else is done. */
+async function pick(trade: FastTrade): Promise<void> {
+  await trade.choose(bank);
+  clock.advance(800);
+}
 /** What went out: side, price and quantity of each order. */
 const sent = () => send.mock.calls.map(([{ datas }]) => [datas![0]!['bsflag'], datas![0]!['price'], datas![0]!['qty']]);
 /** Everything is answered. */
@@ -86,7 +91,7 @@ beforeEach(() => {
 describe('a key and Enter', () => {
   test('are one order, however often Enter comes; a key for the side begins the next one', async () => {
     const { trade } = open();
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     for (let press = 0; press < 5; press++) {
       trade.enter();
@@ -107,7 +112,7 @@ describe('a key and Enter', () => {
       ...{ balance_default: '', buy_amount_default: '300', buy_price_level: 'F', buy_price_level_offset: '0.02' },
       sell_amount_default: '1000',
     });
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     trade.enter();
     trade.prepare('Sale');
@@ -121,7 +126,7 @@ describe('a key and Enter', () => {
 
   test('keep a quantity that was typed, until the next order begins', async () => {
     const { trade } = open();
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     trade.now.typeNum('200');
     trade.now.stepPrice(1);
@@ -132,9 +137,10 @@ describe('a key and Enter', () => {
 
   test('send no price from a quote when these have stopped, but one that was typed', async () => {
     const { trade } = open();
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     faults.fire('行情中断');
+    trade.now.stepPrice(-1);
     trade.enter();
     await settle();
     expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('行情中断')]);
@@ -146,7 +152,7 @@ describe('a key and Enter', () => {
 
   test('never order at the price that stood there when the screen was left', async () => {
     const { trade, watching } = open();
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     watching.dispose();
     trade.watch();
@@ -157,6 +163,33 @@ describe('a key and Enter', () => {
     trade.enter();
     await settle();
     expect(sent()).toEqual([['0B', 10.5, 9500]]);
+  });
+
+  test('look at a price again that has stood for a while, and say so', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    clock.advance(60_000);
+    quotes.fire(quoteOf({ saleprice1: 10.2 }));
+    trade.enter();
+    await settle();
+    expect([sent(), trade.now.form.values.price]).toEqual([[], '10.20']);
+    expect(trade.now.form.errorMsg).toContain('再按回车');
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([['0B', 10.2, 9700]]);
+  });
+
+  test('are no order when the Enter was meant for the code', async () => {
+    const { trade } = open();
+    await trade.choose(bank);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([]);
+    trade.enter();
+    await settle();
+    expect(sent()).toHaveLength(1);
   });
 
   test('take no security of which the trader was told that he may not', async () => {
@@ -170,7 +203,7 @@ describe('a key and Enter', () => {
 describe('a cancel and Enter', () => {
   async function resting() {
     const { trade, watching } = open();
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     trade.enter();
     await settle();
@@ -217,7 +250,7 @@ describe('a cancel and Enter', () => {
   test('wait for what the old order had tied up, and for nothing once that is free', async () => {
     holding = 700;
     const { trade } = open();
-    await trade.choose(bank);
+    await pick(trade);
     quotes.fire(quoteOf());
     trade.prepare('Sale');
     trade.enter();

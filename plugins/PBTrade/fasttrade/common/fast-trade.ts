@@ -26,6 +26,8 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   cancelledOf(kid: string): number;
 }
 
+/** So soon after a code the Enter is still meant for that: a whole code is taken before it. */
+const FOR_CODE = 800;
 /** Counters don't tell by themselves. */
 const COUNTED_EVERY = 20_000;
 /** After a cancel the account gets its money or holding back with a push of its own. So long an order waits for that, */
@@ -44,6 +46,7 @@ export class FastTrade implements Disposable {
   private readonly clock: Clock;
   private readonly owned = new DisposableStore();
   private returning: Disposable | undefined;
+  private chosenAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly host: FastTradeHost) {
     this.clock = host.clock;
@@ -121,6 +124,7 @@ export class FastTrade implements Disposable {
   /** A security for both sides, unless its holder has to know something first. */
   async choose(stock: (Security & ChosenSecurity) | ChosenSecurity): Promise<boolean> {
     this.reorder.reset();
+    this.chosenAt = this.clock.now();
     const { form } = this.now;
     if (form.values.stock !== stock) form.set({ stock });
     if (await this.host.mayTrade(stock)) return this.stock === stock;
@@ -137,6 +141,7 @@ export class FastTrade implements Disposable {
 
   private begin(side: Side, keepsNum = false): void {
     this.stopReturning();
+    this.chosenAt = Number.NEGATIVE_INFINITY;
     this.turnTo(side);
     this.isSpent = false;
     this.now.renew(keepsNum);
@@ -148,6 +153,11 @@ export class FastTrade implements Disposable {
   enter(): void {
     const { form } = this.now;
     if (form.isSubmitting || this.returning) return;
+    if (this.clock.now() - this.chosenAt < FOR_CODE) {
+      this.chosenAt = Number.NEGATIVE_INFINITY;
+      form.invalidate('证券已选定，再按回车下单');
+      return;
+    }
     if (this.reorder.enter()) {
       processLog.info('[fastTrade]', 'Enter waits for the cancel');
       return;

@@ -74,8 +74,8 @@ const prices: readonly SettingField[] = [
     ...{ minValue: 0, maxValue: 3, desc: '不超过证券本身的小数位数' },
   },
   {
-    ...{ field: 'price_region', text: '自动选中末尾', type: 'input', defaultValue: '2', unit: '位' },
-    ...{ minValue: 0, maxValue: 3, desc: '进入价格框时选中末尾几位，直接改写' },
+    ...{ field: 'price_region', text: '自动选中末尾', type: 'input', defaultValue: '0', unit: '位' },
+    ...{ minValue: 0, maxValue: 3, desc: '进入价格框时选中末尾几位，直接改写；0为全选' },
   },
   {
     ...{ field: 'price_increment', text: '加减键步长', type: 'input', defaultValue: '0.01', unit: '元' },

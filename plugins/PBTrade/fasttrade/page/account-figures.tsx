@@ -1,6 +1,7 @@
 import { formatMoneyDefault, PBDicts, storeEvent, systemClock, throttle } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer } from 'react';
+import { useRecordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { holdingWorths } from '../../query-panels/page/holding-lists';
 import type { FastDesk } from './fast-host';
@@ -35,9 +36,11 @@ export const AccountFigures = observer(function AccountFigures({
   const { value, profit } = account ? worthOf(account.projectid) : { value: 0, profit: 0 };
   const spendable = trade.asksCounter ? trade.money : account?.detail?.[PBDicts.FN_T1INSASSETAVL];
   const { note } = holdingWorths;
+  const recordsNote = useRecordsNote();
   const shown = (amount: unknown) => (account ? formatMoneyDefault(amount) : '--');
   return (
-    <dl className="fast-figures">
+    <dl className="fast-figures" data-old={recordsNote !== '' || undefined}>
+      {recordsNote && <p role="status">{recordsNote}</p>}
       <dt>{trade.asksCounter ? '柜台可用' : '可用资金'}</dt>
       <dd>{spendable === null ? <em>柜台查询失败</em> : spendable === undefined ? '--' : shown(spendable)}</dd>
       <dt>证券市值</dt>

@@ -46,8 +46,8 @@ export const FastForm = observer(function FastForm({ desk }: { desk: FastDesk })
   function press(event: KeyboardEvent): void {
     const { target, key, altKey, ctrlKey, shiftKey } = event;
     if (!(target instanceof HTMLInputElement) || altKey || ctrlKey || event.nativeEvent.isComposing) return;
-    // a list that is open has the arrows
-    const isMoving = key === 'Tab' ? !shiftKey : target.ariaExpanded !== 'true';
+    // a list that is open has the arrows, and Tab takes what it offers
+    const isMoving = target.ariaExpanded !== 'true' && !(key === 'Tab' && shiftKey);
     const step = isMoving ? { ArrowDown: 1, Tab: 1, ArrowUp: -1 }[key] : undefined;
     const fields = [...(root.current?.querySelectorAll<HTMLInputElement>(STEPS) ?? [])];
     const at = fields.indexOf(target);
