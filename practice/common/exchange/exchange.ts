@@ -297,6 +297,20 @@ export class Exchange implements Disposable {
     return { instrsno: instr.instrsno, errmsg: '' };
   }
 
+  /** The last one whom it waits for lets it pass, and leaves its orders for later. */
+  pass(instr: InstrRow | undefined, user: Trader): Outcome {
+    if (!instr) return { errmsg: '指令不存在' };
+    if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
+    if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
+    if (!isLastFlow(instr)) return { errmsg: '指令尚未到达末节点，不能委托' };
+    Object.assign(instr, { confirmstatus: confirmed.CommonApproveYes, awaitlist: [] });
+    Object.assign(instr, { preoperid: user.uid, preopername: user.name });
+    noteActor(instr, user, 'doneList');
+    this.changed('instr', instr.projectid, instr);
+    this.publish();
+    return { instrsno: instr.instrsno, errmsg: '' };
+  }
+
   /** Who placed it wants it back, and somebody has to agree to that. */
   askToCancel(instr: InstrRow, { uid: userid, name: username }: Trader): void {
     Object.assign(instr, { confirmstatus: confirmed.ApproveWait, awaitlist: [{ userid, username }] });

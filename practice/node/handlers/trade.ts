@@ -146,6 +146,11 @@ export const tradeHandlers: Handlers = {
     exchange.refuse(instr, textOf(params.remark), traderOf(session)),
   ),
 
+  /** Hedges: their terminal orders them piece by piece. */
+  [PB_LBM.BATCH_INSTR_APPROVE]: onInstructions(({ session }, { exchange }, instr) =>
+    exchange.pass(instr, traderOf(session)),
+  ),
+
   /** Approvers let instructions pass: the firm knows who comes next. */
   [PB_LBM.BATCH_INSTR_DISPATCH]({ params, session }, { exchange }) {
     const rows = rowsToObjects(params.parampack).map(({ instrsno, stkid }) => {

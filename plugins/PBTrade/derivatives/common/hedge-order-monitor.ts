@@ -27,6 +27,8 @@ export interface HedgeMonitorHost {
   readonly publicCache: Pick<PublicCache, 'getCache' | 'setCache'>;
   readonly cache: Pick<TradeCache, 'stock' | 'quote'>;
   readonly strategies: Pick<HedgeStrategies, 'setStatus'>;
+  /** Whether this window has to order it. Others may see the same instructions. */
+  isOwn(instr: TradeRow): boolean;
   /** From now on the hedge is watched, and its pieces go out as they are due. */
   watch(hedge: WatchedHedge): void;
 }
@@ -41,6 +43,14 @@ export function waitingPieces(cache: HedgeMonitorHost['publicCache']): WaitingPi
   return waiting;
 }
 
+/** Takes the next pieces of a leg from the waiting ones: whoever has them sends them, and nobody else can. */
+export function takePieces(waiting: WaitingPieces, hedgeuuid: string, keyId: string, num: number): Pieces {
+  const legs = waiting[hedgeuuid];
+  const pieces = legs?.[keyId]?.splice(0, num) ?? [];
+  if (legs && Object.values(legs).every((left) => !left.length)) delete waiting[hedgeuuid];
+  return pieces;
+}
+
 /**
  * A hedge comes back from the firm as two instructions, row by row. When both are whole, the hedge is declared effective;
  * when they wait to be ordered too, it is cut into pieces and watched.
@@ -48,6 +58,8 @@ export function waitingPieces(cache: HedgeMonitorHost['publicCache']): WaitingPi
 export class HedgeOrderMonitor {
   /** The firm is being told that they are effective. */
   private readonly telling = new Set<string>();
+  /** Whoever says yes twice must not have a hedge ordered twice. */
+  private readonly handedOver = new Set<string>();
 
   constructor(private readonly host: HedgeMonitorHost) {}
 
@@ -64,7 +76,9 @@ export class HedgeOrderMonitor {
         if (isWhole(gather(invalid, instr), params)) void this.modifyHedgeStatus(invalid, params);
       } else if (status === hedgeStrategyStatus.valid && toOrder) {
         const isWaiting = textOf(instr[F.FN_EX_INSTRSTATUS]) === shown.NotOrder;
-        if (isWaiting && isWhole(gather(toOrder, instr), params)) this.handOver(toOrder, params);
+        if (isWaiting && this.host.isOwn(instr) && isWhole(gather(toOrder, instr), params)) {
+          this.handOver(toOrder, params);
+        }
       }
     }
   }
@@ -97,6 +111,8 @@ export class HedgeOrderMonitor {
     if (!stock || !futures || !contract) return;
     // first, so that nothing that follows can hand it over once more
     delete sentHedges(publicCache).toOrder[hedgeuuid];
+    if (this.handedOver.has(hedgeuuid)) return;
+    this.handedOver.add(hedgeuuid);
     for (const [key, row] of Object.entries(stock.data)) stock.data[key] = withChase(row);
     const pieces = splitHedge(match, params, (row) => cache.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])));
     waitingPieces(publicCache)[hedgeuuid] = pieces;

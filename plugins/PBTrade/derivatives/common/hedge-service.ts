@@ -22,14 +22,15 @@ import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { answerTo, outcomesIn } from '../../rules/common/answers';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
-import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
+import { HedgeOrderMonitor, takePieces, waitingPieces } from './hedge-order-monitor';
 import { legsOf } from './hedge-pieces';
 import { type HedgeProgress, progressOf, type WatchedHedge } from './hedge-progress';
 import { endOf, type HedgeStrategies, type HedgeTrace } from './hedge-strategy';
 import { hedgeParamsOf, sentHedges } from './hedge-types';
 import { isFollowing, pricedPiece } from './piece-price';
 
-const { hedgeStrategyStatus: status, publicCacheName } = Constants;
+const { ex_instr_status_const: shown, hedgeStrategyStatus: status, publicCacheName } = Constants;
+const awaited = new Set<string>([shown.NotExec, shown.NotApprove]);
 const TAG = '[HedgeOrder]';
 const AGAIN = 3000;
 
@@ -82,7 +83,11 @@ export class HedgeService implements Disposable {
 
   constructor(private readonly host: HedgeServiceHost) {
     const { publicCache, cache, strategies } = host;
-    this.monitor = new HedgeOrderMonitor({ publicCache, cache, strategies, watch: (hedge) => this.begin(hedge) });
+    this.monitor = new HedgeOrderMonitor({
+      ...{ publicCache, cache, strategies },
+      isOwn: (instr) => this.isOwn(instr),
+      watch: (hedge) => this.begin(hedge),
+    });
   }
 
   start(): void {
@@ -242,13 +247,10 @@ export class HedgeService implements Disposable {
   /** Sends what is due and has not gone out. A piece is taken from the waiting ones before it is sent. */
   private order(uuid: string, key: string): void {
     const running = this.running.get(uuid);
-    const waiting = waitingPieces(this.host.publicCache);
-    const legs = waiting[uuid];
-    if (!running || !legs) return;
+    if (!running) return;
     const out = running.out[key] ?? 0;
-    const pieces = legs[key]?.splice(0, (running.due[key] ?? 0) - out) ?? [];
+    const pieces = takePieces(waitingPieces(this.host.publicCache), uuid, key, (running.due[key] ?? 0) - out);
     running.out[key] = out + pieces.length;
-    if (Object.values(legs).every((left) => !left.length)) delete waiting[uuid];
     for (const [index, piece] of pieces.entries())
       if (piece.length) void this.send(running, key, piece, out + index + 1);
   }
@@ -315,6 +317,14 @@ export class HedgeService implements Disposable {
     this.tellProgress(uuids);
   }
 
+  /** Whose window has to order it: who sent it, or where others have to say yes the last of them. */
+  private isOwn(instr: TradeRow): boolean {
+    const isDirect = textOf(instr[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
+    const isPassed = !awaited.has(textOf(instr[F.FN_EX_INSTRSTATUS]));
+    const who = instr[isDirect ? F.FN_DIRECTOPERID : F.FN_PREOPER_ID];
+    return isPassed && textOf(who) === textOf(this.host.userId());
+  }
+
   /** The user's own hedges that no window carries out: their page is gone, or was loaded anew. */
   private handleAbnormalEnd(node: HedgeNode): void {
     const { publicCache } = this.host;
@@ -326,10 +336,7 @@ export class HedgeService implements Disposable {
     const params = hedgeParamsOf(hedgeParams);
     const isWhole =
       checkFtAndStockIntegrity(match) && params && rows.length >= params.basketDetailQty + params.ftDetailQty;
-    const isOwn = (row: TradeRow) =>
-      textOf(row[F.FN_DIRECTOPERID]) === textOf(this.host.userId()) &&
-      textOf(row[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
-    if (!isWhole || !rows.every(isOwn)) return;
+    if (!isWhole || !rows.every((row) => this.isOwn(row))) return;
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, hedgeParams['status']);
     const abnormal = publicCache.getCache<TradeRow>(publicCacheName.hedgeAbnormalEnd);
     publicCache.setCache(publicCacheName.hedgeAbnormalEnd, {

@@ -6,6 +6,7 @@ import {
   storeEvent,
   type TradeRow,
   toDisposable,
+  userPostsOf,
   WK_SUBTOPIC,
 } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -14,6 +15,7 @@ import { PublicCache } from '../../data/common/public-cache';
 import { answerTo } from '../../rules/common/answers';
 import { instrRequests } from '../../rules/common/instr-requests';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import { BasisMonitor } from '../common/basis-monitor';
 import { HedgeManager } from '../common/hedge-manager';
 import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
@@ -64,7 +66,7 @@ function testWorkers(): HedgeServiceHost['workers'] {
   };
 }
 
-function follow({ cache, requests }: Window) {
+function follow({ cache, requests }: Window, uid = 100001) {
   const publicCache = new PublicCache();
   const index = new InstrChangeCache(async () => '');
   const hedges = () => index.getInstrChangeCache({ funcKey: 'hedgeIndex' }).cacheData.UUIDMap;
@@ -75,7 +77,7 @@ function follow({ cache, requests }: Window) {
     ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: () => new Date() },
   });
   const service = new HedgeService({
-    ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => 100001, workers: testWorkers() },
+    ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => uid, workers: testWorkers() },
     strategies,
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
@@ -231,3 +233,25 @@ test('a refused order ends the hedge and is told; who leaves ends what still wai
   followed.service.dispose();
   window.line.close();
 });
+
+test('a hedge that somebody has to pass is carried out by its terms in his window, once, whoever says yes twice', async () => {
+  const APPROVER = 100010;
+  for (const projectid of [SHARES, FUTURES]) {
+    const [standard] = firm.practice.workflows.of(projectid);
+    firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+  }
+  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
+  const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
+  const id = await place(sender, sent);
+  await vi.waitFor(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2), 5000);
+  expect(quantities(id)).toEqual([]);
+  const legs = () => [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id);
+  const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
+  const yes = () => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, legs());
+  await Promise.all([yes(), yes()]);
+  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 20_000);
+  expect(quantities(id)).toEqual([400, 400, 1, 2]);
+  expect(passed.warn.mock.calls).toEqual([]);
+  for (const { service } of [sent, passed]) service.dispose();
+  for (const { line } of [sender, approver]) line.close();
+}, 30_000);

@@ -1,97 +1,53 @@
-import {
-  Constants,
-  errorOf,
-  PBDicts as F,
-  flowType_const,
-  isRecord,
-  type LbmAnswer,
-  processLog,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { PBDicts as F, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
 import type { PublicCache } from '../../data/common/public-cache';
-import type { Callback, TradeRequestService } from '../../data/common/request-service';
+import type { TradeRequestService } from '../../data/common/request-service';
+import { sentHedges } from '../../derivatives/common/hedge-types';
 import { type RowOutcome, sendEach } from '../../rules/common/answers';
-import type { FunctionType } from './function-types';
+import { functionTypeOf } from './function-types';
 import type { OrderAdapter } from './order-adapter';
 
-// Hedges: long orders that go out in parts, and instructions whose two legs are approved together.
-
-const { publicCacheName } = Constants;
-const TAG = '[HedgeOrder]';
+// Hedges of others: instructions whose two legs are approved together.
 
 export interface HedgeHost {
   readonly publicCache: Pick<PublicCache, 'getCache' | 'setCache'>;
-  readonly requests: Pick<TradeRequestService, 'batchOrder' | 'batchInstrApprove'>;
+  readonly requests: Pick<TradeRequestService, 'batchInstrApprove'>;
   readonly adapter: Pick<OrderAdapter, 'orderAdapter'>;
-  isAssessor(): boolean;
+  posts(): UserPosts;
 }
 
-/** Parts that wait: by hedge, then by leg. */
-type SplitOrders = Record<string, Record<string, TradeRow[][]> | undefined>;
-
-export interface SplitRequest {
-  readonly hedgeuuid?: string;
-  readonly firstKeyId?: string;
-  readonly num?: number;
-}
-
-/** Sends the next parts of a leg. None goes out twice: it is taken from the waiting ones before it is sent. */
-export function HedgeBatchOrder(host: HedgeHost, request: SplitRequest, callback?: Callback): void {
-  processLog.info(TAG, 'HedgeBatchOrder', request);
-  const waiting = host.publicCache.getCache<SplitOrders>(publicCacheName.hedgeSplitOrder);
-  const { hedgeuuid, firstKeyId, num } = request;
-  if (!waiting || !hedgeuuid || !firstKeyId || !num) return;
-  const legs = waiting[hedgeuuid];
-  const parts = legs?.[firstKeyId]?.splice(0, num) ?? [];
-  if (legs && Object.values(legs).every((left) => !left.length)) delete waiting[hedgeuuid];
-  for (const [index, part] of parts.entries()) {
-    processLog.info(TAG, '[keyID]', firstKeyId, '[orderCount]', parts.length, '[i]', index, 'splitOrderDatas', part);
-    host.requests.batchOrder(part, (error, result) => {
-      processLog.info(TAG, '[HedgeBatchOrderErr]', error, result);
-      callback?.(error, result);
-    });
-  }
-}
-
-const executed: readonly FunctionType[] = [
-  ...(['instrDispatch', 'order', 'additionalOrder', 'discardOrder', 'stopAutoAddOrder'] as const),
-];
-
-/** Who only approves approves; an assessor carries out what needs nobody after him. */
+/**
+ * Says yes to hedges of others. What is only left to be ordered isn't ordered now: this window carries the hedge out by its
+ * terms. Whatever else waits, a step on the way or a cancel, goes the way of all instructions.
+ */
 export async function HedgeInstrApproveExec(host: HedgeHost, instrs: readonly TradeRow[]): Promise<RowOutcome[]> {
-  const isApproved = (instr: TradeRow) =>
-    !host.isAssessor() || textOf(instr[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_INSTRUCTOR_APPROVER;
-  const outcomes = [
-    approve(host, instrs.filter(isApproved)),
-    host.adapter.orderAdapter(
-      instrs.filter((instr) => !isApproved(instr)),
-      executed,
-    ),
-  ];
-  return (await Promise.all(outcomes)).flat();
+  const isLeftToOrder = (instr: TradeRow) => functionTypeOf(instr, host.posts()) === 'order';
+  const hedges = new Map<string, TradeRow[]>();
+  for (const instr of instrs.filter(isLeftToOrder)) {
+    const uuid = textOf(instr[F.FN_HEDGEUUID]);
+    hedges.set(uuid, [...(hedges.get(uuid) ?? []), instr]);
+  }
+  const others = instrs.filter((instr) => !isLeftToOrder(instr));
+  const outcomes = [...hedges].map(([uuid, legs]) => approve(host, uuid, legs));
+  return (await Promise.all([...outcomes, host.adapter.orderAdapter(others)])).flat();
 }
 
 /** While it is under way the hedge is known as one whose orders are to come. */
-async function approve({ publicCache, requests }: HedgeHost, instrs: readonly TradeRow[]): Promise<RowOutcome[]> {
-  const [first] = instrs;
-  if (!first) return [];
-  const name = publicCacheName.hedgeAddOrder;
-  const hedgeuuid = textOf(first[F.FN_HEDGEUUID]);
-  const known = publicCache.getCache(name);
-  const registered = isRecord(known) ? known : {};
-  registered[hedgeuuid] = { hedgeuuid };
-  publicCache.setCache(name, registered);
-  let fault: LbmAnswer | undefined;
-  const outcomes = await sendEach(instrs, (rows, callback) =>
-    requests.batchInstrApprove(rows, (error, answer) => {
-      if (error && errorOf(error)) fault = error;
-      callback(error, answer);
-    }),
-  );
-  if (fault) {
-    processLog.error('[OrderUtil] [HedgeInstrApproveExec] found err: ', fault);
-    delete registered[hedgeuuid];
+async function approve(
+  { publicCache, requests }: HedgeHost,
+  hedgeuuid: string,
+  legs: readonly TradeRow[],
+): Promise<RowOutcome[]> {
+  const { invalid, toOrder } = sentHedges(publicCache);
+  // what was said before still holds when the same is refused now
+  const isKnown = hedgeuuid in toOrder;
+  // whoever has sent it may be gone, and can't declare it effective
+  invalid[hedgeuuid] ??= { hedgeuuid };
+  toOrder[hedgeuuid] = { hedgeuuid };
+  const outcomes = await sendEach(legs, (rows, callback) => requests.batchInstrApprove(rows, callback));
+  if (!isKnown && outcomes.some(({ state }) => state === 'refused')) {
+    processLog.error('[OrderUtil] [HedgeInstrApproveExec] found err: ', hedgeuuid, outcomes);
+    delete invalid[hedgeuuid];
+    delete toOrder[hedgeuuid];
   }
   return outcomes;
 }

@@ -3,9 +3,12 @@ import { ApproveResult, PBDicts as F, LangUtil, numberOf, type TradeRow, textOf,
 import { Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { instrList } from '../../confirm-popups/common/other-cancels';
+import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
+import { HedgeInstrApproveExec } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 import './approve-instructions.css';
@@ -19,8 +22,30 @@ export const passCaption = () => (isApprover() ? '通过' : '执行');
 const nameOf = (opType: ApproveResult) =>
   opType === ApproveResult.REJECT ? '驳回' : opType === ApproveResult.PART_EXEC ? '部分执行' : passCaption();
 
+const { stock } = orderRulesRegistry;
+const hedgeHost = { publicCache, requests: tradeRequestService, posts };
+
+/** Hedges are carried out by their terms, and not ordered at once. */
+const rules: ApproveHost['rules'] = {
+  calcApproveData: (approval) => stock.calcApproveData(approval),
+  async approveOrder(approval) {
+    const { datas = [], opType, again } = approval;
+    const isHedge = (row: TradeRow) => textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
+    const hedges = opType === ApproveResult.PASS ? datas.filter(isHedge) : [];
+    const others = datas.filter((row) => !hedges.includes(row));
+    const adapter = {
+      orderAdapter: (rows: readonly TradeRow[]) => stock.approveOrder({ datas: rows, opType, again }),
+    };
+    const outcomes = [
+      hedges.length ? HedgeInstrApproveExec({ ...hedgeHost, adapter }, hedges) : [],
+      others.length ? stock.approveOrder({ ...approval, datas: others }) : [],
+    ];
+    return (await Promise.all(outcomes)).flat();
+  },
+};
+
 const host: ApproveHost = {
-  rules: orderRulesRegistry.stock,
+  rules,
   record: (kid) => tradeCacheStore.getInstr(String(kid)),
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
