@@ -101,7 +101,7 @@ export function StockOptionQueryTabs({ order, isShown }: { order: OrderModel | u
   const tabs = useMemo(
     (): readonly DayTab[] => [
       {
-        ...{ id: '0', label: 'T型报价' },
+        ...{ id: '0', label: 'T型报价', isOpen: true },
         content: (toolbar) => <Board {...{ order, toolbar }} isSeen={isShown && toolbar !== null} />,
       },
       ...lists,

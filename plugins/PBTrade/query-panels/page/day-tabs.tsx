@@ -17,6 +17,8 @@ export interface DayTab {
   describe?(): ListDescription<SearchFilterKey>;
   /** The instructions themselves: the other lists may keep to the one that is looked at. */
   readonly isSource?: boolean;
+  /** Open when the page is. Without one that is the first list. */
+  readonly isOpen?: boolean;
   /** Instead of a list. */
   content?(toolbar: Element | null, user: unknown): ReactNode;
 }
@@ -32,7 +34,7 @@ export interface DayTabsProps {
 
 export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   const lists = tabs.filter(({ describe }) => describe);
-  const [tab, setTab] = useState<string>((lists[0] ?? tabs[0]!).id);
+  const [tab, setTab] = useState<string>((tabs.find(({ isOpen }) => isOpen) ?? lists[0] ?? tabs[0]!).id);
   const openedAt = useRef(Number.NEGATIVE_INFINITY);
   const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
   const [related] = useState(() => new RelatedInstruction());
