@@ -152,7 +152,9 @@ export class Exchange implements Disposable {
     if (schemeid) for (const { projectid } of lines) this.accounts.get(projectid)!.schemes.set(schemeid, newScheme);
     const { MKT, FUTURE } = PB_GSDT_BUSIN_CLASS;
     const legs = lines.map((line) => {
-      const more = { ...line.more, businclass: isFtMarket(line.market) ? FUTURE : MKT };
+      const isFutures = isFtMarket(line.market);
+      // how far from the price that they follow is said of the shares
+      const more = { ...line.more, businclass: isFutures ? FUTURE : MKT, ...(isFutures && { instroffset: 0 }) };
       return { ...line, more, ...(schemeid && { schemeid }) };
     });
     return this.place(legs, user, hedge);

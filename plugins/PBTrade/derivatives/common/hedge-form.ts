@@ -121,8 +121,8 @@ function stockLegFields(hedge: HedgeOrder): readonly HedgeField[] {
   const values = () => hedge.values;
   const isMode = (...modes: string[]) => modes.includes(values().stkPriceMode);
   const marketTypes = [
-    ['stkPriceTypeSH', '沪市', marketType.sh, PriceType.SHF],
-    ['stkPriceTypeSZ', '深市', marketType.sz, PriceType.SZA],
+    ['stkPriceTypeSH', '沪深市价', marketType.sh, PriceType.SHF],
+    ['stkPriceTypeSZ', '深市市价', marketType.sz, PriceType.SZA],
   ] as const;
   return [
     {
@@ -149,7 +149,7 @@ function stockLegFields(hedge: HedgeOrder): readonly HedgeField[] {
     },
     ...marketTypes.map(
       ([name, label, market, value]): HedgeField => ({
-        ...{ name, label: `${label}市价方式`, kind: 'select', value, hidden: () => !isMode(MARKET_PRICE) },
+        ...{ name, label, kind: 'select', value, hidden: () => !isMode(MARKET_PRICE) },
         props: () => ({ options: marketPriceTypesOf(market, hedge.order.hasOwnPrices) }),
       }),
     ),

@@ -30,6 +30,7 @@ import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import type { Availability, InputResult, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
+import { marketPriceType } from './futures-form';
 import { hedgeFault } from './hedge-checks';
 import { calcHedgeStockUnit, getBasketNumInput, type HedgeValues, hedgeForm, stockUnits } from './hedge-form';
 import { closableOf, getSchemeOptionData, hedgeSchemes, heldIn, type SchemeCache } from './hedge-schemes';
@@ -146,6 +147,8 @@ export class HedgeOrder implements Disposable {
   }
 
   private accountOf(value: string): LegAccount {
+    // schemes come and go with holdings
+    void this.stocks.moved;
     if (!value) return nobody;
     if (!this.isClosing) {
       const { schemename } = this.values;
@@ -196,8 +199,8 @@ export class HedgeOrder implements Disposable {
     if (!this.isClosing) return;
     const [stock = ''] = this.soldContracts;
     this.set({ stock, numType: numTypeConst.NUM_TYPE, num: '' });
-    const { lots, hedgeflag } = this.closable;
-    this.set({ num: lots ? String(lots) : '', ...(hedgeflag && { hedgeflag }) });
+    const { lots, hedgeflag } = closableOf(this.schemeOf(ftAccount), stock || undefined);
+    this.set({ num: lots ? String(lots) : '', hedgeflag });
   };
 
   readonly chooseScheme = (schemeid: string): void => {
@@ -276,8 +279,9 @@ export class HedgeOrder implements Disposable {
     });
   }
 
-  private get closable() {
-    return closableOf(this.schemeOf(this.values.ftAccount), this.values.stock || undefined);
+  private get closable(): number {
+    const { ftAccount, stock, hedgeflag } = this.values;
+    return closableOf(this.schemeOf(ftAccount), stock || undefined, hedgeflag).lots;
   }
 
   /** The next one with each click: speculation, hedging, arbitrage. */
@@ -285,7 +289,7 @@ export class HedgeOrder implements Disposable {
     const flags: readonly string[] = Object.values(ftHedgeFlag);
     const hedgeflag = flags[(flags.indexOf(this.values.hedgeflag) + 1) % flags.length]!;
     this.set({ hedgeflag });
-    if (this.isClosing && this.values.ftAccount) this.set({ num: String(this.closable.lots || '') });
+    if (this.isClosing && this.values.ftAccount) this.set({ num: String(this.closable || '') });
   };
 
   /** The futures that are ordered: one row, or none while the form says too little. */
@@ -356,14 +360,24 @@ export class HedgeOrder implements Disposable {
     const { market = '', stkcode = '' } = input;
     const { schemeid, schemename, projectid } = this.futuresAccount;
     const typed = numberOf(input.num) || 0;
-    const worst = numberOf(input.downLimitPrice) || 0;
-    const price = priceMode === PriceMode.MARKET_PRICE ? worst : numberOf(input.price as number) || 0;
+    const isMarket = priceMode === PriceMode.MARKET_PRICE;
+    const worst = numberOf(this.isClosing ? input.raiseLimitPrice : input.downLimitPrice) || 0;
+    const price = isMarket ? worst : numberOf(input.price as number) || 0;
+    const priceType = isMarket ? marketPriceType(market, '') : (input.priceType ?? '');
     const lotValue = mul(price, cache.futures(market, stkcode)?.convertunit || 1);
     const wanted = numType === numTypeConst.MONEY_TYPE ? (lotValue ? Math.floor(div(typed, lotValue)) : 0) : typed;
-    const common = { ...input, price, hedgeFlag: hedgeflag, schemeid, schemename, numType: numTypeConst.NUM_TYPE };
+    const common = {
+      ...input,
+      price,
+      priceType,
+      hedgeFlag: hedgeflag,
+      schemeid,
+      schemename,
+      numType: numTypeConst.NUM_TYPE,
+    };
     const rowsFor = (num: number) => futures.calcOrderData({ ...common, num }).datas as OrderRow[];
     return rowsFor(wanted).map((row) => {
-      const avlQty = this.isClosing ? this.closable.lots : numberOf(row['calcQty']) || 0;
+      const avlQty = this.isClosing ? this.closable : numberOf(row['calcQty']) || 0;
       const qty = Math.min(wanted, avlQty);
       const ftMarginRate = getFtMarginRate(cache, projectid, market, stkcode, hedgeflag, ftPositionType.Short) ?? 0;
       const contrVal = round(mul(lotValue, qty), 2);

@@ -1,4 +1,4 @@
-import { ftPositionType, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { ftHedgeFlag, ftPositionType, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
 
 // The accounts and schemes that a hedge is ordered for. A scheme that an account for shares and one for futures have in
 // common is a hedge that was opened before.
@@ -67,13 +67,19 @@ export function hedgeSchemes(cache: SchemeCache, kinds: { stock: string; futures
   });
 }
 
-/** Short lots of a contract that a scheme can buy back. */
-export function closableOf(scheme: TradeRow | undefined, contract: { market: string; stkcode: string } | undefined) {
+/** Short lots of a contract that a scheme can buy back: those that were sold for this purpose, or the first ones. */
+export function closableOf(
+  scheme: TradeRow | undefined,
+  contract: { market: string; stkcode: string } | undefined,
+  hedgeflag?: string,
+): { lots: number; hedgeflag: string } {
+  const flagOf = (row: TradeRow | undefined) => textOf(row?.[FN_HEDGEFLAG]) || ftHedgeFlag.spec;
   const held = heldIn(scheme).find(
     (row) =>
       textOf(row[FN_MARKET]) === contract?.market &&
       textOf(row[FN_STKCODE]) === contract?.stkcode &&
-      textOf(row[FN_DIRECTION]) === ftPositionType.Short,
+      textOf(row[FN_DIRECTION]) === ftPositionType.Short &&
+      (hedgeflag === undefined || flagOf(row) === hedgeflag),
   );
-  return { lots: numberOf(held?.[FN_T0STKAVL]) || 0, hedgeflag: textOf(held?.[FN_HEDGEFLAG]) };
+  return { lots: numberOf(held?.[FN_T0STKAVL]) || 0, hedgeflag: flagOf(held) };
 }

@@ -81,7 +81,7 @@ export class HedgeStockLeg {
   /** Why it is not known. */
   fault = '';
   /** Grows when prices or holdings have moved. */
-  private moved = 0;
+  moved = 0;
   private asked = 0;
 
   /** `chosen` reads the form. */
@@ -89,7 +89,7 @@ export class HedgeStockLeg {
     private readonly host: StockLegHost,
     private readonly chosen: () => StockChoice,
   ) {
-    makeObservable<this, 'moved' | 'source'>(this, {
+    makeObservable<this, 'source'>(this, {
       ...{ members: observableRef, fault: observableRef, moved: observableRef, source: computed },
       ...{ rows: computed, recheck: action },
     });

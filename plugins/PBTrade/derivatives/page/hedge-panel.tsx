@@ -92,8 +92,9 @@ function partsOf(hedge: HedgeOrder): { controls: FormControls; rows: readonly Fo
   const stocks = [
     'stkAccount',
     ...(isClosing ? [] : [{ fields: ['templetType', 'code'] }]),
-    { fields: ['stkPriceMode', 'stkPriceType', 'stkPriceTypeSH', 'stkPriceTypeSZ'] },
-    { fields: ['mark', 'priceDiff', 'priceDiffType'] },
+    { fields: ['stkPriceMode', 'stkPriceType'] },
+    // an offset from the price, or the kinds of market order
+    { fields: ['mark', 'priceDiff', 'priceDiffType', 'stkPriceTypeSH', 'stkPriceTypeSZ'] },
     { fields: ['stkNum'], note: () => <StockNote hedge={hedge} /> },
     'priority',
     { fields: ['isBasis', 'symbol', 'basis'] },
@@ -105,7 +106,7 @@ function partsOf(hedge: HedgeOrder): { controls: FormControls; rows: readonly Fo
     { fields: ['price'], note: () => <FuturesPriceNote hedge={hedge} /> },
     { fields: ['num', 'numType'], note: () => <FuturesNote hedge={hedge} /> },
     { fields: ['stkQty', 'stkUnit', 'ftQty'], label: '联动参数' },
-    ...(isClosing ? [] : ['schemename']),
+    ...(isClosing ? [] : [{ fields: ['schemename'], note: () => <SchemeNote hedge={hedge} /> }]),
   ];
   return {
     controls: {
@@ -191,6 +192,10 @@ const FuturesNote = observer(function FuturesNote({ hedge }: { hedge: HedgeOrder
       </span>
     </span>
   );
+});
+
+const SchemeNote = observer(function SchemeNote({ hedge: { knownScheme } }: { hedge: HedgeOrder }) {
+  return knownScheme === '0' ? '' : `并入已有组合 ${knownScheme}`;
 });
 
 /** What will happen, in words. */
