@@ -4,6 +4,7 @@ import {
   calcMoneyDepositRate,
   type Disposable,
   div,
+  isFtMarket,
   isHKMarket,
   isInstrFinalState,
   type LbmAnswer,
@@ -48,6 +49,8 @@ export interface ConfirmationHost {
   readonly tryRow?: ((row: TradeRow) => Promise<LbmAnswer | undefined>) | undefined;
   /** What the user has to know of a row that he changed. */
   readonly remarkOf?: ((row: TradeRow) => string) | undefined;
+  /** What a changed row comes to, where that isn't its price times its quantity. */
+  readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
   readonly isPlaced?: boolean | undefined;
   /** The rows are an offer: those go out for which the user typed a quantity. */
@@ -70,7 +73,7 @@ export class ConfirmLine {
   isTicked: boolean;
   verdict: RiskVerdict | undefined = undefined;
   /** As typed. */
-  typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string } = {};
+  typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string; readonly contract?: string } = {};
   /** Counts the trials: an answer to an earlier one is none to what the row is now. */
   trials = 0;
   /** It can't go out as it is: the risk rules took it from the order, or its remark says why. */
@@ -112,19 +115,21 @@ export class ConfirmLine {
   /** The panel's row under the terms that are chosen for all. */
   private get given(): TradeRow {
     const { source, host } = this;
-    const { bsflag } = this.typed;
+    const { bsflag, contract } = this.typed;
     const side = { bsflag, opType: businessProps[bsflag ?? '']?.opType, isSideChosen: true };
-    const row = bsflag ? { ...source, ...side } : source;
+    const chosen = contractsOf(source).find(({ value }) => value === contract);
+    const row = bsflag || chosen ? { ...source, ...(bsflag && side), ...chosen?.row } : source;
     return host.terms?.applied(row) ?? row;
   }
 
   /** What is sent. A row that nobody changed is the panel's own. */
   get row(): TradeRow {
     const { given, typed, host } = this;
-    const isTyped = typed.price !== undefined || typed.qty !== undefined;
+    const isTyped = [typed.price, typed.qty, typed.contract].some((text) => text !== undefined);
     if (!isTyped && !host.terms) return given;
     const price = typed.price === undefined || !this.hasOwnPrice ? numberOf(given['price']) : Number(typed.price);
     const qty = typed.qty === undefined ? numberOf(given['qty']) : Number(typed.qty);
+    if (host.reckon) return host.reckon({ ...given, price, qty });
     const isSale = given['opType'] === opTypeConst.Sale;
     const amount = mul(price, qty, this.rateOf(given, isSale));
     // at any price it is as much for each share as the form reckoned
@@ -141,8 +146,11 @@ export class ConfirmLine {
     return this.host.terms !== undefined && this.typed.qty === undefined && !numberOf(this.given['qty']);
   }
 
-  /** Hong Kong's prices are in dollars. */
-  private rateOf({ market }: TradeRow, isSale: boolean): number {
+  /** Hong Kong's prices are in dollars, and a lot of futures has many units. */
+  private rateOf({ market, stkcode }: TradeRow, isSale: boolean): number {
+    if (isFtMarket(textOf(market))) {
+      return this.host.cache.futures(textOf(market), textOf(stkcode))?.convertunit || 1;
+    }
     if (!isHKMarket(textOf(market))) return 1;
     const { buy, sale } = this.host.cache.getHKExchangeRate(textOf(market));
     return isSale ? buy : sale;
@@ -163,6 +171,18 @@ export class ConfirmLine {
     if (this.hasOwnPrice && !(numberOf(price) > 0)) return '请输入正确的价格';
     return this.host.terms?.faultOf?.(this.row) ?? '';
   }
+}
+
+export interface ContractOption {
+  readonly value: string;
+  readonly label: string;
+  /** What the order says then. */
+  readonly row: TradeRow;
+}
+
+/** The contracts of which a row can be for one. */
+export function contractsOf({ opts }: TradeRow): readonly ContractOption[] {
+  return Array.isArray(opts) ? opts : [];
 }
 
 export type TrialStatus = '' | 'pending' | 'success' | 'fail';

@@ -67,7 +67,7 @@ export const futuresOrder: PopupLooks = {
     ...[price, quantity],
     { title: F.FN_PREMARGIN, label: '预估保证金', dataType: 'money', isSum: 'money', width: 96 },
     { title: F.FN_EX_CONTRACT_VAL, label: '合约价值', dataType: 'money', width: 96 },
-    { title: F.FN_HEDGEFLAG_S, label: '投机/套保', width: 72 },
+    { title: F.FN_HEDGEFLAG_S, label: '投保', width: 50 },
     { title: F.FN_SCHEMENAME, label: Lang('组合'), width: 58 },
     { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 76 },
   ],
@@ -107,6 +107,16 @@ export const futuresClose: PopupLooks = {
       if (column.title === F.FN_INSTRQTY) return { ...column, isSum, edits: 'qty' as const };
       return column.title === F.FN_PREMARGIN ? column : { ...column, isSum };
     }),
+};
+
+/** More of what is held, in this contract or in another one of its kind. */
+export const futuresOpen: PopupLooks = {
+  ...futuresOrder,
+  hasRemind: false,
+  columns: futuresOrder.columns.map((column) => {
+    if (column.title === F.FN_EX_CONTRACT_NAME) return { ...column, width: 120, edits: 'contract' as const };
+    return column.title === F.FN_INSTRQTY ? { ...column, edits: 'qty' as const } : column;
+  }),
 };
 
 /** One row of futures, and the shares that it hedges. */

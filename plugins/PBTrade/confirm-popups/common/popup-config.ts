@@ -2,7 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
 import { pledgeIn, pledgeOut } from './bond-pledge';
-import { futuresCancel, futuresClose, futuresOrder, hedgeOrder } from './futures-orders';
+import { futuresCancel, futuresClose, futuresOpen, futuresOrder, hedgeOrder } from './futures-orders';
 import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } from './option-orders';
@@ -37,8 +37,8 @@ export interface ConfirmColumn {
   readonly brief?: boolean;
   /** It matters: what the user must not overlook. */
   readonly upimportantrefs?: boolean;
-  /** Can be changed: the row's own field that it shows. A side is one of the row's `bsflagOptions`. */
-  readonly edits?: 'price' | 'qty' | 'bsflag';
+  /** Can be changed: the row's own field that it shows. A side is one of the row's `bsflagOptions`, a contract one of its `opts`. */
+  readonly edits?: 'price' | 'qty' | 'bsflag' | 'contract';
   /** Added up below the rows: the row's own field that it shows. */
   readonly isSum?: 'qty' | 'money';
 }
@@ -96,7 +96,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
   ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },
   ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },
-  ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, hedgeOrder },
+  ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, futureHoldOpen: futuresOpen, hedgeOrder },
   ...{ stockCancelFutures: futuresCancel, hedgeFuturesCancelInstr: futuresCancel },
   ...{ bondCancel: stockCancel, conditionOrderCancel: stockCancel, hedgeStockCancelInstr: stockCancel },
   ...{ stockOptionCancelOrder: stockCancel, intentionCancelOrder: stockCancel, fileTradeCancelInstr: instrList },

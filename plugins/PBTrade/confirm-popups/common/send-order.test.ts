@@ -86,7 +86,7 @@ test('every row has an outcome of its own', async () => {
 test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {
   const { pageConf, PageKeysConf } = createConfig({ getVal: () => undefined, save() {} });
   const entries = Object.entries<PopupConfig>(pageConf);
-  expect(entries).toHaveLength(113);
+  expect(entries).toHaveLength(114);
   expect(entries.filter(([key, { popupKey, text }]) => key !== popupKey || !text)).toEqual([]);
   expect(PageKeysConf.conditionOrder).toBe('conditionOrder');
   expect(pageConf.bondTradeCancel.text).toBe('债券交易撤单');

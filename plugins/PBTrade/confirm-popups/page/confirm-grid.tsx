@@ -13,7 +13,7 @@ import { reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { Confirmation, ConfirmLine } from '../common/confirmation';
+import { type Confirmation, type ConfirmLine, contractsOf } from '../common/confirmation';
 import type { ConfirmColumn, PopupConfig } from '../common/popup-config';
 import { trying } from '../common/risk-trial';
 import { sideText } from '../common/row-values';
@@ -137,10 +137,11 @@ const Grid = extendConfig()({
     for (const column of config.columns) {
       const field = column.edits;
       if (!field || (field === 'price' && !line.hasOwnPrice)) continue;
-      if (field === 'bsflag') {
-        const options = sidesOf(row);
+      if (field === 'bsflag' || field === 'contract') {
+        const options = field === 'bsflag' ? sidesOf(row) : contractsOf(row);
+        const { label } = column;
         if (options.length > 1)
-          Object.assign(view, { [column.title]: <SideCell {...{ confirmation, line, options }} /> });
+          Object.assign(view, { [column.title]: <ChoiceCell {...{ confirmation, line, field, options, label }} /> });
         continue;
       }
       const decimals = Number((field === 'price' ? row['digits'] : row['qtydigits']) ?? (field === 'price' ? 2 : 0));
@@ -169,25 +170,26 @@ const Grid = extendConfig()({
   isDisabledCheck: (row) => Boolean(row['isHeld']),
 });
 
-interface SideCellProps extends Pick<EditCellProps, 'confirmation' | 'line'> {
+interface ChoiceCellProps extends Pick<EditCellProps, 'confirmation' | 'line' | 'label'> {
+  field: 'bsflag' | 'contract';
   options: readonly { readonly value: string; readonly label: string }[];
 }
 
-const sidesOf = ({ bsflagOptions }: TradeRow): SideCellProps['options'] =>
+const sidesOf = ({ bsflagOptions }: TradeRow): ChoiceCellProps['options'] =>
   Array.isArray(bsflagOptions) ? bsflagOptions.map((value: string) => ({ value, label: sideText(value) })) : [];
 
-const SideCell = observer(({ confirmation, line, options }: SideCellProps) => (
+const ChoiceCell = observer(({ confirmation, line, field, options, label }: ChoiceCellProps) => (
   <span
     className="edit side"
     onClick={(event) => event.stopPropagation()}
     onDoubleClick={(event) => event.stopPropagation()}
   >
     <Select
-      aria-label="买卖方向"
+      aria-label={label}
       options={options}
-      value={textOf(line.row['bsflag'])}
-      onChange={(flag) => {
-        confirmation.edit(line, 'bsflag', flag);
+      value={textOf(line.row[field === 'bsflag' ? field : 'stkcode'])}
+      onChange={(chosen) => {
+        confirmation.edit(line, field, chosen);
         confirmation.typedIn(line);
       }}
     />

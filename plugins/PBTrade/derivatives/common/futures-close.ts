@@ -17,6 +17,16 @@ import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
 import { closableParts, closeFlagOf } from './futures-form';
 
+/** The best price of the other side, or the last one where nobody offers. */
+export function otherPrice(
+  cache: Pick<RulesCache, 'quote'>,
+  { market, stkcode }: { readonly market: string; readonly stkcode: string },
+  isBuy: boolean,
+): number {
+  const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
+  return quote ? followedPrice(quote, PriceType.MATCH_PRICE_ONE, isBuy) || lastPrice(quote) : 0;
+}
+
 /** Orders that close what is held, at the best price of the other side. */
 export function closeRows(cache: Pick<RulesCache, 'quote'>, holdings: readonly TradeRow[]): TradeRow[] {
   return holdings.flatMap((holding) => {
@@ -25,10 +35,8 @@ export function closeRows(cache: Pick<RulesCache, 'quote'>, holdings: readonly T
     const bsflag = closeFlagOf(holding);
     const { buysell, direction } = getFtBuySellAndDirection(bsflag);
     const isBuy = buysell === ftBuySellFlag.Buy;
-    const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
     const pricetype = PriceType.MATCH_PRICE_ONE;
-    const price =
-      (quote && (followedPrice(quote, pricetype, isBuy) || lastPrice(quote))) || numberOf(holding[F.FN_LASTPRICE]) || 0;
+    const price = otherPrice(cache, { market, stkcode }, isBuy) || numberOf(holding[F.FN_LASTPRICE]) || 0;
     return closableParts(holding).map(({ td_close, qty }) => ({
       ...{ kid: `${textOf(holding[F.FN_KID])}_${td_close}`, projectid: holding[F.FN_PROJECTID], market, stkcode },
       ...{ stkName: holding[F.FN_STKNAME], bsflag, buysell, direction },
@@ -41,6 +49,8 @@ export function closeRows(cache: Pick<RulesCache, 'quote'>, holdings: readonly T
   });
 }
 
-export function closeRemark({ qty, most }: TradeRow): string {
-  return numberOf(qty) > numberOf(most) ? `超出可平数量${most}手` : '';
+/** What is closed pays no margin. */
+export function reckonClosing(row: TradeRow): TradeRow {
+  const { qty, most } = row;
+  return { ...row, money: 0, remark: numberOf(qty) > numberOf(most) ? `超出可平数量${most}手` : '' };
 }

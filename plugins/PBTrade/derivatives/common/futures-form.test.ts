@@ -11,6 +11,7 @@ import {
 } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { contractsOf } from '../../confirm-popups/common/confirmation';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { BookClicks, type LinkSettings } from '../../order-entry/common/book-clicks';
 import { OrderModel } from '../../order-entry/common/order-model';
@@ -20,6 +21,7 @@ import { cleanCode } from './code-filter';
 import { futuresClicks, futuresTarget, riseOf, withLevels } from './futures-book';
 import { closeRows } from './futures-close';
 import { futuresForm } from './futures-form';
+import { openRows, reckonOpening } from './futures-open';
 import { futuresRequest } from './futures-orders';
 
 const { MARKET_PRICE, LIMIT_PRICE } = PriceMode;
@@ -107,6 +109,28 @@ describe('what the account can do', () => {
       params: { td_close: '0', businclass: '4', investstrategy: '止盈' },
     });
   });
+});
+
+test('more of what is held is opened on its side, in any contract of its kind', () => {
+  const { rules, cache } = testRules({
+    accounts: [account],
+    cache: {
+      quote: (_market, code) => ({ ...quote, saleprice1: code === 'rb2705' ? 3600 : 3501 }),
+      futures: () => ({ convertunit: 10, maxrisevalue: 3800 }),
+      futuresMargin: () => ({ specu_buy: 0.1, specu_sell: 0.2 }) as never,
+    },
+  });
+  const listed = ['rb2705', 'rb2701', 'cu2701'].map((stkcode) => ({
+    ...{ market: 'H', stkcode, name: stkcode, productid: stkcode.slice(0, 2), expiredate: `20${stkcode.slice(2)}15` },
+  }));
+  const holding = { kid: 'a', projectid: 1, market: 'H', stkcode: 'rb2701', direction: 'B', t0stkavl: 2 };
+  const [row] = openRows(cache, rules.futures, listed, [holding]);
+  expect(row).toMatchObject({ bsflag: f.MRKC, stkcode: 'rb2701', qty: 2, price: 3501, money: 7002, remark: '' });
+  const choices = contractsOf(row!);
+  expect(choices.map(({ value }) => value)).toEqual(['rb2701', 'rb2705']);
+  const later = reckonOpening(cache, rules.futures, { ...row, ...choices[1]!.row, qty: 40 });
+  expect(later).toMatchObject({ stkcode: 'rb2705', price: 3600, money: 144_000 });
+  expect(later['remark']).toBe('指令数量超出账户最大可开数量27手，请确认核实');
 });
 
 const { GETPRICE, DO_ORDER } = futures_price_click;

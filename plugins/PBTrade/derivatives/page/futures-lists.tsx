@@ -1,13 +1,16 @@
-import { host } from '@ob/renderer';
+import { CacheStore, host } from '@ob/renderer';
 import {
+  DisposableStore,
   PBDicts as F,
   isFtMarket,
   type ListAction,
   type LiveRecords,
+  raceTimeout,
   systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -31,8 +34,9 @@ import { drawnInstructions, instructions, matches, messageTab, orders } from '..
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { ContractPrices } from '../common/contract-prices';
-import { closeRemark, closeRows } from '../common/futures-close';
+import { closeRows, reckonClosing } from '../common/futures-close';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
+import { contractsLike, openRows, reckonOpening } from '../common/futures-open';
 import { futuresRequest } from '../common/futures-orders';
 
 // The lists below the futures form: what was ordered today, and what is held, with what it is worth now.
@@ -58,42 +62,94 @@ const sending = {
     orderRulesRegistry.futures.instrOrderMulti(request),
 };
 
-const CAPTION = '平仓';
-
-/** Asks, tries against the risk rules, and sends one instruction a row. */
-async function closeHoldings(datas: readonly TradeRow[]): Promise<readonly TradeRow[]> {
-  const records = datas.flatMap((row): TradeRow[] => {
+const recordsOf = (datas: readonly TradeRow[]): TradeRow[] =>
+  datas.flatMap((row): TradeRow[] => {
     const record = tradeCacheStore.getStkhold().get(textOf(row[F.FN_KID]));
     return record ? [record] : [];
   });
-  const rows = closeRows(tradeCacheStore, records);
-  if (!rows.length) {
-    notice(CAPTION, '未选中可平仓的持仓');
-    return [];
-  }
-  const outcomes = await openConfirmation({
-    ...{ config: Config.pageConf.futureHoldSale, title: '平仓确认', label: CAPTION, rows, remarkOf: closeRemark },
-    ...(canTryRisk(rows.map(({ projectid }) => projectid)) && {
-      tryRow: async (row) => (await sending.send(futuresRequest(row, { isTrial: true })))[0],
-    }),
-    confirmed(agreed, remark) {
-      const outcomes = sendRows(sending, agreed, (row) => futuresRequest(row, { remark }));
-      followOutcomes(CAPTION, agreed.length, outcomes);
-      return outcomes;
-    },
-  });
-  return outcomes ? tellOutcomes(CAPTION, outcomes).map((row) => row['holding'] as TradeRow) : [];
+
+interface Deal {
+  readonly config: PopupConfig;
+  readonly caption: string;
+  readonly rows: readonly TradeRow[];
+  /** What a row comes to that the user has changed. */
+  reckon(row: TradeRow): TradeRow;
+}
+
+/** Asks, unless the user wants no question, tries against the risk rules, and sends one instruction a row. */
+async function order({ config, caption, rows, reckon }: Deal): Promise<readonly TradeRow[]> {
+  const confirmed = (agreed: readonly TradeRow[], remark: string) => {
+    const outcomes = sendRows(sending, agreed, (row) => futuresRequest(row, { remark }));
+    followOutcomes(caption, agreed.length, outcomes);
+    return outcomes;
+  };
+  const isSilent = config.settingHandler.getVal(config.popupKey)?.noLongerRemind;
+  const outcomes = isSilent
+    ? await confirmed(rows, '')
+    : await openConfirmation({
+        ...{ config, title: `${caption}确认`, label: caption, rows, reckon, confirmed },
+        ...(canTryRisk(rows.map(({ projectid }) => projectid)) && {
+          tryRow: async (row) => (await sending.send(futuresRequest(row, { isTrial: true })))[0],
+        }),
+      });
+  return outcomes ? tellOutcomes(caption, outcomes).map((row) => row['holding'] as TradeRow) : [];
 }
 
 const close: ListAction = {
-  ...{ id: 'closeFutures', action: 'clean-stk-hold', caption: CAPTION, isShown: mayPlace, run: closeHoldings },
+  ...{ id: 'closeFutures', action: 'clean-stk-hold', caption: '平仓', isShown: mayPlace },
   log: ['[FuturesHoldQry.showSaleStkhold]', '[期货持仓-平仓]'],
   key: () => textOf(host.prefs.getPref('pbtradeshortcuts')['clean_stk_hold']),
+  async run(datas) {
+    const rows = closeRows(tradeCacheStore, recordsOf(datas));
+    if (rows.length) {
+      return order({ config: Config.pageConf.futureHoldSale, caption: '平仓', rows, reckon: reckonClosing });
+    }
+    notice('平仓', '未选中可平仓的持仓');
+    return [];
+  },
+};
+
+/** So long prices are waited for, of contracts that nobody has looked at yet. */
+const PRICES = 1500;
+
+const open: ListAction = {
+  ...{ id: 'openFutures', action: 'add-stk-hold', caption: '加仓', isShown: mayPlace },
+  log: ['[FuturesHoldQry.addStkhold]', '[期货持仓-加仓]'],
+  async run(datas) {
+    const held = recordsOf(datas).filter(isOfFutures);
+    if (!held.length) {
+      notice('加仓', '未选中任何持仓');
+      return [];
+    }
+    const listed = [...CacheStore.futuresInfo.values()];
+    const wanted = held.flatMap((row) =>
+      contractsLike(listed, { market: textOf(row[F.FN_MARKET]), stkcode: textOf(row[F.FN_STKCODE]) }),
+    );
+    const following = new DisposableStore();
+    const quoted = [...new Set(wanted)].map(
+      (contract) =>
+        new Promise<void>((resolve) => {
+          following.add(
+            quoteWatch.follow(
+              contract,
+              () => resolve(),
+              () => resolve(),
+            ),
+          );
+        }),
+    );
+    await raceTimeout(Promise.all(quoted), PRICES, undefined, systemClock);
+    const { futures } = orderRulesRegistry;
+    const rows = openRows(tradeCacheStore, futures, listed, held);
+    const reckon = (row: TradeRow) => reckonOpening(tradeCacheStore, futures, row);
+    const config = Config.pageConf.futureHoldOpen;
+    return order({ config, caption: '加仓', rows, reckon }).finally(() => following.dispose());
+  },
 };
 
 const holdingList = (id: string, label: string, isCombine: boolean): HoldingList => ({
   ...{ id, label, refresh: () => refreshed('futures', values.refresh()) },
-  describe: () => futuresHoldings(holdingsHost(values, valuedSource(values, held), [close]), isCombine),
+  describe: () => futuresHoldings(holdingsHost(values, valuedSource(values, held), [close, open]), isCombine),
 });
 
 export const futuresHoldingLists = [
