@@ -1,4 +1,5 @@
 import {
+  type Clock,
   Constants,
   PBDicts as F,
   getInstrKeyID,
@@ -22,11 +23,14 @@ import { type HedgeParams, hedgeParamsOf, type SentHedge, sentHedges } from './h
 
 const { ex_instr_status_const: shown, hedgeStrategyStatus, publicCacheName } = Constants;
 const TAG = '[HedgeOrder]';
+/** Telling it once more changes nothing at the firm, so an answer isn't waited for long. */
+const PATIENCE = 5000;
 
 export interface HedgeMonitorHost {
   readonly publicCache: Pick<PublicCache, 'getCache' | 'setCache'>;
   readonly cache: Pick<TradeCache, 'stock' | 'quote'>;
-  readonly strategies: Pick<HedgeStrategies, 'setStatus'>;
+  readonly clock: Pick<Clock, 'now'>;
+  readonly strategies: Pick<HedgeStrategies, 'setStatus' | 'trace'>;
   /** Whether this window has to order it. Others may see the same instructions. */
   isOwn(instr: TradeRow): boolean;
   /** From now on the hedge is watched, and its pieces go out as they are due. */
@@ -56,8 +60,8 @@ export function takePieces(waiting: WaitingPieces, hedgeuuid: string, keyId: str
  * when they wait to be ordered too, it is cut into pieces and watched.
  */
 export class HedgeOrderMonitor {
-  /** The firm is being told that they are effective. */
-  private readonly telling = new Set<string>();
+  /** When the firm was last told that they are effective. */
+  private readonly toldAt = new Map<string, number>();
   /** Whoever says yes twice must not have a hedge ordered twice. */
   private readonly handedOver = new Set<string>();
 
@@ -93,14 +97,17 @@ export class HedgeOrderMonitor {
   }
 
   private async modifyHedgeStatus({ hedgeuuid: uuid, match = {} }: SentHedge, params: HedgeParams): Promise<void> {
-    if (this.telling.has(uuid)) return;
-    this.telling.add(uuid);
+    const { clock, publicCache, strategies } = this.host;
+    if (clock.now() - (this.toldAt.get(uuid) ?? Number.NEGATIVE_INFINITY) < PATIENCE) return;
+    this.toldAt.set(uuid, clock.now());
     processLog.info(TAG, 'Valid Success!', uuid);
     const hedge = { uuid, hedgeParams: withAccounts(params, match), match };
-    const effective = [{ info: '【已生效】', diy2: 'valid' }];
-    const { state } = await this.host.strategies.setStatus(hedge, hedgeStrategyStatus.valid, effective);
-    this.telling.delete(uuid);
-    if (state === 'done') delete sentHedges(this.host.publicCache).invalid[uuid];
+    const { state } = await strategies.setStatus(hedge, hedgeStrategyStatus.valid, []);
+    const { invalid } = sentHedges(publicCache);
+    if (state === 'refused') this.toldAt.delete(uuid);
+    if (state !== 'done' || !(uuid in invalid)) return;
+    delete invalid[uuid];
+    strategies.trace(hedge, [{ info: '【已生效】', diy2: 'valid' }]);
   }
 
   private handOver({ hedgeuuid, match = {} }: SentHedge, params: HedgeParams): void {

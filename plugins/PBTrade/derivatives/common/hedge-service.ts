@@ -33,6 +33,7 @@ const { ex_instr_status_const: shown, hedgeStrategyStatus: status, publicCacheNa
 const awaited = new Set<string>([shown.NotExec, shown.NotApprove]);
 const TAG = '[HedgeOrder]';
 const AGAIN = 3000;
+const PATIENCE = 5000;
 
 export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
@@ -65,8 +66,10 @@ interface Running {
 interface Wanted {
   readonly status: number;
   readonly traces: readonly HedgeTrace[];
-  /** `done`: the firm has taken it, and its records don't show it yet. */
-  state: 'asking' | 'done' | 'open';
+  /** When the firm was last asked. Asking once more changes nothing there, so an answer isn't waited for long. */
+  askedAt: number;
+  /** The firm has taken it, and its records don't show it yet. */
+  isTaken: boolean;
 }
 
 /**
@@ -84,7 +87,7 @@ export class HedgeService implements Disposable {
   constructor(private readonly host: HedgeServiceHost) {
     const { publicCache, cache, strategies } = host;
     this.monitor = new HedgeOrderMonitor({
-      ...{ publicCache, cache, strategies },
+      ...{ publicCache, cache, strategies, clock: host.clock },
       isOwn: (instr) => this.isOwn(instr),
       watch: (hedge) => this.begin(hedge),
     });
@@ -204,7 +207,9 @@ export class HedgeService implements Disposable {
   /** A worker says how far a hedge has come. */
   private strategyModify({ hedgeuuid, hedgeparams, reason }: StatusRequest): void {
     const next = Number(hedgeparams.status);
-    if (!this.running.has(hedgeuuid)) return;
+    // it may have read older records than there are now
+    const now = Number(this.host.hedges()[hedgeuuid]?.hedgeParams['status']);
+    if (!this.running.has(hedgeuuid) || now >= next) return;
     const traces: Readonly<Record<number, readonly HedgeTrace[]>> = {
       [status.start]: [{ info: '【已启动】', diy2: 'start' }],
       [status.executing]: [{ info: '【执行中】', diy2: 'executing', diy3: 'add_executing' }],
@@ -215,16 +220,20 @@ export class HedgeService implements Disposable {
 
   private tell(uuid: string, next: number, traces: readonly HedgeTrace[]): void {
     if (this.wanted.get(uuid)?.status === next) return;
-    this.wanted.set(uuid, { status: next, traces, state: 'open' });
+    this.wanted.set(uuid, { status: next, traces, askedAt: Number.NEGATIVE_INFINITY, isTaken: false });
     void this.ask(uuid);
   }
 
   private async ask(uuid: string): Promise<void> {
     const [node, wanted] = [this.host.hedges()[uuid], this.wanted.get(uuid)];
-    if (!node || wanted?.state !== 'open') return;
-    wanted.state = 'asking';
-    const { state } = await this.host.strategies.setStatus(node, wanted.status, wanted.traces);
-    wanted.state = state === 'done' ? 'done' : 'open';
+    const { clock, strategies } = this.host;
+    if (!node || !wanted || wanted.isTaken || clock.now() - wanted.askedAt < PATIENCE) return;
+    wanted.askedAt = clock.now();
+    const { state } = await strategies.setStatus(node, wanted.status, []);
+    if (state === 'refused') wanted.askedAt = Number.NEGATIVE_INFINITY;
+    if (state !== 'done' || wanted.isTaken) return;
+    wanted.isTaken = true;
+    strategies.trace(node, wanted.traces);
   }
 
   private again(): void {
