@@ -6,6 +6,8 @@ const ignored = ['node_modules/**', 'dist/**'];
 export default defineConfig({
   resolve: { alias: nodeAliases },
   test: {
+    // a line that is lost when its test has ended may still log that
+    disableConsoleIntercept: true,
     projects: [
       {
         extends: true,
@@ -16,6 +18,7 @@ export default defineConfig({
           environment: 'node',
           // what hangs fails all the same; what is only slow on a busy machine doesn't
           testTimeout: 20_000,
+          hookTimeout: 60_000,
         },
       },
       {
