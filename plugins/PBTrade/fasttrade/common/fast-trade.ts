@@ -153,6 +153,7 @@ export class FastTrade implements Disposable {
   enter(): void {
     const { form } = this.now;
     if (form.isSubmitting || this.returning) return;
+    if (!this.account) return form.invalidate('请先选择交易账户');
     if (this.clock.now() - this.chosenAt < FOR_CODE) {
       this.chosenAt = Number.NEGATIVE_INFINITY;
       form.invalidate('证券已选定，再按回车下单');

@@ -18,6 +18,8 @@ export interface MatchRecords {
   matches: LiveRecords;
   notices: Pick<LiveRecords, 'all' | 'onChange'>;
   order(kid: string): TradeRow | undefined;
+  /** The exchange's own record tells of an instruction with this number. */
+  isTold(instrsno: unknown): boolean;
   nameOf(market: string, stkcode: string): string;
   /** All of the instruction that an order belongs to. */
   matchesOf(instrkid: unknown): readonly TradeRow[];
@@ -28,7 +30,15 @@ const failed = new Set<unknown>([NOTICE_ORDER_FAILED, NOTICE_CANCEL_ORDER_FAILED
 const refusals = new Set<unknown>(['t0TradeError', 't0AllinError']);
 const { match, wasteOrder, cancelMatch } = match_type_const;
 
-export function matchedOrders({ orders, matches, notices, order, matchesOf, nameOf }: MatchRecords): LiveRecords {
+export function matchedOrders({
+  orders,
+  matches,
+  notices,
+  order,
+  matchesOf,
+  nameOf,
+  isTold,
+}: MatchRecords): LiveRecords {
   function rowOf(kid: string): TradeRow[] {
     const record = order(kid);
     const own = record ? matchesOf(record[F.FN_INSTRKID]).filter((row) => textOf(row[F.FN_ORDERKID]) === kid) : [];
@@ -50,10 +60,12 @@ export function matchedOrders({ orders, matches, notices, order, matchesOf, name
   const ofMatches = (rows: Iterable<TradeRow>) =>
     [...new Set([...rows].map((row) => textOf(row[F.FN_ORDERKID])))].flatMap(rowOf);
   const refused = (rows: Iterable<TradeRow>) =>
-    [...rows].flatMap(refusalOf).map((row) => ({
-      ...row,
-      [F.FN_STKNAME]: nameOf(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])),
-    }));
+    [...rows]
+      .flatMap((notice) => (isTold(notice[F.FN_INSTRSNO]) ? [] : refusalOf(notice)))
+      .map((row) => ({
+        ...row,
+        [F.FN_STKNAME]: nameOf(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])),
+      }));
   return {
     ...orders,
     all: () => [...refused(notices.all()), ...ofOrders(orders.all())],

@@ -86,7 +86,8 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
   const isInOrders = () => Boolean(document.activeElement?.closest('.open-orders'));
   const prepare = (side: Side) => {
     trade.prepare(side);
-    trade.now.focusPrice();
+    if (trade.stock) trade.now.focusPrice();
+    else trade.now.form.focus('stock');
   };
   const actions: Readonly<Record<KeyAction, () => unknown>> = {
     buy: () => prepare('Buy'),

@@ -78,7 +78,17 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
   const order = trade.sides[side];
   const { action, theme } = captions[side];
   const controls = useMemo(() => controlsOf(trade, order), [trade, order]);
+  const kinds = (
+    <RadioGroup
+      joined
+      label="方向"
+      options={order.offeredSides.map(({ value, label }) => ({ value, label }))}
+      value={order.side.value}
+      onChange={(kind) => trade.takeKind(side, kind)}
+    />
+  );
   const lines: FormLine<OrderValues>[] = [
+    ...(order.offeredSides.length > 1 ? [{ content: () => kinds }] : []),
     'stock',
     { fields: ['price'], label: '价格', note: () => <PriceNote order={order} /> },
     { fields: ['num'], label: '数量', note: () => <MostNote {...{ trade, order }} /> },
@@ -90,15 +100,6 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
       aria-label={side === 'Buy' ? '买入' : '卖出'}
       onFocus={() => trade.turnTo(side)}
     >
-      {order.offeredSides.length > 1 && (
-        <RadioGroup
-          joined
-          label="方向"
-          options={order.offeredSides.map(({ value, label }) => ({ value, label }))}
-          value={order.side.value}
-          onChange={(kind) => trade.takeKind(side, kind)}
-        />
-      )}
       <FormView name={`fast${side}`} form={order.form} rows={lines} controls={controls} side={theme} oneMessage>
         {order.canBeAllIn && <AllIn order={order} />}
         <Button

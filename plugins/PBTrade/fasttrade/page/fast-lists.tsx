@@ -35,6 +35,11 @@ const matched = matchedOrders({
   },
   order: (kid) => tradeCacheStore.getOrder(kid),
   nameOf: (market, stkcode) => tradeCacheStore.stock(market, stkcode)?.name ?? stkcode,
+  isTold: (instrsno) =>
+    Boolean(instrsno) &&
+    tradeCacheStore
+      .instrsOf(instrsno)
+      .some((instr) => tradeCacheStore.getMatchByInstrkid(instr[PBDicts.FN_KID]).length > 0),
   matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
 });
 
