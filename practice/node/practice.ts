@@ -40,6 +40,8 @@ export interface Practice extends PracticeAddresses {
   exchange: Exchange;
   /** Who handles instructions: which way each product's take. */
   workflows: Pick<FirmWorkflows, 'of'>;
+  /** What users have signed. */
+  agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -86,6 +88,7 @@ export async function startPractice({
     faults,
     exchange: firm.exchange,
     workflows: firm.workflows,
+    agreements: firm.agreements,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);

@@ -72,7 +72,7 @@ const holdings = holdingLists
 
 const dayTabs: readonly DayTab[] = [
   {
-    ...{ id: 'instrStockQry', label: '今日指令', page: 'fund.instrStockQry', isSource: true },
+    ...{ id: 'instrStockQry', label: '指令', page: 'fund.instrStockQry', isSource: true },
     describe: () => ofFunds(dayLists.instructions(), 'instr.query.fund'),
   },
   {
@@ -84,7 +84,7 @@ const dayTabs: readonly DayTab[] = [
     describe: () => ofFunds(dayLists.matches(), 'match.query.fund'),
   },
   {
-    ...{ id: 'InstrHoldQry', label: '基金持仓' },
+    ...{ id: 'InstrHoldQry', label: '持仓' },
     content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={holdings} />,
   },
   ...infos,

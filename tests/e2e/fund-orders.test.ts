@@ -1,0 +1,122 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
+
+// Funds as a trader orders them, held against the books of the exchange.
+
+const [ACCOUNT, ETF, SHARE, REIT] = [1001, '510217', '600207', '508000'];
+
+let practice: Practice;
+let main: Page;
+const running = logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    ({ practice, main } = running);
+    await main
+      .getByRole('tab', { name: '基金指令' })
+      .or(main.getByText('基金指令', { exact: true }))
+      .first()
+      .click();
+    await tick('8810010001');
+  },
+});
+
+const page = () => main.locator('.order-page:visible');
+const quantity = () => page().locator('[data-field=num] input');
+const send = () => page().locator('.order-form button[type=submit]');
+const dialog = (name = '下单确认') => main.getByRole('dialog', { name });
+const placed = () => [...practice.exchange.instrs.values()];
+const held = (stkcode: string) =>
+  [...practice.exchange.accounts.get(ACCOUNT)!.holdings.values()]
+    .filter((holding) => holding.stkcode === stkcode && !holding.schemeid)
+    .reduce((sum, { stkholdqty }) => sum + stkholdqty, 0);
+
+async function tick(account: string, isWanted = true): Promise<void> {
+  await page().getByLabel('搜索账户').fill(account);
+  const row = page().locator('.accounts-panel .GridRow');
+  await until('the account', async () => (await row.count()) === 1 && (await row.innerText()).includes(account));
+  const isTicked = !(await row.locator('.check_box .uncheck').count());
+  if (isTicked !== isWanted) await row.locator('.check_box').click();
+}
+
+async function fill(stkcode: string, num: string, isPriced = true): Promise<void> {
+  await until('the form to be free', async () => !(await send().innerText()).includes('处理中'));
+  await page().getByLabel('证券代码').fill(stkcode);
+  const price = page().getByLabel('委托价格');
+  if (isPriced) await until('a price', async () => Number(await price.inputValue()) > 0);
+  await quantity().fill(num);
+}
+
+async function confirm(): Promise<void> {
+  const before = placed().length;
+  await until('the trial', () => dialog().getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await until('the instruction', () => placed().length > before);
+}
+
+it('who buys a REIT signs for it first, and a key that is held down neither signs nor sends', async () => {
+  await fill(REIT, '1000');
+  const risk = dialog('REITS基金风险提示');
+  // the key stays down while the text comes
+  for (let times = 0; times < 12; times++) await main.keyboard.down('Enter');
+  await risk.getByText('508000').or(risk.locator('iframe')).first().waitFor();
+  for (let times = 0; times < 12; times++) await main.keyboard.down('Enter');
+  await main.keyboard.up('Enter');
+  expect([practice.agreements.length, placed().length]).toEqual([0, 0]);
+  await main.keyboard.press('Escape');
+  await until('the end of the order', async () => !(await send().innerText()).includes('处理中'));
+  expect(placed()).toEqual([]);
+
+  await send().click();
+  await risk.getByRole('button', { name: '我已知悉风险' }).click();
+  await dialog().waitFor();
+  expect(practice.agreements).toMatchObject([{ signer: '100001', reserve: expect.stringContaining(REIT) }]);
+  await confirm();
+  expect(placed()).toMatchObject([{ stkcode: REIT, bsflag: '0B', instrqty: 1000 }]);
+});
+
+it('an account leaves its orders to no algorithm that it may not use', async () => {
+  const before = placed().length;
+  await tick('8810010001', false);
+  await tick('8810220001');
+  await fill(ETF, '1000');
+  await page().getByLabel('算法', { exact: true }).fill('KF VWAP');
+  // it ends before midnight
+  for (const key of ['Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab']) await main.keyboard.press(key);
+  await main.keyboard.type('235959');
+  await send().click();
+  await until('the refusal', async () =>
+    (await page().locator('.tm-form-message').innerText()).includes('请联系客户经理进行申请'),
+  );
+  await page().getByLabel('算法', { exact: true }).fill('不使用');
+  await main.keyboard.press('Enter');
+  expect(placed()).toHaveLength(before);
+  await tick('8810220001', false);
+  await tick('8810010001');
+});
+
+it('an ETF is made from its basket and taken apart again', async () => {
+  await page()
+    .getByRole('tab', { name: '申赎' })
+    .or(page().getByText('申赎', { exact: true }))
+    .first()
+    .click();
+  const [fund, share] = [held(ETF), held(SHARE)];
+  await fill(ETF, '150000', false);
+  await send().click();
+  await until('the refusal', async () => (await page().innerText()).includes('最小申赎单位100,000份的整数倍'));
+  await quantity().fill('100000');
+  await send().click();
+  await dialog().waitFor();
+  await confirm();
+  await until('the new shares', () => held(ETF) === fund + 100_000);
+  expect(held(SHARE)).toBeLessThan(share);
+  await page().getByText('赎回', { exact: true }).first().click();
+  await fill(ETF, '100000', false);
+  await send().click();
+  await dialog().waitFor();
+  await confirm();
+  await until('the old ones', () => held(ETF) === fund && held(SHARE) === share);
+});
