@@ -39,6 +39,7 @@ const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
 const { NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE } = numTypeConst;
 const { Stock, Futures, Meanwhile } = hedgeRulesPriority;
 const { basket, rate, money } = hedgeRulesStkUnit;
+const { FBG, FLS } = hedgeBasisSymbol;
 
 /** What the form holds besides the values of the futures leg, which are called as in every order form. */
 export interface HedgeValues extends OrderValues {
@@ -269,16 +270,25 @@ function termFields(hedge: HedgeOrder): readonly HedgeField[] {
       disabled: isTogether,
       props: { decimals: 0, unit: '手', placeholder: '期货' },
     },
-    { name: 'isBasis', label: '期现差值', kind: 'check', value: false, props: { text: '达到才下单' } },
     {
-      ...{ name: 'symbol', label: '比较', kind: 'radio', value: hedgeBasisSymbol.FBG, hidden: () => !isOnBasis() },
-      props: { joined: true, options: options({ 0: '≥', 1: '≤' }, hedgeBasisSymbol.FBG, hedgeBasisSymbol.FLS) },
+      ...{ name: 'isBasis', label: '期现差值', kind: 'check', value: false },
+      props: () => ({ text: isOnBasis() ? '差值' : '达到期现差值才下单' }),
     },
     {
-      ...{ name: 'basis', label: '期现差值', kind: 'number', hidden: () => !isOnBasis() },
+      ...{ name: 'symbol', label: '比较', kind: 'toggle', value: FBG, hidden: () => !isOnBasis() },
+      props: () => ({
+        text: values().symbol === FBG ? '≥' : '≤',
+        onToggle: () => hedge.order.form.set({ symbol: values().symbol === FBG ? FLS : FBG }),
+      }),
+    },
+    {
+      ...{ name: 'basis', label: '触发差值', kind: 'number', hidden: () => !isOnBasis() },
       ...{ required: '请输入正确期现差值', props: { decimals: 2, minus: true } },
     },
-    { name: 'isCheckScheme', label: '按期现组合', kind: 'check', value: isClosing, hidden: !isClosing },
+    {
+      ...{ name: 'isCheckScheme', label: '按期现组合', kind: 'check', value: isClosing, hidden: !isClosing },
+      props: () => ({ text: values().isCheckScheme ? '' : '两腿分别选择组合' }),
+    },
     {
       ...{ name: 'schemeid', label: '期现组合', kind: 'select', required: '请输入正确的期现组合名称' },
       hidden: () => !isClosing || !values().isCheckScheme,
