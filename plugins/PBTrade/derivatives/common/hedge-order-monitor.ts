@@ -104,7 +104,6 @@ export class HedgeOrderMonitor {
     const hedge = { uuid, hedgeParams: withAccounts(params, match), match };
     const { state } = await strategies.setStatus(hedge, hedgeStrategyStatus.valid, []);
     const { invalid } = sentHedges(publicCache);
-    if (state === 'refused') this.toldAt.delete(uuid);
     if (state !== 'done' || !(uuid in invalid)) return;
     delete invalid[uuid];
     strategies.trace(hedge, [{ info: '【已生效】', diy2: 'valid' }]);

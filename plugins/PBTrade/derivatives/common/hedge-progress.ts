@@ -39,7 +39,8 @@ export function progressOf({ uuid, hedgeParams, match }: HedgeNode): HedgeProgre
   const leg = ({ data, FN_MATCHQTY_INSTRQTY = 0 }: typeof stock): LegProgress => {
     const rows = Object.values(data);
     const sum = (field: string) => rows.reduce((total, row) => add(total, numberOf(row[field]) || 0), 0);
-    const isOver = rows.every((row) => textOf(row[F.FN_INSTRSTKSTATUS]) !== instr_status_const.valid);
+    const isInForce = rows.some((row) => textOf(row[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid);
+    const isOver = FN_MATCHQTY_INSTRQTY < 1 && !isInForce;
     return { part: FN_MATCHQTY_INSTRQTY, qty: sum(F.FN_MATCHQTY), amount: sum(F.FN_MATCHAMT), isOver };
   };
   return { hedgeuuid: uuid, status: Number(hedgeParams['status']), stock: leg(stock), futures: leg(futures) };

@@ -34,6 +34,7 @@ const awaited = new Set<string>([shown.NotExec, shown.NotApprove]);
 const TAG = '[HedgeOrder]';
 const AGAIN = 3000;
 const PATIENCE = 5000;
+const MOST_REFUSALS = 5;
 
 export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
@@ -68,8 +69,9 @@ interface Wanted {
   readonly traces: readonly HedgeTrace[];
   /** When the firm was last asked. Asking once more changes nothing there, so an answer isn't waited for long. */
   askedAt: number;
-  /** The firm has taken it, and its records don't show it yet. */
-  isTaken: boolean;
+  /** Nothing is left to ask: the firm has taken it, or refuses it for good. */
+  isSettled: boolean;
+  refusals: number;
 }
 
 /**
@@ -114,7 +116,8 @@ export class HedgeService implements Disposable {
     );
     owned.add(workers.on<StatusRequest>(WK_SUBTOPIC.strategyModify, (request) => this.strategyModify(request)));
     owned.add(workers.on<PiecesRequest>(WK_SUBTOPIC.HedgeBatchOrder, (request) => this.piecesDue(request)));
-    owned.add(workers.onLost(() => this.startWorkersAgain()));
+    // not at once: one that can't start would keep the window busy
+    owned.add(workers.onLost(() => owned.add(clock.after(AGAIN, () => this.startWorkersAgain()))));
     owned.add(clock.every(AGAIN, () => this.again()));
   }
 
@@ -139,7 +142,9 @@ export class HedgeService implements Disposable {
     processLog.error('[StopStrategyWhenLogout.hedgeClose] begin', uuids);
     for (const uuid of uuids) {
       this.forget(uuid);
-      delete sentHedges(this.host.publicCache).toOrder[uuid];
+      const { invalid, toOrder } = sentHedges(this.host.publicCache);
+      delete invalid[uuid];
+      delete toOrder[uuid];
     }
     workers.dispose();
     const ended = uuids.map(async (uuid) => {
@@ -220,20 +225,21 @@ export class HedgeService implements Disposable {
 
   private tell(uuid: string, next: number, traces: readonly HedgeTrace[]): void {
     if (this.wanted.get(uuid)?.status === next) return;
-    this.wanted.set(uuid, { status: next, traces, askedAt: Number.NEGATIVE_INFINITY, isTaken: false });
+    this.wanted.set(uuid, { status: next, traces, askedAt: Number.NEGATIVE_INFINITY, isSettled: false, refusals: 0 });
     void this.ask(uuid);
   }
 
   private async ask(uuid: string): Promise<void> {
     const [node, wanted] = [this.host.hedges()[uuid], this.wanted.get(uuid)];
-    const { clock, strategies } = this.host;
-    if (!node || !wanted || wanted.isTaken || clock.now() - wanted.askedAt < PATIENCE) return;
+    const { clock, strategies, warn } = this.host;
+    if (!node || !wanted || wanted.isSettled || clock.now() - wanted.askedAt < PATIENCE) return;
     wanted.askedAt = clock.now();
-    const { state } = await strategies.setStatus(node, wanted.status, []);
-    if (state === 'refused') wanted.askedAt = Number.NEGATIVE_INFINITY;
-    if (state !== 'done' || wanted.isTaken) return;
-    wanted.isTaken = true;
-    strategies.trace(node, wanted.traces);
+    const { state, reason } = await strategies.setStatus(node, wanted.status, []);
+    if (wanted.isSettled) return;
+    wanted.refusals += Number(state === 'refused');
+    wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;
+    if (state === 'done') strategies.trace(node, wanted.traces);
+    else if (wanted.isSettled) warn(`期现单状态更新被后台拒绝：${reason}，请在对冲监控中核对`);
   }
 
   private again(): void {
