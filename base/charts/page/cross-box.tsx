@@ -15,7 +15,7 @@ export function CrossBox({ x, padding, rows }: { x: number; padding: Padding; ro
   useLayoutEffect(() => {
     const { left = 0, width = 0 } = element.current?.parentElement?.getBoundingClientRect() ?? {};
     setRight(x - left < width / 2);
-  }, [x]);
+  });
   return (
     <div
       ref={element}

@@ -30,6 +30,8 @@ it('puts new trades on top, and begins anew with an answer or another day', () =
   const next = trade('20240105143001000');
   expect([listed.length, joinTrades(listed, [next]).length, joinTrades(listed, [next])[0]]).toEqual([50, 50, next]);
   expect(joinTrades(listed, [trade('20240108093001000')])).toHaveLength(1);
+  // the answer had it already
+  expect(joinTrades(listed, [{ ...listed[0]! }])).toBe(listed);
   expect([joinTrades(listed, all.slice(5, 7)).length, joinTrades(listed, [])]).toEqual([2, listed]);
 });
 

@@ -2,6 +2,7 @@ import { host, useShortcuts } from '@ob/renderer';
 import { LangUtil, type QuoteRecord, type QuoteValue, textOf } from '@ob/trade';
 import { Button, classes, priceLook } from '@ob/ui';
 import { useOwnMark } from '../../own/page/own-stocks';
+import { signed } from '../../side/common/signed';
 import { StockMarks } from '../../side/page/stock-marks';
 import type { Quoted } from '../../side/page/use-quote';
 
@@ -81,8 +82,8 @@ export function StockHead({ market, code, name, quoted: { quote, failure }, clos
             <span className="tm-tag error">停牌</span>
           ) : (
             <span className={classes('change', look(price))}>
-              <span>{quote.rise.display}</span>
-              <span>{quote.risepercent.display}</span>
+              <span>{signed(quote.rise)}</span>
+              <span>{signed(quote.risepercent)}</span>
             </span>
           )}
           <dl>

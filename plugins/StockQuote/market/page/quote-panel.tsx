@@ -3,6 +3,7 @@ import { openStockDetail, type QuotedStock, type QuoteRecord } from '@ob/trade';
 import { classes, Icon, Menu, priceLook } from '@ob/ui';
 import { type CSSProperties, useState } from 'react';
 import { isSameStock } from '../../overlay/common/overlays';
+import { signed } from '../../side/common/signed';
 import { useQuote } from '../../side/page/use-quote';
 import './market.css';
 
@@ -77,7 +78,7 @@ function IndexFigures({ quote }: { quote: QuoteRecord | undefined }) {
     <>
       <b className={priceLook(now.value, closeprice.value)}>{now.display}</b>
       <span className={priceLook(now.value, closeprice.value)}>
-        {rise.display} {risepercent.display}
+        {signed(rise)} {signed(risepercent)}
       </span>
     </>
   );

@@ -24,7 +24,8 @@ export function RankPanel({ title, type, sortKey, sortType, chosen, onChoose }: 
       <Veil loading={!rows && !failure} stale={failure && `行情中断：${failure}`}>
         <ul onKeyDown={moveFocus}>
           {rows?.map((row, at) => (
-            <RankRow key={`${row.market}:${row.code}`} isFirst={!at} {...{ row, type, chosen, onChoose }} />
+            // biome-ignore lint/suspicious/noArrayIndexKey: the focus stays in its place while the shares change
+            <RankRow key={at} isFirst={!at} {...{ row, type, chosen, onChoose }} />
           ))}
         </ul>
       </Veil>
@@ -41,6 +42,9 @@ function RankRow({ row, type, isFirst, chosen, onChoose }: RankRowProps) {
   const { now, closeprice } = row;
   const stock = stockOf(row);
   const { text, sign } = rankFigure(row, type);
+  const choose = () => onChoose?.(stock);
+  // another one may have come into this place since
+  const open = () => openStockDetail(chosen ?? stock);
   return (
     <li>
       <button
@@ -48,9 +52,10 @@ function RankRow({ row, type, isFirst, chosen, onChoose }: RankRowProps) {
         tabIndex={isFirst ? 0 : -1}
         title={stock.code}
         aria-current={Boolean(chosen && isSameStock(chosen, stock))}
-        onFocus={() => onChoose?.(stock)}
-        onDoubleClick={() => openStockDetail(stock)}
-        onKeyDown={(event) => event.key === 'Enter' && !event.repeat && openStockDetail(stock)}
+        onFocus={choose}
+        onPointerDown={choose}
+        onDoubleClick={open}
+        onKeyDown={(event) => event.key === 'Enter' && !event.repeat && open()}
       >
         <span>{stock.name || '--'}</span>
         <b className={classes(sign > 0 && 'up', sign < 0 && 'down')}>{text}</b>

@@ -4,6 +4,7 @@ import { classes, priceLook } from '@ob/ui';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { useOwnStocks } from '../../own/page/own-stocks';
+import { signed } from '../../side/common/signed';
 import { useQuote } from '../../side/page/use-quote';
 import { indices, shanghai, shenzhen } from '../common/indices';
 import './status-line.css';
@@ -16,7 +17,7 @@ function Watched({ stock, caption }: { stock: QuotedStock; caption: string }) {
   return (
     <span className={classes('watched', failure && 'old')} title={failure && `行情中断：${failure}`}>
       {caption} <b>{now?.display ?? '--'}</b>{' '}
-      <b className={priceLook(now?.value ?? 0, closeprice?.value ?? 0)}>{risepercent?.display}</b>
+      <b className={priceLook(now?.value ?? 0, closeprice?.value ?? 0)}>{risepercent && signed(risepercent)}</b>
     </span>
   );
 }

@@ -8,11 +8,15 @@ interface Trade {
 }
 const dayOf = ({ timevalue }: Trade) => timevalue.slice(0, 8);
 
+/** The answer may have had the trade that is pushed next. */
+export const isTold = (trade: Trade, newest: Trade | undefined) =>
+  trade.timevalue === newest?.timevalue && JSON.stringify(trade) === JSON.stringify(newest);
+
 /** An answer and the first trade of another day take the place of what is listed; others come on top of it. */
 export function joinTrades<T extends Trade>(listed: readonly T[], heard: readonly T[]): readonly T[] {
   const [first] = heard;
   const [newest] = listed;
-  if (!first) return listed;
+  if (!first || (heard.length === 1 && isTold(first, newest))) return listed;
   const isAnew = heard.length > 1 || !newest || dayOf(first) > dayOf(newest);
   return (isAnew ? heard : [first, ...listed]).slice(0, MOST);
 }
@@ -33,7 +37,9 @@ export function withOlder<T extends Trade>(held: readonly T[], page: readonly T[
   return [...held, ...page.filter(({ timevalue }) => timevalue <= last.timevalue).slice(lastMoment(held))];
 }
 
-/** How many of those that came are newer than what is known. */
+/** How many of those that came are newer than what is known: a list that is told again has older ones too. */
 export function countNewer(heard: readonly Trade[], newest: Trade | undefined): number {
+  const [first] = heard;
+  if (first && heard.length === 1) return isTold(first, newest) ? 0 : 1;
   return newest ? heard.filter(({ timevalue }) => timevalue > newest.timevalue).length : 0;
 }

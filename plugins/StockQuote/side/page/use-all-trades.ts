@@ -31,8 +31,7 @@ export function useAllTrades(market: string, code: string, wanted: number, turn:
       if (!before.isBegun && (isList || !before.newest)) {
         return { held: heard, newest, fresh: 0, isWhole: isList && heard.length < asked, isBegun: isList };
       }
-      const more = isList ? countNewer(heard, before.newest) : 1;
-      return { ...before, newest, fresh: before.fresh + more };
+      return { ...before, newest, fresh: before.fresh + countNewer(heard, before.newest) };
     });
   });
   const begin = useEffectEvent((ticks: StockTick) => {
