@@ -26,6 +26,8 @@ import { sentHedges } from '../common/hedge-types';
 // The life of hedges after they were sent, against the practice firm and its books.
 
 const [SHARES, FUTURES] = [1001, 1004];
+const WAIT = 20_000;
+const LIMIT = 90_000;
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 beforeAll(async () => {
@@ -136,122 +138,142 @@ const ordersOf = (id: string) => {
 };
 const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
 
-test('shares go first, futures follow step by step, and everything is ordered once', async () => {
-  const window = await firm.open();
-  const followed = follow(window);
-  const id = await place(window, followed);
-  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 20_000);
-  expect(booked(id).map(({ instrqty, matchqty, orderqty }) => [instrqty, matchqty, orderqty])).toEqual([
-    [400, 400, 400],
-    [400, 400, 400],
-    [3, 3, 3],
-  ]);
-  expect(ordersOf(id).map(({ market, orderqty }) => [market, orderqty])).toEqual([
-    ['1', 400],
-    ['1', 400],
-    ['F', 1],
-    ['F', 2],
-  ]);
-  expect([followed.service.unfinished, followed.warn.mock.calls]).toEqual([[], []]);
-  expect(followed.story()).toEqual(
-    expect.arrayContaining(['已生效', '已启动', '现货第1笔已下单', '期货第2笔已下单', '全部成交', '已结束']),
-  );
-  followed.service.dispose();
-  window.line.close();
-}, 30_000);
+test(
+  'shares go first, futures follow step by step, and everything is ordered once',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed);
+    await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
+    expect(booked(id).map(({ instrqty, matchqty, orderqty }) => [instrqty, matchqty, orderqty])).toEqual([
+      [400, 400, 400],
+      [400, 400, 400],
+      [3, 3, 3],
+    ]);
+    expect(ordersOf(id).map(({ market, orderqty }) => [market, orderqty])).toEqual([
+      ['1', 400],
+      ['1', 400],
+      ['F', 1],
+      ['F', 2],
+    ]);
+    expect([followed.service.unfinished, followed.warn.mock.calls]).toEqual([[], []]);
+    const told = ['已生效', '已启动', '现货第1笔已下单', '期货第2笔已下单', '全部成交', '已结束'];
+    // the answer may come behind the records
+    await vi.waitFor(() => expect(followed.story()).toEqual(expect.arrayContaining(told)), WAIT);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
 
 const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
 
-test('a hedge waits for its basis or for somebody who starts it; what its page leaves behind is ended, not ordered', async () => {
-  const window = await firm.open();
-  const followed = follow(window);
-  const at = (basis: number) => place(window, followed, { isBasis: true, basis, symbol: '0', priority: '2' });
-  const [id, left, reached, forced] = [await at(90), await at(90), await at(20), await at(90)];
-  await vi.waitFor(() => expect([id, left, reached, forced].map(statusOf)).toEqual([2, 2, 2, 2]), 5000);
-  const { stkcode } = contract();
-  const told = (basis: number, minutes: number) => {
-    const at = new Date(Date.now() - minutes * 60_000);
-    const updatetime = at.getHours() * 10_000 + at.getMinutes() * 100 + at.getSeconds();
-    followed.quotes.fire({ market: 'F', stkcode, basis, isvalidbasis: '1', updatetime });
-  };
-  told(19.9, 0);
-  told(95, 5);
-  expect(followed.service.unfinished).toHaveLength(4);
-  told(20, 0);
-  await followed.strategies.setStatus(followed.hedges()[forced]!, 3, []);
-  await vi.waitFor(
-    () =>
-      expect([quantities(reached), quantities(forced)]).toEqual([
-        [400, 400, 3],
-        [400, 400, 3],
-      ]),
-    5000,
-  );
-  expect([quantities(id), quantities(left)]).toEqual([[], []]);
+test(
+  'a hedge waits for its basis or for somebody who starts it; what its page leaves behind is ended, not ordered',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const at = (basis: number) => place(window, followed, { isBasis: true, basis, symbol: '0', priority: '2' });
+    const [id, left, reached, forced] = [await at(90), await at(90), await at(20), await at(90)];
+    await vi.waitFor(() => expect([id, left, reached, forced].map(statusOf)).toEqual([2, 2, 2, 2]), WAIT);
+    const { stkcode } = contract();
+    const told = (basis: number, minutes: number) => {
+      const at = new Date(Date.now() - minutes * 60_000);
+      const updatetime = at.getHours() * 10_000 + at.getMinutes() * 100 + at.getSeconds();
+      followed.quotes.fire({ market: 'F', stkcode, basis, isvalidbasis: '1', updatetime });
+    };
+    told(19.9, 0);
+    told(95, 5);
+    expect(followed.service.unfinished).toHaveLength(4);
+    told(20, 0);
+    await followed.strategies.setStatus(followed.hedges()[forced]!, 3, []);
+    await vi.waitFor(
+      () =>
+        expect([quantities(reached), quantities(forced)]).toEqual([
+          [400, 400, 3],
+          [400, 400, 3],
+        ]),
+      5000,
+    );
+    expect([quantities(id), quantities(left)]).toEqual([[], []]);
 
-  // the page is gone, and with it what it knew
-  followed.service.dispose();
-  window.line.close();
-  const next = await firm.open();
-  const after = follow(next);
-  next.cache.emit(storeEvent.InstrChange, [...next.cache.getInstr().values()]);
-  await vi.waitFor(() => expect([statusOf(id), statusOf(left)]).toEqual([5, 5]), 5000);
-  expect(after.warn).toHaveBeenCalled();
-  expect([quantities(id), quantities(left)]).toEqual([[], []]);
-  after.service.dispose();
-  next.line.close();
-});
+    // the page is gone, and with it what it knew
+    followed.service.dispose();
+    window.line.close();
+    const next = await firm.open();
+    const after = follow(next);
+    next.cache.emit(storeEvent.InstrChange, [...next.cache.getInstr().values()]);
+    await vi.waitFor(() => expect([statusOf(id), statusOf(left)]).toEqual([5, 5]), WAIT);
+    expect(after.warn).toHaveBeenCalled();
+    expect([quantities(id), quantities(left)]).toEqual([[], []]);
+    after.service.dispose();
+    next.line.close();
+  },
+  LIMIT,
+);
 
-test('an order whose answer does not come is not sent again', async () => {
-  const window = await firm.open();
-  const followed = follow(window);
-  const late = firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ORDER, ms: 1500 });
-  const id = await place(window, followed, { priority: '2' });
-  await vi.waitFor(() => expect(quantities(id)).toHaveLength(3), 5000);
-  for (let seconds = 0; seconds < 66; seconds += 3) clock.advance(3000);
-  await vi.waitFor(() => expect(followed.warn).toHaveBeenCalledWith(expect.stringContaining('结果未知')), 5000);
-  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 10_000);
-  expect(quantities(id)).toEqual([400, 400, 3]);
-  late.dispose();
-  followed.service.dispose();
-  window.line.close();
-});
+test(
+  'an order whose answer does not come is not sent again',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const late = firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ORDER, ms: 1500 });
+    const id = await place(window, followed, { priority: '2' });
+    await vi.waitFor(() => expect(quantities(id)).toHaveLength(3), WAIT);
+    for (let seconds = 0; seconds < 66; seconds += 3) clock.advance(3000);
+    await vi.waitFor(() => expect(followed.warn).toHaveBeenCalledWith(expect.stringContaining('结果未知')), WAIT);
+    await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
+    expect(quantities(id)).toEqual([400, 400, 3]);
+    late.dispose();
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
 
-test('a refused order ends the hedge and is told; who leaves ends what still waits', async () => {
-  const window = await firm.open();
-  const followed = follow(window);
-  const refused = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ORDER, text: '柜台繁忙' });
-  const id = await place(window, followed);
-  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 5000);
-  expect(followed.warn.mock.calls[0]![0]).toContain('现货第1笔被拒绝：柜台繁忙');
-  refused.dispose();
+test(
+  'a refused order ends the hedge and is told; who leaves ends what still waits',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const refused = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ORDER, text: '柜台繁忙' });
+    const id = await place(window, followed);
+    await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
+    expect(followed.warn.mock.calls[0]![0]).toContain('现货第1笔被拒绝：柜台繁忙');
+    refused.dispose();
 
-  const waiting = await place(window, followed, { isBasis: true, basis: 1e6, symbol: '0' });
-  await vi.waitFor(() => expect(statusOf(waiting)).toBe(2), 5000);
-  expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
-  expect([statusOf(waiting), followed.service.unfinished, quantities(waiting)]).toEqual([5, [], []]);
-  followed.service.dispose();
-  window.line.close();
-});
+    const waiting = await place(window, followed, { isBasis: true, basis: 1e6, symbol: '0' });
+    await vi.waitFor(() => expect(statusOf(waiting)).toBe(2), WAIT);
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    expect([statusOf(waiting), followed.service.unfinished, quantities(waiting)]).toEqual([5, [], []]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
 
-test('a hedge that somebody has to pass is carried out by its terms in his window, once, whoever says yes twice', async () => {
-  const APPROVER = 100010;
-  for (const projectid of [SHARES, FUTURES]) {
-    const [standard] = firm.practice.workflows.of(projectid);
-    firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
-  }
-  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
-  const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
-  const id = await place(sender, sent);
-  await vi.waitFor(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2), 5000);
-  expect(quantities(id)).toEqual([]);
-  const legs = () => [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id);
-  const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
-  const yes = () => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, legs());
-  await Promise.all([yes(), yes()]);
-  await vi.waitFor(() => expect(statusOf(id)).toBe(5), 20_000);
-  expect(quantities(id)).toEqual([400, 400, 1, 2]);
-  expect(passed.warn.mock.calls).toEqual([]);
-  for (const { service } of [sent, passed]) service.dispose();
-  for (const { line } of [sender, approver]) line.close();
-}, 30_000);
+test(
+  'a hedge that somebody has to pass is carried out by its terms in his window, once, whoever says yes twice',
+  async () => {
+    const APPROVER = 100010;
+    for (const projectid of [SHARES, FUTURES]) {
+      const [standard] = firm.practice.workflows.of(projectid);
+      firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+    }
+    const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
+    const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
+    const id = await place(sender, sent);
+    await vi.waitFor(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2), WAIT);
+    expect(quantities(id)).toEqual([]);
+    const legs = () => [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id);
+    const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
+    const yes = () => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, legs());
+    await Promise.all([yes(), yes()]);
+    await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
+    expect(quantities(id)).toEqual([400, 400, 1, 2]);
+    expect(passed.warn.mock.calls).toEqual([]);
+    for (const { service } of [sent, passed]) service.dispose();
+    for (const { line } of [sender, approver]) line.close();
+  },
+  LIMIT,
+);

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest';
+import type { Port } from '../../../shell/common/types';
+import { Emitter } from '../../core/common/lifecycle';
+import { TaskWorkers } from './task-workers';
+
+function open() {
+  const started: { program: string; got: unknown[]; says(message: unknown): void; ends(): void }[] = [];
+  const workers = new TaskWorkers({ WKTest: { program: 'test', description: '测试' } }, (program) => {
+    const [messages, closed, got] = [new Emitter<unknown>(), new Emitter<void>(), [] as unknown[]];
+    const port = { postMessage: (one: unknown) => got.push(one), onMessage: messages.event, onClose: closed.event };
+    started.push({ program, got, says: (message) => messages.fire(message), ends: () => closed.fire() });
+    return { port: port as unknown as Port, terminate: () => closed.fire() };
+  });
+  return { workers, started };
+}
+
+const sent = (subTopic: string, data: unknown) => ({ type: 'REQUEST', payload: { subTopic, data } });
+
+it('starts a worker with its first message, and tells it nothing before it listens', () => {
+  const { workers, started } = open();
+  const heard: unknown[] = [];
+  workers.on('answer', (data) => heard.push(data));
+  workers.send('WKTest', 'one', 1);
+  const [worker] = started;
+  expect([started.length, worker!.got]).toEqual([1, []]);
+  worker!.says({ topic: 'READY' });
+  worker!.says({ topic: 'Push.wk_to_main', subTopic: 'answer', data: 2 });
+  workers.send('WKTest', 'two', 2);
+  expect(worker!.got).toEqual([sent('WKInit', { description: '测试' }), sent('one', 1), sent('two', 2)]);
+  expect(heard).toEqual([2]);
+});
+
+it('says when a worker has ended by itself, and not when it was ended', () => {
+  const { workers, started } = open();
+  const lost: string[] = [];
+  workers.onLost((name) => lost.push(name));
+  workers.send('WKTest', 'one', 1);
+  started[0]!.ends();
+  workers.send('WKTest', 'two', 2);
+  workers.dispose();
+  expect([lost, started.length]).toEqual([['WKTest'], 2]);
+});
