@@ -97,6 +97,16 @@ describe('what the account can do', () => {
     expect(order.preValidData.placeholder).toBe(placeholder);
   });
 
+  test.each<[string, TradeRow, string, number]>([
+    ['the value of its contracts', { numType: '2' }, '80000', 2],
+    ['a part of its money', { numType: '4' }, '50', 14],
+    ['a part of what it holds', { opType: f.MCPC, numType: '5' }, '70', 2],
+  ])('an order can be for %s', (_what, values, num, lots) => {
+    choose(steel, values);
+    order.form.set({ num });
+    expect(order.orderData).toMatchObject([{ qty: lots, remark: '' }]);
+  });
+
   test('a holding of both days is closed by two orders, each for its lots', () => {
     const holding = { kid: 'a', projectid: 1, market: 'H', stkcode: 'rb2701', direction: 'S', t0stkavl: 5 };
     const rows = closeRows({ quote: () => quote }, [{ ...holding, t0stkavl_ft_yd_qty: 2 }]);

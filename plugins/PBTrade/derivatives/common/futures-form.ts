@@ -70,6 +70,19 @@ const optionsOf = (codes: object, captions: Readonly<Record<string, string>>) =>
 
 export const isFourkey = ({ form }: OrderModel): boolean => form.values['FtPageType'] === Fourkey;
 
+const { NUM_TYPE, MONEY_TYPE, AVL_MONEY_RATIO_TYPE, AVL_NUM_RATIO_TYPE } = numTypeConst;
+const numLabels: Readonly<Record<string, string>> = {
+  ...{ [NUM_TYPE]: '委托手数', [MONEY_TYPE]: '合约价值' },
+  ...{ [AVL_MONEY_RATIO_TYPE]: '资金比例', [AVL_NUM_RATIO_TYPE]: '持仓比例' },
+};
+
+/** Each account opens for a part of its money, and closes a part of what it holds. Four buttons do both. */
+function numTypes(order: OrderModel): readonly string[] {
+  if (isFourkey(order)) return [NUM_TYPE, MONEY_TYPE];
+  const { direction } = getFtBuySellAndDirection(order.form.values.opType);
+  return [NUM_TYPE, MONEY_TYPE, direction === ftDirection.Open ? AVL_MONEY_RATIO_TYPE : AVL_NUM_RATIO_TYPE];
+}
+
 /** Those of the form for shares that futures have too, and their own. */
 export function futuresFields(order: OrderModel): readonly OrderField[] {
   const changed: Readonly<Record<string, Partial<OrderField>>> = {
@@ -86,8 +99,11 @@ export function futuresFields(order: OrderModel): readonly OrderField[] {
       },
     },
     price: {},
-    num: { label: '委托手数', required: '请填写委托手数' },
-    numType: { hidden: true },
+    num: {
+      label: () => numLabels[order.form.$('numType').value] ?? '委托手数',
+      required: () => `请填写${order.form.$('num').label}`,
+    },
+    numType: {},
     fundMode: {},
   };
   return [
@@ -161,7 +177,7 @@ export const futuresForm: OrderBusiness = {
   type: 'futures',
   sides: futuresSides,
   fields: futuresFields,
-  lines: ['opType', 'stock', ['priceMode', 'priceType'], 'price', 'num', 'hedgeflag'],
+  lines: ['opType', 'stock', ['priceMode', 'priceType'], 'price', ['num', 'numType'], 'hedgeflag'],
   steps: ['stock', 'price', 'num'],
   rules: ({ futures }) => futures.form,
   flags({ form, side }) {
@@ -178,6 +194,6 @@ export const futuresForm: OrderBusiness = {
       : '',
   buttons: (order) => (isFourkey(order) ? fourKeys : undefined),
   events: [storeEvent.FtMarginChange],
-  ...{ hasOneMarketOrder: true, hasNoQuickKeys: true, numTypes: [numTypeConst.NUM_TYPE] },
+  ...{ hasOneMarketOrder: true, hasNoQuickKeys: true, numTypes },
   ...{ unit: '手', moneyLabel: '占用保证金' },
 };

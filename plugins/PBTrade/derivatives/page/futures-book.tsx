@@ -37,7 +37,11 @@ export const FuturesBook = observer(function FuturesBook({ order }: { order: Ord
     decimals: Math.max(1, decimals),
   };
   return (
-    <OrderBook {...{ source, target, links }} base={numberOf(quote?.['presettprice']) || 0}>
+    <OrderBook
+      {...{ source, target, links }}
+      title={Lang('FuturesMarket')}
+      base={numberOf(quote?.['presettprice']) || 0}
+    >
       <FuturesQuoteSummary quote={quote} decimals={source.decimals} />
     </OrderBook>
   );

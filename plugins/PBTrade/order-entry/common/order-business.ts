@@ -90,8 +90,8 @@ export interface OrderBusiness {
   readonly isFixedPriceMode?: boolean;
   /** Its exchanges have one kind of market order each, so that there is none to choose. */
   readonly hasOneMarketOrder?: boolean;
-  /** The only kinds of quantity that it has. */
-  readonly numTypes?: readonly string[];
+  /** The only kinds of quantity that it has. As a function: whatever is bought or sold. */
+  readonly numTypes?: readonly string[] | ((order: OrderModel) => readonly string[]);
   /** What is counted, where that isn't a matter of the security: lots. */
   readonly unit?: string;
   /** What its amounts are, where they aren't what is paid or got. */

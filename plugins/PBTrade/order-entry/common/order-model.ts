@@ -163,15 +163,18 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { Buy, Sale } = Dict.numTypeOpt;
     const { theme } = this.side;
     const { NUM_TYPE, NETASSET_TYPE } = numTypeConst;
+    const { numTypes } = this.business;
+    const own = typeof numTypes === 'function' ? numTypes(this) : numTypes;
     const known: Readonly<Record<string, string>> =
-      theme === 'transfer'
-        ? { [NUM_TYPE]: Buy[NUM_TYPE], [NETASSET_TYPE]: Buy[NETASSET_TYPE] }
-        : theme === 'sell'
-          ? Sale
-          : Buy;
+      typeof numTypes === 'function'
+        ? { ...Buy, ...Sale }
+        : theme === 'transfer'
+          ? { [NUM_TYPE]: Buy[NUM_TYPE], [NETASSET_TYPE]: Buy[NETASSET_TYPE] }
+          : theme === 'sell'
+            ? Sale
+            : Buy;
     // the accounts share shares only
-    const isOffered = (value: string) =>
-      (!this.isShared || value === NUM_TYPE) && (this.business.numTypes?.includes(value) ?? true);
+    const isOffered = (value: string) => (!this.isShared || value === NUM_TYPE) && (own?.includes(value) ?? true);
     const offered = Object.entries(known).filter(([value]) => isOffered(value));
     return offered.map(([value, label]) => ({ value, label }));
   }

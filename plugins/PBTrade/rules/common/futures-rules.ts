@@ -1,6 +1,8 @@
 import {
   type Account,
   bsFlagConst,
+  calcMinUtil,
+  div,
   PBDicts as F,
   ftBuySellFlag,
   ftHedgeFlag,
@@ -14,6 +16,7 @@ import {
   marketFt,
   mul,
   numberOf,
+  numTypeConst,
   opTypeConst,
   PB_GSDT_BUSIN_CLASS,
   PriceMode,
@@ -75,7 +78,17 @@ export class FuturesRules {
     if (!stkcode) return { datas: [], market, hedgeFlag };
     const { cache } = this.host;
     const lots = numbersOf({ input: { ...input, num: input.num ?? input.qty }, cache, security: undefined });
-    return { datas: funds.map(({ asset }, index) => this.rowOf(input, asset, lots[index]!)), market, hedgeFlag };
+    const datas = funds.map(({ asset }, index) => this.rowOf(input, asset, this.lotsOf(input, asset, lots[index]!)));
+    return { datas, market, hedgeFlag };
+  }
+
+  /** What was typed may be the value of the contracts, or a part of what the account can open or close. */
+  private lotsOf(input: FuturesOrderInput, asset: Account, num: number): number {
+    const { numType = numTypeConst.NUM_TYPE, market = '', stkcode = '', price } = input;
+    if (numType === numTypeConst.NUM_TYPE) return num;
+    if (numType !== numTypeConst.MONEY_TYPE) return calcMinUtil(div(mul(this.available(input, asset), num), 100), 1);
+    const lot = mul(numberOf(price as number) || 0, this.host.cache.futures(market, stkcode)?.convertunit || 1);
+    return lot > 0 ? calcMinUtil(div(num, lot), 1) : 0;
   }
 
   private rowOf(input: FuturesOrderInput, asset: Account, qty: number): TradeRow {
@@ -165,13 +178,14 @@ export function closableLots(
 const checks: Check = ({ cache, input }) => {
   const { market = '', stkcode = '', num, priceMode, price } = input;
   const contract = cache.futures(market, stkcode);
+  const isLots = (input.numType ?? numTypeConst.NUM_TYPE) === numTypeConst.NUM_TYPE;
   const { maxrisevalue = 0, maxdownvalue = 0 } = cache.quote(market, stkcode) ?? {};
   const isLimit = priceMode === PriceMode.LIMIT_PRICE && numberOf(price as number) > 0;
   const isOver = isLimit && maxrisevalue > 0 && numberOf(price as number) > maxrisevalue;
   const isBelow = isLimit && numberOf(price as number) < maxdownvalue;
   return [
     { isError: !contract, errorField: 'stkcode', errorMsg: '请输入正确的期货合约代码' },
-    { isError: !Number.isInteger(numberOf(num as number)), errorField: 'num', errorMsg: '委托手数须为整数' },
+    { isError: isLots && !Number.isInteger(numberOf(num as number)), errorField: 'num', errorMsg: '委托手数须为整数' },
     { isError: isOver || isBelow, errorField: 'price', errorMsg: '指定价格超过涨跌停', shouldDoOrder: true },
   ];
 };
@@ -191,9 +205,10 @@ class FuturesFormRules extends OrderRulesBase {
 
   /** Of one account: what several can do together says nothing of each. Four buttons have four answers, and show none. */
   override calcNumMoneyAvail(input: FuturesOrderInput): Availability {
-    const { funds = [], bsflag = '', stkcode } = input;
+    const { funds = [], bsflag = '', stkcode, numType } = input;
     const [fund] = funds;
-    if (funds.length !== 1 || input.FtPageType === futures_sub_type_val.Fourkey)
+    const isLots = (numType ?? numTypeConst.NUM_TYPE) === numTypeConst.NUM_TYPE;
+    if (!isLots || funds.length !== 1 || input.FtPageType === futures_sub_type_val.Fourkey)
       return { numAvail: -1, placeholder: '' };
     const numAvail = stkcode ? this.futures.available(input, fund!.asset) : 0;
     return { numAvail, placeholder: `${positions[bsflag]?.opens === false ? '可平' : '可开'} ${numAvail}` };

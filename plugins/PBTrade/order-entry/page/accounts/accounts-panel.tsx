@@ -60,7 +60,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
     <section ref={panel} className="accounts-panel tm-section" aria-label="账户信息">
       <header>
         <b>账户信息</b>
-        <span className="count">
+        <span className={classes('count', order && !accounts.accounts.length && 'none')}>
           已选 <i>{accounts.accounts.length}</i> / {accounts.count}
           {accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}
           {note && (

@@ -39,6 +39,8 @@ export interface OrderBookProps {
   noDoubleClick?: boolean;
   isOnlySupportSetPrice?: boolean;
   isHideSettings?: boolean;
+  /** Stands there while no security is chosen. */
+  title?: string;
   /** Behind the name. */
   tools?: ReactNode;
   /** What a click does besides. */
@@ -51,7 +53,7 @@ export interface OrderBookProps {
 
 /** The five best prices of either side. A click takes one over into the form. */
 export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
-  const { source, optype, isHideSettings, tools, links = stockLinks, children } = props;
+  const { source, optype, isHideSettings, tools, links = stockLinks, children, title = '五档行情' } = props;
   const { stock, quote, quoteFault, decimals } = source;
   const click = useClicks(props);
   const quoted = quotedStock(stock);
@@ -88,7 +90,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
             {stock?.name}
           </button>
         ) : (
-          <b title={stock && `${stock.name} ${stock.stkcode}`}>{stock?.name ?? '五档行情'}</b>
+          <b title={stock && `${stock.name} ${stock.stkcode}`}>{stock?.name ?? title}</b>
         )}
         {stock && <span>{stock.stkcode}</span>}
         <GrowthTag security={source.security} />
