@@ -102,3 +102,13 @@ test('an instruction that ends while its cancel is confirmed is not cancelled', 
   confirmation.tick(confirmation.lines[0]!, true);
   expect(confirmation.chosen).toHaveLength(1);
 });
+
+test('what becomes known of a row leaves what was typed into it', () => {
+  const offer = { kid: '1-600010', projectid: 1, qty: 0, price: 0, stkholdqty: '', unrepaid_contract_qty: 500 };
+  const remarkOf = ({ qty, stkholdqty }: TradeRow) => (Number(qty) > Number(stkholdqty) ? '超过可还数量' : '');
+  const confirmation = new Confirmation([offer], { clock: new ManualClock(), cache, remarkOf, isOptional: true });
+  const [line] = confirmation.lines;
+  confirmation.edit(line!, 'qty', '300');
+  confirmation.learn(new Map([['1-600010', { stkholdqty: 200 }]]));
+  expect(line!.row).toMatchObject({ qty: 300, stkholdqty: 200, remark: '超过可还数量' });
+});
