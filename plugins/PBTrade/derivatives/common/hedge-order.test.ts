@@ -39,9 +39,19 @@ const schemes = new Map(
 
 const send = vi.fn<HedgeHost['send']>();
 const explain = vi.fn<HedgeHost['explain']>();
+const halted = new Set<string>();
 const quoteOf = (market: string, stkcode: string) => {
   const [last, range] = market === 'F' ? [4000, 400] : [10, 1];
-  return { market, stkcode, lastprice: last, closeprice: last, maxrisevalue: last + range, maxdownvalue: last - range };
+  const stop = halted.has(stkcode);
+  return {
+    market,
+    stkcode,
+    stop,
+    lastprice: last,
+    closeprice: last,
+    maxrisevalue: last + range,
+    maxdownvalue: last - range,
+  };
 };
 const margins = { specu_buy: 0.1, specu_sell: 0.1, hedge_buy: 0, hedge_sell: 0, arbi_buy: 0, arbi_sell: 0 };
 
@@ -94,6 +104,7 @@ async function filled(change: Partial<HedgeValues> = {}, kind = '1') {
 
 beforeEach(() => {
   explain.mockReset();
+  halted.clear();
   send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
 });
 
@@ -122,12 +133,21 @@ test.each<[string, Partial<HedgeValues>, string]>([
   ['as many lots as the shares are linked to', { ftQty: '2' }, ''],
   ['both at once, without links', { priority: '2', stkQty: '', ftQty: '' }, ''],
   ['beyond the limits of the day, which is told', { price: '4500' }, '指令价格高于涨停价'],
+  ['with as many lots as there is margin for, which is told', { num: '20' }, '期货手数超出可开数量，按8手下单'],
 ])('is sent: %s', async (_name, change, tips) => {
   const { hedge } = await filled(change);
   await hedge.tryOut();
   expect([explain.mock.calls.length, send.mock.calls.length]).toEqual([1, 0]);
   await hedge.order.form.submit();
   expect(send.mock.calls.map(([, told]) => told)).toEqual([tips]);
+});
+
+test('what is suspended is left out, and told', async () => {
+  halted.add('600001');
+  const { hedge } = await filled();
+  expect(hedge.stocks.summary).toMatchObject({ count: 1, qty: 200 });
+  await hedge.order.form.submit();
+  expect(send.mock.calls.map(([, told]) => told)).toEqual(['1只成分股停牌，不下单']);
 });
 
 test('both legs are one request, and carry the same terms', async () => {

@@ -11,6 +11,7 @@ import {
   ftPositionType,
   getFtMarginRate,
   hedgeMode,
+  isETFStkType,
   marketFt,
   mul,
   numberOf,
@@ -88,6 +89,9 @@ export class HedgeOrder implements Disposable {
     const vaildNextFlow = async () =>
       this.isTried || host.vaildNextFlow([this.stockAccount.projectid, this.futuresAccount.projectid]);
     const send: SendOrder = async (_rows, { tips }) => {
+      // holdings, money and prices have moved while the user was asked who is to handle it
+      const fault = hedgeFault(this, host);
+      if (fault) return [{ row: {}, state: 'refused', reason: fault.text }];
       if (!this.isTried) return host.send(this, tips);
       host.explain(this);
       return [];
@@ -211,6 +215,15 @@ export class HedgeOrder implements Disposable {
     this.chooseFuturesAccount(scheme.futures);
   };
 
+  /** A contract goes to the futures, a fund to the shares that it consists of. */
+  takeSecurity(stock: ChosenSecurity): void {
+    const { market, stkcode, name, stktype = '' } = stock;
+    if (market === marketFt.CFFX) this.set({ stock });
+    if (this.isClosing || !isETFStkType(stktype)) return;
+    this.chooseTemplate('etf');
+    this.chooseCode({ market, stkcode, name, data: stock });
+  }
+
   // The stock leg
 
   readonly chooseTemplate = (templetType: TemplateKind): void => {
@@ -312,6 +325,13 @@ export class HedgeOrder implements Disposable {
     return maxrisevalue && price > maxrisevalue ? '指令价格高于涨停价' : '';
   }
 
+  /** Fewer lots than were asked for leave a part of the shares without a hedge. */
+  get cappedLots(): string {
+    const [row] = this.futuresRows;
+    const isCapped = row && numberOf(row['calcQty']) > row.qty;
+    return isCapped ? `期货手数超出可${this.isClosing ? '平' : '开'}数量，按${row.qty}手下单` : '';
+  }
+
   get futuresAvailable(): string {
     const [row] = this.futuresRows;
     if (!row || this.values.numType !== numTypeConst.NUM_TYPE) return '';
@@ -343,7 +363,9 @@ export class HedgeOrder implements Disposable {
       if (fault) return { result: false, shouldDoOrder: false, errField: fault.field, errMsg: fault.text };
       const errMsg = [
         this.futuresErrorTips,
+        this.cappedLots,
         this.stocks.quoteFault,
+        this.stocks.stopped && `${this.stocks.stopped}只成分股停牌，不下单`,
         this.order.quoteFault && '期货行情中断，价格可能已过期',
       ]
         .filter(Boolean)

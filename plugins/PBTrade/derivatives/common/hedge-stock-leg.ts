@@ -113,7 +113,21 @@ export class HedgeStockLeg {
     const datas = members.map((member) => this.rowOf(member, choice));
     const kind = choice.templetType === 'basket' ? choice.code?.data : { righttype: right_type_val.QUANTITY_MODE };
     const minstrInput = { opType: choice.opType, type: choice.numType, num: choice.num, code: { data: { ...kind } } };
-    return rules.calcOrderData({ key: '', vals: { minstrInput, asset }, datas }).datas;
+    const rows = rules.calcOrderData({ key: '', vals: { minstrInput, asset }, datas }).datas;
+    for (const row of rows.filter((row) => this.isStopped(row))) {
+      Object.assign(row, { [F.FN_INSTRQTY]: 0, [F.FN_INSTRAMT]: 0, [F.FN_REMARK]: '停牌，不下单' });
+    }
+    return rows;
+  }
+
+  /** So many securities can't be traded today. The others are ordered without them. */
+  get stopped(): number {
+    return this.rows.filter((row) => this.isStopped(row)).length;
+  }
+
+  private isStopped(row: TradeRow): boolean {
+    const stop = this.host.cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.stop;
+    return Boolean(stop) && textOf(stop) !== '0';
   }
 
   get summary(): { readonly count: number; readonly qty: number; readonly money: number } {
@@ -172,9 +186,8 @@ export class HedgeStockLeg {
           : add(price, diff);
     const { maxrisevalue = 0, maxdownvalue = 0 } = quote ?? {};
     const within = Math.max(maxrisevalue ? Math.min(moved, maxrisevalue) : moved, maxdownvalue);
-    const isStopped = Boolean(quote?.stop) && textOf(quote?.stop) !== '0';
     const decimals = cache.stock(market, stkcode)?.precision ?? 2;
-    return { ...followed, pricemode: priceMode, price: isStopped || !price ? 0 : Number(toFixed(within, decimals)) };
+    return { ...followed, pricemode: priceMode, price: !price ? 0 : Number(toFixed(within, decimals)) };
   }
 
   // Following what changes

@@ -1,13 +1,25 @@
 import { AppDispatcher, DB, User, useActions } from '@ob/renderer';
-import { ActionTypes, PBDicts as F, LangUtil, type ListPage, type TradeRow, textOf } from '@ob/trade';
+import {
+  ActionTypes,
+  PBDicts as F,
+  isRecord,
+  LangUtil,
+  type ListPage,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { BasisChart, type Contract } from './basis-chart';
 import { basisMonitorPage, hedgeManagerPage, latestHedge, watchBasis } from './hedge-lists';
+import { hedgeOrders } from './hedge-orders';
 import './hedge-control.css';
 
 const tabs = ['HedgeBasisPanel', 'HedgeBasisMonitor', 'HedgeManager'] as const;
 const [CHART, MONITOR, MANAGER] = tabs;
+const FORM_AFTER = 10;
 
 export interface HedgeControlPanelProps {
   /** Of the order form: its basis is drawn. */
@@ -28,7 +40,12 @@ export function HedgeControlPanel({ contract, onManager }: HedgeControlPanelProp
     if (action.type !== ActionTypes.HEDGE_SKIP_MONITOR_TAB_POSITION) return;
     const wanted = textOf(action['id']);
     const next = tabs[Number(wanted)] ?? tabs.find((id) => id === wanted);
-    if (next && next !== tab) open(next);
+    if (!next || next === tab) return;
+    open(next);
+    const { market, stkcode } = isRecord(action['data']) ? action['data'] : {};
+    const stock = tradeCacheStore.stock(textOf(market), textOf(stkcode));
+    // once the tab is there
+    if (stock) systemClock.after(FORM_AFTER, () => hedgeOrders().formState.takeSecurity(stock));
   });
   return (
     <ListTabs

@@ -1,4 +1,4 @@
-import { formatMoneyDefault, formatQty, hedgeMode, hedgeRulesPriority } from '@ob/trade';
+import { formatMoneyDefault, formatQty, hedgeMode, hedgeRulesPriority, numTypeConst } from '@ob/trade';
 import {
   Button,
   type ControlProps,
@@ -179,14 +179,14 @@ const FuturesPriceNote = observer(function FuturesPriceNote({ hedge }: { hedge: 
 
 const FuturesNote = observer(function FuturesNote({ hedge }: { hedge: HedgeOrder }) {
   const { num, count } = hedge.futuresSummary;
-  const isOther = num !== Number(hedge.values.num);
   if (!hedge.futuresRows.length) return '';
+  if (hedge.cappedLots) return <span className="fault">{hedge.cappedLots}</span>;
   return (
     <span className="order-sum">
       {hedge.futuresAvailable && <span>{hedge.futuresAvailable} 手</span>}
-      {isOther && (
+      {hedge.values.numType === numTypeConst.MONEY_TYPE && (
         <span>
-          下单 <b>{formatQty(num)}</b> 手
+          共 <b>{formatQty(num)}</b> 手
         </span>
       )}
       <span>
