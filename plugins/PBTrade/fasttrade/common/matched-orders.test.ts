@@ -11,6 +11,7 @@ const records = matchedOrders({
   orders: { all: () => orders.values(), onChange: orderChanges!.event },
   matches: { all: () => matches, onChange: matchChanges!.event },
   notices: { all: () => notices, onChange: noticeChanges!.event },
+  belongs: (order) => order[F.FN_KID] !== 'other',
   order: (kid) => orders.get(kid),
   matchesOf: (instrkid) => matches.filter((row) => row[F.FN_INSTRKID] === instrkid),
   nameOf: () => '某证券',
@@ -38,7 +39,8 @@ test('an order has one row, with its latest match and what it cost on average, w
   orderChanges!.fire([order]);
   expect(rows).toEqual([['1', '0', 10.05, 93010]]);
   orders.set('2', { [F.FN_KID]: '2', [F.FN_INSTRKID]: 'i', [F.FN_MATCHQTY]: 0 });
-  matches.push(match('2', 93100, '1'));
+  orders.set('other', { ...order, [F.FN_KID]: 'other' });
+  matches.push(match('2', 93100, '1'), match('other', 93100));
   expect([...records.all()].map(told)).toEqual([
     ['1', '0', 10.05, 93010],
     ['2', '1', 0, 93100],

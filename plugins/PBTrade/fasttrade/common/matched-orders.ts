@@ -17,6 +17,8 @@ export interface MatchRecords {
   orders: LiveRecords;
   matches: LiveRecords;
   notices: Pick<LiveRecords, 'all' | 'onChange'>;
+  /** Only of these: there may be a hundred thousand others. */
+  belongs(order: TradeRow): boolean;
   order(kid: string): TradeRow | undefined;
   /** The exchange's own record tells of an instruction with this number. */
   isTold(instrsno: unknown): boolean;
@@ -34,6 +36,7 @@ export function matchedOrders({
   orders,
   matches,
   notices,
+  belongs,
   order,
   matchesOf,
   nameOf,
@@ -41,7 +44,10 @@ export function matchedOrders({
 }: MatchRecords): LiveRecords {
   function rowOf(kid: string): TradeRow[] {
     const record = order(kid);
-    const own = record ? matchesOf(record[F.FN_INSTRKID]).filter((row) => textOf(row[F.FN_ORDERKID]) === kid) : [];
+    const own =
+      record && belongs(record)
+        ? matchesOf(record[F.FN_INSTRKID]).filter((row) => textOf(row[F.FN_ORDERKID]) === kid)
+        : [];
     const [first] = own;
     if (!record || !first) return [];
     const [quantity, amount] = [F.FN_MATCHQTY, F.FN_MATCHAMT].map((field) => numberOf(record[field]) || 0);

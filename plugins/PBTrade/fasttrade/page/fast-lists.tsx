@@ -26,23 +26,6 @@ import { canCancel } from './open-orders';
 
 const { CalcOrderChange, MatchChange, NoticeChange } = storeEvent;
 const orders = cacheRecords(() => tradeCacheStore.getOrder(), CalcOrderChange);
-const matched = matchedOrders({
-  orders,
-  matches: cacheRecords(() => tradeCacheStore.getMatch(), MatchChange),
-  notices: {
-    all: () => tradeCacheStore.getNotice().values(),
-    onChange: (listener) => tradeCacheStore.on<readonly TradeRow[]>(NoticeChange, listener),
-  },
-  order: (kid) => tradeCacheStore.getOrder(kid),
-  nameOf: (market, stkcode) => tradeCacheStore.stock(market, stkcode)?.name ?? stkcode,
-  isTold: (instrsno) =>
-    Boolean(instrsno) &&
-    tradeCacheStore
-      .instrsOf(instrsno)
-      .some((instr) => tradeCacheStore.getMatchByInstrkid(instr[PBDicts.FN_KID]).length > 0),
-  matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
-});
-
 export type FastTab = 'instr' | 'fund' | 'order';
 
 export interface FastListsProps {
@@ -124,6 +107,26 @@ export const FastLists = observer(function FastLists({ desk, cancels, tab, onTab
   );
 });
 
+/** What became of the orders of one account. */
+const matchedOf = (projectid: () => unknown) =>
+  matchedOrders({
+    belongs: (order) => textOf(order[PBDicts.FN_PROJECTID]) === textOf(projectid()),
+    orders,
+    matches: cacheRecords(() => tradeCacheStore.getMatch(), MatchChange),
+    notices: {
+      all: () => tradeCacheStore.getNotice().values(),
+      onChange: (listener) => tradeCacheStore.on<readonly TradeRow[]>(NoticeChange, listener),
+    },
+    order: (kid) => tradeCacheStore.getOrder(kid),
+    nameOf: (market, stkcode) => tradeCacheStore.stock(market, stkcode)?.name ?? stkcode,
+    isTold: (instrsno) =>
+      Boolean(instrsno) &&
+      tradeCacheStore
+        .instrsOf(instrsno)
+        .some((instr) => tradeCacheStore.getMatchByInstrkid(instr[PBDicts.FN_KID]).length > 0),
+    matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
+  });
+
 /** The lists of one desk. They follow its account. */
 function pagesOf(desk: FastDesk) {
   const { screen, settings } = desk;
@@ -137,7 +140,7 @@ function pagesOf(desk: FastDesk) {
     open: pageOf(openOrders(host)),
     orders: pageOf(accountOrders(host)),
     holdings: pageOf(accountHoldings(own)),
-    matches: pageOf(accountMatches({ ...matchesHost(sourceOf(matched)), ...own, showsRefused })),
+    matches: pageOf(accountMatches({ ...matchesHost(sourceOf(matchedOf(own.projectid))), ...own, showsRefused })),
   };
 }
 
