@@ -244,11 +244,26 @@ export class Account {
     return money(value);
   }
 
+  /** What was left for open lots, and what they have gained since. */
+  private lots(): { margin: number; gain: number } {
+    const sum = { margin: 0, gain: 0 };
+    if (this.project.busiflag !== '1') return sum;
+    for (const { market, stkcode, stkholdqty, costprice, direction, schemeid } of this.holdings.values()) {
+      const security = this.securities.get(market, stkcode)!;
+      if (schemeid || !isOfFutures(security)) continue;
+      const units = mul(stkholdqty, security.multiplier);
+      const risen = mul(sub(this.prices.quote(security).last, costprice), units);
+      sum.margin = money(add(sum.margin, mul(costprice, units, security.margin)));
+      sum.gain = money(add(sum.gain, isLong(direction) ? risen : -risen));
+    }
+    return sum;
+  }
+
   assetRow(): TradeRow {
     const { fundid, projectid, busiflag, flowtype, cash } = this.project;
     const stkasset = this.marketValue();
-    const ftmargin = busiflag === '1' ? money(mul(stkasset, 0.12)) : 0;
-    const netasset = money(add(this.cash, busiflag === '1' ? ftmargin : stkasset));
+    const { margin: ftmargin, gain } = this.lots();
+    const netasset = money(add(this.cash, busiflag === '1' ? add(ftmargin, gain) : stkasset));
     const forInstructions = this.available;
     const forOrders = money(sub(this.cash, this.ordered));
     return {
