@@ -85,10 +85,9 @@ const orderColumns = columnsOf(
 ).map((column) => ({ ...column, ...sortable }));
 
 export function futuresOrders(host: TodayListHost): List {
-  const list = todayOrders(host);
+  const list = todayOrders(host, isOfFutures);
   return {
     ...{ ...list, ...orderKinds(host).futures, name: 'order.query.FuturesOrderQry', columns: orderColumns },
-    accepts: (row) => isOfFutures(row) && list.accepts!(row),
     orders: { ...list.orders, ...orders },
     filters: ['ftFunds', 'instrOrderStatus', 'instrNo', 'futures'],
     exportName: '期货今日委托',
@@ -110,10 +109,9 @@ const matchColumns = columnsOf(
 ).map((column) => ({ ...column, ...sortable }));
 
 export function futuresMatches(host: TodayMatchesHost): List {
-  const list = todayMatches(host);
+  const list = todayMatches(host, isOfFutures);
   return {
     ...{ ...list, name: 'match.query.FuturesMatchQry', columns: matchColumns },
-    accepts: (row) => isOfFutures(row) && list.accepts!(row),
     // they say the same of their side as their orders
     adjust: orderKinds(host).futures.adjust,
     orders: { ...list.orders, ...orders },

@@ -10,7 +10,6 @@ import {
   instrColumnsWithAlgo,
   instrGroupValues,
   instrValues,
-  isFtMarket,
   type ListDescription,
   nameOrder,
   notOrdered,
@@ -22,7 +21,7 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
-import { boughtAndSold, hidden, type TodayListHost } from './today-orders';
+import { boughtAndSold, hidden, isOfOthers, type TodayListHost } from './today-orders';
 
 const columns = columnsOf(
   [instrColumnsWithAlgo],
@@ -49,8 +48,6 @@ const columns = columnsOf(
 
 const amountOf = (row: TradeRow, side: string) =>
   businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_INSTRAMT]) || 0 : 0;
-
-const isOfOthers = (row: TradeRow) => !isFtMarket(textOf(row[F.FN_MARKET]));
 
 /** The instructions of today that the user placed or has to do with. Baskets stand as one row over theirs. */
 export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {

@@ -14,7 +14,7 @@ import {
   type RowTest,
 } from '@ob/trade';
 import type { SearchFilterKey } from './filters';
-import { ELSEWHERE, hidden } from './today-orders';
+import { ELSEWHERE, hidden, isOfOthers } from './today-orders';
 
 export interface TodayMatchesHost extends MatchKindHost {
   source: ListSource;
@@ -42,11 +42,11 @@ const columns = columnsOf(
 ).map((column) => ({ ...column, sortable: true }));
 
 /** The matches of today's orders. */
-export function todayMatches(host: TodayMatchesHost): ListDescription<SearchFilterKey> {
+export function todayMatches(host: TodayMatchesHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {
   return {
     name: 'match.query.InstrMatchQry',
     source: host.source,
-    accepts: host.isOwn,
+    accepts: (row) => host.isOwn(row) && isMeant(row),
     columns,
     ...matchKinds(host).stock,
     orders: {

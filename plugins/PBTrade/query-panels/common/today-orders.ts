@@ -4,6 +4,7 @@ import {
   codeOrders,
   columnsOf,
   PBDicts as F,
+  isFtMarket,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -69,14 +70,17 @@ const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
 const amountOf = (row: TradeRow, side: string) =>
   businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_ORDERAMT]) || 0 : 0;
 
+/** Futures have lists of their own. */
+export const isOfOthers = (row: TradeRow) => !isFtMarket(textOf(row[F.FN_MARKET]));
+
 /** The user's orders of today. */
-export function todayOrders(host: TodayListHost): ListDescription<SearchFilterKey> {
+export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {
   const isOwn = takesPart(host.uid());
   return {
     name: 'order.query.InstrOrderQry',
     source: host.source,
     // the order that takes another one back is no order of its own
-    accepts: (row) => isOwn(row) && textOf(row[F.FN_CACELFLAG]) !== 'T',
+    accepts: (row) => isOwn(row) && isMeant(row) && textOf(row[F.FN_CACELFLAG]) !== 'T',
     columns,
     ...orderKinds(host).stock,
     orders: {
