@@ -23,13 +23,18 @@ export function algorithmsOf({ projectname }: Project): string[] {
 /** As the counter knows it. */
 export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
 
+/** Two accounts that follow each other belong to one client. */
+export function clientOf(project: Project): string {
+  const isOfOptions = project.busiflag === accountBusiFlag.derivative;
+  return `20${Math.ceil((isOfOptions ? coveringProject(project) : project.projectid) / 2)}`;
+}
+
 export function assetRow(project: Project): TradeRow {
   const { projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype } = project;
   const account = fundAccountOf(project);
-  const client = busiflag === accountBusiFlag.derivative ? coveringProject(project) : projectid;
   return {
     ...{ projectid, projectname, fundid, fundname, busiflag, pathtype, flowtype, combid: 0, orgid: '1001' },
-    ...{ custid: `20${Math.ceil(client / 2)}`, fundacct: account, exfundacct: account, fundacctfullname: fundname },
+    ...{ custid: clientOf(project), fundacct: account, exfundacct: account, fundacctfullname: fundname },
     fundacctstatus: project.isActive ? asset_fundacctstatus.yes : asset_fundacctstatus.no,
     isFreeze: project.isFrozen ? '1' : '0',
     prof_flag: project.isProfessional ? '1' : '0',

@@ -139,6 +139,14 @@ export class Account {
     return kind === 'fund' ? div(amount, 1 + FEE) : amount;
   }
 
+  /** Takes or gives shares, without money. They may be sold the same day. */
+  move(security: Security, qty: number): void {
+    const holding = this.holding(security, ftPositionType.Long);
+    if (!holding.stkholdqty) holding.costprice = security.close;
+    holding.stkholdqty = add(holding.stkholdqty, qty);
+    holding.sellable = add(holding.sellable, qty);
+  }
+
   /** Takes or gives shares of a basket. They may be sold the same day. */
   exchange(security: Security, qty: number): void {
     const holding = this.holding(security, ftPositionType.Long);

@@ -19,6 +19,7 @@ import { futuresRefusal } from './futures';
 import { makeUpRefusal } from './make-ups';
 import { isBlacklisted } from './risk';
 import type { InstrLine, InstrRow, PriceChoice } from './rows';
+import { isTransfer, transferRefusal } from './transfers';
 
 // What the firm takes, and why it refuses the rest.
 
@@ -48,6 +49,11 @@ export class Admission {
 
   /** Why a line can't be placed, or ''. */
   refusal(line: InstrLine): string {
+    if (isTransfer(line.bsflag)) {
+      const { accounts, securities } = this.host;
+      const to = accounts.get(Number(line.more['targetprojectid']));
+      return transferRefusal(line, accounts.get(line.projectid), to, securities.get(line.market, line.stkcode));
+    }
     if (isLocking(line.bsflag)) return this.host.covers.lockRefusal(line);
     return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
   }

@@ -486,3 +486,19 @@ test('each shareholder card has its own shares, and all of them the same money',
   expect(held.map(({ stkholdqty }) => stkholdqty)).toEqual([1000, 1000]);
   expect(Number(asset(desk).t0insassetavl)).toBeLessThan(before - 2500);
 });
+
+test("collateral moves between a client's two accounts, and nobody else's", () => {
+  const [shares, credit, other] = [1009, 1010, 1003];
+  const [stkcode, left] = ['510010', 300];
+  const move = (bsflag: string, from: number, targetprojectid: number, qty: number) =>
+    place({ projectid: from, stkcode, bsflag, qty, more: { targetprojectid } }).errmsg;
+  exchange.accounts.get(shares)!.hold(securities.get('1', stkcode)!, 1000);
+  const held = (projectid: number) => Number(holding(stkcode, projectid)?.stkholdqty ?? 0);
+  expect(move('RB', shares, credit, 1000 - left)).toBe('');
+  expect([held(shares), held(credit)]).toEqual([left, 1000 - left]);
+  expect(move('RS', credit, shares, 100)).toBe('');
+  expect([held(shares), held(credit)]).toEqual([left + 100, 600]);
+  const refused = [move('RB', shares, other, 100), move('RB', credit, shares, 100), move('RB', shares, credit, 5000)];
+  const noPair = '两个账户不属于同一客户的普通账户和信用账户';
+  expect(refused).toEqual([noPair, noPair, '可用数量不足']);
+});

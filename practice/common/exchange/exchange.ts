@@ -43,6 +43,7 @@ import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
 import { awaits, money, noteActor, pick, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
 import type { Change, HoldingRow, InstrLine, InstrRow, OrderRow, Outcome, PriceChoice, Topic, Trader } from './rows';
+import { isTransfer, transferRefusal } from './transfers';
 
 // Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
 
@@ -533,6 +534,7 @@ export class Exchange implements Disposable {
 
   private placeLine(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
     if (isRepayment(line.bsflag)) return this.repay(instrsno, line, user, common);
+    if (isTransfer(line.bsflag)) return this.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.lock(instrsno, line, user, common);
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
@@ -592,6 +594,23 @@ export class Exchange implements Disposable {
     const errmsg = this.covers.lockRefusal(line);
     if (errmsg) return { errmsg };
     this.changedHolding(this.covers.lock(line));
+    this.fulfil(instrsno, line, user, common);
+    return { instrsno, errmsg: '' };
+  }
+
+  private transfer(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const [from, to] = [line.projectid, Number(line.more['targetprojectid'])].map((id) => this.accounts.get(id));
+    const security = this.host.securities.get(line.market, line.stkcode);
+    const errmsg = transferRefusal(line, from, to, security);
+    if (errmsg) return { errmsg };
+    for (const [account, qty] of [
+      [from!, -line.qty],
+      [to!, line.qty],
+    ] as const) {
+      account.move(security!, qty);
+      const touched = this.touched.get(account) ?? new Set();
+      this.touched.set(account, touched.add(account.holding(security!, 'B').kid));
+    }
     this.fulfil(instrsno, line, user, common);
     return { instrsno, errmsg: '' };
   }

@@ -1,9 +1,12 @@
+import { Button } from '@ob/ui';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { areChosen } from '../common/contract-orders';
+import { collateral } from '../common/credit-orders';
 import { hongKong } from '../common/hong-kong-orders';
 import { instrTabs } from '../common/order-tabs';
 import { ContractPicker } from './contract-picker';
 import { creditDesk } from './credit-desk';
+import { openCreditTransfer } from './credit-transfer';
 import { HongKongPreview } from './hong-kong-preview';
 import { OrderPage, type OrderPageParts } from './order-page';
 
@@ -11,6 +14,12 @@ const parts: OrderPageParts = {
   catalog: 'instr',
   tabs: instrTabs,
   hostOf: (type) => (type === 'instr_contract' ? { credit: creditDesk(type) } : {}),
+  details: (order) =>
+    order.business === collateral && (
+      <Button kind="link" className="collateral-transfer" onClick={openCreditTransfer}>
+        担保品划转
+      </Button>
+    ),
   below(order) {
     if (order.business === hongKong) return <HongKongPreview order={order} />;
     const contracts = areChosen(order) ? order.credit?.contracts(order.form.values.opType) : undefined;

@@ -1,0 +1,137 @@
+import { User } from '@ob/renderer';
+import { PBDicts as F, formatQty, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { Button, filterDecimal, Popup, Select, TextField } from '@ob/ui';
+import { autorun, observable, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { sendRows } from '../../confirm-popups/common/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
+import './credit-transfer.css';
+
+/** Lets the user move holdings between a client's two accounts. */
+export function openCreditTransfer(): void {
+  const transfer = new CreditTransfer({ cache: tradeCacheStore, accounts: own });
+  const told = observable.box('');
+  const popup = Popup.show({
+    ...{ title: '担保品划转', className: 'credit-transfer-popup', modal: true, style: { width: 860 } },
+    content: <CreditTransferPanel {...{ transfer, told }} />,
+    buttons: ['划转', '关闭'],
+    async onBtnClick(press) {
+      if (press === 1) return true;
+      if (!transfer.refusal) runInAction(() => told.set(''));
+      const reasons = transfer.refusal ? [transfer.refusal] : await send(transfer);
+      runInAction(() => told.set(reasons.join('；')));
+      return false;
+    },
+    popupWillClose: () => stop(),
+  });
+  const stop = autorun(() => popup.setOkBtnDisabled(transfer.refusal !== ''));
+}
+
+const own = () => {
+  const may = new Set(User.PB_CANTRADEPID.map(textOf));
+  return tradeCacheStore.getAsset().filter((one) => may.has(textOf(one.projectid)) && !one.isUnavailable());
+};
+
+/** What the user has to know of it afterwards. */
+async function send(transfer: CreditTransfer): Promise<string[]> {
+  const host = {
+    clock: systemClock,
+    send: (request: ReturnType<typeof transferRequest>) => orderRulesRegistry.crdt.instrOrderMulti(request),
+  };
+  const outcomes = await sendRows(host, transfer.wanted, transferRequest);
+  // whoever presses again means those that did not go
+  runInAction(() => {
+    for (const { row, state } of outcomes) if (state !== 'refused') transfer.typed.delete(keyOf(row));
+  });
+  const wrong = outcomes.filter(({ state }) => state !== 'done');
+  return wrong.length ? wrong.map(({ row, reason }) => `${textOf(row['stkname'])}：${reason}`) : ['划转指令已下达'];
+}
+
+interface PanelProps {
+  transfer: CreditTransfer;
+  told: { get(): string };
+}
+
+export const CreditTransferPanel = observer(function CreditTransferPanel({ transfer, told }: PanelProps) {
+  useEffect(() => {
+    const listening = tradeCacheStore.on(storeEvent.StkholdChange, () => transfer.recheck());
+    return () => listening.dispose();
+  }, [transfer]);
+  const { pair, pairs, isIntoCredit, refusal, wanted } = transfer;
+  const [from, to] = isIntoCredit ? [pair?.general, pair?.credit] : [pair?.credit, pair?.general];
+  return (
+    <section className="credit-transfer" aria-label="担保品划转">
+      <header>
+        {pairs.length > 0 && (
+          <Select
+            aria-label="普通账户"
+            options={pairs.map(({ general }) => ({ value: textOf(general.projectid), label: nameOf(general) }))}
+            value={textOf(pair?.general.projectid)}
+            onChange={(id: string) => transfer.choose(id)}
+          />
+        )}
+        <Button disabled={!pair} onClick={() => transfer.turn()}>
+          {isIntoCredit ? '划入' : '划出'} ⇄
+        </Button>
+        <span>{nameOf(pair?.credit)}</span>
+      </header>
+      <div className="sides">
+        <Holdings transfer={transfer} rows={transfer.offered} title={`从 ${nameOf(from)}`} isTyped />
+        <Holdings transfer={transfer} rows={transfer.received} title={`到 ${nameOf(to)}`} />
+      </div>
+      <p role="status">{pair ? (wanted.length && refusal) || told.get() : NO_PAIR}</p>
+    </section>
+  );
+});
+
+interface HoldingsProps {
+  transfer: CreditTransfer;
+  rows: readonly TradeRow[];
+  title: string;
+  isTyped?: boolean;
+}
+
+const Holdings = observer(function Holdings({ transfer, rows, title, isTyped }: HoldingsProps) {
+  return (
+    <div className="holdings">
+      <table>
+        <caption>{title}</caption>
+        <thead>
+          <tr>
+            <th>代码</th>
+            <th>名称</th>
+            <th className="data">持仓数量</th>
+            {isTyped && <th className="data">划转数量</th>}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={textOf(row[F.FN_KID])}>
+              <td>{textOf(row[F.FN_STKCODE])}</td>
+              <td>{textOf(row[F.FN_STKNAME])}</td>
+              <td className="data yellow1">{formatQty(row[F.FN_STKHOLDQTY])}</td>
+              {isTyped && (
+                <td className="data">
+                  <TextField
+                    aria-label={`划转数量 ${textOf(row[F.FN_STKCODE])}`}
+                    inputMode="numeric"
+                    placeholder={`可划转${availableOf(row)}`}
+                    value={transfer.typed.get(keyOf(row)) ?? ''}
+                    onChange={({ target }) => {
+                      const { value } = filterDecimal(target.value, transfer.typed.get(keyOf(row)) ?? '');
+                      runInAction(() => transfer.typed.set(keyOf(row), value.replace(/\..*/, '')));
+                    }}
+                  />
+                </td>
+              )}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      {!rows.length && <p>没有{isTyped ? '可以划转的' : ''}持仓</p>}
+    </div>
+  );
+});
