@@ -140,8 +140,9 @@ it('takes no order for refused whose answer a lost line has swallowed', async ()
   await open();
   practice.faults.add({ kind: 'drop', funcid: order });
   await main.keyboard.press('Enter');
-  await ended();
-  // the others may have been on the line with it, or gone by the next one
-  expect(placed().length).toBeGreaterThan(0);
-  expect(await message()).toContain('3笔结果未知');
+  // the others were on the line with it, or went by the next one and were answered
+  const unknown = await until('what became of it', async () => Number(/(\d)笔结果未知/.exec(await message())?.[1]));
+  expect(await message()).not.toContain('未下达');
+  expect(placed().length).toBeGreaterThanOrEqual(Math.max(1, ACCOUNTS - unknown));
+  expect(new Set(placed().map(({ projectid }) => projectid)).size).toBe(placed().length);
 });

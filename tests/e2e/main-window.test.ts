@@ -223,10 +223,13 @@ it('a view moves into a window of its own, and comes back when that is closed', 
 
 it('tells of each connection, and goes over to another trade site when the user says so', async () => {
   const panel = main.locator('.connections');
-  const used = () => panel.locator('ul').last().locator('.active .name').textContent();
+  // those of quotes, of futures quotes and of trade
+  const sites = panel.locator('ul');
+  const used = () => sites.last().locator('.active .name').textContent();
   await main.getByTitle('连接状态').click();
   await panel.getByText('仿真行情2').waitFor();
-  expect(await panel.getByText('期货行情服务未启用').count()).toBe(1);
+  await sites.nth(2).waitFor();
+  await sites.nth(1).getByText('使用中').waitFor();
   const before = await used();
   await panel.getByRole('button', { name: '切换' }).click();
   await until('the other site', async () => (await used()) !== before);
