@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
 import { shownOr } from '../../indicators/common/saved';
+import { rankFigure, rankings } from '../../market/common/rankings';
 import { overlaysOf, withOverlays } from '../../overlay/common/overlays';
 import { joinTrades, lastMoment, withOlder } from '../../side/common/trades';
 import { firstKind, nextPeriod } from './chart-kinds';
+import { chartMenu } from './chart-menu';
 
 it('begins with what the user has chosen for the time of day', () => {
   const settings = { trade_time_index: 'mulday_kline', closed_time_index: 'week_kline' };
@@ -59,4 +61,31 @@ it('switches on what the user had on, as long as there is such an indicator', ()
   const shown = (saved: unknown) => shownOr(saved, [ma, vol], [ma]);
   expect(shown([vol, { label: 'GONE', type: 1 }, 'broken'])).toEqual([vol]);
   expect([shown([]), shown(undefined)]).toEqual([[], [ma]]);
+});
+
+it.each([
+  [
+    'a day',
+    { isOwn: true, canOverlay: true, price: '10.05', timestyle: 2 as const },
+    '删除自选 叠加股票|10.05|分时样式',
+  ],
+  ['several days', { isOwn: false, canOverlay: false, price: '10.05' }, '加入自选|10.05'],
+  [
+    'an index in little room, without a list',
+    { isOwn: undefined, canOverlay: false, timestyle: 1 as const },
+    '分时样式',
+  ],
+  ['an index of several days, without a list', { isOwn: undefined, canOverlay: false }, ''],
+])('offers in the menu of %s only what there is', (_chart, offer, told) => {
+  const groups = chartMenu(offer).map((group) => group.map(({ title }) => title).join(' '));
+  expect(groups.join('|')).toBe(told);
+});
+
+it('shows what a ranking is about, and colours only what went up or down', () => {
+  const value = (origin: number) => ({ display: `${origin}%`, value: origin, origin });
+  const row = { risepercent: value(-1), accer: value(2), amplitude: value(3), handover: value(4), netInflow: value(5) };
+  const told = rankings.map(({ type }) => rankFigure(row, type));
+  expect(told.map(({ text }) => text)).toEqual(['-1%', '-1%', '2%', '3%', '4%', '5%']);
+  expect(told.map(({ sign }) => sign)).toEqual([-1, -1, 1, 0, 0, 0]);
+  expect(rankFigure({}, 0)).toEqual({ text: '-', sign: 0 });
 });

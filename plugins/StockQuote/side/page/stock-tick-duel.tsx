@@ -4,21 +4,27 @@ import { useEffect, useState } from 'react';
 import { joinTrades } from '../common/trades';
 import { StockTickDuelAll } from './stock-tick-duel-all';
 import { TradeTable } from './trade-table';
+import { useQuote } from './use-quote';
 
 export interface StockTickDuelProps {
   market: string;
   code: string;
   name: string;
-  /** The close before; 0 until it is known. */
-  lastClose: number;
+  /** The close before, 0 until it is known. Who doesn't tell it leaves it to the panel. */
+  lastClose?: number;
   displayTitle?: boolean;
   /** Gets the row that is clicked: it has `data-price`. */
   syncPrice?(row: HTMLElement): void;
 }
 
-/** The latest trades, for a component that shows the same security as long as it is there. */
+/** The latest trades. */
 export function StockTickDuel(props: StockTickDuelProps) {
-  const { market, code, name, lastClose, displayTitle, syncPrice } = props;
+  return <LatestTrades key={`${props.market}:${props.code}`} {...props} />;
+}
+
+function LatestTrades({ market, code, name, lastClose: given, displayTitle, syncPrice }: StockTickDuelProps) {
+  const { quote } = useQuote(given === undefined ? market : '', code);
+  const lastClose = given ?? quote?.closeprice.value ?? 0;
   const [trades, setTrades] = useState<readonly QuoteTick[]>([]);
   useEffect(() => {
     const ticks = new StockTick();
