@@ -38,7 +38,7 @@ export const complianceHandlers: Handlers = {
         rows.map(({ agree_id, reserve }) => ({
           ...{
             agree_id,
-            agree_title: '风险揭示书',
+            agree_title: textOf(agree_id) === signAgreement.autoOrder ? '自动追单服务协议' : '风险揭示书',
             agree_content: texts[textOf(agree_id)] ?? TEXT,
             agree_version: VERSION,
           },

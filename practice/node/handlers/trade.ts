@@ -342,7 +342,10 @@ function linesOf(
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),
         paramvaluestk: textOf(row.paramvalue),
         ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
-        instrsubtype: letter(params.instrsubtype) || instr_sub_type_const.instr,
+        instrsubtype:
+          (index >= shares.length && letter(params.ftinstrsubtype)) ||
+          letter(params.instrsubtype) ||
+          instr_sub_type_const.instr,
         cashgroup_prop: letter(row.cashgroup_prop),
         chaneltype: letter(row.chaneltype),
         ...{

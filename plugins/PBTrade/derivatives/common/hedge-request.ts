@@ -4,6 +4,7 @@ import {
   formatDate,
   hedgeRulesStkUnit,
   hedgeStrategyStatus,
+  instr_sub_type_const,
   marketType,
   numberOf,
   PriceMode,
@@ -121,6 +122,8 @@ export function createHedgeOrderDataMulti(
   const hedgeparams = createHedgeParams(hedge, { stocks: stocks.length, futures: futures.length }, now);
   const common = {
     ...{ ...params, ...getBatchInstrOrderParams(hedge), ishedgestategy: '1', hedgeparams: JSON.stringify(hedgeparams) },
+    // the shares alone are chased
+    ftinstrsubtype: instr_sub_type_const.instr,
     ...{ schemeid: isNew ? 0 : stockAccount.schemeid, hedge_ft_schemeid: isNew ? 0 : futuresAccount.schemeid },
   };
   const shares = multiAccount.flatMap(({ data }) => data);
