@@ -1,7 +1,8 @@
-import { CacheStore, host } from '@ob/renderer';
+import { CacheStore, host, sensorsStat } from '@ob/renderer';
 import {
   formatDate,
   processLog,
+  SensorsCustomEvent,
   SYS_PARAMS,
   safeJSONParse,
   sign_main_type,
@@ -69,6 +70,11 @@ export async function showMonitoredStockRiskTipPopup(question: MonitoredQuestion
 /** The signature's id, or '' where nothing was signed. */
 async function showMonitoredStockRiskPopup({ agree_id, codeStr }: Disclosure, isInformation: boolean): Promise<string> {
   const uuid = crypto.randomUUID();
+  const count = (Ombrel_subAction: string) =>
+    sensorsStat.customEvent(SensorsCustomEvent.MONITOR_STOCK_RISK, {
+      ...{ Ombrel_subAction, Ombrel_subChannel: `${agree_id}-${codeStr}` },
+    });
+  count('showPopup');
   const reserve = (opcontent: string) =>
     JSON.stringify({ sign_content: { uuid, sub_agreeid: agree_id, opcontent }, signTime: now() });
   const isSigned = await askToSign({
@@ -78,5 +84,6 @@ async function showMonitoredStockRiskPopup({ agree_id, codeStr }: Disclosure, is
     fill: (text) => filled(text, codeStr),
     ...(!isInformation && { reserve }),
   });
+  count(isSigned ? 'popupConfirm' : 'popupCancel');
   return isSigned ? uuid : '';
 }

@@ -267,7 +267,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
     }
     if (!this.funds.length) return this.refuse('请勾选下单账户', '');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
-    if (!result && !shouldDoOrder) return this.refuse(errMsg, fields[errField] ?? errField);
+    if (!result && !shouldDoOrder) {
+      host.pressed?.(form.values.opType);
+      return this.refuse(errMsg, fields[errField] ?? errField);
+    }
     const algorithm = snapshotOf(this.algorithm);
     const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
@@ -275,6 +278,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
     const market = this.stock?.market ?? '';
     if (host.vaildNextFlow && !(await host.vaildNextFlow(this.projectids, this.bsflag, market))) return;
+    host.pressed?.(form.values.opType);
     let isSent = true;
     try {
       const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg, algorithm });

@@ -69,6 +69,8 @@ export interface OrderHost {
    * can. Without: the firm says so.
    */
   algorithmRefusal?(rows: readonly OrderRow[], algorithm: AlgoSelection | undefined): Promise<string | undefined>;
+  /** For the statistics of use: the button was pressed on this side, and there was something to say or to send. */
+  pressed?(opType: string): void;
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
   vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
   /** Contracts of credit accounts, and what their counters say. */

@@ -1,4 +1,4 @@
-import { User, WorkflowStore } from '@ob/renderer';
+import { sensorsStat, User, WorkflowStore } from '@ob/renderer';
 import { type BusinessType, bsFlagConst, numberOf, OriParamValue, PB_MENU, PBDicts, type TradeRow } from '@ob/trade';
 import { type PopupConfig, withColumns } from '../../confirm-popups/common/popup-config';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
@@ -40,8 +40,18 @@ const ways: Readonly<Partial<Record<BusinessType, Partial<SendOrderHost>>>> = {
   multi_fund_redemption: issues(multiFundLOF, multiFund.redemption),
 };
 
+/** Where the statistics of use count the button. */
+const pressedIn: Readonly<Partial<Record<BusinessType, readonly [number, number]>>> = {
+  fund_trade: [PB_MENU.FUND_INST, PB_MENU.FUND_INST_MM],
+  multi_fund_trade: [PB_MENU.MULTI_SHARE_HOLDER_FUND, PB_MENU.MULTI_SHARE_HOLDER_FUND_INST_MM],
+};
+
 export function fundHost(type: BusinessType): Partial<OrderHost> {
-  return { send: sendOrderBy(ways[type] ?? {}), algorithmRefusal, issuers: fundIssuers };
+  const menus = pressedIn[type];
+  return {
+    ...{ send: sendOrderBy(ways[type] ?? {}), algorithmRefusal, issuers: fundIssuers },
+    pressed: (opType) => menus && sensorsStat.trackBtnClick(opType, 'doOrder', ...menus),
+  };
 }
 
 /** Who buys REITs signs that he knows their risk. */
