@@ -12,6 +12,7 @@ import { FirmWorkflows } from '../workflows';
 import { bustle } from './bustle';
 import { Exchange } from './exchange';
 import type { Change, InstrLine } from './rows';
+import { taskProgress } from './task-progress';
 
 const START = new Date(2024, 0, 5, 10, 0, 0).getTime();
 const securities = new Securities(START);
@@ -501,4 +502,22 @@ test("collateral moves between a client's two accounts, and nobody else's", () =
   const refused = [move('RB', shares, other, 100), move('RB', credit, shares, 100), move('RB', shares, credit, 5000)];
   const noPair = '两个账户不属于同一客户的普通账户和信用账户';
   expect(refused).toEqual([noPair, noPair, '可用数量不足']);
+});
+
+test('how far the tasks of an account have come counts what is traded at the exchanges, and no cancelled rest', () => {
+  place({ qty: 1000 });
+  place({ stkcode: '204001', bsflag: '0R', qty: 10, price: 2 });
+  clock.advance(1000);
+  const waiting = place({
+    stkcode: '600002',
+    pricemode: '2',
+    price: 0.9 * securities.get('1', '600002')!.close,
+    qty: 100,
+  });
+  const rows = () => taskProgress(exchange.accounts.values(), exchange.instrs.values(), securities);
+  expect(rows()).toMatchObject([{ projectid: NORMAL, sellTaskamt: 0 }]);
+  const [{ buyMatchamt, buyTaskamt }] = rows() as [{ buyMatchamt: number; buyTaskamt: number }];
+  expect(buyTaskamt).toBeGreaterThan(buyMatchamt);
+  exchange.cancelInstr(waiting.instrsno!, rowsOf('instr').find((row) => row.stkcode === '600002')!.stkid as string);
+  expect(Number(rows()[0]!['buyTaskamt'])).toBeLessThan(buyTaskamt);
 });
