@@ -1,4 +1,3 @@
-import type { Clock } from '../../../base/core/common/clock';
 import { formatDate } from '../../../base/core/common/date';
 import { div } from '../../../base/core/common/decimal';
 import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
@@ -7,31 +6,19 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic } from '../algorithms';
 import { algorithmsOf, cardsOf } from '../base-info/accounts';
 import { ISSUE_PRICE, offerOf } from '../funds';
-import type { Prices } from '../prices';
-import type { Securities, Security } from '../securities';
+import type { Security } from '../securities';
 import type { Project } from '../seed-projects';
-import type { Account } from './account';
-import { type Covers, isLocking } from './covers';
-import type { CreditBook } from './credit';
+import type { Books, ExchangeHost } from './books';
+import { isLocking } from './covers';
 import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment } from './deals';
 import { fundRefusal, lackingShares } from './fund-shares';
 import { futuresRefusal } from './futures';
 import { makeUpRefusal } from './make-ups';
 import { isBlacklisted } from './risk';
-import type { InstrLine, InstrRow, PriceChoice } from './rows';
+import type { InstrLine, PriceChoice } from './rows';
 import { isTransfer, transferRefusal } from './transfers';
 
 // What the firm takes, and why it refuses the rest.
-
-export interface AdmissionHost {
-  clock: Clock;
-  prices: Prices;
-  securities: Securities;
-  accounts: ReadonlyMap<number, Account>;
-  credit: CreditBook;
-  covers: Covers;
-  instrOf(instrsno: number, stkid: string): InstrRow | undefined;
-}
 
 export interface Asked {
   line: InstrLine;
@@ -45,23 +32,28 @@ export interface Asked {
 const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, futuresRefusal, issueRefusal, fundRefusal];
 
 export class Admission {
-  constructor(private readonly host: AdmissionHost) {}
+  constructor(
+    private readonly host: Pick<ExchangeHost, 'clock' | 'prices' | 'securities'>,
+    private readonly books: Pick<Books, 'accounts' | 'credit' | 'covers' | 'instrOf'>,
+  ) {}
 
   /** Why a line can't be placed, or ''. */
   refusal(line: InstrLine): string {
     if (isTransfer(line.bsflag)) {
-      const { accounts, securities } = this.host;
+      const { accounts } = this.books;
+      const { securities } = this.host;
       const to = accounts.get(Number(line.more['targetprojectid']));
       return transferRefusal(line, accounts.get(line.projectid), to, securities.get(line.market, line.stkcode));
     }
-    if (isLocking(line.bsflag)) return this.host.covers.lockRefusal(line);
+    if (isLocking(line.bsflag)) return this.books.covers.lockRefusal(line);
     return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
   }
 
   /** What a line comes to, or why it is refused. */
   examine(line: InstrLine) {
     const refuse = (error: string) => ({ error });
-    const { accounts, securities, clock, credit, covers } = this.host;
+    const { securities, clock } = this.host;
+    const { accounts, credit, covers } = this.books;
     const account = accounts.get(line.projectid);
     if (!account) return refuse('资产单元不存在');
     const { project } = account;
@@ -81,7 +73,7 @@ export class Admission {
     }
     const card = more['secuid'];
     if (card && !cardsOf(project, market).includes(String(card))) return refuse('股东卡不存在或不属于该市场');
-    const isDone = madeUp && makeUpRefusal(this.host.instrOf(madeUp.instrsno, madeUp.stkid), line);
+    const isDone = madeUp && makeUpRefusal(this.books.instrOf(madeUp.instrsno, madeUp.stkid), line);
     if (isDone) return refuse(isDone);
     const unfit = algorithmRefusal(more, clock.now());
     if (unfit) return refuse(unfit);
@@ -115,7 +107,8 @@ export class Admission {
 
   /** Why a loan can't be paid off, or borrowed securities given back, or ''. */
   repaymentRefusal({ projectid, market, stkcode, bsflag, qty, more }: InstrLine): string {
-    const { accounts, securities, credit } = this.host;
+    const { securities } = this.host;
+    const { accounts, credit } = this.books;
     const account = accounts.get(projectid);
     const isCash = bsflag === bsFlagConst.XJHK;
     const security = isCash ? undefined : securities.get(market, stkcode);

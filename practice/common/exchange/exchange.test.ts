@@ -329,10 +329,10 @@ test('an algorithm orders slice by slice, never more than the instruction, and s
   clock.advance(9_000);
   expect(seen(done)).toEqual([0, 0, 0, '0']);
   const instr = exchange.findInstr(done, '1', '600000');
-  exchange.operateAlgorithm(instr, true);
+  exchange.algorithms.operate(instr, true);
   clock.advance(22_000);
   expect(seen(done)).toEqual([0, 0, 0, '9']);
-  exchange.operateAlgorithm(instr, false);
+  exchange.algorithms.operate(instr, false);
   clock.advance(10_000);
   expect(seen(done)).toEqual([400, 400, 2, '0']);
   // what a slice left open goes into the next one

@@ -133,12 +133,12 @@ export const tradeHandlers: Handlers = {
     exchange.stopChase(instr, letter(params.cancelflag) === '1'),
   ),
 
-  [PB_LBM.STOP_ALGO_OPERATE]: onAlgorithms((exchange, instr) => exchange.operateAlgorithm(instr, true)),
-  [PB_LBM.RESTART_ALGO_OPERATE]: onAlgorithms((exchange, instr) => exchange.operateAlgorithm(instr, false)),
+  [PB_LBM.STOP_ALGO_OPERATE]: onAlgorithms((exchange, instr) => exchange.algorithms.operate(instr, true)),
+  [PB_LBM.RESTART_ALGO_OPERATE]: onAlgorithms((exchange, instr) => exchange.algorithms.operate(instr, false)),
   [PB_LBM.MODIFY_ALGO_OPERATE]: onAlgorithms((exchange, instr, { algo_paramvalue, modifyprice }) => {
     const params: unknown = JSON.parse(textOf(algo_paramvalue) || 'null');
     return isRecord(params)
-      ? exchange.changeAlgorithm(instr, params, numberOf(modifyprice) || 0)
+      ? exchange.algorithms.change(instr, params, numberOf(modifyprice) || 0)
       : { errmsg: '缺少算法参数' };
   }),
 

@@ -1,0 +1,156 @@
+import type { Clock } from '../../../base/core/common/clock';
+import { formatDate } from '../../../base/core/common/date';
+import { buildStkid } from '../../../base/core/common/trade/markets';
+import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { contractType } from '../../../base/core/common/vocabulary/codes';
+import type { Prices } from '../prices';
+import type { Random } from '../random';
+import type { Securities, Security } from '../securities';
+import { type Project, seedHoldings, seedSchemes } from '../seed-projects';
+import type { FirmWorkflows } from '../workflows';
+import { Account } from './account';
+import { Covers, isCovered } from './covers';
+import { type Contract, CreditBook, worthOf } from './credit';
+import type { Change, HoldingRow, InstrRow, OrderRow, Topic } from './rows';
+
+// What the firm has written down: accounts and the day's records. What one event changes is told once, as it is at its end.
+
+export interface ExchangeHost {
+  clock: Clock;
+  random: Random;
+  prices: Prices;
+  securities: Securities;
+  projects: readonly Project[];
+  /** Everything that one event changed. */
+  publish(changes: Change[]): void;
+  workflows: Pick<FirmWorkflows, 'find' | 'next'>;
+}
+
+/** An instruction is told before its orders, and these before their matches. */
+const topics: readonly Topic[] = [
+  'instr',
+  'order',
+  'match',
+  'credit.contract',
+  'credit.cash.private',
+  'stkhold',
+  'asset',
+];
+
+export class Books {
+  readonly accounts: ReadonlyMap<number, Account>;
+  readonly instrs = new Map<string, InstrRow>();
+  readonly orders = new Map<number, OrderRow>();
+  readonly matches = new Map<string, TradeRow & { projectid: number }>();
+  readonly credit: CreditBook;
+  readonly covers: Covers;
+  /** Of the event under way. */
+  private readonly changes = new Map<string, Change>();
+  private readonly touched = new Map<Account, Set<string>>();
+
+  constructor(protected readonly host: ExchangeHost) {
+    const { projects, securities, prices } = host;
+    this.credit = new CreditBook(projects, securities);
+    this.accounts = new Map(projects.map((project) => [project.projectid, new Account(project, securities, prices)]));
+    for (const account of this.accounts.values()) {
+      for (const [schemeid, name] of seedSchemes(account.project)) account.schemes.set(schemeid, name);
+      for (const { market, code, qty, ...scheme } of seedHoldings(account.project, securities)) {
+        account.hold(securities.get(market, code)!, qty, scheme);
+      }
+      this.credit.seed(account.project, securities, this.moment().date);
+      // some of what was borrowed can go back
+      for (const { market, stkcode, unrepaid_contract_qty } of this.credit.open(
+        account.project.projectid,
+        contractType.securities,
+      )) {
+        account.hold(securities.get(market, stkcode)!, unrepaid_contract_qty / 2);
+      }
+    }
+    this.covers = new Covers({ accounts: this.accounts, securities, instrs: () => this.instrs.values() });
+  }
+
+  /** Every record of some projects as it is now. */
+  records(projectids: ReadonlySet<number>): Change[] {
+    const all: Change[] = [];
+    for (const [projectid, account] of this.accounts) {
+      if (!projectids.has(projectid)) continue;
+      all.push({ topic: 'asset', projectid, row: account.assetRow() });
+      for (const holding of account.holdings.values()) {
+        all.push({ topic: 'stkhold', projectid, row: account.holdingRow(holding) });
+      }
+    }
+    const collect = (topic: Topic, rows: Iterable<TradeRow & { projectid: number }>) => {
+      for (const row of rows) {
+        if (projectids.has(row.projectid)) all.push({ topic, projectid: row.projectid, row: { ...row } });
+      }
+    };
+    collect('instr', this.instrs.values());
+    collect('order', this.orders.values());
+    collect('match', this.matches.values());
+    collect(
+      'credit.contract',
+      [...this.credit.contracts.values()].map((one) => this.valued(one)),
+    );
+    collect('credit.cash.private', this.credit.reserved.values());
+    return all;
+  }
+
+  /** A contract with what it has brought until now. */
+  valued(contract: Contract): Contract {
+    return { ...contract, ...worthOf(contract, this.host.prices.quote(this.security(contract)).last) };
+  }
+
+  account({ projectid }: { projectid: number }): Account {
+    return this.accounts.get(projectid)!;
+  }
+
+  security({ market, stkcode }: { market: string; stkcode: string }): Security {
+    return this.host.securities.get(market, stkcode)!;
+  }
+
+  /** Of the money and the holding only the end of the event is told. */
+  changedAccount(of: InstrRow | OrderRow): void {
+    const account = this.account(of);
+    const touched = this.touched.get(account) ?? new Set();
+    for (const { kid } of account.holdingsOf(this.security(of), String(of.direction), of)) touched.add(kid);
+    this.touched.set(account, touched);
+    const covering = isCovered(of.bsflag) && this.covers.recount(account, of.market);
+    if (covering) this.changedHolding(covering);
+  }
+
+  changedHolding({ account, holding }: { account: Account; holding?: HoldingRow | undefined }): void {
+    const touched = this.touched.get(account) ?? new Set();
+    this.touched.set(account, holding ? touched.add(holding.kid) : touched);
+  }
+
+  changed(topic: Topic, projectid: number, row: TradeRow): void {
+    this.changes.set(`${topic}:${row.kid}`, { topic, projectid, row: { ...row } });
+  }
+
+  publish(): void {
+    for (const [account, holdings] of this.touched) {
+      const { projectid } = account.project;
+      for (const kid of holdings) this.changed('stkhold', projectid, account.holdingRow(account.holdings.get(kid)!));
+      this.changed('asset', projectid, account.assetRow());
+    }
+    this.touched.clear();
+    if (!this.changes.size) return;
+    const changes = [...this.changes.values()].sort((a, b) => topics.indexOf(a.topic) - topics.indexOf(b.topic));
+    this.changes.clear();
+    this.host.publish(changes);
+  }
+
+  moment(): { date: number; time: number } {
+    const now = new Date(this.host.clock.now());
+    return { date: Number(formatDate('yyyyMMdd', now)), time: Number(formatDate('hhmmss', now)) };
+  }
+
+  findInstr(instrsno: number, market: string, stkcode: string): InstrRow | undefined {
+    return this.instrOf(instrsno, buildStkid(market, stkcode));
+  }
+
+  instrOf(instrsno: number, stkid: string): InstrRow | undefined {
+    return this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }));
+  }
+}

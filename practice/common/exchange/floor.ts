@@ -1,0 +1,234 @@
+import { add, div, round, sub } from '../../../base/core/common/decimal';
+import { getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isETFStkType } from '../../../base/core/common/trade/security-kinds';
+import {
+  confirm_status_const as confirmed,
+  last_order_flag_const,
+  MatchExcuteStatus,
+  match_type_const,
+  order_exec_status_const,
+  order_status_const as orderStatus,
+} from '../../../base/core/common/vocabulary/codes';
+import { isListedFund, offerOf } from '../funds';
+import type { Security } from '../securities';
+import type { Books, ExchangeHost } from './books';
+import type { Contract } from './credit';
+import { type Deal, dealOf, isOfHolding } from './deals';
+import { exchangeBasket, lackingShares } from './fund-shares';
+import { closesEarlier } from './futures';
+import { money, noteActor, pick } from './instr-notes';
+import type { InstrRow, OrderRow, Trader } from './rows';
+
+// The orders in the market: they wait until the price comes to them, and are matched there.
+
+export class Floor {
+  private readonly waiting = new Set<OrderRow>();
+  private lastOrder = 0;
+  private lastMatch = 0;
+
+  constructor(
+    private readonly host: Pick<ExchangeHost, 'prices' | 'random' | 'securities'>,
+    private readonly books: Books,
+  ) {}
+
+  isWaiting(order: OrderRow): boolean {
+    return this.waiting.has(order);
+  }
+
+  /** Orders meet the market wherever it has come to their price. */
+  match(): void {
+    for (const order of this.waiting) {
+      const security = this.books.security(order);
+      const deal = dealOf(order.bsflag)!;
+      if (deal.kind === 'fund') {
+        if (isListedFund(security) && offerOf(security).isIssued) this.confirm(order, security, deal);
+        continue;
+      }
+      const { bid, ask } = this.host.prices.quote(security);
+      const price = deal.side === 'buy' ? ask : bid;
+      const meets = deal.side === 'buy' ? order.orderprice >= price : order.orderprice <= price;
+      if (deal.kind !== 'request' && deal.kind !== 'exercise' && meets) this.fill(order, security, deal, price);
+    }
+  }
+
+  withdrawOf({ kid }: InstrRow): void {
+    for (const order of this.waiting) if (order.instrkid === kid) this.withdraw(order);
+  }
+
+  private fill(order: OrderRow, security: Security, deal: Deal, price: number): void {
+    const left = sub(order.orderqty, order.matchqty);
+    const units = Math.floor((left / security.unit) * (0.4 + this.host.random()));
+    this.settle(order, security, deal, price, Math.min(left, Math.max(1, units) * security.unit));
+  }
+
+  /** An issuer does all that was asked, or nothing: shares may have been sold since the request was taken. */
+  private confirm(order: OrderRow, security: Security, deal: Deal): void {
+    const { securities } = this.host;
+    const account = this.books.account(order);
+    const { bsflag, orderqty: qty } = order;
+    const instr = this.books.instrs.get(order.instrkid as string)!;
+    const way = instr['chaneltype'];
+    const lacking = lackingShares(securities, account, security, { bsflag, qty, way });
+    if (lacking) {
+      this.withdraw(order);
+      Object.assign(order, { orderstatus: orderStatus.wasteOrder, remark: lacking });
+      instr.lastorderflag = last_order_flag_const.wasteOrder;
+      return this.books.changedAccount(order);
+    }
+    this.settle(order, security, deal, order.orderprice, qty);
+    if (!isETFStkType(security.stktype)) return;
+    for (const share of exchangeBasket(securities, account, security, { isCreation: deal.opens, qty, way })) {
+      this.books.changedHolding({ account, holding: account.holding(share, deal.direction) });
+    }
+  }
+
+  private settle(order: OrderRow, security: Security, deal: Deal, price: number, qty: number): void {
+    const account = this.books.account(order);
+    const instr = this.books.instrs.get(order.instrkid as string)!;
+    const { amount, fee } = account.settle(deal, security, qty, price, order);
+    this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
+    for (const { topic, row } of this.books.credit.matched(
+      order,
+      { qty, price, amount, fee },
+      this.books.moment().date,
+    )) {
+      this.books.changed(
+        topic,
+        order.projectid,
+        topic === 'credit.contract' ? this.books.valued(row as Contract) : row,
+      );
+    }
+
+    order.matchqty = add(order.matchqty, qty);
+    order.matchamt = add(order.matchamt, amount);
+    order.avg_matchprice = price;
+    order.hs_clearfee = add(order.hs_clearfee as number, fee);
+    const isDone = order.matchqty === order.orderqty;
+    order.orderstatus = isDone ? orderStatus.complete : orderStatus.partsComplete;
+    this.freeze(order, security, sub(order.orderqty, order.matchqty), -qty);
+    if (isDone) this.waiting.delete(order);
+
+    instr.matchqty = add(instr.matchqty, qty);
+    instr.matchamt = add(instr.matchamt, amount);
+    instr.avg_matchprice = round(div(instr.matchamt, instr.matchqty, security.multiplier), 4);
+    instr.hs_clearfee = add(instr.hs_clearfee as number, fee);
+    const { complete, partsComplete } = MatchExcuteStatus;
+    instr.matchexcutestatus = instr.matchqty === instr.instrqty ? complete : partsComplete;
+    this.books.changed('order', order.projectid, order);
+    this.books.changed('instr', instr.projectid, instr);
+    this.books.changedAccount(order);
+  }
+
+  private addMatch(order: OrderRow, numbers: TradeRow): void {
+    const { projectid, fundid, market, stkcode, stkid, stkname, bsflag, direction, hedgeflag, ordersno } = order;
+    const matchsno = ++this.lastMatch;
+    const now = this.books.moment();
+    const match = {
+      kid: getMatchKeyID({ trddate: now.date, matchsno }),
+      ...{ matchsno, business_id: String(matchsno), trddate: now.date, matchtime: now.time },
+      ...{ projectid, fundid, combid: 0, market, stkcode, stkid, stkname, bsflag, direction, hedgeflag, ordersno },
+      ...{ matchtype: match_type_const.match, orderkid: order.kid, orderprice: order.orderprice, ...numbers },
+      ...pick(order, 'instrsno', 'instrsnomodi', 'instrkid', 'assetkid', 'stkholdkid', 'ordertime', 'instr_bsflag'),
+      ...pick(order, 'directoperid', 'directopername', 'orderoperid', 'orderopername', 'instrtype', 'instrsource'),
+      ...pick(order, 'schemeid', 'ori_paramvalue', 'orderlocalid', 'local_report_no', 'local_group_no'),
+    };
+    this.books.matches.set(match.kid, match);
+    this.books.changed('match', projectid, match);
+  }
+
+  /** Sends an order to the market. It may come back at once as a waste order. */
+  send(instr: InstrRow, qty: number, price: number, user: Trader): number {
+    const security = this.books.security(instr);
+    const { highest, lowest } = this.host.prices.quote(security);
+    const isWaste = dealOf(instr.bsflag)!.kind !== 'fund' && highest > 0 && (price > highest || price < lowest);
+    const ordersno = ++this.lastOrder;
+    const now = this.books.moment();
+    noteActor(instr, user, 'doneList', 'endList');
+    const order: OrderRow = {
+      ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
+      ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
+      ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
+      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close', 'secuid'),
+      kid: getOrderKeyID({ orderdate: now.date, ordersno }),
+      ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
+      ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
+      ...{ ori_paramvalue: instr.ori_param_value_instr_stk, orderoperid: user.uid, orderopername: user.name },
+      ...{ orderprice: price, orderqty: qty, orderamt: money(price, qty, security), orderfrozen_bal: 0 },
+      ...{ matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, cancelqty: isWaste ? qty : 0 },
+      orderstatus: isWaste ? orderStatus.wasteOrder : orderStatus.completeReported,
+      remark: isWaste ? '委托价格超出涨跌幅限制' : '',
+    };
+    this.books.orders.set(ordersno, order);
+    instr.order_counts++;
+    instr.lastorderflag = isWaste ? last_order_flag_const.wasteOrder : '0';
+    instr.confirmstatus = confirmed.CommonApproveYes;
+    Object.assign(instr, { orderoperid: user.uid, orderopername: user.name });
+    if (isWaste) instr.remark = order.remark;
+    else {
+      instr.orderqty = add(instr.orderqty, qty);
+      // a part leaves the rest in the dealer's hands
+      if (instr.orderqty === instr.instrqty) instr.awaitlist = [];
+      this.reserve(instr, sub(instr.instrqty, instr.orderqty));
+      this.freeze(order, security, qty, qty);
+      this.waiting.add(order);
+    }
+    this.tellOrdered(instr, security);
+    this.books.changed('order', order.projectid, order);
+    this.books.changed('instr', instr.projectid, instr);
+    this.books.changedAccount(order);
+    return ordersno;
+  }
+
+  withdraw(order: OrderRow): void {
+    const instr = this.books.instrs.get(order.instrkid as string)!;
+    const security = this.books.security(order);
+    const left = sub(order.orderqty, order.matchqty);
+    this.waiting.delete(order);
+    this.freeze(order, security, 0, -left);
+    order.cancelqty = left;
+    order.orderstatus = order.matchqty ? orderStatus.parisRevoke : orderStatus.completeRevoke;
+    instr.orderqty = sub(instr.orderqty, left);
+    this.reserve(instr, sub(instr.instrqty, instr.orderqty));
+    this.tellOrdered(instr, security);
+    this.books.changed('order', order.projectid, order);
+    this.books.changed('instr', instr.projectid, instr);
+  }
+
+  private tellOrdered(instr: InstrRow, security: Security): void {
+    const { notExec, partExec, complete } = order_exec_status_const;
+    instr.orderamt = money(instr.instrprice, instr.orderqty, security);
+    instr.orderexcutestatus = instr.orderqty === instr.instrqty ? complete : instr.orderqty ? partExec : notExec;
+  }
+
+  /** Keeps money, or the holding, for what of an instruction is not ordered yet. */
+  reserve(instr: InstrRow, qty: number): void {
+    const deal = dealOf(instr.bsflag)!;
+    const security = this.books.security(instr);
+    const account = this.books.account(instr);
+    const cost = account.costOf(deal, security, qty, instr.instrprice);
+    account.freeze('reserved', sub(cost, instr.instrfrozen_bal));
+    instr.instrfrozen_bal = cost;
+    if (!isOfHolding(deal)) return;
+    const more = sub(qty, instr.instrfrozen_qty);
+    for (const holding of account.holdingsOf(security, deal.direction, instr)) {
+      holding.instrfrozen_qty = add(holding.instrfrozen_qty, more);
+      if (closesEarlier(security.market, instr)) holding.earlierfrozen = add(holding.earlierfrozen, more);
+    }
+    instr.instrfrozen_qty = qty;
+  }
+
+  /** The same for what of an order is not matched yet; `more` is how much that has grown. */
+  private freeze(order: OrderRow, security: Security, qty: number, more: number): void {
+    const deal = dealOf(order.bsflag)!;
+    const account = this.books.account(order);
+    const cost = account.costOf(deal, security, qty, order.orderprice);
+    account.freeze('ordered', sub(cost, order.orderfrozen_bal));
+    order.orderfrozen_bal = cost;
+    if (!isOfHolding(deal)) return;
+    for (const holding of account.holdingsOf(security, deal.direction, order)) {
+      holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
+      if (closesEarlier(security.market, order)) holding.earlierfrozen = add(holding.earlierfrozen, more);
+    }
+  }
+}
