@@ -233,10 +233,20 @@ export class FastOrder extends OrderModel {
     this.fastHost.touched();
   }
 
+  private get isNumberedByUser(): boolean {
+    return this.numberedBy !== '' && this.numberedBy === this.stockKey;
+  }
+
+  /** The quantity that was typed for a cancelled order stands for what that had left: the rest of it was matched. */
+  takeRest(ordered: number, left: number): void {
+    if (!this.isNumberedByUser || numberOf(this.form.values.num) !== ordered) return;
+    const unit = this.at === 'Buy' ? this.security?.buyunit || 1 : 1;
+    this.form.set({ num: String(Math.floor(left / unit) * unit || '') });
+  }
+
   /** Not while the user is at it, or has said how much he wants. */
   fillNum(): void {
-    const isTyped = this.numberedBy !== '' && this.numberedBy === this.stockKey;
-    if (this.isNumEntered || isTyped) return;
+    if (this.isNumEntered || this.isNumberedByUser) return;
     this.form.set({ num: this.usual > 0 ? String(this.usual) : '' });
   }
 

@@ -27,6 +27,7 @@ let clock: ManualClock;
 let quotes: Emitter<CachedQuote>;
 let faults: Emitter<string>;
 let holding: number;
+let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
 const ends = new Map<string, OrderEnd>();
 const send = vi.fn<SendOrder>();
 const mayTrade = vi.fn(async () => true);
@@ -64,7 +65,7 @@ function open(stored: Record<string, string> = {}) {
     orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
     queryMoney: async () => 0,
     endOf: (kid) => ends.get(kid) ?? 'open',
-    cancelledOf: () => 9900,
+    cancelledOf: () => cancelled,
   });
   return { trade, watching: trade.watch() };
 }
@@ -84,6 +85,7 @@ beforeEach(() => {
   [quotes, faults] = [new Emitter(), new Emitter()];
   holding = 0;
   ends.clear();
+  cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
   mayTrade.mockReset().mockResolvedValue(true);
   send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
 });
@@ -245,6 +247,20 @@ describe('a cancel and Enter', () => {
     expect(trade.now.form.errorMsg).toContain(told);
     await end(trade, 'cancelled');
     expect(send).toHaveBeenCalledTimes(1);
+  });
+
+  test('order what the old one had left, where it was matched in part', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.now.typeNum('1000');
+    trade.enter();
+    await settle();
+    cancelled = { ordered: 1000, cancelled: 650, isSame: true };
+    trade.reorder.begin(['1']);
+    trade.enter();
+    await end(trade, 'cancelled');
+    expect(sent().map(([, , qty]) => qty)).toEqual([1000, 600]);
   });
 
   test('wait for what the old order had tied up, and for nothing once that is free', async () => {

@@ -22,8 +22,8 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   /** Told of a security that was chosen, before anything can be ordered: false clears it. */
   mayTrade(stock: ChosenSecurity): Promise<boolean>;
   endOf(kid: string): OrderEnd;
-  /** How much of an order was taken back. */
-  cancelledOf(kid: string): number;
+  /** What an order was for, and how much of it was taken back. `isSame`: the form is for the same security and side. */
+  cancelledOf(kid: string, order: FastOrder): { ordered: number; cancelled: number; isSame: boolean };
 }
 
 /** So soon after a code the Enter is still meant for that: a whole code is taken before it. */
@@ -219,7 +219,9 @@ export class FastTrade implements Disposable {
     processLog.info('[fastTrade]', '触发撤单的预下单逻辑，下单');
     const { active, clock } = this;
     const order = this.sides[active];
-    const freed = kids.reduce((sum, kid) => add(sum, this.host.cancelledOf(kid)), 0);
+    const before = kids.map((kid) => this.host.cancelledOf(kid, order));
+    const freed = add(0, ...before.map(({ cancelled }) => cancelled));
+    if (before.every(({ isSame }) => isSame)) order.takeRest(add(0, ...before.map(({ ordered }) => ordered)), freed);
     const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     this.begin(active, true);
     const waiting = new DisposableStore();

@@ -28,6 +28,7 @@ import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
 import { FastTrade } from '../common/fast-trade';
 import { dayTraderGroups, fastGroups, fastKeys, type SettingOption } from '../common/settings-fields';
+import { isOrderLike } from './open-orders';
 import { orderAllIn } from './order-all-in';
 
 // What the two fast trading screens stand on, and how they differ.
@@ -133,7 +134,13 @@ export class FastDesk {
           ...{ isPopupNotNeedSign: true, isSupportT0: true },
         }),
       endOf,
-      cancelledOf: (kid) => numberOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_CANCELQTY]) || 0,
+      cancelledOf(kid, order) {
+        const row = tradeCacheStore.getOrder(kid) ?? {};
+        const [ordered, cancelled] = [PBDicts.FN_ORDERQTY, PBDicts.FN_CANCELQTY].map(
+          (field) => numberOf(row[field]) || 0,
+        ) as [number, number];
+        return { ordered, cancelled, isSame: isOrderLike(order)(row) };
+      },
     });
     this.following = accounts.onChange(this.followAccount);
     this.followAccount();

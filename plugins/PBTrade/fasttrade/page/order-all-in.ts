@@ -1,6 +1,5 @@
 import { User } from '@ob/renderer';
 import {
-  businessProps,
   CashType,
   getStkid,
   type LbmAnswer,
@@ -18,7 +17,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import type { FastOrder } from '../common/fast-order';
-import { isOpen } from './open-orders';
+import { isOpen, isOrderLike } from './open-orders';
 
 /** The firm finds out the quantity, after it has cancelled what the trader has open on this side. */
 export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promise<RowOutcome> {
@@ -28,11 +27,8 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promi
   const row = { projectid, market, stkcode, bsflag, price: value.price };
   const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty: order.most }]);
   if (isCancelOrder) return { row, state: 'kept', reason: '已取消' };
-  const isResting = (one: TradeRow) =>
-    textOf(one[PBDicts.FN_PROJECTID]) === textOf(projectid) &&
-    [one[PBDicts.FN_MARKET], one[PBDicts.FN_STKCODE]].join() === [market, stkcode].join() &&
-    businessProps[textOf(one[PBDicts.FN_BSFLAG])]?.opType === order.at &&
-    isOpen(one);
+  const isMeant = isOrderLike(order);
+  const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
   const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));
   const request = {
