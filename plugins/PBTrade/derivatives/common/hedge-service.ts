@@ -134,10 +134,13 @@ export class HedgeService implements Disposable {
     return [...new Set([...Object.keys(waitingPieces(publicCache)), ...Object.keys(sentHedges(publicCache).toOrder)])];
   }
 
-  /** Nothing of them goes out from now on. Gives those that could not be ended at the firm, or whose end is unknown. */
+  /**
+   * Nothing of them goes out from now on. Gives those that could not be ended at the firm, or whose end is unknown. The
+   * workers go on: hedges of which all has gone out come to their end should the user stay.
+   */
   async endAll(reason: string): Promise<string[]> {
     const uuids = this.unfinished;
-    const { strategies, workers } = this.host;
+    const { strategies } = this.host;
     if (!uuids.length) return [];
     processLog.error('[StopStrategyWhenLogout.hedgeClose] begin', uuids);
     for (const uuid of uuids) {
@@ -146,7 +149,6 @@ export class HedgeService implements Disposable {
       delete invalid[uuid];
       delete toOrder[uuid];
     }
-    workers.dispose();
     const ended = uuids.map(async (uuid) => {
       const node = this.host.hedges()[uuid];
       if (!node) return false;

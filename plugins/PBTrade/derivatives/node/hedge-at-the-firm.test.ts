@@ -1,5 +1,6 @@
 import {
   Emitter,
+  getStkid,
   ManualClock,
   newMessageId,
   PB_LBM,
@@ -99,8 +100,13 @@ const contract = () =>
   [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(({ market }) => market === 'F')!;
 let uuid = '';
 
-/** Buys two shares against futures that are sold, as the form sends it. */
-async function place({ requests, cache }: Window, { publicCache }: ReturnType<typeof follow>, change: TradeRow = {}) {
+/** Buys two shares against futures that are sold, as the form sends it. `price`: of the shares, in per cent of the last. */
+async function place(
+  { requests, cache }: Window,
+  { publicCache }: ReturnType<typeof follow>,
+  change: TradeRow = {},
+  price = 109,
+) {
   uuid = String(newMessageId());
   const { stkcode } = contract();
   const terms = {
@@ -115,7 +121,7 @@ async function place({ requests, cache }: Window, { publicCache }: ReturnType<ty
   const params = { instrtype: '2', ishedgestategy: '1', hedgeuuid: uuid, hedgeparams: JSON.stringify(terms) };
   const shares = ['600000', '600001'].map((code) => {
     const close = Number(firm.securities.get(`1:${code}`)!['closeprice']);
-    return row(SHARES, '1', code, '0B', 400, Math.floor(close * 109) / 100);
+    return row(SHARES, '1', code, '0B', 400, Math.floor(close * price) / 100);
   });
   const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
   const lots = [row(FUTURES, 'F', stkcode, '1W', 3, Math.ceil(limit * 0.95))];
@@ -242,10 +248,18 @@ test(
     expect(followed.warn.mock.calls[0]![0]).toContain('现货第1笔被拒绝：柜台繁忙');
     refused.dispose();
 
+    const resting = await place(window, followed, { priority: '2' }, 92);
+    await vi.waitFor(() => expect([quantities(resting), statusOf(resting)]).toEqual([[400, 400, 3], 4]), WAIT);
     const waiting = await place(window, followed, { isBasis: true, basis: 1e6, symbol: '0' });
     await vi.waitFor(() => expect(statusOf(waiting)).toBe(2), WAIT);
     expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
     expect([statusOf(waiting), followed.service.unfinished, quantities(waiting)]).toEqual([5, [], []]);
+
+    // he stays after all: what has gone out is followed to its end
+    for (const row of booked(resting).filter(({ market }) => market === '1')) {
+      firm.practice.exchange.cancelInstr(row.instrsno, getStkid(row));
+    }
+    await vi.waitFor(() => expect(statusOf(resting)).toBe(5), WAIT);
     followed.service.dispose();
     window.line.close();
   },
