@@ -19,6 +19,8 @@ interface Market {
   readonly line: Disposable;
   readonly quotes: Map<string, CachedQuote>;
   readonly followers: Set<Follower>;
+  /** Why none come, whatever the contract. */
+  fault: string;
 }
 
 /** A contract without a price by then has none: it is unknown, over, or nobody quotes it. */
@@ -40,7 +42,8 @@ export class FuturesMarkets {
     stream.followers.add(follower);
     const known = stream.quotes.get(stkcode);
     if (known) onQuote(known);
-    this.expectQuote(stream, follower);
+    if (stream.fault) onFault(stream.fault);
+    else this.expectQuote(stream, follower);
     return toDisposable(() => {
       follower.waiting?.dispose();
       stream.followers.delete(follower);
@@ -66,12 +69,14 @@ export class FuturesMarkets {
     const line = this.host.subscribe(market, (fault) => {
       // what was pushed before the line was lost is nobody's price any more
       quotes.clear();
+      stream.fault = fault;
       for (const follower of followers) {
+        follower.waiting?.dispose();
         if (fault) follower.onFault(fault);
         else this.expectQuote(stream, follower);
       }
     });
-    const stream: Market = { line, quotes, followers };
+    const stream: Market = { line, quotes, followers, fault: '' };
     this.markets.set(market, stream);
     return stream;
   }

@@ -1,0 +1,31 @@
+import { ManualClock } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { FuturesMarkets } from './futures-markets';
+
+test('who follows a contract hears why no price comes: first of the line, then of the contract', () => {
+  const clock = new ManualClock(0);
+  let tell = (_fault: string) => {};
+  const markets = new FuturesMarkets({
+    clock,
+    subscribe(_market, onFault) {
+      tell = onFault;
+      return { dispose() {} };
+    },
+  });
+  const faults: string[][] = [[], []];
+  const follow = (at: number) =>
+    markets.follow(
+      'F',
+      'IF2701',
+      () => {},
+      (fault) => faults[at]!.push(fault),
+    );
+  follow(0);
+  tell('未连接');
+  follow(1);
+  clock.advance(60_000);
+  expect(faults).toEqual([['未连接'], ['未连接']]);
+  tell('');
+  clock.advance(60_000);
+  expect(faults.map((told) => told.at(-1))).toEqual(['没有行情', '没有行情']);
+});
