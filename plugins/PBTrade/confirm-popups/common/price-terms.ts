@@ -21,6 +21,8 @@ import { calcInstrPrice, type PriceParamStore } from './price-params';
 /** The quotes of a confirmation's rows for as long as it is open. Who reads one hears of the next. */
 export class RowQuotes implements Disposable {
   private readonly ticks = new Map<string, IObservableValue<number>>();
+  /** Resolves when of each has come a price, or why there is none. */
+  readonly told: Promise<unknown>;
   private readonly owned = new DisposableStore();
 
   constructor(
@@ -28,15 +30,23 @@ export class RowQuotes implements Disposable {
     follow: (stock: Watched, onQuote: () => void, onFault: () => void) => Disposable,
     rows: readonly TradeRow[],
   ) {
+    const told: Promise<void>[] = [];
     for (const row of rows) {
       const stock = { market: textOf(row['market']), stkcode: textOf(row['stkcode']) };
       const key = `${stock.market}:${stock.stkcode}`;
       if (this.ticks.has(key)) continue;
       const tick = observable.box(0);
       this.ticks.set(key, tick);
-      const heard = () => runInAction(() => tick.set(tick.get() + 1));
-      this.owned.add(follow(stock, heard, heard));
+      const first = new Promise<void>((resolve) => {
+        const heard = () => {
+          resolve();
+          runInAction(() => tick.set(tick.get() + 1));
+        };
+        this.owned.add(follow(stock, heard, heard));
+      });
+      told.push(first);
     }
+    this.told = Promise.all(told);
   }
 
   readonly quote: TradeCache['quote'] = (market, stkcode) => {
@@ -72,6 +82,10 @@ function worstPrice(quotes: Pick<TradeCache, 'quote'>, row: TradeRow): number {
   const quote = quotes.quote(textOf(row['market']), textOf(row['stkcode']));
   const isSale = row['opType'] === opTypeConst.Sale;
   return numberOf(isSale ? quote?.maxdownvalue : quote?.maxrisevalue) || numberOf(quote?.lastprice) || 0;
+}
+
+export function oldQuoteWarning(quotes: Pick<TradeCache, 'quote'>, { market, stkcode }: TradeRow): string {
+  return quotes.quote(textOf(market), textOf(stkcode))?.isOld ? '行情中断，价格未按最新行情校验' : '';
 }
 
 /** Each row is priced as it was chosen for its kind. */
@@ -112,8 +126,7 @@ export class PriceTerms implements RowTerms {
   }
 
   warningOf(row: TradeRow): string {
-    const isOld = this.quotes.quote(textOf(row['market']), textOf(row['stkcode']))?.isOld;
-    return isOld ? '行情中断，价格未按最新行情校验' : '';
+    return oldQuoteWarning(this.quotes, row);
   }
 
   get refusal(): string {

@@ -10,6 +10,7 @@ import { Confirmation, type ConfirmationHost, type RowTerms } from '../common/co
 import type { PopupConfig } from '../common/popup-config';
 import { keep } from '../common/send-order';
 import { ConfirmContent, type ConfirmContentProps, ConfirmFooter } from './confirm-content';
+import { canTryRisk } from './risk-setting';
 
 const { Lang } = LangUtil;
 const WIDTH = 1140;
@@ -21,7 +22,7 @@ export interface ConfirmationRequest {
   readonly tips?: string;
   /** What holds for all rows, above them. */
   readonly topInfo?: ConfirmContentProps['topInfo'];
-  /** Where the rows can be tried against the risk rules. The trial starts as the confirmation opens. */
+  /** Tries a row against the risk rules, where its account has any. The trial starts as the confirmation opens. */
   readonly tryRow?: ConfirmationHost['tryRow'];
   /** What the user chooses for all rows. He does so beside the title, or above the rows where it takes more room. */
   readonly terms?: RowTerms;
@@ -46,10 +47,11 @@ export interface ConfirmationRequest {
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, tips = '', topInfo = [], tryRow, placed, allows, confirmed } = request;
+  const { config, title, tips = '', topInfo = [], placed, allows, confirmed } = request;
   const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
   const rows = config.initIndexarray?.(request.rows) ?? request.rows;
   const { terms, renewed, header, panel, label = Lang('Save') } = request;
+  const tryRow = canTryRisk(rows.map(({ projectid }) => projectid)) ? request.tryRow : undefined;
   if (!config.dataForRow) {
     ShowMessageBox('提示', `${config.text}尚未开放`);
     return Promise.resolve(undefined);

@@ -10,7 +10,6 @@ import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
 import { openConfirmation } from './open-confirmation';
-import { canTryRisk } from './risk-setting';
 
 const compliance: ComplianceHost = {
   cache: tradeCacheStore,
@@ -35,9 +34,9 @@ export const askedIn =
         rows,
         tips,
         topInfo: items.length ? [items] : [],
+        tryRow,
         confirmed,
       },
-      ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
     });
 
 /** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */

@@ -1,26 +1,18 @@
-import { bsFlagConst, PBDicts as F, LangUtil, numberOf, systemClock, type TradeRow } from '@ob/trade';
+import { bsFlagConst, PBDicts as F, LangUtil, numberOf, type TradeRow } from '@ob/trade';
 import { extendConfig, Popup, toast } from '@ob/ui';
 import type { ReactNode } from 'react';
 import type { Confirmation, ConfirmLine } from '../../confirm-popups/common/confirmation';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { repaymentFault, repaymentRemark, returnRemark } from '../../confirm-popups/common/repayments';
-import { sendRows } from '../../confirm-popups/common/send-order';
-import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
 import { repayRequest } from '../common/repay';
 import './repay.css';
 
 // Pays off loans and gives back borrowed securities. The rows are an offer: the user types what goes back of each.
 
 const { Lang } = LangUtil;
-const sending = {
-  clock: systemClock,
-  send: (request: Parameters<typeof orderRulesRegistry.crdt.instrOrderMulti>[0]) =>
-    orderRulesRegistry.crdt.instrOrderMulti(request),
-};
 
 export interface RepaymentKind {
   readonly title: string;
@@ -48,31 +40,19 @@ const faultOf = (row: TradeRow) => (row['bsflag'] === bsFlagConst.XJHK ? repayme
 export async function askToRepay({ kind, config, rows, tips = '', bar }: Question): Promise<void> {
   const { title, remarkOf } = kind;
   let shown: Confirmation | undefined;
-  const outcomes = await openConfirmation({
-    ...{ config, title, label: title, rows, tips, remarkOf, isOptional: true },
+  await orderWithConfirm({
+    ...{ config, title, caption: title, rows, tips, remarkOf, isOptional: true, requestOf: repayRequest },
     panel(confirmation, close) {
       shown = confirmation;
       return bar(confirmation, close);
     },
-    ...(canTryRisk([...new Set(rows.map(({ projectid }) => projectid))]) && {
-      async tryRow(row) {
-        const request = repayRequest(row, { isTrial: true });
-        return request && (await sending.send(request))[0];
-      },
-    }),
     async allows(agreed) {
       const fault = agreed.map(faultOf).find(Boolean);
       if (fault) toast({ type: 'error', content: fault });
       return !fault && agreesTo(agreed, kind, config, shown?.filter);
     },
-    async confirmed(agreed) {
-      const sent = sendRows(sending, agreed, (row) => repayRequest(row)!);
-      followOutcomes(title, agreed.length, sent);
-      return sent;
-    },
+    send: (request) => orderRulesRegistry.crdt.instrOrderMulti(request),
   });
-  const told = outcomes?.filter(({ row }) => numberOf(row['qty']) > 0) ?? [];
-  if (told.length) tellOutcomes(title, told);
 }
 
 const Grid = extendConfig()({

@@ -9,9 +9,12 @@ import {
   opTypeConst,
   PriceMode,
   PriceType,
+  type TradeCache,
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { RowTerms } from '../../confirm-popups/common/confirmation';
+import { oldQuoteWarning } from '../../confirm-popups/common/price-terms';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
@@ -25,6 +28,27 @@ export function otherPrice(
 ): number {
   const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
   return quote ? followedPrice(quote, PriceType.MATCH_PRICE_ONE, isBuy) || lastPrice(quote) : 0;
+}
+
+/** Rows that take the best price of the other side: what that is when they go out, not when the user was asked. */
+export class OtherSidePrices implements RowTerms {
+  readonly refusal = '';
+  readonly tips = '';
+  readonly choice = '';
+
+  constructor(private readonly quotes: Pick<TradeCache, 'quote'>) {}
+
+  applied(row: TradeRow): TradeRow {
+    const contract = { market: textOf(row['market']), stkcode: textOf(row['stkcode']) };
+    const isBuy = getFtBuySellAndDirection(textOf(row['bsflag'])).buysell === ftBuySellFlag.Buy;
+    return { ...row, price: otherPrice(this.quotes, contract, isBuy) || row['price'] };
+  }
+
+  warningOf(row: TradeRow): string {
+    return oldQuoteWarning(this.quotes, row);
+  }
+
+  agreed(): void {}
 }
 
 /** Orders that close what is held, at the best price of the other side. */

@@ -19,7 +19,7 @@ import type { OrderHost } from '../../order-entry/common/order-price';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import { cleanCode } from './code-filter';
 import { futuresClicks, futuresTarget, riseOf, withLevels } from './futures-book';
-import { closeRows } from './futures-close';
+import { closeRows, OtherSidePrices } from './futures-close';
 import { futuresForm } from './futures-form';
 import { openRows, reckonOpening } from './futures-open';
 import { futuresRequest } from './futures-orders';
@@ -119,6 +119,19 @@ describe('what the account can do', () => {
       params: { td_close: '0', businclass: '4', investstrategy: '止盈' },
     });
   });
+});
+
+test('what is closed goes out at the other side’s price of that moment, and says when prices have stopped', () => {
+  let now: CachedQuote = { ...quote, market: 'H', stkcode: 'rb2701' };
+  const quotes = { quote: () => now } as ConstructorParameters<typeof OtherSidePrices>[0];
+  const [row] = closeRows(quotes, [
+    { kid: 'a', projectid: 1, market: 'H', stkcode: 'rb2701', direction: 'S', t0stkavl: 5 },
+  ]);
+  const prices = new OtherSidePrices(quotes);
+  now = { ...now, saleprice1: 3510 };
+  expect([row!['price'], prices.applied(row!)['price'], prices.warningOf(row!)]).toEqual([3501, 3510, '']);
+  now = { ...now, isOld: true };
+  expect(prices.warningOf(row!)).toContain('行情中断');
 });
 
 test('more of what is held is opened on its side, in any contract of its kind', () => {

@@ -1,6 +1,5 @@
 import { CacheStore, host } from '@ob/renderer';
 import {
-  DisposableStore,
   PBDicts as F,
   isFtMarket,
   type ListAction,
@@ -11,10 +10,8 @@ import {
   textOf,
 } from '@ob/trade';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
-import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { futuresHoldings } from '../../query-panels/common/holdings/futures-holdings';
 import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
@@ -32,9 +29,9 @@ import { cancelInstructions, chaseInstructions, mayPlace, orderActions } from '.
 import { listHost, matchesHost } from '../../query-panels/page/list-host';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
 import { ContractPrices } from '../common/contract-prices';
-import { closeRows, reckonClosing } from '../common/futures-close';
+import { closeRows, OtherSidePrices, reckonClosing } from '../common/futures-close';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
 import { contractsLike, openRows, reckonOpening } from '../common/futures-open';
 import { futuresRequest } from '../common/futures-orders';
@@ -56,94 +53,80 @@ const held: LiveRecords = {
 const prices = new ContractPrices((contract, onQuote, onFault) => quoteWatch.follow(contract, onQuote, onFault));
 const values = new HoldingValues({ ...valueSources, records: held, onQuote: prices.onQuote, look: prices.look });
 
-const sending = {
-  clock: systemClock,
-  send: (request: Parameters<typeof orderRulesRegistry.futures.instrOrderMulti>[0]) =>
-    orderRulesRegistry.futures.instrOrderMulti(request),
-};
-
 const recordsOf = (datas: readonly TradeRow[]): TradeRow[] =>
   datas.flatMap((row): TradeRow[] => {
     const record = tradeCacheStore.getStkhold().get(textOf(row[F.FN_KID]));
     return record ? [record] : [];
   });
 
+/** So long prices are waited for, of contracts that nobody has looked at yet. */
+const PRICES = 1500;
+const { futures } = orderRulesRegistry;
+
 interface Deal {
   readonly config: PopupConfig;
   readonly caption: string;
-  readonly rows: readonly TradeRow[];
+  /** Of all that may be ordered the prices are followed until the user has decided. */
+  readonly contracts: readonly TradeRow[];
+  rows(): readonly TradeRow[];
   /** What a row comes to that the user has changed. */
   reckon(row: TradeRow): TradeRow;
+  readonly none: string;
 }
 
-/** Asks, unless the user wants no question, tries against the risk rules, and sends one instruction a row. */
-async function order({ config, caption, rows, reckon }: Deal): Promise<readonly TradeRow[]> {
-  const confirmed = (agreed: readonly TradeRow[], remark: string) => {
-    const outcomes = sendRows(sending, agreed, (row) => futuresRequest(row, { remark }));
-    followOutcomes(caption, agreed.length, outcomes);
-    return outcomes;
-  };
-  const isSilent = config.settingHandler.getVal(config.popupKey)?.noLongerRemind;
-  const outcomes = isSilent
-    ? await confirmed(rows, '')
-    : await openConfirmation({
-        ...{ config, title: `${caption}确认`, label: caption, rows, reckon, confirmed },
-        ...(canTryRisk(rows.map(({ projectid }) => projectid)) && {
-          tryRow: async (row) => (await sending.send(futuresRequest(row, { isTrial: true })))[0],
-        }),
-      });
-  return outcomes ? tellOutcomes(caption, outcomes).map((row) => row['holding'] as TradeRow) : [];
+/** One instruction a row. Who wants no question is asked all the same when some price is old, or there is none. */
+async function order({ config, caption, contracts, none, ...deal }: Deal): Promise<readonly TradeRow[]> {
+  const quotes = rowQuotes(contracts);
+  try {
+    await raceTimeout(quotes.told, PRICES, undefined, systemClock);
+    const rows = deal.rows();
+    if (!rows.length) {
+      notice(caption, none);
+      return [];
+    }
+    const isPriced = ({ market, stkcode }: TradeRow) => {
+      const quote = quotes.quote(textOf(market), textOf(stkcode));
+      return quote !== undefined && !quote.isOld;
+    };
+    return await orderWithConfirm({
+      ...{ config, title: `${caption}确认`, caption, rows, reckon: deal.reckon, terms: new OtherSidePrices(quotes) },
+      isSilent: Boolean(config.settingHandler.getVal(config.popupKey)?.noLongerRemind) && rows.every(isPriced),
+      requestOf: futuresRequest,
+      send: (request) => futures.instrOrderMulti(request),
+    });
+  } finally {
+    quotes.dispose();
+  }
 }
 
 const close: ListAction = {
   ...{ id: 'closeFutures', action: 'clean-stk-hold', caption: '平仓', isShown: mayPlace },
   log: ['[FuturesHoldQry.showSaleStkhold]', '[期货持仓-平仓]'],
   key: () => textOf(host.prefs.getPref('pbtradeshortcuts')['clean_stk_hold']),
-  async run(datas) {
-    const rows = closeRows(tradeCacheStore, recordsOf(datas));
-    if (rows.length) {
-      return order({ config: Config.pageConf.futureHoldSale, caption: '平仓', rows, reckon: reckonClosing });
-    }
-    notice('平仓', '未选中可平仓的持仓');
-    return [];
+  run(datas) {
+    const held = recordsOf(datas).filter(isOfFutures);
+    return order({
+      ...{ config: Config.pageConf.futureHoldSale, caption: '平仓', none: '未选中可平仓的持仓', contracts: held },
+      ...{ rows: () => closeRows(tradeCacheStore, held), reckon: reckonClosing },
+    });
   },
 };
-
-/** So long prices are waited for, of contracts that nobody has looked at yet. */
-const PRICES = 1500;
 
 const open: ListAction = {
   ...{ id: 'openFutures', action: 'add-stk-hold', caption: '加仓', isShown: mayPlace },
   log: ['[FuturesHoldQry.addStkhold]', '[期货持仓-加仓]'],
-  async run(datas) {
+  run(datas) {
     const held = recordsOf(datas).filter(isOfFutures);
-    if (!held.length) {
-      notice('加仓', '未选中任何持仓');
-      return [];
-    }
     const listed = [...CacheStore.futuresInfo.values()];
-    const wanted = held.flatMap((row) =>
+    const contracts = held.flatMap((row) =>
       contractsLike(listed, { market: textOf(row[F.FN_MARKET]), stkcode: textOf(row[F.FN_STKCODE]) }),
     );
-    const following = new DisposableStore();
-    const quoted = [...new Set(wanted)].map(
-      (contract) =>
-        new Promise<void>((resolve) => {
-          following.add(
-            quoteWatch.follow(
-              contract,
-              () => resolve(),
-              () => resolve(),
-            ),
-          );
-        }),
-    );
-    await raceTimeout(Promise.all(quoted), PRICES, undefined, systemClock);
-    const { futures } = orderRulesRegistry;
-    const rows = openRows(tradeCacheStore, futures, listed, held);
-    const reckon = (row: TradeRow) => reckonOpening(tradeCacheStore, futures, row);
-    const config = Config.pageConf.futureHoldOpen;
-    return order({ config, caption: '加仓', rows, reckon }).finally(() => following.dispose());
+    return order({
+      ...{ config: Config.pageConf.futureHoldOpen, caption: '加仓', none: '未选中可加仓的持仓' },
+      contracts: contracts.map(({ market, stkcode }) => ({ market, stkcode })),
+      rows: () => openRows(tradeCacheStore, futures, listed, held),
+      reckon: (row) => reckonOpening(tradeCacheStore, futures, row),
+    });
   },
 };
 

@@ -15,24 +15,20 @@ import {
   SchemeManageAction,
   SchemeStatus,
   storeEvent,
-  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
-import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { PriceParams } from '../../confirm-popups/page/price-params';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { standardBonds } from '../../rules/common/hold-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
 import {
   type HoldingDeal,
   type HoldingOrderRow,
@@ -75,13 +71,7 @@ const deals = {
   },
 } as const;
 
-const sending = {
-  clock: systemClock,
-  send: (request: Parameters<typeof orderRulesRegistry.stock.instrOrderMulti>[0]) =>
-    orderRulesRegistry.stock.instrOrderMulti(request),
-};
-
-/** Asks, tries against the risk rules, sends one order a row and tells what became of each. */
+/** Sold as far as they can be, or brought to what their scheme wants. */
 async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Promise<readonly TradeRow[]> {
   const { entry: config, caption, title, none } = deals[deal];
   const rows = holdingOrderRows(cache, recordsOf(datas), deal);
@@ -89,12 +79,6 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
     notice(none[0], none[1]);
     return [];
   }
-  const requestOf = (row: TradeRow, wishes?: { remark?: string; isTrial?: boolean }) =>
-    holdingOrderRequest(cache, row as HoldingOrderRow, deal, wishes);
-  const tryRow = async (row: TradeRow): Promise<LbmAnswer | undefined> => {
-    const request = requestOf(row, { isTrial: true });
-    return request && (await sending.send(request))[0];
-  };
   const { popupKey, settingHandler } = config;
   const store = new PriceParamStore(cache, rows, settingHandler.getVal(popupKey)?.priceParam, popupKey);
   const quotes = rowQuotes(rows);
@@ -102,8 +86,8 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
     settingHandler.save(popupKey, 'priceParam', choices),
   );
   const ratio = deal === CLEAN ? new ReduceHoldRatioStore() : undefined;
-  const outcomes = await openConfirmation({
-    ...{ config, title, label: caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
+  return orderWithConfirm({
+    ...{ config, title, caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
     terms: ratio ? new ReduceTerms(cache, ratio, prices) : prices,
     header: (confirmation) => (
       <div className="reduce-header">
@@ -111,17 +95,10 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
         <PriceParams store={store} />
       </div>
     ),
-    ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
-    async confirmed(agreed, remark) {
-      const sent = agreed.filter((row) => orderedQty(cache, row) > 0 && requestOf(row));
-      const held = agreed.filter((row) => !sent.includes(row));
-      const outcomes = sendRows(sending, sent, (row) => requestOf(row, { remark })!);
-      followOutcomes(caption, sent.length, outcomes);
-      return [...(await outcomes), ...keep(held, '数量不足一个交易单位')];
-    },
+    requestOf: (row, wishes) =>
+      orderedQty(cache, row) > 0 ? holdingOrderRequest(cache, row as HoldingOrderRow, deal, wishes) : undefined,
+    send: (request) => orderRulesRegistry.stock.instrOrderMulti(request),
   }).finally(() => quotes.dispose());
-  if (!outcomes) return [];
-  return tellOutcomes(caption, outcomes).map((row) => (row as HoldingOrderRow).holding);
 }
 
 const reduce: ListAction = {

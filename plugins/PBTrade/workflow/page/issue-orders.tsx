@@ -20,7 +20,6 @@ import { orderConfirm } from '../../confirm-popups/common/send-order';
 import { askToSignAgain } from '../../confirm-popups/page/agreement-prompt';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -116,7 +115,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
         ...{ title, label: action, rows: asked, terms },
         header: (confirmation) => <IssueHeader {...{ terms, prices, confirmation }} />,
         panel: <IssueParams {...{ terms, selection }} />,
-        ...(canTryRisk(asked.map(({ projectid }) => projectid)) && { tryRow: (row) => tryRow(inUnits(row)) }),
+        tryRow: (row) => tryRow(inUnits(row)),
         allows: async (chosen) => {
           const { algorithm } = terms;
           if (!(await mayUseAlgorithm(chosen, algorithm))) return false;

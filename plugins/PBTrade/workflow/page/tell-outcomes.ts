@@ -13,10 +13,12 @@ export function followOutcomes(action: string, count: number, outcomes: Promise<
   const waiting = systemClock.after(PATIENCE, () =>
     MessageApi.show({ type: 'info', content, autoClose: false, className: own }),
   );
-  void outcomes.finally(() => {
+  const end = () => {
     waiting.dispose();
     MessageApi.destroy(own);
-  });
+  };
+  // who sent them hears of a fault
+  outcomes.then(end, end);
 }
 
 /** Says once what became of an action's rows, and gives those that need nothing more. A fault stays until it is read. */

@@ -1,0 +1,47 @@
+import { type LbmAnswer, numberOf, systemClock, type TradeRow } from '@ob/trade';
+import { keep, sendRows } from '../../confirm-popups/common/send-order';
+import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import { followOutcomes, tellOutcomes } from './tell-outcomes';
+
+export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirmed'> {
+  /** What the user calls it. */
+  readonly caption: string;
+  /** A row's own request. Nothing where its quantity comes to none. */
+  requestOf(row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest | undefined;
+  send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+  /** The user wants no question. */
+  readonly isSilent?: boolean;
+  /** The risk rules have no say in it. */
+  readonly isUntried?: boolean;
+}
+
+/**
+ * What a list's button does that orders something for each ticked row: asks, tries the rows against the risk rules, sends
+ * one request a row and tells once what became of them. Gives those that need nothing more, as the list knows them: a row
+ * may stand for a `holding`.
+ */
+export async function orderWithConfirm(orders: RowOrders): Promise<readonly TradeRow[]> {
+  const { caption, requestOf, send, isSilent, isUntried, ...question } = orders;
+  const confirmed = async (agreed: readonly TradeRow[], remark: string) => {
+    const requests = new Map<TradeRow, InstrOrderRequest>();
+    for (const row of agreed) {
+      const request = requestOf(row, { remark });
+      if (request) requests.set(row, request);
+    }
+    const sent = sendRows({ clock: systemClock, send }, [...requests.keys()], (row) => requests.get(row)!);
+    followOutcomes(caption, requests.size, sent);
+    const held = agreed.filter((row) => !requests.has(row));
+    return [...(await sent), ...keep(held, '数量不足一个交易单位')];
+  };
+  async function tryRow(row: TradeRow): Promise<LbmAnswer | undefined> {
+    const request = requestOf(row, { isTrial: true });
+    return request && (await send(request))[0];
+  }
+  const outcomes = isSilent
+    ? await confirmed(question.rows, '')
+    : await openConfirmation({ label: caption, ...question, confirmed, ...(!isUntried && { tryRow }) });
+  // of an offer the user leaves what he doesn't want
+  const wanted = outcomes?.filter(({ row }) => !question.isOptional || numberOf(row['qty']) > 0) ?? [];
+  return tellOutcomes(caption, wanted).map((row) => (row['holding'] ?? row) as TradeRow);
+}
