@@ -26,6 +26,7 @@ export const optionExercise: OrderBusiness = {
   type: 'stockoption_execute',
   sides: [{ value: EXERCISE, label: '行权', theme: 'buy' }],
   caption: () => '行权',
+  endOf: () => ({ opType: EXERCISE }),
   fields,
   lines: ['stock', 'num'],
   steps: ['stock', 'num'],

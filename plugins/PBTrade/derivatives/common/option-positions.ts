@@ -18,6 +18,12 @@ const { GGQQMP, GGQQSP, GGQQBP, ZQSD, ZQJS, QQRGXQ, QQRHXQ } = bsFlagConst;
 /** How each side of a holding is closed. */
 const closing: Readonly<Record<string, string>> = { [right]: GGQQSP, [duty]: GGQQMP, [cover]: GGQQBP };
 
+/** What an order form is told to close a holding. */
+export function endOf(holding: TradeRow): { opType: string; isCover: boolean } {
+  const direction = textOf(holding[F.FN_QQ_HOLD_DIRECTION]);
+  return { opType: closing[direction] ?? GGQQSP, isCover: direction === cover };
+}
+
 const keysOf = (holding: TradeRow): TradeRow => ({
   ...{ kid: holding[F.FN_KID], projectid: holding[F.FN_PROJECTID], market: textOf(holding[F.FN_MARKET]) },
   ...{ stkcode: textOf(holding[F.FN_STKCODE]), holding },

@@ -23,6 +23,7 @@ import {
   stockFields,
 } from '../../order-entry/common/order-business';
 import type { OrderModel } from '../../order-entry/common/order-model';
+import { endOf } from './option-positions';
 
 // The order form for options on funds and shares. Each of its buttons orders on another side of the account: contracts
 // that are bought, sold, or sold against what the client's account for shares has.
@@ -149,6 +150,7 @@ export const optionTrade = ({ isSplit, hint }: OptionSettings): OrderBusiness =>
   flags: ({ form }) => ({ bsflag: form.values.opType, bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY }),
   ...contracts,
   buttons: ({ form }) => (form.values['isCover'] ? covered : normal),
+  endOf,
   input: ({ form }) => ({ isSplit: isSplit(form.values.priceMode) }),
   hint,
 });

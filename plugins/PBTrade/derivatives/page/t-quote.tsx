@@ -46,7 +46,7 @@ export function StockOptionTQuote({ isSeen, toolbar, chosen, onSelect }: TQuoteP
   const current = series.find((one) => one.id === id) ?? series[0];
   const expireDate = current?.days.find((one) => one === day) ?? current?.days[0] ?? '';
   const { lines, fault } = useBoard(isSeen, current?.underlying, expireDate);
-  const { last, close } = useLastPrice(isSeen, current?.underlying);
+  const { last, close, isOld } = useLastPrice(isSeen, current?.underlying);
   if (!current) return <Empty title="没有期权合约" />;
   const nameOf = ({ underlying: { market, stkcode } }: typeof current) =>
     `${textOf(CacheStore.stock(market, stkcode)?.stkname)} ${stkcode}`;
@@ -61,7 +61,9 @@ export function StockOptionTQuote({ isSeen, toolbar, chosen, onSelect }: TQuoteP
               value={current.id}
               onChange={setId}
             />
-            <b className={priceLook(last, close)}>{last ? formatMoneyDefault(last, 3) : '--'}</b>
+            <b className={classes(priceLook(last, close), isOld && 'old')} title={isOld ? '行情中断' : undefined}>
+              {last ? formatMoneyDefault(last, 3) : '--'}
+            </b>
             <RadioGroup
               joined
               label="到期日"
@@ -181,5 +183,5 @@ function useLastPrice(isSeen: boolean, underlying: { market: string; stkcode: st
     return () => watching.dispose();
   }, [isSeen, market, stkcode]);
   const quote = tradeCacheStore.quote(market, stkcode);
-  return { last: numberOf(quote?.lastprice) || 0, close: numberOf(quote?.closeprice) || 0 };
+  return { last: numberOf(quote?.lastprice) || 0, close: numberOf(quote?.closeprice) || 0, isOld: quote?.isOld };
 }

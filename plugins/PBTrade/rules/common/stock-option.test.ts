@@ -100,6 +100,36 @@ describe('what an account lacks for an order', () => {
   });
 });
 
+describe('a form comes to a row for each account', () => {
+  const form = { market: '1', stkcode: '10001', price: 0.5, num: 2, bsflag: '7A', funds: [{ asset: account }] };
+  test.each<[object, number, number]>([
+    [{}, 2, 10_000],
+    [{ bsflag: '7C' }, 1, 7500],
+    [{ bsflag: '7E' }, 2, 0],
+    [{ bsflag: '7F' }, 5, 0],
+  ])('%o: it can do %i, for %i', (over, most, money) => {
+    expect(trade.calcNumMoneyAvail({ ...form, ...over }).numAvail).toBe(most);
+    expect(trade.calcOrderData({ ...form, ...over })).toMatchObject([{ projectid: 5, qty: 2, money }]);
+  });
+
+  test.each([
+    [{ priceMode: '2', isFOK: true }, 'k', true],
+    [{ priceMode: '2', isFOK: false }, '9', false],
+    // chosen before the way of pricing that has none
+    [{ priceMode: '1', isFOK: true, priceTypeSH: 'n', priceTypeSZ: 'a' }, 'n', false],
+    [{ priceMode: '3', isFOK: true, priceType: 'A' }, 'A', false],
+  ])('%o is told as %s', (over, pricetype, isFOK) => {
+    expect(trade.calcOrderData({ ...form, ...over })).toMatchObject([{ pricetype, isFOK }]);
+  });
+
+  test('of what is exercised the account can do what both sides have left', () => {
+    const exercised = { ...form, stkcode: '10004', bsflag: '7G', num: 3 };
+    expect(execute.calcNumMoneyAvail(exercised)).toEqual({ numAvail: 2, placeholder: '可行权2' });
+    expect(execute.validate(exercised)).toMatchObject({ result: false, shouldDoOrder: true });
+    expect(execute.calcOrderData(exercised)).toMatchObject([{ qty: 3, price: 2.5, money: 75_000 }]);
+  });
+});
+
 test('each order is a request of its own, and says when it is covered', async () => {
   sent.length = 0;
   const datas = [row({ bsflag: '7A' }), row({ bsflag: '7E' }), row({ bsflag: '7H' })];

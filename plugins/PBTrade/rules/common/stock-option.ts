@@ -191,7 +191,8 @@ export class StockOptionRules extends OrderRulesBase {
         ...row,
         ...{ fundid, combid: 0, stkName: input.stkName, stktype: contract['stktype'], pricemode },
         pricetype: optionPriceType(input),
-        ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, inputNum: qty, isFOK: input.isFOK },
+        ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, inputNum: qty },
+        isFOK: optionPriceType(input) === FILL_OR_KILL,
         money: this.getMoneyByBSflag(row),
         remark: this.examineRow(row).errorMsg,
       };

@@ -1,0 +1,111 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import type { Practice } from '../../practice/node/practice';
+import { logInFirst } from './logged-in';
+import { until } from './terminal';
+
+// Options from the board to the books of the exchange: bought, written against locked shares, closed and exercised.
+
+const [OPTIONS, SHARES] = [1293, 1289];
+let practice: Practice;
+let main: Page;
+const running = logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    ({ practice, main } = running);
+    await main.getByText('股票期权', { exact: true }).first().click();
+    await main.locator('.t-quote').waitFor();
+    await main.locator('[aria-label=搜索账户]:visible').fill('8812930001');
+    const row = main.locator('.accounts-panel:visible .GridRow');
+    await until('the account', async () => (await row.count()) === 1);
+    await row.locator('.check_box').click();
+  },
+});
+
+const form = () => main.locator('.order-form:visible');
+const field = (name: string) => form().locator(`[data-field=${name}] input`);
+const tabs = () => main.locator('.list-tabs:visible').first();
+/** One of the lists behind 期权持仓, which is called like the first of them. */
+async function openHoldings(list: string): Promise<void> {
+  await tabs().getByText('期权持仓', { exact: true }).first().click();
+  await tabs().getByText('标的持仓', { exact: true }).waitFor();
+  await tabs().getByText(list, { exact: true }).last().click();
+}
+const placed = () => [...practice.exchange.instrs.values()];
+const holding = (stkcode: string, direction: string) =>
+  [...practice.exchange.accounts.get(OPTIONS)!.holdings.values()].find(
+    (one) => one.stkcode === stkcode && one.direction === direction,
+  );
+const held = (stkcode: string, direction: string) => holding(stkcode, direction)?.stkholdqty ?? 0;
+const fund = () =>
+  [...practice.exchange.accounts.get(SHARES)!.holdings.values()].find(
+    ({ stkcode, schemeid }) => stkcode === '510010' && !schemeid,
+  )!;
+
+async function agree(title: string): Promise<void> {
+  const dialog = main.getByRole('dialog', { name: title });
+  const before = placed().length;
+  await until('the trial', () => dialog.getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await until('the instruction', () => placed().length > before);
+  await dialog.waitFor({ state: 'detached' });
+}
+
+/** So much better for the others that it is met at once, and not so far from the market's that the user is asked. */
+async function better(input: ReturnType<typeof field>, factor: number): Promise<void> {
+  await until('a price', async () => Number(await input.inputValue()) > 0);
+  await input.fill((Number(await input.inputValue()) * factor).toFixed(4));
+}
+
+async function order(code: string, quantity: string, factor: number, button: string): Promise<void> {
+  await until('the form to be free', async () => !(await form().locator('[aria-busy=true]').count()));
+  await field('stock').fill(code);
+  await better(field('price'), factor);
+  await field('num').fill(quantity);
+  await form().getByRole('button', { name: button }).click();
+  await agree('下单确认');
+}
+
+it('takes a contract from the board, and a key that is held down orders it once', async () => {
+  const cell = main.locator('.t-quote tbody tr').first().locator('td.pick').first();
+  await cell.click();
+  const code = (await cell.getAttribute('title'))!;
+  await until('the contract', async () => (await field('stock').inputValue()) === code);
+  await better(field('price'), 1.2);
+  await field('num').fill('3');
+  for (let press = 0; press < 20; press++) await main.keyboard.down('Enter');
+  await main.getByRole('dialog', { name: '下单确认' }).waitFor();
+  for (let press = 0; press < 20; press++) await main.keyboard.down('Enter');
+  await main.keyboard.up('Enter');
+  expect(placed()).toHaveLength(0);
+  await agree('下单确认');
+  await until('the holding', () => held(code, '0') === 3);
+  expect(placed()).toMatchObject([{ bsflag: '7A', stkcode: code, instrqty: 3, projectid: OPTIONS }]);
+
+  // its day is today
+  await main.getByRole('tab', { name: '期权行权' }).click();
+  await field('stock').fill(code);
+  await field('num').fill('2');
+  await until('what can be exercised', () => form().getByText('可行权').isVisible());
+  await field('num').press('Enter');
+  await agree('行权确认');
+  expect(placed().at(-1)).toMatchObject({ bsflag: '7G', instrqty: 2 });
+  const books = practice.exchange.accounts.get(OPTIONS)!;
+  expect(books.holdingRow(holding(code, '0')!)['opt_hedge_amount']).toBe(1);
+  await main.getByRole('tab', { name: '期权交易' }).click();
+});
+
+it('locks shares and writes calls on them', async () => {
+  await openHoldings('标的持仓');
+  const row = tabs().locator('.GridRow:visible', { hasText: '510010' }).first();
+  await row.locator('.check_box').click();
+  await tabs().getByRole('button', { name: '锁仓' }).click();
+  await agree('锁仓确认');
+  expect(fund()).toMatchObject({ locked: 200_000, covering: 0 });
+
+  await form().getByText('备兑', { exact: true }).click();
+  await until('what is covered', () => form().getByRole('button', { name: '备兑开仓' }).isVisible());
+  await order('10006006', '4', 0.8, '备兑开仓');
+  await until('the covered calls', () => held('10006006', '2') === 4);
+  expect(fund()).toMatchObject({ locked: 200_000, covering: 40_000 });
+});
