@@ -23,7 +23,7 @@ interface PanelKind {
   size?: readonly [width: number, height: number];
   tags?: readonly string[];
   desc?: string;
-  // biome-ignore lint/suspicious/noExplicitAny: each has its own properties, which its README names
+  // biome-ignore lint/suspicious/noExplicitAny: each has properties of its own
   component: ComponentType<any>;
 }
 

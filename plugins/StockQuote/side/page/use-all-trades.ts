@@ -14,6 +14,8 @@ interface AllTrades {
   isBegun: boolean;
 }
 
+/** So many of those that count as new may have been in the list already: none must be missing between two pages. */
+const SPARE = 5;
 const nothing: AllTrades = { held: [], fresh: 0, isWhole: false, isBegun: false };
 
 /** The day's trades, of which the first so many are wanted: 0 until that is known. Another `turn` begins with the newest. */
@@ -52,13 +54,13 @@ export function useAllTrades(market: string, code: string, wanted: number, turn:
   }, [market, code, isSized, turn]);
 
   const fetchOlder = useEffectEvent((ticks: StockTick) => {
-    const moment = lastMoment(held);
-    const count = wanted - held.length + moment;
+    const again = lastMoment(held) + SPARE;
+    const count = wanted - held.length + again;
     ticks.onUpdate((page) =>
       setTrades((before) => ({ ...before, held: withOlder(before.held, page), isWhole: page.length < count })),
     );
     ticks.onFailure(setFailure);
-    ticks.set(market, code, undefined, count, held.length + trades.fresh - moment, false);
+    ticks.set(market, code, undefined, count, Math.max(0, held.length + trades.fresh - again), false);
   });
   const isShort = held.length > 0 && held.length < wanted && !isWhole;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what came may not have been enough
