@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Emitter, isRecord, type Port, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { type Clock, Emitter, isRecord, ManualClock, type Port, type TradeRow, textOf } from '@ob/trade';
 import { openSocket } from '@ob/workers';
 import { expect, it, vi } from 'vitest';
 import { FuturesQuoteConnectionProxy } from '../../../../base/backend/common/quote/futures-quote-proxy';
@@ -12,7 +12,7 @@ import { FuturesMarkets } from '../../data/common/futures-markets';
 import { runFuturesWorker } from '../common/futures-worker';
 
 /** The window's way to the quotes: all of it but the screens. */
-function openWindow({ origin, sites }: Practice) {
+function openWindow({ origin, sites }: Practice, clock: Clock) {
   const answers = new Emitter<unknown>();
   let hear = (_message: unknown, _ports: Port[]) => {};
   const port = {
@@ -21,12 +21,12 @@ function openWindow({ origin, sites }: Practice) {
       hear = listener;
     },
   } as unknown as Port;
-  runFuturesWorker({ clock: systemClock, openSocket, port, env: {} });
+  runFuturesWorker({ clock, openSocket, port, env: {} });
   hear({ type: 'READY', payload: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } }, []);
   const postMessage = (payload: unknown) => hear({ type: 'REQUEST', payload }, []);
   const proxy = new FuturesQuoteConnectionProxy({ postMessage, onMessage: answers.event });
   const markets = new FuturesMarkets({
-    clock: systemClock,
+    clock,
     subscribe: (market, onFault) => {
       const held = ['realtime', 'basis'].map((kind) => proxy.subscribe(`quote.${kind}.mkt.${market}`, onFault));
       return { dispose: () => held.forEach((one) => void one.dispose()) };
@@ -42,10 +42,19 @@ function openWindow({ origin, sites }: Practice) {
 it('follows a contract, goes on at another site when one is lost or silent, and says when there is none', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'futures-quotes-'));
   const practice = await startPractice({ folder, quotesEvery: 100 });
-  const { proxy, markets } = openWindow(practice);
+  const clock = new ManualClock(Date.now());
+  const { proxy, markets } = openWindow(practice, clock);
   const contract = new Securities(Date.now()).of(({ code }) => code.startsWith('IF'))[0]!;
   const heard: (CachedQuote | string)[] = [];
-  const until = (test: () => boolean) => vi.waitUntil(test, { timeout: 60_000, interval: 20 });
+  const until = (test: () => boolean) =>
+    vi.waitUntil(
+      () => {
+        // the window's time passes faster than the firm's, and still leaves that time to answer
+        clock.advance(100);
+        return test();
+      },
+      { timeout: 60_000, interval: 20 },
+    );
   const prices = () => heard.filter((one) => typeof one !== 'string');
   try {
     proxy.initConnection('100001', '', 'northCentre');

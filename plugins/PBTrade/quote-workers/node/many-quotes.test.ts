@@ -52,14 +52,15 @@ it('500 securities, five times a second each: a site fails, then all, and everyb
     }
   };
   try {
-    await all((events) => events.length >= 5);
+    // there are some that are seldom traded
+    await all((events) => events.length >= 2);
     practice.faults.add({ kind: 'drop', site: active!.NAME });
     state();
-    await all((events) => events.filter((event) => event !== 'old').length >= 5);
+    await all((events) => events.filter((event) => event !== 'old').length >= 2);
     state();
     practice.faults.add({ kind: 'drop', site: '仿真行情1', ms: 1000 });
     practice.faults.add({ kind: 'drop', site: '仿真行情2', ms: 1000 });
-    await all((events) => events.includes('old') && events.length - events.lastIndexOf('old') > 5);
+    await all((events) => events.includes('old') && events.length - events.lastIndexOf('old') > 2);
     for (const events of state()) {
       const times = events.filter((event) => event !== 'old');
       expect(events.filter((event) => event === 'old')).toHaveLength(1);

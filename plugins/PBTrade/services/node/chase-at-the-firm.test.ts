@@ -75,6 +75,9 @@ test('what somebody else has ordered is chased at one terminal alone', async () 
   const instr = await place(window);
   await vi.waitFor(() => expect(window.cache.getInstr(instr.kid)).toMatchObject({ algostatus: '2' }));
   expect([queued(), tellLeft.mock.calls, instr.algostatus]).toEqual([[], [], '2']);
+  // else the windows that come next find it left
+  window.requests.stopAutoAddOrder([window.cache.getInstr(instr.kid)!], false, true);
+  await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
   service.dispose();
   window.line.close();
 });
