@@ -26,7 +26,7 @@ const form = () => main.locator('.order-form:visible');
 const field = (name: string) => form().locator(`[data-field=${name}] input`);
 const tabs = () => main.locator('.list-tabs:visible').first();
 /** One of the lists behind 期权持仓, which is called like the first of them. */
-async function openHoldings(list: string): Promise<void> {
+async function openHoldings(list: '期权持仓' | '标的持仓'): Promise<void> {
   await tabs().getByText('期权持仓', { exact: true }).first().click();
   await tabs().getByText('标的持仓', { exact: true }).waitFor();
   await tabs().getByText(list, { exact: true }).last().click();
@@ -95,7 +95,7 @@ it('takes a contract from the board, and a key that is held down orders it once'
   await main.getByRole('tab', { name: '期权交易' }).click();
 });
 
-it('locks shares and writes calls on them', async () => {
+it('locks shares, writes calls on them, and buys these back', async () => {
   await openHoldings('标的持仓');
   const row = tabs().locator('.GridRow:visible', { hasText: '510010' }).first();
   await row.locator('.check_box').click();
@@ -108,4 +108,26 @@ it('locks shares and writes calls on them', async () => {
   await order('10006006', '4', 0.8, '备兑开仓');
   await until('the covered calls', () => held('10006006', '2') === 4);
   expect(fund()).toMatchObject({ locked: 200_000, covering: 40_000 });
+
+  // a moment after an order its page shows the instructions
+  await until('the list', async () => {
+    await openHoldings('期权持仓');
+    return tabs().getByText('备兑方').isVisible();
+  });
+  await tabs().locator('.GridRow:visible', { hasText: '备兑方' }).locator('.check_box').click();
+  await tabs().getByRole('button', { name: '平仓' }).click();
+  const dialog = main.getByRole('dialog', { name: '期权持仓平仓' });
+  await dialog.getByText('限价', { exact: true }).click();
+  await better(dialog.locator('.GridRow input').first(), 1.2);
+  await until('its end', async () => {
+    // what was typed is tried first
+    await dialog
+      .getByRole('button', { name: '确定' })
+      .click({ timeout: 2000 })
+      .catch(() => {});
+    return !(await dialog.isVisible());
+  });
+  await until('nothing left', () => held('10006006', '2') === 0);
+  expect(placed().at(-1)).toMatchObject({ bsflag: '7F', instrqty: 4 });
+  expect(fund().covering).toBe(0);
 });

@@ -2,7 +2,6 @@ import { LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { OptionRow } from '../../rules/common/stock-option';
@@ -30,7 +29,7 @@ export const sendExercise: SendOrder = (request, about) => {
     confirm: ({ rows, tips, tryRow, confirmed }) =>
       openConfirmation({
         ...{ config: entry, title: LangUtil.Lang('行权确认'), rows, tips, confirmed, remarkOf: exerciseRemark },
-        ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
+        tryRow,
       }),
   };
   return orderConfirm(host, request, about);

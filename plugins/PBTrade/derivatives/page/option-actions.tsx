@@ -1,21 +1,17 @@
 import { User } from '@ob/renderer';
-import { LangUtil, type LbmAnswer, type ListAction, type TradeRow, userPostsOf } from '@ob/trade';
+import { LangUtil, type ListAction, type TradeRow, userPostsOf } from '@ob/trade';
 import { ShowMessageBox } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
-import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { PriceParams } from '../../confirm-popups/page/price-params';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { RowOutcome } from '../../order-entry/common/contracts';
 import { cancelInstructions, chaseInstructions, makeUpInstructions } from '../../query-panels/page/list-actions';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { orderWithConfirm, type RowOrders } from '../../workflow/page/order-with-confirm';
 import { closingRows, exerciseRows, lockingRows } from '../common/option-positions';
 import { hasOwnPrice, optionRequest } from '../common/option-requests';
 import { exerciseRemark, exerciseSending } from './exercise-send';
@@ -29,39 +25,21 @@ const mayTrade = () => {
   return posts.isFirstPoint || posts.isOA;
 };
 
-interface Positions {
+type Positions = Omit<RowOrders, 'config' | 'requestOf' | 'send'> & {
   readonly entry: PopupKey;
-  readonly title: string;
-  readonly caption: string;
-  readonly rows: readonly TradeRow[];
-  readonly sending?: typeof optionSending;
-}
+  readonly send?: RowOrders['send'];
+  /** The user knows that his prices may interrupt the trade. */
+  isInterrupting?(): boolean;
+};
 
-/** Asks about the rows, sends them one by one and tells what became of each. Gives the holdings that are done with. */
-async function orderPositions(
-  { entry, title, caption, rows, sending = optionSending }: Positions,
-  more: Partial<ConfirmationRequest> & { isInterrupting?: () => boolean } = {},
-): Promise<readonly TradeRow[]> {
-  const { isInterrupting = () => false, ...asked } = more;
-  const outcomes = await openConfirmation({
-    ...{ config: Config.pageConf[entry], title, rows, remarkOf },
-    ...asked,
-    async confirmed(agreed): Promise<readonly RowOutcome[]> {
-      const sent = sendRows(sending, agreed, (row) => optionRequest(row, {}, isInterrupting()));
-      followOutcomes(caption, agreed.length, sent);
-      return sent;
-    },
+/** Gives the holdings that are done with. */
+function orderPositions({ entry, isInterrupting = () => false, ...orders }: Positions): Promise<readonly TradeRow[]> {
+  return orderWithConfirm({
+    ...{ config: Config.pageConf[entry], remarkOf, send: optionSending.send, label: Lang('Save') },
+    ...orders,
+    requestOf: (row, wishes) => optionRequest(row, wishes, isInterrupting()),
   });
-  return outcomes ? tellOutcomes(caption, outcomes).map((row) => row['holding'] as TradeRow) : [];
 }
-
-const tryRow =
-  (sending: typeof optionSending) =>
-  async (row: TradeRow): Promise<LbmAnswer | undefined> =>
-    (await sending.send(optionRequest(row, { isTrial: true })))[0];
-
-const trials = (rows: readonly TradeRow[], sending = optionSending) =>
-  canTryRisk(rows.map(({ projectid }) => projectid)) ? { tryRow: tryRow(sending) } : {};
 
 function tellNone(caption: string): readonly TradeRow[] {
   ShowMessageBox(Lang('Hint'), `请选择可${caption}的持仓`);
@@ -80,19 +58,17 @@ const closePositions: ListAction = {
     const quotes = rowQuotes(rows);
     const save = (choices: TradeRow) => settingHandler.save(entry, 'priceParam', choices);
     let isInterrupting = false;
-    return orderPositions(
-      { entry, rows, title: '期权持仓平仓', caption: '平仓' },
-      {
-        ...{ ...trials(rows), terms: new PriceTerms(tradeCacheStore, store, quotes, save) },
-        header: () => <PriceParams store={store} />,
-        async allows(agreed) {
-          const { isContinue, isFusing } = await OptionPriceRiskCheck(agreed.filter(hasOwnPrice));
-          isInterrupting = isFusing;
-          return isContinue;
-        },
-        isInterrupting: () => isInterrupting,
+    return orderPositions({
+      ...{ entry, rows, title: '期权持仓平仓', caption: '平仓' },
+      terms: new PriceTerms(tradeCacheStore, store, quotes, save),
+      header: () => <PriceParams store={store} />,
+      async allows(agreed) {
+        const { isContinue, isFusing } = await OptionPriceRiskCheck(agreed.filter(hasOwnPrice));
+        isInterrupting = isFusing;
+        return isContinue;
       },
-    ).finally(() => quotes.dispose());
+      isInterrupting: () => isInterrupting,
+    }).finally(() => quotes.dispose());
   },
 };
 
@@ -103,11 +79,10 @@ const exercise: ListAction = {
     const rows = exerciseRows(datas, (market, stkcode) => tradeCacheStore.getStockOption(market, stkcode));
     if (!rows.length) return tellNone('行权');
     const told = rows.map((row) => ({ ...row, remark: exerciseRemark(row) }));
-    const sending = exerciseSending;
-    return orderPositions(
-      { entry: 'stockOptionBatchExecute', rows: told, title: '行权确认', caption: '行权', sending },
-      { ...trials(rows, sending), remarkOf: exerciseRemark },
-    );
+    return orderPositions({
+      ...{ entry: 'stockOptionBatchExecute', rows: told, title: '行权确认', caption: '行权' },
+      ...{ send: exerciseSending.send, remarkOf: exerciseRemark },
+    });
   },
 };
 
@@ -129,7 +104,15 @@ const locking = (isLock: boolean): ListAction => {
         return [];
       }
       const entry = isLock ? 'stockOptionLockHold' : 'stockOptionUnLockHold';
-      return orderPositions({ entry, rows, title: `${caption}确认`, caption }, { tips, remarkOf: lockRemark });
+      return orderPositions({
+        entry,
+        rows,
+        title: `${caption}确认`,
+        caption,
+        tips,
+        remarkOf: lockRemark,
+        isUntried: true,
+      });
     },
   };
 };

@@ -4,7 +4,6 @@ import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-
 import { optionTopInfo } from '../../confirm-popups/common/top-info';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
@@ -61,7 +60,7 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
           ...optionTopInfo(tradeCacheStore, { ...rows[0]!, splitOrderSetting: setting }),
           ...(items.length ? [items] : []),
         ],
-        ...(canTryRisk(rows.map(({ projectid }) => projectid)) && { tryRow }),
+        tryRow,
       }),
   };
   const outcomes = await orderConfirm(host, request, about);
