@@ -48,6 +48,8 @@ it('a click on an offer buys at its price, once', async () => {
   const offer = main.locator('.order-book:visible .level.sale').first();
   const price = Number((await offer.getAttribute('data-price'))!.replace(',', ''));
   await offer.click();
+  // an Enter that is still held when the confirmation has gone would click it again
+  expect(await offer.evaluate((level) => level.matches(':focus'))).toBe(false);
   await dialog().waitFor();
   await agree();
   const [instr, ...others] = placed().slice(before);

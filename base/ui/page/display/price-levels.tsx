@@ -43,6 +43,8 @@ export function PriceLevels(props: PriceLevelsProps) {
         data-price={texts[0]}
         data-bsflag={side}
         disabled={!price || !(onClick ?? onDoubleClick)}
+        // the form keeps the keys: an Enter, meant for it or still held down, would click the price again and order anew
+        onMouseDown={(event) => event.preventDefault()}
         onClick={press(onClick)}
         onDoubleClick={press(onDoubleClick)}
       >
