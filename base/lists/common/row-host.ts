@@ -21,14 +21,21 @@ export interface RowAccount {
   readonly exfundacct?: unknown;
 }
 
+/** What an account is called everywhere: its product and its own name. */
+export const accountNameOf = (account: RowAccount | undefined): string =>
+  `${textOf(account?.fundname)}/${textOf(account?.projectname)}`;
+
+/** To choose from. */
+export const accountOption = (account: RowAccount) => ({
+  value: textOf(account.projectid),
+  label: accountNameOf(account),
+});
+
 /** What a row says of its account. */
 export function accountValues(host: RowHost) {
   const of = (row: TradeRow) => host.account(row[F.FN_PROJECTID]);
   return {
-    [F.FN_FUNDNAME_PROJECTNAME]: (row: TradeRow) => {
-      const account = of(row);
-      return `${textOf(account?.fundname)}/${textOf(account?.projectname)}`;
-    },
+    [F.FN_FUNDNAME_PROJECTNAME]: (row: TradeRow) => accountNameOf(of(row)),
     [F.FN_CUSTID_S]: (row: TradeRow) => textOf(of(row)?.custid).replace(/(.{4})(?=.)/g, '$1 '),
     [F.FN_CUSTID]: (row: TradeRow) => textOf(of(row)?.custid),
     [F.FN_EX_FUNDACCT]: (row: TradeRow) => textOf(of(row)?.exfundacct),

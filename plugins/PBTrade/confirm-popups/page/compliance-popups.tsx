@@ -13,7 +13,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { extendConfig, type GridColumn, Icon, Popup } from '@ob/ui';
+import { extendConfig, type GridColumn, Icon, Popup, PopupRows } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { ComplianceAnswer } from '../common/compliance';
 import { accountNames, cellClass, priceTypeText, shownPrice, stockName } from '../common/row-values';
@@ -62,12 +62,12 @@ export async function ComplianceRiskPopup(hits: readonly ComplianceAnswer[]): Pr
   const isWarning = hits.some(({ pellmarStatus }) => !harmless.has(pellmarStatus));
   const content = (
     <div className="confirm-content">
-      <div className="rows" style={{ ['--rows' as string]: Math.min(hits.length, 12) - 1 }}>
+      <PopupRows count={hits.length}>
         <RiskGrid
           {...{ name: 'pellmarRiskDetail', headers: columns, data: hits.map(rowOf), flatten: true }}
           {...{ selectable: true, sortable: true, keySupport: true, paginationVisible: false }}
         />
-      </div>
+      </PopupRows>
       {isWarning && <div className="say refusal">您的交易指令涉及Pellmar交易风险提醒, 请您确认是否继续下单?</div>}
     </div>
   );

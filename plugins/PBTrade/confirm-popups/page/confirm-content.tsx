@@ -1,6 +1,6 @@
 import { WorkflowButton, WorkflowStore } from '@ob/renderer';
 import { PBDicts, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, TextField } from '@ob/ui';
+import { Button, Checkbox, PopupRows, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
@@ -25,8 +25,6 @@ export interface ConfirmContentProps {
   children?: ReactNode;
 }
 
-const MOST_ROWS = 14;
-
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
   const { config, confirmation, tips, topInfo, children } = props;
@@ -40,9 +38,9 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
     <div className="confirm-content">
       <TopInfoTable dataSource={topInfo} />
       {children}
-      <div className="rows" style={{ ['--rows' as string]: Math.min(shown, MOST_ROWS) }}>
+      <PopupRows count={shown} sums>
         <ConfirmGrid config={config} confirmation={confirmation} />
-      </div>
+      </PopupRows>
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}

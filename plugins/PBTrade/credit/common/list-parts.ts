@@ -1,4 +1,4 @@
-import { captionOf, Dict, PBDicts as F, type ListDescription, type TradeRow, textOf } from '@ob/trade';
+import { accountNameOf, captionOf, Dict, PBDicts as F, type ListDescription, type TradeRow } from '@ob/trade';
 
 // What the lists of this room say alike.
 
@@ -15,6 +15,5 @@ export function cellClassOf(columns: ListDescription['columns']) {
 export function incompleteNote(accounts: readonly TradeRow[], what: string): string {
   const [first] = accounts;
   if (!first) return '';
-  const name = `${textOf(first['fundname'])}/${textOf(first['projectname'])}`;
-  return `${name}${accounts.length > 1 ? `等${accounts.length}个账户` : ''}的${what}未能查询，列表可能不完整`;
+  return `${accountNameOf(first)}${accounts.length > 1 ? `等${accounts.length}个账户` : ''}的${what}未能查询，列表可能不完整`;
 }

@@ -1,5 +1,5 @@
 import { bsFlagConst, PBDicts as F, LangUtil, numberOf, type TradeRow } from '@ob/trade';
-import { extendConfig, Popup, toast } from '@ob/ui';
+import { extendConfig, Popup, PopupRows, toast } from '@ob/ui';
 import type { ReactNode } from 'react';
 import type { Confirmation, ConfirmLine } from '../../confirm-popups/common/confirmation';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
@@ -58,7 +58,6 @@ export async function askToRepay({ kind, config, rows, tips = '', bar }: Questio
 const Grid = extendConfig()({
   cssClassForCell: ({ label, row }, grid) => (grid.props.reflection as PopupConfig).cssClassForCell?.(label, row) ?? '',
 });
-const MOST_ROWS = 12;
 /** What helped to find the quantity. */
 const settled = new Set<string>([F.FN_DUE_AMOUNT, F.FN_SHORT_AMOUNT, F.FN_REMARK]);
 
@@ -87,7 +86,7 @@ async function agreesTo(
             `确定后将对以下已设置${name}数量的指令进行${name}`
           )}
         </p>
-        <div className="rows" style={{ ['--rows' as string]: Math.min(rows.length, MOST_ROWS) }}>
+        <PopupRows count={rows.length}>
           <Grid
             name="ReturnConfirmContent"
             mode="full"
@@ -97,7 +96,7 @@ async function agreesTo(
             flatten
             {...{ selectable: true, sortable: true, keySupport: true, paginationVisible: false }}
           />
-        </div>
+        </PopupRows>
       </>
     ),
   });

@@ -1,4 +1,4 @@
-import { textOf } from '@ob/trade';
+import { accountOption, textOf } from '@ob/trade';
 import { Button, ListPanel, Select, StockInput } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { contractDesk, contractKinds, contractPage } from './contract-desk';
@@ -37,9 +37,7 @@ export const ContractPanel = observer(function ContractPanel({
           />
           <Select
             aria-label="信用账户"
-            options={accounts.map(({ projectid, fundname, projectname }) => ({
-              ...{ value: textOf(projectid), label: `${textOf(fundname)}/${textOf(projectname)}` },
-            }))}
+            options={accounts.map(accountOption)}
             value={textOf(account?.projectid)}
             onChange={(value) => choose({ account: value })}
           />

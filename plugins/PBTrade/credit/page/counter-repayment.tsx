@@ -1,4 +1,4 @@
-import { asset_path_type, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
+import { accountOption, asset_path_type, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Button, Select, ShowMessageBox, StockInput, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -115,9 +115,7 @@ const RepayBar = observer(function RepayBar({ kind, account, confirmation, chang
       <span>产品账户</span>
       <Select
         aria-label="产品账户"
-        options={accounts.map(({ projectid, fundname, projectname }) => ({
-          ...{ value: textOf(projectid), label: `${textOf(fundname)}/${textOf(projectname)}` },
-        }))}
+        options={accounts.map(accountOption)}
         value={textOf(account.projectid)}
         onChange={(projectid) => void choose(projectid)}
       />

@@ -1,6 +1,6 @@
 import { api } from '@ob/renderer';
-import { PBDicts as F, type ListAction, type TradeRow, textOf } from '@ob/trade';
-import { extendConfig, Icon, MessageFC, Popup, Select, toast, Veil } from '@ob/ui';
+import { accountNameOf, PBDicts as F, type ListAction, type TradeRow } from '@ob/trade';
+import { extendConfig, Icon, MessageFC, Popup, PopupRows, Select, toast, Veil } from '@ob/ui';
 import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -16,7 +16,6 @@ import { contractCellClass, contractColumns, contractValues } from '../common/cr
 import './extend-contracts.css';
 
 const host: ExtensionHost = { callConnector: (call) => api.callConnectorAsync(call) };
-const SHOWN = 12;
 
 /** The ticked contracts of one account end later. `extended` hears when that has been asked for. */
 export const extendAction = (extended: () => void = () => {}): ListAction => ({
@@ -88,7 +87,7 @@ const MarginExtendApply = observer(function MarginExtendApply({ extension }: { e
           onChange={(months) => extension.choose(Number(months))}
         />
       </div>
-      <div className="rows" style={{ ['--rows' as string]: Math.min(contracts.length, SHOWN) }}>
+      <PopupRows count={contracts.length}>
         <Grid
           name="MarginExtendApply"
           headers={columns}
@@ -96,7 +95,7 @@ const MarginExtendApply = observer(function MarginExtendApply({ extension }: { e
           flatten
           {...{ selectable: true, sortable: true, keySupport: true, paginationVisible: false }}
         />
-      </div>
+      </PopupRows>
     </Veil>
   );
 });
@@ -122,7 +121,7 @@ const ResultGrid = extendConfig()({
           <span className={`remarkTips ${type}Icon`}>
             <Icon name={icons[type]} />
           </span>
-          {textOf(account?.fundname)}/{textOf(account?.projectname)}
+          {accountNameOf(account)}
         </>
       ),
     };
@@ -144,7 +143,7 @@ function showResult(outcomes: readonly ExtensionOutcome[]): void {
           <Icon name={icon} />
           {text}
         </p>
-        <div className="rows" style={{ ['--rows' as string]: Math.min(rows.length, SHOWN) }}>
+        <PopupRows count={rows.length}>
           <ResultGrid
             name="MarginExtendResult"
             headers={resultColumns}
@@ -152,7 +151,7 @@ function showResult(outcomes: readonly ExtensionOutcome[]): void {
             flatten
             {...{ selectable: true, sortable: true, keySupport: true, paginationVisible: false }}
           />
-        </div>
+        </PopupRows>
       </>
     ),
   });

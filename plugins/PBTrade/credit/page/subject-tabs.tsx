@@ -1,5 +1,5 @@
 import { host } from '@ob/renderer';
-import { accountBusiFlag, isRecord, textOf } from '@ob/trade';
+import { accountBusiFlag, accountOption, isRecord, textOf } from '@ob/trade';
 import { Button, ListPanel, ListTabs, SingleCombobox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -39,9 +39,7 @@ const SyncSubjectData = observer(function SyncSubjectData() {
   const options = tradeCacheStore
     .getAsset()
     .filter((account) => account.isCreditAsset() && account.busiflag !== accountBusiFlag.futures)
-    .map(({ projectid, fundname, projectname }) => ({
-      ...{ value: textOf(projectid), label: `${textOf(fundname)}/${textOf(projectname)}` },
-    }));
+    .map(accountOption);
   const [chosen, setChosen] = useState(() => {
     const stored = store().get(CHOICE);
     return isRecord(stored) ? textOf(stored['value']) : '';

@@ -1,9 +1,8 @@
-import { CacheStore, checkFutureInfo } from '@ob/renderer';
+import { checkFutureInfo } from '@ob/renderer';
 import { accountBusiFlag, PB_MENU } from '@ob/trade';
 import { Button, type FormControls, Icon, Loader } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import type { OrderBusiness } from '../../order-entry/common/order-business';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { FuturesOrderSettingStore } from '../../query-panels/common/setting-stores';
 import { configHelper } from '../../query-panels/page/setting-stores';
@@ -15,6 +14,7 @@ import { openPreview } from './futures-preview';
 import { openFuturesSettings, userId } from './futures-settings';
 import { FuturesSide } from './futures-side';
 import { tryCheckRisk } from './futures-trial';
+import { searchFutures } from './search-futures';
 import { sendFutures } from './send-futures';
 
 const parts: OrderPageParts = {
@@ -23,7 +23,7 @@ const parts: OrderPageParts = {
   serving: [accountBusiFlag.futures],
   noAlgorithms: true,
   hostOf: () => ({
-    ...{ send: sendFutures, search: searchContracts },
+    ...{ send: sendFutures, search: (text, { admits }) => searchFutures(text, admits) },
     settings: configHelper(FuturesOrderSettingStore.typeOf('0', userId())),
   }),
   controls: { futuresSide: FuturesSide } as FormControls,
@@ -48,15 +48,6 @@ const parts: OrderPageParts = {
   ),
   ...{ Book: FuturesBook, Lists: FuturesLists },
 };
-
-/** Letters begin the codes of contracts, as well as the initials of their names. */
-function searchContracts(text: string, { admits: filter }: OrderBusiness) {
-  const found = [false, true].flatMap((isAutoPinyin) =>
-    CacheStore.searchStocks(text, { limit: LISTED, filter, isAutoPinyin }),
-  );
-  return [...new Set(found)].slice(0, LISTED);
-}
-const LISTED = 50;
 
 /** Futures. Their contracts have to be there before anybody orders one. */
 export default function FuturesPage({ isShown }: MenuPageProps) {

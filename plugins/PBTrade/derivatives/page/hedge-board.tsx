@@ -1,4 +1,4 @@
-import { MsgManager, User, useActions } from '@ob/renderer';
+import { useActions } from '@ob/renderer';
 import {
   ActionTypes,
   PBDicts as F,
@@ -13,6 +13,7 @@ import {
 import { HGROUP, ListPanel, ListTabs, View } from '@ob/ui';
 import { type ReactNode, useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useUser } from '../../data/page/use-user';
 import { Messages } from '../../messages/page/messages';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
@@ -106,14 +107,10 @@ const [{ id: INSTRUCTIONS }] = pairs as [Pair];
 /** What the hedge form would send, and what hedges have led to today: shares and futures side by side. */
 export function HedgeQueryBoard() {
   const [tab, setTab] = useState<string>(INSTRUCTIONS);
-  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  const user = useUser();
   useActions((action) => {
     if (action.type === ActionTypes.HEDGE_SKIP_TAB_POSITION) setTab(textOf(action['id']) || INSTRUCTIONS);
   });
-  useEffect(() => {
-    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
-    return () => listening.dispose();
-  }, []);
   const labelled = (id: string, content: (toolbar: Element | null) => ReactNode) => ({
     ...{ id, content },
     label: id === MESSAGES ? '消息' : LangUtil.Lang(id),

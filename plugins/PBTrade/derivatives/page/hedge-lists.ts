@@ -1,5 +1,6 @@
 import { CacheStore, User } from '@ob/renderer';
 import {
+  accountNameOf,
   Constants,
   DisposableStore,
   PBDicts as F,
@@ -30,7 +31,7 @@ const { hedgeStrategyStatus: status } = Constants;
 const host: HedgeRowHost = {
   accountName(projectid) {
     const account = rowHost.account(projectid);
-    return account ? `${textOf(account.fundname)}/${textOf(account.projectname)}` : '';
+    return account ? accountNameOf(account) : '';
   },
   quote: (market, stkcode) => tradeCacheStore.quote(market, stkcode) as TradeRow | undefined,
 };

@@ -1,5 +1,5 @@
-import { CacheStore, User, vaildNextFlow } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, marketFt, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { User, vaildNextFlow } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, accountOption, marketFt, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -10,10 +10,10 @@ import { HedgeOrder } from '../common/hedge-order';
 import { HedgeOrderStore } from '../common/hedge-store';
 import { sendHedge } from './hedge-send';
 import { explainHedge } from './hedge-trial';
+import { searchFutures } from './search-futures';
 
 // The hedges that this window fills in. One of each mode, whatever shows them.
 
-const listed = 50;
 const noAgency = { isAgency: false };
 const nobody = { accounts: [], onChange: () => ({ dispose() {} }), untick() {} };
 
@@ -43,14 +43,9 @@ function createHedge(mode: string): HedgeOrder {
       const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
       const isFit = (asset: Asset) => asset.busiflag === busiflag && canTrade(asset, noAgency) && !isFrozen(asset);
       const fit = tradeCacheStore.getAsset().filter((asset) => mayTrade.has(textOf(asset.projectid)) && isFit(asset));
-      return fit.map((asset) => ({ value: textOf(asset.projectid), label: nameOf(asset) }));
+      return fit.map(accountOption);
     },
-    searchContracts(text) {
-      const search = { limit: listed, filter: ({ market }: { market: string }) => market === marketFt.CFFX };
-      // their codes begin with letters, as initials do
-      const byCode = CacheStore.searchStocks(text, { ...search, isAutoPinyin: false });
-      return [...new Set([...byCode, ...CacheStore.searchStocks(text, search)])];
-    },
+    searchContracts: (text) => searchFutures(text, ({ market }) => market === marketFt.CFFX),
     serverGroup: (projectid) =>
       User.VELTA_SERVER_GROUP.find((group) => textOf(group.projectid) === textOf(projectid))?.servergroup,
     vaildNextFlow: (projectids) =>
@@ -61,11 +56,6 @@ function createHedge(mode: string): HedgeOrder {
       ),
     ...{ send: sendHedge, explain: explainHedge },
   });
-}
-
-function nameOf(asset: Asset): string {
-  const { fundname, projectname } = asset as unknown as TradeRow;
-  return `${textOf(fundname)}/${textOf(projectname)}`;
 }
 
 let known: { readonly user: unknown; readonly store: HedgeOrderStore } | undefined;

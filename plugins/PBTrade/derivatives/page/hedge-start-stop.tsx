@@ -1,5 +1,5 @@
 import { Constants, PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
-import { extendConfig, type GridColumn, Popup } from '@ob/ui';
+import { extendConfig, type GridColumn, Popup, PopupRows } from '@ob/ui';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { createMonitorData, type ForcedStatus, saveHedgeStartStop } from '../common/hedge-start-stop';
 import { hedgeStrategies, hedgesOfToday } from './hedge-service';
@@ -37,17 +37,16 @@ const columns: readonly GridColumn[] = [
   { title: F.FN_SCHEMENAME, label: '组合名称', minWidth: 100 },
 ];
 const Grid = extendConfig()({ cssClassForCell: () => 'white text-left' });
-const MOST_ROWS = 12;
 
 function HedgeStartStop({ rows, tip }: { rows: readonly TradeRow[]; tip: string }) {
   return (
     <>
-      <div className="rows" style={{ ['--rows' as string]: Math.min(rows.length, MOST_ROWS) }}>
+      <PopupRows count={rows.length}>
         <Grid
           {...{ name: 'HedgeStartStopDataInfoGrid', mode: 'full', headers: columns, data: rows }}
           {...{ isUseKidSort: false, paginationVisible: false }}
         />
-      </div>
+      </PopupRows>
       <p>{tip}</p>
     </>
   );

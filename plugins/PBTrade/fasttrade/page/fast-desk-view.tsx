@@ -1,14 +1,6 @@
+import { AppDispatcher, BASE_LAYER, Events, sensorsStat, shortcutUtil, User, useShortcuts } from '@ob/renderer';
 import {
-  AppDispatcher,
-  BASE_LAYER,
-  Events,
-  MsgManager,
-  sensorsStat,
-  shortcutUtil,
-  User,
-  useShortcuts,
-} from '@ob/renderer';
-import {
+  accountNameOf,
   DisposableStore,
   processLog,
   quoteSource,
@@ -22,6 +14,7 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useUser } from '../../data/page/use-user';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import type { Side } from '../common/fast-business';
 import type { KeyAction } from '../common/settings-fields';
@@ -42,11 +35,7 @@ interface ViewProps {
 
 /** A desk for each user of the window. */
 export function FastDeskView(props: ViewProps) {
-  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
-  useEffect(() => {
-    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
-    return () => listening.dispose();
-  }, []);
+  const user = useUser();
   return <Desk key={String(user)} {...props} />;
 }
 
@@ -184,9 +173,7 @@ const DayTradeHead = observer(function DayTradeHead({ desk }: { desk: FastDesk }
   return (
     <header>
       <b>{String(User.PB_USERMENU[desk.screen.menu]?.['menucaption'] ?? '')}</b>
-      <span className="account">
-        {account ? `${account.fundname}/${account.projectname}` : '未选择账户，请按 F10 选择'}
-      </span>
+      <span className="account">{account ? accountNameOf(account) : '未选择账户，请按 F10 选择'}</span>
     </header>
   );
 });

@@ -1,4 +1,5 @@
 import {
+  accountNameOf,
   Dict,
   PBDicts as F,
   formatIntToTime,
@@ -35,7 +36,7 @@ export function messageValues(host: Pick<RowHost, 'account'>) {
     // not every message is about an account, nor every account the user's
     [F.FN_FUNDNAME_PROJECTNAME](row: TradeRow): string {
       const account = host.account(row[F.FN_PROJECTID]);
-      return account ? `${textOf(account.fundname)}/${textOf(account.projectname)}` : '';
+      return account ? accountNameOf(account) : '';
     },
     [F.FN_NOTICE_TYPE_S]: (row: TradeRow) => (Dict.notice_type as Readonly<Record<string, string>>)[typeOf(row)] ?? '',
     [F.FN_NOTICE_LEVEL_S]: (row: TradeRow) =>

@@ -1,7 +1,8 @@
-import { MsgManager, User, useActions } from '@ob/renderer';
+import { useActions } from '@ob/renderer';
 import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
+import { useUser } from '../../data/page/use-user';
 import type { SearchFilterKey } from '../common/filters';
 import { pageOf } from './list-host';
 import { RelatedBox, RelatedInstruction } from './related-records';
@@ -36,7 +37,7 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   const lists = tabs.filter(({ describe }) => describe);
   const [tab, setTab] = useState<string>((tabs.find(({ isOpen }) => isOpen) ?? lists[0] ?? tabs[0]!).id);
   const openedAt = useRef(Number.NEGATIVE_INFINITY);
-  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
+  const user = useUser();
   const [related] = useState(() => new RelatedInstruction());
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION || !isShown) return;
@@ -46,10 +47,6 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
     const next = lists.find(({ id }) => id === wanted) ?? lists[Number(wanted) - 1];
     if (next) setTab(next.id);
   });
-  useEffect(() => {
-    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
-    return () => listening.dispose();
-  }, []);
   return (
     <ListTabs
       label="今日记录"

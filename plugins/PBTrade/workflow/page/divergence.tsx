@@ -9,7 +9,7 @@ import {
   LangUtil,
   type TradeRow,
 } from '@ob/trade';
-import { Checkbox, extendConfig, type GridColumn, Icon, Popup } from '@ob/ui';
+import { Checkbox, extendConfig, type GridColumn, Icon, Popup, PopupRows } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { divergentRows, type HandOnKind } from '../common/divergence';
@@ -61,7 +61,6 @@ const Grid = extendConfig()({
   cssClassForCell: ({ label, row }) =>
     label === F.FN_CURRENT_SELECTED_PROCESSOR ? 'yellow text-left' : instrCellClass(label, row),
 });
-const MOST_ROWS = 12;
 
 export function WorkflowDivergencePopup({ data }: { data: readonly TradeRow[] }) {
   return (
@@ -70,7 +69,7 @@ export function WorkflowDivergencePopup({ data }: { data: readonly TradeRow[] })
         <Icon name="warning" />
         以下指令的下一节点分发用户与上一次分发用户不一致，请进行确认核实。
       </p>
-      <div className="rows" style={{ ['--rows' as string]: Math.min(data.length, MOST_ROWS) }}>
+      <PopupRows count={data.length}>
         <Grid
           name="WorkflowDivergenceGrid"
           mode="full"
@@ -79,7 +78,7 @@ export function WorkflowDivergencePopup({ data }: { data: readonly TradeRow[] })
           group={(row) => ({ group: filterCombineFunc(row) || filterHedgeFunc(row), id: getInstrKeyID(row) })}
           {...{ selectable: true, sortable: true, keySupport: true, isUseKidSort: false, paginationVisible: false }}
         />
-      </div>
+      </PopupRows>
     </>
   );
 }

@@ -1,9 +1,10 @@
-import { host, MsgManager, User } from '@ob/renderer';
+import { host } from '@ob/renderer';
 import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
 import { ListPanel, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useUser } from '../../data/page/use-user';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { withDetails } from '../../query-panels/page/instr-popup';
 import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
@@ -39,11 +40,7 @@ const hands = Object.keys(captions) as Hand[];
 
 /** Where approvers and dealers answer what others have placed. */
 export default function InstrManagePage({ isShown }: MenuPageProps) {
-  const [user, setUser] = useState<unknown>(User.PB_USERINFO.uid);
-  useEffect(() => {
-    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
-    return () => listening.dispose();
-  }, []);
+  const user = useUser();
   return <Desk key={String(user)} user={user} isShown={isShown} />;
 }
 
