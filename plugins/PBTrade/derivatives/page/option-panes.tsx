@@ -106,6 +106,10 @@ function SplitItem({ setting }: { setting: SplitSetting }) {
   const { type, checked, unit, interval, tradeLimit } = setting;
   const { split } = optionDesk();
   const mode = Dict.price_mode[type] ?? '';
+  const [largest, longest] = [
+    `交易所${mode}单笔不得超过${tradeLimit.maxOrderNum}张`,
+    `间隔不得超过${tradeLimit.maxInterval}毫秒`,
+  ];
   return (
     <fieldset className={classes(!checked && 'not-checked')}>
       <Checkbox checked={checked} onChange={(isOn) => split.toggleChecked(type, isOn)}>
@@ -121,7 +125,7 @@ function SplitItem({ setting }: { setting: SplitSetting }) {
           onChange={({ target }) => split.onChangeUnit(type, target.value)}
         />
       </label>
-      <small>{`交易所${mode}单笔不得超过${tradeLimit.maxOrderNum}张`}</small>
+      <small title={largest}>{largest}</small>
       <label>
         分单间隔
         <TextField
@@ -132,7 +136,7 @@ function SplitItem({ setting }: { setting: SplitSetting }) {
           onChange={({ target }) => split.onChangeInterval(type, target.value)}
         />
       </label>
-      <small>{`间隔不得超过${tradeLimit.maxInterval}毫秒`}</small>
+      <small title={longest}>{longest}</small>
     </fieldset>
   );
 }

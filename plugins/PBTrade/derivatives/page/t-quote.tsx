@@ -49,7 +49,7 @@ export function StockOptionTQuote({ isSeen, toolbar, chosen, onSelect }: TQuoteP
   const { last, close, isOld } = useLastPrice(isSeen, current?.underlying);
   if (!current) return <Empty title="没有期权合约" />;
   const nameOf = ({ underlying: { market, stkcode } }: typeof current) =>
-    `${textOf(CacheStore.stock(market, stkcode)?.stkname)} ${stkcode}`;
+    `${textOf(CacheStore.getStockInfo(market, stkcode)?.stkname)} ${stkcode}`;
   return (
     <div className={classes('t-quote', fault && 'old')}>
       {toolbar &&
