@@ -103,7 +103,14 @@ async function buildPages(files) {
       rollupOptions: { input: { [firstPage]: first }, output: { codeSplitting: false } },
     },
   });
-  const built = Object.values(JSON.parse(readFileSync(join(dist, 'pages', 'manifest.json'), 'utf8')));
+  const manifest = JSON.parse(readFileSync(join(dist, 'pages', 'manifest.json'), 'utf8'));
+  const built = Object.values(manifest);
+  /** With those of all that comes with it. */
+  const stylesOf = (chunk) => {
+    const reached = new Set([chunk]);
+    for (const { imports = [] } of reached) for (const name of imports) reached.add(manifest[name]);
+    return [...reached].flatMap(({ css = [] }) => css);
+  };
   const write = (name, content) => writeFileSync(join(dist, name), JSON.stringify(content, null, 1));
   const chunkOf = (name) => built.find((chunk) => chunk.isEntry && chunk.name === name);
   write('pages.json', pages);
@@ -111,10 +118,14 @@ async function buildPages(files) {
     'packages.json',
     Object.fromEntries(packageNames.map((name) => [name, `/pages/${chunkOf(fileName(name)).file}`])),
   );
-  write(
-    'plugins.json',
-    Object.fromEntries(Object.keys(plugins).map((name) => [name, pluginFiles(chunkOf(`plugin-${name}`), pages[name])])),
-  );
+  // the window that plugins are loaded into has these
+  const known = new Set(['main', ...packageNames.map(fileName)].flatMap((name) => stylesOf(chunkOf(name))));
+  const filesOf = (name) => {
+    const chunk = chunkOf(`plugin-${name}`);
+    const css = [...new Set(stylesOf(chunk))].filter((path) => !known.has(path));
+    return pluginFiles({ ...chunk, css }, pages[name]);
+  };
+  write('plugins.json', Object.fromEntries(Object.keys(plugins).map((name) => [name, filesOf(name)])));
 }
 
 /** What the page's plugin manifest says of a plugin. One with a page of its own name runs in a view. */

@@ -9,9 +9,11 @@ import './market.css';
 export function SynthesisQuote() {
   return (
     <div className="quote-board">
-      {indices.map(({ code }, at) => (
-        <QuotePanel key={code} stocks={indices} defaultStock={at} />
-      ))}
+      <div>
+        {indices.map(({ code }, at) => (
+          <QuotePanel key={code} stocks={indices} defaultStock={at} />
+        ))}
+      </div>
     </div>
   );
 }
