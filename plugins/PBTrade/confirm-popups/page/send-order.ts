@@ -48,8 +48,8 @@ export const orderHost: SendOrderHost = {
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
   sent() {
-    const type = ActionTypes.INSTR_SKIP_TAB_POSITION;
-    systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction({ type, tab: INSTRUCTIONS }));
+    const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.now() };
+    systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction(shown));
   },
 };
 

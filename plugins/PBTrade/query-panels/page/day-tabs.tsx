@@ -1,7 +1,7 @@
 import { useActions } from '@ob/renderer';
 import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useUser } from '../../data/page/use-user';
 import type { SearchFilterKey } from '../common/filters';
 import { pageOf } from './list-host';
@@ -38,9 +38,15 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   const [tab, setTab] = useState<string>((tabs.find(({ isOpen }) => isOpen) ?? lists[0] ?? tabs[0]!).id);
   const openedAt = useRef(Number.NEGATIVE_INFINITY);
   const user = useUser();
+  const shownAt = useRef(0);
+  useEffect(() => {
+    if (isShown) shownAt.current = systemClock.now();
+  }, [isShown]);
   const [related] = useState(() => new RelatedInstruction());
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION || !isShown) return;
+    // the user has ordered on another page, and gone on to this one
+    if (Number(action['orderedAt']) < shownAt.current) return;
     if (systemClock.now() - openedAt.current < KEPT) return;
     // by its name, or by its place among the lists, from 1 on
     const wanted = textOf(action['tab']);
