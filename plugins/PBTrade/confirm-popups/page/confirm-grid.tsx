@@ -35,7 +35,8 @@ export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation 
       map={rows.map}
       reflection={{ config, confirmation }}
       flatten={config.flatten ?? false}
-      autoCollapse={config.autoCollapse}
+      // of a basket the one security that is asked about is named
+      autoCollapse={config.autoCollapse && confirmation.lines.length > 1}
       {...(config.group && { group: config.group })}
       {...{ checkable: !config.isWhole, autoChecked: true, sortable: true, selectable: true, keySupport: true }}
       paginationVisible={false}

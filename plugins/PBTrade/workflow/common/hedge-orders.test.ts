@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { PublicCache } from '../../data/common/public-cache';
 import type { Callback } from '../../data/common/request-service';
 import { sentHedges } from '../../derivatives/common/hedge-types';
-import { type HedgeHost, HedgeInstrApproveExec } from './hedge-orders';
+import { type HedgeHost, HedgeInstrApproveExec, withBothLegs } from './hedge-orders';
 
 function open(answer: LbmAnswer = { errno: 0 }) {
   const publicCache = new PublicCache();
@@ -30,4 +30,15 @@ test('a hedge that is passed is left to be ordered by its terms; a step on its w
   const outcomes = await HedgeInstrApproveExec(bad.host, [last]);
   expect(outcomes.map(({ state, reason }) => [state, reason])).toEqual([['refused', '不行']]);
   expect([bad.sent.toOrder, bad.sent.invalid]).toEqual([{}, {}]);
+});
+
+test('who answers one leg of a hedge is asked about both, and about no other hedge', () => {
+  const row = (kid: string, hedgeuuid: string) => ({ kid, hedgeuuid, ishedgestategy: hedgeuuid ? '1' : '0' });
+  const all = [row('shares', 'h1'), row('futures', 'h1'), row('other', 'h2'), row('single', '')];
+  const asked = (...kids: string[]) => {
+    const chosen = all.filter(({ kid }) => kids.includes(kid));
+    return withBothLegs(chosen, all).map(({ kid }) => kid);
+  };
+  expect(asked('futures', 'single')).toEqual(['shares', 'futures', 'single']);
+  expect(asked('single')).toEqual(['single']);
 });

@@ -31,6 +31,17 @@ export async function HedgeInstrApproveExec(host: HedgeHost, instrs: readonly Tr
   return (await Promise.all([...outcomes, host.adapter.orderAdapter(others)])).flat();
 }
 
+export const isHedge = (row: TradeRow) => textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
+
+/** A hedge is answered as a whole: alone neither leg is ever ordered. What wasn't chosen comes first, so that it is seen. */
+export function withBothLegs(chosen: readonly TradeRow[], all: Iterable<TradeRow>): readonly TradeRow[] {
+  const uuids = new Set(chosen.filter(isHedge).map((row) => row[F.FN_HEDGEUUID]));
+  if (!uuids.size) return chosen;
+  const kids = new Set(chosen.map((row) => row[F.FN_KID]));
+  const others = [...all].filter((row) => isHedge(row) && uuids.has(row[F.FN_HEDGEUUID]) && !kids.has(row[F.FN_KID]));
+  return [...others, ...chosen];
+}
+
 /** While it is under way the hedge is known as one whose orders are to come. */
 async function approve(
   { publicCache, requests }: HedgeHost,

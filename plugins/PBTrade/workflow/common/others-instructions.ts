@@ -29,7 +29,7 @@ const columns = columnsOf(
     { title: F.FN_INSTRSNO_S, label: '指令编号', width: 72, sortMapping: F.FN_INSTRSNO },
     { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82 },
     { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 140 },
-    { title: F.FN_STKCODE, width: 68 },
+    { title: F.FN_STKCODE, width: 76 },
     { title: F.FN_STKNAME, width: 80 },
     { title: F.FN_BSFLAG_S, label: '方向', width: 76 },
     { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60 },

@@ -8,7 +8,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
-import { HedgeInstrApproveExec } from '../common/hedge-orders';
+import { HedgeInstrApproveExec, isHedge, withBothLegs } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 import './approve-instructions.css';
@@ -30,7 +30,6 @@ const rules: ApproveHost['rules'] = {
   calcApproveData: (approval) => stock.calcApproveData(approval),
   async approveOrder(approval) {
     const { datas = [], opType, again } = approval;
-    const isHedge = (row: TradeRow) => textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
     const hedges = opType === ApproveResult.PASS ? datas.filter(isHedge) : [];
     const others = datas.filter((row) => !hedges.includes(row));
     const adapter = {
@@ -88,7 +87,7 @@ export async function answerWithConfirm(
   datas: readonly TradeRow[],
   wanted: Answer,
 ): Promise<readonly TradeRow[] | undefined> {
-  const answered = await approveInstructions(host, datas, wanted);
+  const answered = await approveInstructions(host, withBothLegs(datas, tradeCacheStore.getInstr().values()), wanted);
   if (answered) return tellOutcomes(nameOf(answered.opType), answered.outcomes);
   ShowMessageBox(Lang('Hint'), Lang(isApprover() ? 'NoApproveInstr' : 'NoExecInstr'));
   return undefined;

@@ -18,6 +18,7 @@ import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../query-panels/page/list-host';
+import { isHedge } from '../common/hedge-orders';
 import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';
@@ -76,16 +77,17 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
   );
 }
 
-/** Answers this instruction alone. Who carries it out may do so in parts. */
+/** Answers this instruction alone, or the hedge it belongs to. Who carries it out may do so in parts, but for hedges. */
 function OneOnly({ row }: { row: TradeRow }) {
   const left = notOrdered(row);
   const [qty, setQty] = useState(String(left));
   const { isDealer } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  const hasParts = isDealer && !isHedge(row);
   const isPart = Number(qty) > 0 && Number(qty) < left;
   return (
     <footer>
-      <span>仅本条</span>
-      {isDealer && (
+      <span>{isHedge(row) ? '整个期现单' : '仅本条'}</span>
+      {hasParts && (
         <NumberField aria-label="执行数量" value={qty} decimals={0} invalid={Number(qty) > left} onChange={setQty} />
       )}
       {isPart ? (
@@ -95,7 +97,7 @@ function OneOnly({ row }: { row: TradeRow }) {
       ) : (
         <Button
           size="s"
-          disabled={isDealer && Number(qty) !== left}
+          disabled={hasParts && Number(qty) !== left}
           onClick={() => void answerWithConfirm([row], ApproveResult.PASS)}
         >
           {passCaption()}
