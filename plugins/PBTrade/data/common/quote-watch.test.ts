@@ -128,6 +128,8 @@ it('asks for a few quotes every 3 seconds where the firm wants that, and not for
   watch.subscribeStock({ market: SH, stkcode: '000001' });
   await clock.advanceAsync(10_000);
   expect(queryQuote).not.toHaveBeenCalled();
+  // one answer that doesn't come ends nothing
+  queryQuote.mockRejectedValueOnce(new Error('busy'));
   for (let code = 1; code <= 9; code++) watch.subscribeStock({ market: SH, stkcode: `60000${code}` });
   await clock.advanceAsync(9001);
   expect(queryQuote).toHaveBeenCalledTimes(3);

@@ -232,6 +232,9 @@ export class QuoteWatch implements Disposable {
     try {
       const quotes = await this.host.queryQuote(this.polled.map(({ market, stkcode }) => ({ market, stkcode })));
       for (const quote of quotes) this.host.quotes.update(textOf(quote['market']), textOf(quote['stkcode']), quote);
+    } catch (error) {
+      // the next ones are asked for in a moment
+      processLog.error('[QuoteWatch] polled quotes did not come', error);
     } finally {
       this.isAsking = false;
     }

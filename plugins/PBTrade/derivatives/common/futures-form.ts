@@ -12,7 +12,6 @@ import {
   getBuySellAndDirection,
   getFtBuySellAndDirection,
   getPbPriceType,
-  isBlankValue,
   isFtMarket,
   marketFt,
   numberOf,
@@ -32,7 +31,7 @@ import {
   stockFields,
 } from '../../order-entry/common/order-business';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import type { FuturesOrderInput } from '../../rules/common/futures-rules';
+import { closableOf, type FuturesOrderInput } from '../../rules/common/futures-rules';
 
 // The order form of futures contracts. A side is what the firm calls the order: buying or selling, to open or to close. It
 // has two layouts: one button for the side that was chosen before, or four buttons, one a side.
@@ -149,12 +148,9 @@ export function futuresInput(order: OrderModel): FuturesOrderInput & { readonly 
 
 export const closeFlagOf = (holding: TradeRow) => (holding[F.FN_DIRECTION] === ftPositionType.Short ? MRPC : MCPC);
 
-/** What can be closed of a holding, as the exchange takes it. Shanghai closes today's lots apart from the earlier ones. */
+/** What can be closed of a holding, one part an order. */
 export function closableParts(holding: TradeRow): { td_close: string; qty: number }[] {
-  const all = numberOf(holding[F.FN_T0STKAVL]) || 0;
-  const told = holding[F.FN_T0STKAVL_FT_YD_QTY];
-  const isSplit = textOf(holding[F.FN_MARKET]) === marketFt.SHFE && !isBlankValue(told);
-  const earlier = isSplit ? Math.min(numberOf(told), all) : all;
+  const { all, earlier = all } = closableOf(holding);
   const parts = [
     { td_close: YESTER, qty: earlier },
     { td_close: TODAY, qty: sub(all, earlier) },

@@ -13,6 +13,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { HedgeLeg } from '../../data/common/hedge-index';
+import { calcSplitRules } from './hedge-split';
 import type { HedgeParams } from './hedge-types';
 
 // How a hedge is cut: what goes out first in one piece, and what follows it step by step.
@@ -42,24 +43,20 @@ export function splitHedge(
   const shares = Object.values(stock.data);
   const lots = numberOf(first[F.FN_INSTRQTY]);
   const { priority, stkUnit, stkQty } = params;
-  const ftQty = numberOf(params.ftQty);
-  const ftSteps = Math.ceil(div(lots, ftQty));
   const whole = {
     stock: [shares.map((row) => pieceOf(row, numberOf(row[F.FN_INSTRQTY])))],
     futures: [[pieceOf(first, lots)]],
   };
-  if (priority === priorities.Stock) {
-    const steps = stkUnit === units.rate ? Math.min(ftSteps, Math.ceil(div(1, stkQty))) : ftSteps;
-    const pieces = Array.from({ length: steps }, (_, index) => {
-      const qty = index < steps - 1 ? ftQty : sub(lots, mul(ftQty, steps - 1));
-      return [pieceOf(first, qty)];
-    });
-    return { [stock.FN_KID]: whole.stock, [futures.FN_KID]: pieces };
+  // as the user was shown it, where parts are told in per cent
+  const terms = { ...params, stkQty: stkUnit === units.rate ? mul(stkQty, 100) : stkQty };
+  const rule = calcSplitRules({ terms, stockNum: params.stkOrderQty, lots });
+  if (priority === priorities.Stock && rule.length) {
+    return { [stock.FN_KID]: whole.stock, [futures.FN_KID]: rule.map(([, qty]) => [pieceOf(first, qty)]) };
   }
-  if (priority === priorities.Futures) {
+  if (priority === priorities.Futures && rule.length) {
     const baskets = numberOf(params.stkOrderQty);
     const isOfBaskets = stkUnit === units.basket;
-    const steps = Math.min(ftSteps, Math.ceil(isOfBaskets ? div(baskets, stkQty) : div(1, stkQty)));
+    const steps = rule.length;
     const shared = shares.map((row) => {
       const qty = numberOf(row[F.FN_INSTRQTY]);
       const wanted = isOfBaskets ? mul(div(qty, baskets), stkQty) : mul(qty, stkQty);

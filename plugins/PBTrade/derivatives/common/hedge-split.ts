@@ -7,14 +7,14 @@ const { rate, money, basket } = hedgeRulesStkUnit;
 export type SplitRule = readonly (readonly [step: number, quantity: number])[];
 
 export interface SplitInput {
-  readonly terms: HedgeTerms;
+  readonly terms: Pick<HedgeTerms, 'priority' | 'stkUnit' | 'stkQty' | 'ftQty'>;
   /** What was typed for the stock leg. */
   readonly stockNum: unknown;
   /** The lots of the futures leg. */
   readonly lots: unknown;
 }
 
-/** How the leg that goes second is ordered while the first one is matched. */
+/** How the leg that goes second is ordered while the first one is matched: what the user is shown is what is done. */
 export function calcSplitRules({ terms, stockNum, lots }: SplitInput): SplitRule {
   const { priority, stkUnit } = terms;
   const [all, perStep, ofStocks] = [lots, terms.ftQty, terms.stkQty].map((value) => numberOf(value) || 0) as [

@@ -1,7 +1,7 @@
 import { transformExportFileName } from '@ob/renderer';
 import { PBDicts as F, ftDirection, getFtBuySellAndDirection, LangUtil, type TradeRow, textOf } from '@ob/trade';
-import { ExportButton, extendConfig, type GridColumn, GridData, Popup } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { ExportButton, extendConfig, type GridColumn, Popup } from '@ob/ui';
+import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { previewRow } from '../common/futures-preview';
@@ -50,11 +50,9 @@ const PreviewGrid = extendConfig()({
 
 /** What the form would send for each account. */
 export function FuturesInstrPreview({ datas }: { datas: readonly TradeRow[] }) {
-  const [data] = useState(() => new GridData());
   const [wanted, setWanted] = useState('');
   const rows = datas.map((row) => previewRow(tradeCacheStore, row));
   const shown = rows.filter((row) => textOf(row[F.FN_FUNDNAME_PROJECTNAME]).includes(wanted.trim()));
-  useEffect(() => data.replace(shown as never));
   const fileName = transformExportFileName({
     ...{ fromPBTrade: true, pageType: 'FuturesInstrPreview', queryType: 'InstrPreview' },
   });
@@ -68,7 +66,7 @@ export function FuturesInstrPreview({ datas }: { datas: readonly TradeRow[] }) {
         name="FuturesInstrPreview"
         className="instrPre"
         headers={columns}
-        data={data}
+        data={shown}
         empty="填写委托并勾选账户后，在此预览"
         paginationVisible={false}
         {...{ flatten: true, selectable: true, sortable: true, keySupport: true }}

@@ -19,6 +19,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { narrowed } from '../../query-panels/common/narrowed';
 import { hidden, type TodayListHost, todayOrders } from '../../query-panels/common/today-orders';
 
 // The lists beside the forms: today's orders of the chosen account, and those that can still be taken back.
@@ -37,12 +38,9 @@ const isOf = (host: Pick<FastListHost, 'projectid'>): RowTest => {
 
 /** Everything that was ordered today. */
 export function accountOrders(host: FastListHost): ListDescription {
-  const { accepts, ...orders } = todayOrders(host);
-  const isOwn = isOf(host);
+  const orders = todayOrders(host);
   return {
-    ...orders,
-    name: `${host.id}Order`,
-    accepts: (row) => isOwn(row) && accepts!(row),
+    ...narrowed(orders, `${host.id}Order`, isOf(host)),
     columns: columnsOf(
       [orders.columns],
       orders.columns.map((column) => ({ ...column, ...hidesAccount(column) })),
@@ -76,6 +74,7 @@ export function openOrders(host: FastListHost): ListDescription {
   return {
     ...orders,
     name: `${host.id}Instr`,
+    // the same ones that the cancel keys are for
     accepts: (row) => isOwn(row) && canCancel(row),
     columns: openColumns,
     ...{ filters: [], empty: '没有可撤的委托' },

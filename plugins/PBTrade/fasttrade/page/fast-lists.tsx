@@ -13,6 +13,7 @@ import { Button, ListPanel, ListTabs, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { narrowed } from '../../query-panels/common/narrowed';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { holdingLists, holdingWorths } from '../../query-panels/page/holding-lists';
 import { cacheRecords, listHost, matchesHost, newList } from '../../query-panels/page/list-host';
@@ -147,9 +148,7 @@ function pagesOf(desk: FastDesk) {
 function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid'>): ListDescription {
   const { open: _open, group: _group, ...all } = holdingLists[0]!.describe();
   return {
-    ...all,
-    name: `${id}Hold`,
-    accepts: (row) => textOf(row[PBDicts.FN_PROJECTID]) === textOf(projectid()) && all.accepts!(row),
+    ...narrowed(all, `${id}Hold`, (row) => textOf(row[PBDicts.FN_PROJECTID]) === textOf(projectid())),
     columns: all.columns.map((column) =>
       column.title === PBDicts.FN_FUNDNAME_PROJECTNAME ? { ...column, hide: true } : column,
     ),

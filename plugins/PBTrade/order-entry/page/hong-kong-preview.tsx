@@ -1,10 +1,19 @@
-import { businessProps, Dict, PBDicts as F, LangUtil, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
-import { extendConfig, type GridColumn, GridData } from '@ob/ui';
-import { reaction } from 'mobx';
-import { useEffect, useState } from 'react';
+import {
+  accountNameOf,
+  businessProps,
+  Dict,
+  PBDicts as F,
+  LangUtil,
+  numberOf,
+  PriceMode,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { extendConfig, type GridColumn } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { exchangeRateOf } from '../common/hong-kong-orders';
 import type { OrderModel } from '../common/order-model';
+import { useFollowedRows } from './followed-rows';
 import './contract-picker.css';
 
 const { Lang } = LangUtil;
@@ -46,16 +55,7 @@ const HkOrderPreviewGrid = extendConfig()({
 
 /** What the form would send, in yuan too. */
 export function HongKongPreview({ order }: { order: OrderModel }) {
-  const [data] = useState(() => new GridData());
-  useEffect(
-    () =>
-      reaction(
-        () => rowsOf(order),
-        (rows) => data.replace(rows),
-        { fireImmediately: true, delay: 100 },
-      ),
-    [order, data],
-  );
+  const data = useFollowedRows(order, rowsOf);
   return (
     <section className="order-preview tm-section" aria-label="指令预览">
       <header>
@@ -76,10 +76,9 @@ export function HongKongPreview({ order }: { order: OrderModel }) {
 function rowsOf(order: OrderModel): TradeRow[] {
   const rate = exchangeRateOf(order);
   return order.orderData.map((row) => {
-    const account = tradeCacheStore.asset(row.projectid);
     return {
       ...{ kid: textOf(row.projectid), [F.FN_PROJECTID]: row.projectid, [F.FN_BSFLAG]: row.bsflag },
-      [F.FN_FUNDNAME_PROJECTNAME]: `${textOf(account?.fundname)}/${textOf(account?.projectname)}`,
+      [F.FN_FUNDNAME_PROJECTNAME]: accountNameOf(tradeCacheStore.asset(row.projectid)),
       ...{ [F.FN_STKCODE]: row.stkcode, [F.FN_STKNAME]: row['stkName'] },
       [F.FN_MARKET_S]: caption(Dict.MarketCn, row.market),
       [F.FN_BSFLAG_S]: businessProps[row.bsflag]?.text ?? '',

@@ -157,6 +157,14 @@ export class FuturesRules {
   cancelOrder: InstrRules['cancelOrder'] = (selected) => this.instrs.cancelOrder(selected);
 }
 
+/** What can be closed of a holding. `earlier`: of Shanghai's lots, which are closed apart from today's, where that is told. */
+export function closableOf(holding: TradeRow | undefined): { all: number; earlier: number | undefined } {
+  const all = numberOf(holding?.[F.FN_T0STKAVL]) || 0;
+  const told = holding?.[F.FN_T0STKAVL_FT_YD_QTY];
+  const isSplit = textOf(holding?.[F.FN_MARKET]) === marketFt.SHFE && !isBlankValue(told);
+  return { all, earlier: isSplit ? Math.min(numberOf(told), all) : undefined };
+}
+
 /** Of an account's holdings in a contract. Shanghai closes either today's lots or the earlier ones: the order says which. */
 export function closableLots(
   holdings: readonly TradeRow[],
@@ -169,10 +177,9 @@ export function closableLots(
       (textOf(row[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec) === hedgeFlag &&
       !numberOf(row[F.FN_SCHEMEID]),
   );
-  const all = numberOf(held?.[F.FN_T0STKAVL]) || 0;
-  const told = held?.[F.FN_T0STKAVL_FT_YD_QTY];
-  if (textOf(held?.[F.FN_MARKET]) !== marketFt.SHFE || td_close === undefined || isBlankValue(told)) return all;
-  return td_close === futures_sub_type_val.TODAY ? all - numberOf(told) : numberOf(told);
+  const { all, earlier } = closableOf(held);
+  if (td_close === undefined || earlier === undefined) return all;
+  return td_close === futures_sub_type_val.TODAY ? all - earlier : earlier;
 }
 
 const checks: Check = ({ cache, input }) => {
