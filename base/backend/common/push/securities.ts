@@ -26,8 +26,8 @@ export class Securities {
     }
   }
 
-  stockType(row: TradeRow): string | undefined {
-    return this.stockOf(row)?.stktype;
+  stockType(row: TradeRow): unknown {
+    return this.stockOf(row)?.stktype ?? row['stktype'];
   }
 
   /** The name of a record's security; its code when nobody knows it. */
