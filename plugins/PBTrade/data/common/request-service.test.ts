@@ -46,6 +46,7 @@ beforeEach(() => {
     },
     cache: {
       asset: () => undefined,
+      stock: () => undefined,
       instrsOf: () => [],
       records: () => new Map(),
       quotes: new Map<string, unknown>(),

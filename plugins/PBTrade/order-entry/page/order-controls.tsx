@@ -155,8 +155,10 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
 /** What the user has to know of the first account that has something to be known. */
 export const OrderRemark = observer(function OrderRemark({ order }: { order: OrderModel }): ReactNode {
   const told = order.orderData.filter(({ remark }) => remark);
-  const text = told[0] && `${told[0].remark}${told.length > 1 ? `（共${told.length}户有提示）` : ''}`;
-  const hint = text ? '' : order.business.hint?.(order);
+  const first = told[0] && `${told[0].remark}${told.length > 1 ? `（共${told.length}户有提示）` : ''}`;
+  // the form says it already
+  const text = first === order.form.errorMsg ? '' : first;
+  const hint = first ? '' : order.business.hint?.(order);
   return (
     <span className={classes('remark', hint && 'hint')} title={text}>
       {text || hint}
