@@ -12,7 +12,7 @@ async function begin(): Promise<void> {
   await main.locator('.accounts-panel .GridRow').first().waitFor();
 }
 
-const panel = () => main.locator('.accounts-panel');
+const panel = () => main.locator('.accounts-panel:visible');
 const row = (name: string) => panel().locator('.GridRow', { hasText: name }).first();
 const dialog = () => main.locator('dialog[open]');
 /** What orders are for, and whether the row looks so. */
