@@ -9,7 +9,7 @@ import { keep, orderConfirm, type SendOrderHost } from '../common/send-order';
 import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
-import { openConfirmation } from './open-confirmation';
+import { type ConfirmationRequest, openConfirmation } from './open-confirmation';
 
 const compliance: ComplianceHost = {
   cache: tradeCacheStore,
@@ -23,9 +23,9 @@ const compliance: ComplianceHost = {
 const INSTRUCTIONS = '1';
 const SHOWN_AFTER = 500;
 
-/** Asks in a confirmation of this kind. */
+/** Asks in a confirmation of this kind. `more`: what its business says otherwise. */
 export const askedIn =
-  (entry: PopupConfig): SendOrderHost['confirm'] =>
+  (entry: PopupConfig, { topInfo = [], ...more }: Partial<ConfirmationRequest> = {}): SendOrderHost['confirm'] =>
   ({ rows, tips, items, tryRow, confirmed }) =>
     openConfirmation({
       ...{
@@ -33,10 +33,11 @@ export const askedIn =
         title: LangUtil.Lang('下单确认'),
         rows,
         tips,
-        topInfo: items.length ? [items] : [],
+        topInfo: [...topInfo, ...(items.length ? [items] : [])],
         tryRow,
         confirmed,
       },
+      ...more,
     });
 
 /** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
@@ -61,6 +62,12 @@ const withAllColumns = (entry: PopupConfig) =>
       ...(hide ? { width: 92 } : minWidth && { minWidth: 60 }),
     })),
   );
+
+/** For what no compliance service has a say in. */
+export const withoutCompliance: Pick<SendOrderHost, 'clock' | 'sent' | 'trace' | 'checkCompliance'> = {
+  ...{ clock: systemClock, sent: orderHost.sent, trace() {} },
+  checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
+};
 
 /** The same way for forms with another confirmation, or with requests of their own. */
 export function sendOrderBy(changes: Partial<SendOrderHost>): SendOrder {

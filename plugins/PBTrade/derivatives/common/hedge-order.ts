@@ -2,24 +2,18 @@ import {
   accountBusiFlag,
   type Disposable,
   DisposableStore,
-  div,
   Emitter,
   PBDicts as F,
-  ftBuySellFlag,
-  ftDirection,
   ftHedgeFlag,
   ftPositionType,
-  getFtMarginRate,
   hedgeMode,
   isETFStkType,
   marketFt,
-  mul,
   numberOf,
   numTypeConst,
   opTypeConst,
   PriceMode,
   right_type_val,
-  round,
   type TradeRow,
   textOf,
   toDisposable,
@@ -31,9 +25,9 @@ import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import type { Availability, InputResult, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
-import { marketPriceType } from './futures-form';
 import { hedgeFault } from './hedge-checks';
 import { calcHedgeStockUnit, getBasketNumInput, type HedgeValues, hedgeForm, stockUnits } from './hedge-form';
+import { futuresLegRows } from './hedge-futures-leg';
 import { closableOf, getSchemeOptionData, hedgeSchemes, heldIn, type SchemeCache } from './hedge-schemes';
 import { HedgeStockLeg, type StockLegHost } from './hedge-stock-leg';
 import { hedgeMonitorTexts } from './hedge-texts';
@@ -292,7 +286,8 @@ export class HedgeOrder implements Disposable {
     });
   }
 
-  private get closable(): number {
+  /** Lots that can be bought back. */
+  get closable(): number {
     const { ftAccount, stock, hedgeflag } = this.values;
     return closableOf(this.schemeOf(ftAccount), stock || undefined, hedgeflag).lots;
   }
@@ -356,7 +351,7 @@ export class HedgeOrder implements Disposable {
   // What order forms ask of rules
 
   readonly rules = {
-    calcOrderData: (input: OrderInput): OrderRow[] => this.rowsOf(input),
+    calcOrderData: (input: OrderInput): OrderRow[] => futuresLegRows(this, this.host.order, input),
     calcNumMoneyAvail: (): Availability => ({ numAvail: -1, placeholder: '' }),
     validate: (): InputResult => {
       const fault = hedgeFault(this, this.host);
@@ -373,44 +368,6 @@ export class HedgeOrder implements Disposable {
       return { result: !errMsg, shouldDoOrder: Boolean(errMsg), errField: '', errMsg };
     },
   };
-
-  /** As many lots as were asked for, and no more than the account can open or the scheme close. */
-  private rowsOf(input: OrderInput): OrderRow[] {
-    const { futures } = this.host.order.rules;
-    const { cache } = this.host.order;
-    const { numType, priceMode, hedgeflag } = this.values;
-    const { market = '', stkcode = '' } = input;
-    const { schemeid, schemename, projectid } = this.futuresAccount;
-    const typed = numberOf(input.num) || 0;
-    const isMarket = priceMode === PriceMode.MARKET_PRICE;
-    const worst = numberOf(this.isClosing ? input.raiseLimitPrice : input.downLimitPrice) || 0;
-    const price = isMarket ? worst : numberOf(input.price as number) || 0;
-    const priceType = isMarket ? marketPriceType(market, '') : (input.priceType ?? '');
-    const lotValue = mul(price, cache.futures(market, stkcode)?.convertunit || 1);
-    const wanted = numType === numTypeConst.MONEY_TYPE ? (lotValue ? Math.floor(div(typed, lotValue)) : 0) : typed;
-    const common = {
-      ...input,
-      price,
-      priceType,
-      hedgeFlag: hedgeflag,
-      schemeid,
-      schemename,
-      numType: numTypeConst.NUM_TYPE,
-    };
-    const rowsFor = (num: number) => futures.calcOrderData({ ...common, num }).datas as OrderRow[];
-    return rowsFor(wanted).map((row) => {
-      const avlQty = this.isClosing ? this.closable : numberOf(row['calcQty']) || 0;
-      const qty = Math.min(wanted, avlQty);
-      const ftMarginRate = getFtMarginRate(cache, projectid, market, stkcode, hedgeflag, ftPositionType.Short) ?? 0;
-      const contrVal = round(mul(lotValue, qty), 2);
-      return {
-        ...{ ...row, qty, contrVal, money: this.isClosing ? 0 : round(mul(contrVal, ftMarginRate), 2) },
-        ...{ kid: 'ft_0', inputQty: typed, calcQty: wanted, avlQty, ftMarginRate, numType, hedgeMode: this.mode },
-        ...{ buysell: this.isClosing ? ftBuySellFlag.Buy : ftBuySellFlag.Sell, remark: '' },
-        direction: this.isClosing ? ftDirection.Close : ftDirection.Open,
-      };
-    });
-  }
 
   /** For as long as the form is seen. */
   watch(): Disposable {

@@ -2,14 +2,13 @@ import {
   add,
   bsFlagConst,
   type Clock,
-  Deci,
   type Disposable,
   DisposableStore,
+  div,
   PBDicts as F,
   isBondStkType,
   isFundStkType,
   isGpStkType,
-  mul,
   numberOf,
   opTypeConst,
   PriceMode,
@@ -21,7 +20,6 @@ import {
   textOf,
   throttle,
   toDisposable,
-  toFixed,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { pricedRow } from '../../confirm-popups/common/price-terms';
@@ -29,6 +27,7 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { RulesCache } from '../../rules/common/order-form';
+import { offsetPrice } from './piece-price';
 
 // The shares of a hedge: what the chosen basket, fund or scheme consists of, at which prices, and how much of each.
 
@@ -71,7 +70,6 @@ export interface StockChoice {
 const RECHECK_EVERY = 1000;
 /** The part of a fund that is paid in money. */
 const CASH = '159900';
-const PLACES = 12;
 
 const isSale = ({ opType }: Pick<StockChoice, 'opType'>) => opType === opTypeConst.Sale;
 
@@ -177,17 +175,11 @@ export class HedgeStockLeg {
     const quote = cache.quote(market, stkcode);
     const followed = pricedRow(cache, row, isMarket ? choice : { ...choice, priceMode: PriceMode.FOLLOW_PRICE });
     const price = numberOf(followed['price']) || numberOf(quote?.lastprice) || numberOf(quote?.closeprice) || 0;
-    const diff = mul(numberOf(priceDiff) || 0, isSale(choice) ? -1 : 1);
-    const moved =
-      isMarket || !diff || !price
-        ? price
-        : priceDiffType === price_diff_type.Ratio
-          ? new Deci(diff).div(100).add(1).mul(price).trunc(PLACES).toNumber()
-          : add(price, diff);
-    const { maxrisevalue = 0, maxdownvalue = 0 } = quote ?? {};
-    const within = Math.max(maxrisevalue ? Math.min(moved, maxrisevalue) : moved, maxdownvalue);
-    const decimals = cache.stock(market, stkcode)?.precision ?? 2;
-    return { ...followed, pricemode: priceMode, price: !price ? 0 : Number(toFixed(within, decimals)) };
+    const isRate = priceDiffType === price_diff_type.Ratio;
+    const diff = isMarket ? 0 : numberOf(priceDiff) || 0;
+    const offset = { isSale: isSale(choice), isRate, offset: isRate ? div(diff, 100) : diff };
+    const moved = price && offsetPrice(cache, { market, stkcode }, price, offset);
+    return { ...followed, pricemode: priceMode, price: moved };
   }
 
   // Following what changes
@@ -221,7 +213,9 @@ export class HedgeStockLeg {
         ...{ market: textOf(member[F.FN_MARKET]), stkcode: textOf(member[F.FN_STKCODE]) },
       }));
       for (const stock of stocks) next.add(this.host.watchQuote(stock, recheck, recheck));
-      if (stocks.length) void this.host.loadQuotes(stocks).then(() => this.recheck());
+      // those that stay without a price say so
+      const look = () => this.recheck();
+      if (stocks.length) this.host.loadQuotes(stocks).then(look, look);
       quotes.dispose();
       quotes = next;
     };

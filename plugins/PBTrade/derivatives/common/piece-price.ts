@@ -33,14 +33,31 @@ export function pricedPiece(cache: Pick<TradeCache, 'quote' | 'stock'>, row: Tra
     priceType: textOf(row[F.FN_PRICETYPE]),
   });
   if (!price) return row;
-  const offset = numberOf(row[F.FN_INSTROFFSET]) || 0;
-  if (!offset) return { ...row, [F.FN_EX_EXEC_ORDERPRICE]: price };
-  // an offset goes the way of the order: who buys offers more
-  const way = businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale ? -1 : 1;
-  const isRate = textOf(row[F.FN_INSTROFFSETTYPE]) === price_amend_val.RATE_CTRL;
-  const moved = add(price, mul(way, isRate ? mul(price, offset) : offset));
-  const unit = numberOf(cache.stock(market, stkcode)?.priceunit) || 0.01;
-  const { maxrisevalue = 0, maxdownvalue = 0 } = quote;
+  const moved = offsetPrice(cache, { market, stkcode }, price, {
+    isSale: businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale,
+    offset: numberOf(row[F.FN_INSTROFFSET]) || 0,
+    isRate: textOf(row[F.FN_INSTROFFSETTYPE]) === price_amend_val.RATE_CTRL,
+  });
+  return { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved };
+}
+
+export interface PriceOffset {
+  readonly isSale: boolean;
+  readonly offset: number;
+  /** It is a part of the price: 0.01 is a hundredth. */
+  readonly isRate: boolean;
+}
+
+/** A price and what its order adds to it, within the day's limits. An offset goes the way of the order: who buys offers more. */
+export function offsetPrice(
+  cache: Pick<TradeCache, 'quote' | 'stock'>,
+  { market, stkcode }: { readonly market: string; readonly stkcode: string },
+  price: number,
+  { isSale, offset, isRate }: PriceOffset,
+): number {
+  const moved = add(price, mul(isSale ? -1 : 1, isRate ? mul(price, offset) : offset));
+  const { maxrisevalue = 0, maxdownvalue = 0 } = cache.quote(market, stkcode) ?? {};
   const capped = Math.max(maxrisevalue ? Math.min(moved, maxrisevalue) : moved, maxdownvalue);
-  return { ...row, [F.FN_EX_EXEC_ORDERPRICE]: mul(Math.round(div(capped, unit)), unit) };
+  const unit = numberOf(cache.stock(market, stkcode)?.priceunit) || 0.01;
+  return mul(Math.round(div(capped, unit)), unit);
 }

@@ -1,8 +1,7 @@
 import { LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { orderHost } from '../../confirm-popups/page/send-order';
+import { askedIn, withoutCompliance } from '../../confirm-popups/page/send-order';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -19,18 +18,11 @@ export const exerciseSending: Pick<SendOrderHost, 'clock' | 'send'> = {
 /** Why a contract can't be exercised, or not as often. */
 export const exerciseRemark = (row: TradeRow): string => rules.validate({ rowData: row as OptionRow }).errorMsg;
 
-/** From the form's rows to the firm. */
-export const sendExercise: SendOrder = (request, about) => {
-  const entry = Config.pageConf.stockOptionExecute;
-  const host: SendOrderHost = {
-    ...{ ...exerciseSending, entry, sent: orderHost.sent, trace: () => {} },
-    checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
-    requestOf: (row, wishes) => optionRequest(row, wishes),
-    confirm: ({ rows, tips, tryRow, confirmed }) =>
-      openConfirmation({
-        ...{ config: entry, title: LangUtil.Lang('行权确认'), rows, tips, confirmed, remarkOf: exerciseRemark },
-        tryRow,
-      }),
-  };
-  return orderConfirm(host, request, about);
+const entry = Config.pageConf.stockOptionExecute;
+const host: SendOrderHost = {
+  ...{ ...withoutCompliance, ...exerciseSending, entry, requestOf: optionRequest },
+  confirm: askedIn(entry, { title: LangUtil.Lang('行权确认'), remarkOf: exerciseRemark }),
 };
+
+/** From the form's rows to the firm. */
+export const sendExercise: SendOrder = (request, about) => orderConfirm(host, request, about);

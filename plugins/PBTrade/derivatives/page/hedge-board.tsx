@@ -17,6 +17,7 @@ import { useUser } from '../../data/page/use-user';
 import { Messages } from '../../messages/page/messages';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
+import { narrowed } from '../../query-panels/common/narrowed';
 import { refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
 import { cancelInstructions, chaseInstructions, orderActions } from '../../query-panels/page/list-actions';
 import { listHost, matchesHost, pageOf } from '../../query-panels/page/list-host';
@@ -40,10 +41,11 @@ function isOfHedge(row: TradeRow): boolean {
 
 /** The same list, of hedges alone. Half a page has no room for the box of what can be cancelled. */
 const ofHedges = (list: List, isFutures: boolean): List => ({
-  ...list,
-  name: `Hedge.${list.name}`,
-  accepts: (row) =>
-    isFtMarket(textOf(row[F.FN_MARKET])) === isFutures && isOfHedge(row) && list.accepts?.(row) !== false,
+  ...narrowed(
+    list,
+    `Hedge.${list.name}`,
+    (row) => isFtMarket(textOf(row[F.FN_MARKET])) === isFutures && isOfHedge(row),
+  ),
   filters: list.filters.filter((key) => key !== 'allowCancelOrder'),
 });
 

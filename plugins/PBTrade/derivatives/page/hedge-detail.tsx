@@ -1,8 +1,6 @@
-import { DB } from '@ob/renderer';
-import { Constants, PBDicts as F, isRecord, LangUtil, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { Constants, PBDicts as F, isRecord, LangUtil, type TradeRow, textOf } from '@ob/trade';
 import { Popup } from '@ob/ui';
-import { useEffect, useState } from 'react';
-import { ask } from '../../data/page/trade-data';
+import { HedgeStory } from './hedge-story';
 import './hedge-control.css';
 
 const { hedgeRulesPriority, hedgeRulesStkUnitCn } = Constants;
@@ -51,36 +49,4 @@ function ruleOf({ priority, stkUnit, stkQty, ftQty }: TradeRow): string {
   if (priority === hedgeRulesPriority.Stock) return `先现后期：现货每成交${step}，期货下单${ftQty}手`;
   if (priority === hedgeRulesPriority.Futures) return `先期后现：期货每成交${ftQty}手，现货下单${step}`;
   return '同时期现';
-}
-
-/** What the firm's log says of it, from its beginning on. */
-export function HedgeStory({ uuid, projectid }: { uuid: string; projectid: unknown }) {
-  const [lines, setLines] = useState<readonly TradeRow[] | string>('正在查询…');
-  useEffect(() => {
-    let isWanted = true;
-    const about = { type: DB.HEDGE_ORDER_TRACE, id: uuid, projectid: textOf(projectid) };
-    void ask(PB_LBM.OB_LOGDETAIL_QUERY, about).then(({ data, errcode, errmsg }) => {
-      if (isWanted) setLines(errcode ? `查询失败：${errmsg}` : data);
-    });
-    return () => {
-      isWanted = false;
-    };
-  }, [uuid, projectid]);
-  if (typeof lines === 'string') return <p className="weak">{lines}</p>;
-  if (!lines.length) return <p className="weak">还没有流水</p>;
-  return (
-    <ol className="hedge-story" aria-label="期现流水">
-      {lines.map((line) => (
-        <li key={textOf(line['sno'])}>
-          <time>{timeOf(textOf(line['sno']))}</time>
-          {textOf(line['info'])}
-        </li>
-      ))}
-    </ol>
-  );
-}
-
-/** A serial begins with its moment. */
-function timeOf(sno: string): string {
-  return sno.slice(8, 14).replace(/(..)(..)(..)/, '$1:$2:$3');
 }

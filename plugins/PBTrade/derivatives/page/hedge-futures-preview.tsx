@@ -1,9 +1,18 @@
-import { PBDicts as F, formatMoneyDefault, formatQty, getBsflagName, LangUtil, type TradeRow, textOf } from '@ob/trade';
-import { extendConfig, type GridColumn, GridData } from '@ob/ui';
-import { reaction } from 'mobx';
+import {
+  accountNameOf,
+  PBDicts as F,
+  formatMoneyDefault,
+  formatQty,
+  getBsflagName,
+  LangUtil,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { extendConfig, type GridColumn } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useFollowedRows } from '../../order-entry/page/followed-rows';
+import type { HedgeOrderStore } from '../common/hedge-store';
 import { hedgeOrders } from './hedge-orders';
 import './hedge-board.css';
 
@@ -23,16 +32,7 @@ const PreviewGrid = extendConfig()({
 
 /** The futures that the form would order. */
 export const HedgeFuturesPreview = observer(function HedgeFuturesPreview() {
-  const [data] = useState(() => new GridData());
-  useEffect(
-    () =>
-      reaction(
-        () => hedgeOrders().futuresOrderData.list,
-        (rows) => data.replace(rows.map(shown)),
-        { fireImmediately: true, delay: 100 },
-      ),
-    [data],
-  );
+  const data = useFollowedRows(hedgeOrders(), rowsOf);
   const { name, num, count } = hedgeOrders().futuresOrderData.summary;
   return (
     <section className="tm-section" aria-label="期货预览">
@@ -52,10 +52,11 @@ export const HedgeFuturesPreview = observer(function HedgeFuturesPreview() {
   );
 });
 
+const rowsOf = ({ futuresOrderData }: HedgeOrderStore) => futuresOrderData.list.map(shown);
+
 function shown(row: TradeRow): TradeRow {
-  const account = tradeCacheStore.asset(row[F.FN_PROJECTID]) as unknown as TradeRow | undefined;
   return {
     ...{ ...row, kid: textOf(row[F.FN_PROJECTID]), [F.FN_BSFLAG_S]: getBsflagName(row, 'instr') },
-    projectname: `${textOf(account?.['fundname'])}/${textOf(account?.['projectname'])}`,
+    projectname: accountNameOf(tradeCacheStore.asset(row[F.FN_PROJECTID])),
   };
 }

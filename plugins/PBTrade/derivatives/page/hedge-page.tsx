@@ -2,7 +2,6 @@ import { api, checkFutureInfo, PB_MENU } from '@ob/renderer';
 import { Button, HGROUP, Loader, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-
 import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { HedgeQueryBoard } from './hedge-board';
 import { HedgeControlPanel } from './hedge-control';

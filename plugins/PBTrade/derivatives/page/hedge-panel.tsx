@@ -23,8 +23,6 @@ import { showActionExplain } from './hedge-explain';
 import { hedgeOrders } from './hedge-orders';
 import '../../order-entry/page/order-form.css';
 import '../../order-entry/page/order-panel.css';
-import '../../order-entry/page/order-form.css';
-import '../../order-entry/page/order-panel.css';
 import './hedge.css';
 
 const { LongShortOpen, LongShortClose } = hedgeMode;

@@ -1,8 +1,8 @@
 import { PBDicts as F, LangUtil, numberOf, type TradeRow, textOf } from '@ob/trade';
-import { extendConfig, type GridColumn, GridData } from '@ob/ui';
-import { reaction } from 'mobx';
-import { useEffect, useState } from 'react';
+import { extendConfig, type GridColumn } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useFollowedRows } from '../../order-entry/page/followed-rows';
+import type { HedgeOrderStore } from '../common/hedge-store';
 import { hedgeOrders } from './hedge-orders';
 
 const { Lang } = LangUtil;
@@ -27,16 +27,7 @@ const PreviewGrid = extendConfig()({ cssClassForCell: ({ label }) => looks[label
 
 /** The shares that the form would order. */
 export function HedgePreview() {
-  const [data] = useState(() => new GridData());
-  useEffect(
-    () =>
-      reaction(
-        () => hedgeOrders().stockOrderData.list,
-        (rows) => data.replace(rows.map(shown)),
-        { fireImmediately: true, delay: 100 },
-      ),
-    [data],
-  );
+  const data = useFollowedRows(hedgeOrders(), rowsOf);
   return (
     <section className="tm-section" aria-label="现货预览">
       <header>
@@ -46,6 +37,8 @@ export function HedgePreview() {
     </section>
   );
 }
+
+const rowsOf = ({ stockOrderData }: HedgeOrderStore) => stockOrderData.list.map(shown);
 
 function shown(row: TradeRow) {
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];

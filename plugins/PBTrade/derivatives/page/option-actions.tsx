@@ -1,5 +1,4 @@
-import { User } from '@ob/renderer';
-import { LangUtil, type ListAction, type TradeRow, userPostsOf } from '@ob/trade';
+import { LangUtil, type ListAction, type TradeRow } from '@ob/trade';
 import { ShowMessageBox } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
@@ -8,7 +7,12 @@ import { Config } from '../../confirm-popups/page/config';
 import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cancelInstructions, chaseInstructions, makeUpInstructions } from '../../query-panels/page/list-actions';
+import {
+  cancelInstructions,
+  chaseInstructions,
+  makeUpInstructions,
+  mayPlace,
+} from '../../query-panels/page/list-actions';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
 import { orderWithConfirm, type RowOrders } from '../../workflow/page/order-with-confirm';
@@ -20,10 +24,6 @@ import { OptionPriceRiskCheck, optionSending, remarkOf } from './option-send';
 // What can be done with ticked holdings of options, and of the shares below them.
 
 const { Lang } = LangUtil;
-const mayTrade = () => {
-  const posts = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
-  return posts.isFirstPoint || posts.isOA;
-};
 
 type Positions = Omit<RowOrders, 'config' | 'requestOf' | 'send'> & {
   readonly entry: PopupKey;
@@ -47,7 +47,7 @@ function tellNone(caption: string): readonly TradeRow[] {
 }
 
 const closePositions: ListAction = {
-  ...{ id: 'StockOptionClosePosition', action: 'close-options', caption: '平仓', isShown: mayTrade },
+  ...{ id: 'StockOptionClosePosition', action: 'close-options', caption: '平仓', isShown: mayPlace },
   log: ['[StockOptionClosePosition]', '[期权持仓-平仓]'],
   async run(datas) {
     const rows = closingRows(datas);
@@ -73,7 +73,7 @@ const closePositions: ListAction = {
 };
 
 const exercise: ListAction = {
-  ...{ id: 'StockOptionExercise', action: 'exercise-options', caption: '行权', isShown: mayTrade },
+  ...{ id: 'StockOptionExercise', action: 'exercise-options', caption: '行权', isShown: mayPlace },
   log: ['[StockOptionExercise]', '[期权持仓-行权]'],
   async run(datas) {
     const rows = exerciseRows(datas, (market, stkcode) => tradeCacheStore.getStockOption(market, stkcode));
@@ -90,7 +90,7 @@ const locking = (isLock: boolean): ListAction => {
   const caption = isLock ? '锁仓' : '解锁';
   return {
     ...{ id: `StockOption${isLock ? 'Lock' : 'Unlock'}`, action: isLock ? 'lock-shares' : 'unlock-shares', caption },
-    ...{ isShown: mayTrade, log: ['[StockOptionLockUnlock]', `[标的持仓-${caption}]`] as const },
+    ...{ isShown: mayPlace, log: ['[StockOptionLockUnlock]', `[标的持仓-${caption}]`] as const },
     async run(datas) {
       const { rows, hasOthers } = lockingRows(datas, isLock);
       const tips = hasOthers ? `深圳期权不支持手工${caption}功能` : '';

@@ -1,10 +1,9 @@
-import { LangUtil, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { systemClock, type TradeRow, textOf } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { optionTopInfo } from '../../confirm-popups/common/top-info';
 import { Config } from '../../confirm-popups/page/config';
-import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { orderHost } from '../../confirm-popups/page/send-order';
+import { askedIn, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -48,20 +47,11 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
   if (!isContinue) return keep(datas, '已取消');
   const [first = {}] = datas;
   const setting = optionDesk().split.activeFor(textOf(first['pricemode']), first['qty']);
+  const topInfo = optionTopInfo(tradeCacheStore, { ...first, splitOrderSetting: setting });
   const host: SendOrderHost = {
-    ...(setting && { sendRows: inPieces(setting) }),
-    ...{ ...optionSending, entry, sent: orderHost.sent, trace: () => {} },
-    checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
+    ...{ ...withoutCompliance, ...optionSending, entry, ...(setting && { sendRows: inPieces(setting) }) },
     requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
-    confirm: ({ rows, tips, items, tryRow, confirmed }) =>
-      openConfirmation({
-        ...{ config: entry, title: LangUtil.Lang('下单确认'), rows, tips, confirmed, remarkOf },
-        topInfo: [
-          ...optionTopInfo(tradeCacheStore, { ...rows[0]!, splitOrderSetting: setting }),
-          ...(items.length ? [items] : []),
-        ],
-        tryRow,
-      }),
+    confirm: askedIn(entry, { remarkOf, topInfo }),
   };
   const outcomes = await orderConfirm(host, request, about);
   const contract = outcomes.some(({ state }) => state !== 'kept') && rulesContract(first);

@@ -4,6 +4,7 @@ import { useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
+import { narrowed } from '../../query-panels/common/narrowed';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { type HoldingList, refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
@@ -25,15 +26,12 @@ function ofOptions(
   name: string,
   account: SearchFilterKey = 'soFunds',
 ): ListDescription<SearchFilterKey> {
-  const { accepts } = list;
   const own: Readonly<Partial<Record<SearchFilterKey, SearchFilterKey>>> = {
     stFunds: account,
     stock: 'stockOptionStock',
   };
   return {
-    ...list,
-    name,
-    accepts: (row) => isOfOptions(row) && (accepts?.(row) ?? true),
+    ...narrowed(list, name, isOfOptions),
     // what tells contracts apart stands at the end of their names
     columns: list.columns.map((column) => (column.title === PBDicts.FN_STKNAME ? { ...column, width: 150 } : column)),
     filters: list.filters.map((key) => own[key] ?? key),

@@ -1,4 +1,5 @@
 import {
+  accountNameOf,
   type Disposable,
   DisposableStore,
   isFundStkType,
@@ -22,6 +23,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { etfFunds, lofFunds } from '../../query-panels/common/fund-info';
+import { narrowed } from '../../query-panels/common/narrowed';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
@@ -39,12 +41,6 @@ const isFund = (row: TradeRow): boolean => {
   const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
   return isFundStkType(tradeCacheStore.stock(market, stkcode)?.stktype ?? '');
 };
-
-const ofFunds = (list: ListDescription<SearchFilterKey>, name = list.name): typeof list => ({
-  ...list,
-  name,
-  accepts: (row) => isFund(row) && (list.accepts?.(row) ?? true),
-});
 
 const infos = [
   { id: 'LofFundInfo', label: 'LOF基金信息', describe: lofFunds, ask: lofInfo },
@@ -67,21 +63,21 @@ const holdings = holdingLists
   .map((list) => ({
     ...list,
     id: `fund.${list.id}`,
-    describe: () => ofFunds(list.describe(), `fund.${list.id}`),
+    describe: () => narrowed(list.describe(), `fund.${list.id}`, isFund),
   }));
 
 const dayTabs: readonly DayTab[] = [
   {
     ...{ id: 'instrStockQry', label: '指令', page: 'fund.instrStockQry', isSource: true },
-    describe: () => ofFunds(dayLists.instructions(), 'instr.query.fund'),
+    describe: () => narrowed(dayLists.instructions(), 'instr.query.fund', isFund),
   },
   {
     ...{ id: 'instrOrderQry', label: '委托', page: 'fund.instrOrderQry' },
-    describe: () => ofFunds(dayLists.orders(), 'order.query.fund'),
+    describe: () => narrowed(dayLists.orders(), 'order.query.fund', isFund),
   },
   {
     ...{ id: 'InstrMatchQry', label: '成交', page: 'fund.InstrMatchQry' },
-    describe: () => ofFunds(dayLists.matches(), 'match.query.fund'),
+    describe: () => narrowed(dayLists.matches(), 'match.query.fund', isFund),
   },
   {
     ...{ id: 'InstrHoldQry', label: '持仓' },
@@ -119,8 +115,7 @@ function preview(order: OrderModel, kind: 'etf' | 'fundInstr'): ListDescription<
 
 const host = {
   accountName(projectid: unknown) {
-    const account = tradeCacheStore.asset(projectid);
-    return `${textOf(account?.fundname)}/${textOf(account?.projectname)}`;
+    return accountNameOf(tradeCacheStore.asset(projectid));
   },
   available: (projectid: unknown, market: string, stkcode: string) =>
     numberOf(tradeCacheStore.holding(projectid, market, stkcode)?.[PBDicts.FN_T0STKAVL]) || 0,
