@@ -15,11 +15,11 @@ export const menuPages: Readonly<Partial<Record<number, () => Promise<{ default:
   [PB_MENU.SINGLE_INST]: () => import('../../order-entry/page/instr-order-page'),
   [PB_MENU.FUND_INST]: () => import('../../order-entry/page/fund-order-page'),
   [PB_MENU.MULTI_SHARE_HOLDER_FUND]: () => import('../../order-entry/page/card-fund-order-page'),
-  [PB_MENU.STOCKOPTION]: () => import('../../derivatives/page/option-page'),
+  [PB_MENU.STOCKOPTION]: () => import('../../options/page/option-page'),
   [PB_MENU.FAST_INST]: () => import('../../fasttrade/page/fast-page'),
   [PB_MENU.T0_TRADE_STANDARD]: () => import('../../fasttrade/page/day-trade-page'),
-  [PB_MENU.FUTURES_INST]: () => import('../../derivatives/page/futures-page'),
-  [PB_MENU.HEDGE_INST]: () => import('../../derivatives/page/hedge-page'),
+  [PB_MENU.FUTURES_INST]: () => import('../../futures/page/futures-page'),
+  [PB_MENU.HEDGE_INST]: () => import('../../hedges/page/hedge-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
 };
 

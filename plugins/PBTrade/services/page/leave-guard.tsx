@@ -3,8 +3,8 @@ import { LangUtil, numberOf, processLog, raceTimeout, systemClock, type TradeRow
 import { Popup, StandardIcon } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { hedgeService } from '../../derivatives/page/hedge-service';
-import { splitRunner } from '../../derivatives/page/option-desk';
+import { hedgeService } from '../../hedges/page/hedge-service';
+import { splitRunner } from '../../options/page/option-desk';
 import { type LeaveQuestion, type Leaving, leaveQuestion, runningWork } from '../common/leaving';
 import { autoAddOrderService } from './auto-chase';
 import './leave-guard.css';

@@ -3,7 +3,7 @@ import { readText } from '@ob/node';
 import { host, MsgManager, User, userLogs } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { installTradeLogs } from '../../data/common/trade-loggers';
-import { startHedges } from '../../derivatives/page/hedge-service';
+import { startHedges } from '../../hedges/page/hedge-service';
 import { startAutoChase } from './auto-chase';
 import { followInstructions } from './instr-index';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';

@@ -2,7 +2,7 @@ import { type LbmAnswer, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { PublicCache } from '../../data/common/public-cache';
 import type { Callback } from '../../data/common/request-service';
-import { sentHedges } from '../../derivatives/common/hedge-types';
+import { sentHedges } from '../../hedges/common/hedge-types';
 import { type HedgeHost, HedgeInstrApproveExec, withBothLegs } from './hedge-orders';
 
 function open(answer: LbmAnswer = { errno: 0 }) {

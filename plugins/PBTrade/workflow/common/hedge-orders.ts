@@ -1,7 +1,7 @@
 import { PBDicts as F, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { sentHedges } from '../../derivatives/common/hedge-types';
+import { sentHedges } from '../../hedges/common/hedge-types';
 import { type RowOutcome, sendEach } from '../../rules/common/answers';
 import { functionTypeOf } from './function-types';
 import type { OrderAdapter } from './order-adapter';

@@ -10,8 +10,8 @@ import {
   PriceMode,
   round,
 } from '@ob/trade';
+import { marketPriceType } from '../../futures/common/futures-form';
 import type { OrderInput, OrderRow } from '../../rules/common/order-form';
-import { marketPriceType } from './futures-form';
 import type { HedgeHost, HedgeOrder } from './hedge-order';
 
 const { NUM_TYPE, MONEY_TYPE } = numTypeConst;

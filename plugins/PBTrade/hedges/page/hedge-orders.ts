@@ -3,6 +3,7 @@ import { ALL_BSFLAG, ALL_MARKET, accountOption, marketFt, PB_LBM, systemClock, t
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { searchFutures } from '../../futures/page/search-futures';
 import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
 import { createOrderHost } from '../../order-entry/page/order-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -10,7 +11,6 @@ import { HedgeOrder } from '../common/hedge-order';
 import { HedgeOrderStore } from '../common/hedge-store';
 import { sendHedge } from './hedge-send';
 import { explainHedge } from './hedge-trial';
-import { searchFutures } from './search-futures';
 
 // The hedges that this window fills in. One of each mode, whatever shows them.
 

@@ -14,6 +14,8 @@ import { HGROUP, ListPanel, ListTabs, View } from '@ob/ui';
 import { type ReactNode, useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useUser } from '../../data/page/use-user';
+import { futuresInstructions, futuresMatches, futuresOrders } from '../../futures/common/futures-lists';
+import { futuresHoldingLists } from '../../futures/page/futures-lists';
 import { Messages } from '../../messages/page/messages';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
@@ -23,9 +25,7 @@ import { cancelInstructions, chaseInstructions, orderActions } from '../../query
 import { listHost, matchesHost, pageOf } from '../../query-panels/page/list-host';
 import { dayLists, drawnInstructions, instructions, matches, orders } from '../../query-panels/page/query-tabs';
 import { SyncButton } from '../../query-panels/page/sync-button';
-import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
 import { legsOf } from '../common/hedge-pieces';
-import { futuresHoldingLists } from './futures-lists';
 import { HedgeFuturesPreview } from './hedge-futures-preview';
 import { HedgePreview } from './hedge-preview';
 import { hedgesOfToday } from './hedge-service';
