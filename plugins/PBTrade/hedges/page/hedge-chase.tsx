@@ -1,6 +1,6 @@
 import { CacheStore, host, User } from '@ob/renderer';
 import { LangUtil, SYS_PARAMS, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, Popup } from '@ob/ui';
+import { Button, Checkbox, Popup, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -66,6 +66,7 @@ async function agree(): Promise<boolean> {
     sign_main_id: textOf(host.loginInfo.getTradeLoginId()),
   };
   const [status] = await eSignClient.queryStatus(signer);
+  if (status?.errcode) toast({ type: 'error', content: `自动追单协议查询失败：${status.errmsg}` });
   const agreement = status?.results[0]?.[0];
   if (!agreement) return false;
   return askToSign({

@@ -15,9 +15,10 @@ import {
 import { classes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { fundDicts } from '../../query-panels/common/fund-info';
 import { hasBasket, wayOf } from '../common/fund-issue';
 import type { OrderModel } from '../common/order-model';
-import { LOF_STATES, nameIn } from './fund-issuers';
+import { nameIn } from './fund-issuers';
 import './star-details.css';
 
 type Fact = readonly [title: string, value: string, colour?: string];
@@ -69,7 +70,7 @@ function factsOfEtf(order: OrderModel, way: TradeRow): Fact[] {
 
 function factsOfLof(fund: TradeRow): Fact[] {
   return [
-    ['基金状态', nameIn(LOF_STATES, fund['ofcodestatus'])],
+    ['基金状态', nameIn(fundDicts.lofStates, fund['ofcodestatus'])],
     ['交收方式', textOf(fund['unassureflag']) === '0' ? '担保交收' : '非担保交收'],
     ['最低申购金额', formatQty(fund['minamountbyinst'])],
     ['最低赎回份额', formatQty(fund['minredemptionvol'])],

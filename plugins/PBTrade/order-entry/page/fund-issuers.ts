@@ -4,6 +4,7 @@ import { observable, runInAction } from 'mobx';
 import { toldOf } from '../../data/common/ask';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { fundDicts } from '../../query-panels/common/fund-info';
 import type { FundDesk } from '../common/order-price';
 
 // What issuers of listed funds offer, as the firm tells it. Each is asked for when a form first reads it.
@@ -11,9 +12,6 @@ import type { FundDesk } from '../common/order-price';
 const answers = observable.map<string, readonly TradeRow[]>({}, { deep: false });
 const asked = new Set<string>();
 
-/** The firm's dictionaries for funds have numbers: in which way an ETF changes hands, and how a LOF stands. */
-const CHANNELS = '900001';
-export const LOF_STATES = '203017';
 export const nameIn = (item: string, code: unknown): string =>
   systemDict.dictMap[item]?.find(({ subitem }) => subitem === textOf(code))?.subitemname ?? '';
 
@@ -39,7 +37,7 @@ export const fundIssuers: FundDesk = {
   ways: ({ market, stkcode }) =>
     tradeCacheStore.getETFBaseInfo(market, stkcode).map((way) => ({
       ...way,
-      wayname: nameIn(CHANNELS, way['chaneltype']),
+      wayname: nameIn(fundDicts.channels, way['chaneltype']),
     })),
   constituents({ market, stkcode }, chaneltype) {
     const ask = () => tradeRequestService.queryETFDetail({ market, stkcode, chaneltype });

@@ -16,6 +16,9 @@ import type { SearchFilterKey } from './filters';
 
 // All ETFs and LOFs, with the terms on which their issuers make shares of them and take them back.
 
+/** The firm's dictionaries for funds have numbers: in which way an ETF changes hands, and how a LOF stands. */
+export const fundDicts = { channels: '900001', lofStates: '203017' } as const;
+
 export interface FundInfoHost {
   source: ListSource;
   /** What the firm's dictionaries call a code. */
@@ -62,7 +65,7 @@ export function etfFunds({ source, dict }: FundInfoHost): ListDescription<Search
     values: {
       ...Object.fromEntries(raw),
       [F.FN_MARKET]: marketOf,
-      [F.ETFChannelType]: (row) => dict('900001', textOf(row['chaneltype'])),
+      [F.ETFChannelType]: (row) => dict(fundDicts.channels, textOf(row['chaneltype'])),
       [F.FN_TRADESTATE_S]: (row) => stateOf(row)?.text ?? '',
       [F.FN_MAXCASHRATIO]: (row) => formatPercent(numberOf(row['maxcashratio']) || 0, 2),
       [F.FN_ETFTYPE]: (row) => (Dict.ETFType as Names)[textOf(row['etftype'])] ?? '',
@@ -117,7 +120,7 @@ export function lofFunds({ source, dict }: FundInfoHost): ListDescription<Search
     ],
     values: {
       [F.FN_MARKET]: marketOf,
-      [F.FN_OFCODE_STATUS_S]: (row) => dict('203017', textOf(row[F.FN_OFCODE_STATUS])),
+      [F.FN_OFCODE_STATUS_S]: (row) => dict(fundDicts.lofStates, textOf(row[F.FN_OFCODE_STATUS])),
       [F.FN_UNASSURE_FLAG_S]: (row) => (textOf(row[F.FN_UNASSURE_FLAG]) === '0' ? '担保交收' : '非担保交收'),
       ...Object.fromEntries(volumes.map(([field]) => inFull(field, (value) => toFixed(value, 2)))),
       ...Object.fromEntries(amounts.map(([field]) => inFull(field, (value) => formatMoneyDefault(value)))),

@@ -23,6 +23,7 @@ import {
   textFilter,
   textOf,
 } from '@ob/trade';
+import { fundDicts } from '../fund-info';
 import type { FilterHost } from './host';
 import { labels, optionsOf } from './instructions';
 
@@ -140,7 +141,7 @@ export function otherFilters(host: FilterHost, tradeType: string) {
     }),
     lofFundStatus: codesFilter({
       ...{ index: 'lofFundStatusIndex', name: '基金状态', all: ALL_STATES, isShown: true },
-      ...{ options: () => host.dict('203017'), field: F.FN_OFCODE_STATUS },
+      ...{ options: () => host.dict(fundDicts.lofStates), field: F.FN_OFCODE_STATUS },
     }),
     stkType: oneFilter({
       ...{ index: 'stkTypeIndex', value: 'stkType', name: '证券类别' },
