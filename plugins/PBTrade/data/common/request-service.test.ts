@@ -46,7 +46,6 @@ beforeEach(() => {
     },
     cache: {
       asset: () => undefined,
-      stock: () => undefined,
       instrsOf: () => [],
       records: () => new Map(),
       quotes: new Map<string, unknown>(),

@@ -243,12 +243,8 @@ export class TradeRequestService extends TradeQueries {
     };
     const asked = isRecord(request) ? request : { data: request };
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
-      // what was looked up since the push side was told of the securities is known here alone
-      const { name, stktype } =
-        cache.stock(textOf(notice.message[F.FN_MARKET]), textOf(notice.message[F.FN_STKCODE])) ?? {};
-      const message = { ...notice.message, ...(name && { [F.FN_STKNAME]: name, stktype }) };
-      const unknown = { [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
-      sendNotice({ ...notice, message: isUnknown(answer) ? { ...message, ...unknown } : message });
+      const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
+      sendNotice(isUnknown(answer) ? { ...notice, message: unknown } : notice);
     }
   }
 

@@ -1,5 +1,5 @@
-import { api, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, storeEvent, systemClock, type TradeRow } from '@ob/trade';
+import { api, CacheStore, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { AlgoManager } from '../common/algo-manager';
 import { type RequestHost, TradeRequestService } from '../common/request-service';
 import { TraceStage } from '../common/trace-marks';
@@ -13,8 +13,15 @@ const requestHost: RequestHost = {
     const part = (name: string) => new RegExp(`\\b${name}\\[(.*?)\\]`).exec(User.PB_GPARAMS.g_stationaddr)?.[1] ?? '';
     return { ip: part('IP'), mac: part('MAC') };
   },
-  sendNotice: ({ topic, subType, message }) => MsgManager.sendNotice(topic, subType, message),
+  sendNotice: ({ topic, subType, message }) => MsgManager.sendNotice(topic, subType, named(message)),
 };
+
+/** The push side writes the message, and knows neither options nor what was looked up since the login. */
+function named(message: TradeRow): TradeRow {
+  const [market, stkcode] = [textOf(message['market']), textOf(message['stkcode'])];
+  const security = CacheStore.stockInfo.get(market, stkcode) ?? CacheStore.stockOption.get(market, stkcode);
+  return security ? { ...message, stkname: security.name, stktype: security.stktype } : message;
+}
 
 /** The window's one way to ask the firm for anything about its trades. */
 export const tradeRequestService = new TradeRequestService(requestHost);
