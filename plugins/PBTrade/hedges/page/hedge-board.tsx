@@ -1,4 +1,4 @@
-import { useActions } from '@ob/renderer';
+import { Panel, useActions } from '@ob/renderer';
 import {
   ActionTypes,
   PBDicts as F,
@@ -181,7 +181,8 @@ function HedgeSide({ title, side, user, ticks, onFocus }: HedgeSideProps) {
   const [scheme, setScheme] = useState('');
   useEffect(() => void side.refresh?.(), [side]);
   return (
-    <section className="hedge-records" aria-label={title}>
+    // each side has keys of its own: F5 cancels where the user is
+    <Panel className="hedge-records" aria-label={title}>
       <header className="list-bar">
         <b>{title}</b>
         <div ref={setToolbar} className="list-toolbar" />
@@ -202,6 +203,6 @@ function HedgeSide({ title, side, user, ticks, onFocus }: HedgeSideProps) {
           onFocus(row);
         }}
       />
-    </section>
+    </Panel>
   );
 }
