@@ -33,12 +33,15 @@ test('a hedge that is passed is left to be ordered by its terms; a step on its w
 });
 
 test('who answers one leg of a hedge is asked about both, and about no other hedge', () => {
-  const row = (kid: string, hedgeuuid: string) => ({ kid, hedgeuuid, ishedgestategy: hedgeuuid ? '1' : '0' });
+  const row = (kid: string, hedgeuuid: string) => ({
+    ...{ kid, hedgeuuid, ishedgestategy: hedgeuuid ? '1' : '0' },
+    market: kid === 'futures' ? 'F' : '1',
+  });
   const all = [row('shares', 'h1'), row('futures', 'h1'), row('other', 'h2'), row('single', '')];
   const asked = (...kids: string[]) => {
     const chosen = all.filter(({ kid }) => kids.includes(kid));
     return withBothLegs(chosen, all).map(({ kid }) => kid);
   };
-  expect(asked('futures', 'single')).toEqual(['shares', 'futures', 'single']);
+  expect(asked('shares', 'single')).toEqual(['futures', 'shares', 'single']);
   expect(asked('single')).toEqual(['single']);
 });

@@ -1,4 +1,4 @@
-import { PBDicts as F, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
+import { PBDicts as F, isFtMarket, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { sentHedges } from '../../hedges/common/hedge-types';
@@ -33,13 +33,14 @@ export async function HedgeInstrApproveExec(host: HedgeHost, instrs: readonly Tr
 
 export const isHedge = (row: TradeRow) => textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
 
-/** A hedge is answered as a whole: alone neither leg is ever ordered. What wasn't chosen comes first, so that it is seen. */
+/** A hedge is answered as a whole: alone neither leg is ever ordered. Futures come first, or shares would hide them. */
 export function withBothLegs(chosen: readonly TradeRow[], all: Iterable<TradeRow>): readonly TradeRow[] {
   const uuids = new Set(chosen.filter(isHedge).map((row) => row[F.FN_HEDGEUUID]));
   if (!uuids.size) return chosen;
-  const kids = new Set(chosen.map((row) => row[F.FN_KID]));
-  const others = [...all].filter((row) => isHedge(row) && uuids.has(row[F.FN_HEDGEUUID]) && !kids.has(row[F.FN_KID]));
-  return [...others, ...chosen];
+  const legs = [...all].filter((row) => isHedge(row) && uuids.has(row[F.FN_HEDGEUUID]));
+  const isFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
+  const others = [...legs.filter((row) => !isFutures(row)), ...chosen.filter((row) => !isHedge(row))];
+  return [...legs.filter(isFutures), ...others];
 }
 
 /** While it is under way the hedge is known as one whose orders are to come. */
