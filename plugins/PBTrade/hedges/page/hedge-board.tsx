@@ -39,6 +39,13 @@ function isOfHedge(row: TradeRow): boolean {
   return textOf(instr?.[F.FN_ISHEDGESTATEGY]) === '1';
 }
 
+/** What half a page shows without being scrolled: when, what, which way, and what became of it. */
+const seenFirst: readonly string[] = [
+  ...[F.FN_DIRECTTIME_S, F.FN_ORDERTIME_S, F.FN_MATCHTIME_S, F.FN_STKCODE, F.FN_EX_CONTRACT_ID],
+  ...[F.FN_STKNAME, F.FN_EX_CONTRACT_NAME, F.FN_BSFLAG_S, F.FN_EX_FT_BSFLAG, F.FN_EX_TRADE_FLAG],
+  ...[F.FN_EX_INSTRSTATUS_S, F.FN_ORDERSTATUS_S, F.FN_MATCHQTY_INSTRQTY, F.FN_MATCHQTY_ORDERQTY],
+];
+
 /** The same list, of hedges alone. Half a page has no room for the box of what can be cancelled. */
 const ofHedges = (list: List, isFutures: boolean): List => ({
   ...narrowed(
@@ -46,6 +53,10 @@ const ofHedges = (list: List, isFutures: boolean): List => ({
     `Hedge.${list.name}`,
     (row) => isFtMarket(textOf(row[F.FN_MARKET])) === isFutures && isOfHedge(row),
   ),
+  columns: [
+    ...seenFirst.flatMap((title) => list.columns.filter((column) => column.title === title)),
+    ...list.columns.filter(({ title }) => !seenFirst.includes(title)),
+  ],
   filters: list.filters.filter((key) => key !== 'allowCancelOrder'),
 });
 
