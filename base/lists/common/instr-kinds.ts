@@ -6,7 +6,7 @@ import { isFixedIncomeFlag } from '../../core/common/trade/flags';
 import { getBuySellAndDirection } from '../../core/common/trade/futures';
 import { OriParamValue } from '../../core/common/trade/ori-param-value';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
-import { Dict } from '../../core/common/vocabulary/captions';
+import { captionText, Dict } from '../../core/common/vocabulary/captions';
 import {
   BusinessCatalog,
   FixedIncomeType,
@@ -40,7 +40,6 @@ const oneOf = (...flags: readonly string[]) => {
   return (row: TradeRow) => known.has(flagOf(row));
 };
 const empty = (...fields: readonly string[]): TradeRow => Object.fromEntries(fields.map((field) => [field, '']));
-const caption = (names: object, code: unknown, otherwise = '') => (names as Captions)[textOf(code)] ?? otherwise;
 
 export type InstrKind =
   | 'stock'
@@ -156,10 +155,10 @@ function adjustRepurchase(view: TradeRow): TradeRow {
     [F.FN_REPUR_EX_ENTRUST_PROP_INSTR]:
       (isShenzhen && Dict.entrustPropQueryCnSZ[declared]) || (Dict.entrustPropQueryCn[declared] ?? ''),
     [F.FN_REPUR_EX_PRICE]: percent(row[F.FN_REPUR_EX_PRICE], 3),
-    [F.FN_REPUR_ENTRUST_BS]: caption(Dict.buybackDirection, flagOf(row)),
+    [F.FN_REPUR_ENTRUST_BS]: captionText(Dict.buybackDirection, flagOf(row)),
     [F.FN_REPUR_EX_INTEREST]: row[F.FN_REPUR_EX_INTEREST] || 0,
     [F.FN_REPUR_EX_BUY_BACK_DAYS]: row[F.FN_REPUR_EX_BUY_BACK_DAYS] || 0,
-    [F.FN_STOCK_PROPERTY]: caption(Dict.stockPropertyCn, row[F.FN_STOCK_PROPERTY_CY]),
+    [F.FN_STOCK_PROPERTY]: captionText(Dict.stockPropertyCn, row[F.FN_STOCK_PROPERTY_CY]),
     ...(textOf(row[F.FN_MARKET]) === marketType.sh && empty(F.FN_REPUR_EX_TARGETSEAT)),
   };
 }
@@ -169,10 +168,10 @@ const isRenewal = oneOf(flag.ZQJRDQXZSB, flag.ZQJRDQXZQR, flag.ZQJRDQXZJJ);
 /** Of instructions and orders. */
 export function lendingTexts(row: TradeRow, { dict }: RowHost): TradeRow {
   return {
-    [F.FN_REPUR_ENTRUST_BS]: caption(Dict.lendingDirection, flagOf(row)),
+    [F.FN_REPUR_ENTRUST_BS]: captionText(Dict.lendingDirection, flagOf(row)),
     [F.FN_REPUR_EX_ENTRUST_PROP_INSTR]: Dict.TradeBSFlag[flagOf(row)]?.text ?? flagOf(row),
     [F.FN_REPUR_BOND_INVESTOR_TYPE]: dict('bond_investor_type', textOf(row[F.FN_REPUR_BOND_INVESTOR_TYPE])),
-    [F.FN_REPUR_EX_BPRSRCSTATUS_INSTR]: isRenewal(row) ? caption(Dict.bprsrcStatusCn, '0') : '',
+    [F.FN_REPUR_EX_BPRSRCSTATUS_INSTR]: isRenewal(row) ? captionText(Dict.bprsrcStatusCn, '0') : '',
   };
 }
 
@@ -246,8 +245,8 @@ function adjustFutures(row: TradeRow): TradeRow {
   return {
     ...{ [F.FN_EX_CONTRACT_ID]: row[F.FN_STKCODE], [F.FN_EX_CONTRACT_NAME]: row[F.FN_STKNAME] },
     ...{ [F.FN_BSFLAG_S]: buysell, [F.FN_EX_FT_BSFLAG]: buysell, [F.FN_EX_TRADE_FLAG]: direction },
-    [F.FN_HEDGEFLAG_S]: caption(Dict.ftHedgeFlagToCn, row[F.FN_HEDGEFLAG]),
-    [F.FN_EX_PRICETYPE_S]: mode === PriceMode.LIMIT_PRICE ? '' : caption(Dict.price_type, type),
+    [F.FN_HEDGEFLAG_S]: captionText(Dict.ftHedgeFlagToCn, row[F.FN_HEDGEFLAG]),
+    [F.FN_EX_PRICETYPE_S]: mode === PriceMode.LIMIT_PRICE ? '' : captionText(Dict.price_type, type),
     ...(isAtMarket && { [F.FN_INSTRPRICE]: 0 }),
   };
 }

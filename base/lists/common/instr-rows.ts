@@ -19,7 +19,7 @@ import { calcMinstrStatus } from '../../core/common/trade/multi-instr';
 import { OriParamValue } from '../../core/common/trade/ori-param-value';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
-import { Dict } from '../../core/common/vocabulary/captions';
+import { captionText, Dict } from '../../core/common/vocabulary/captions';
 import { instr_status_const as status } from '../../core/common/vocabulary/codes';
 import { Constants } from '../../core/common/vocabulary/constants';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
@@ -31,7 +31,7 @@ import { accountValues, type RowHost } from './row-host';
 
 type Captions = Readonly<Record<string, string>>;
 
-const caption = (names: object, field: string) => (row: TradeRow) => (names as Captions)[textOf(row[field])] ?? '';
+const caption = (names: object, field: string) => (row: TradeRow) => captionText(names, row[field]);
 
 /** An instruction by itself, or inside a basket. */
 export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {

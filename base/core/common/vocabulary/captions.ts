@@ -755,3 +755,6 @@ export function captionOf(table: CaptionTable, code: unknown): Caption | undefin
   const caption = table[key];
   return typeof caption === 'string' ? { text: caption, color: colors.get(table)?.[key] ?? '' } : caption;
 }
+
+/** Its text alone, and '' for a code that the table lacks. */
+export const captionText = (table: object, code: unknown): string => captionOf(table as CaptionTable, code)?.text ?? '';

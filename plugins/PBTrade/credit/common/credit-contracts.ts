@@ -2,6 +2,7 @@ import {
   accountOrders,
   accountValues,
   add,
+  captionText,
   columnTable,
   contractStatus,
   contractType,
@@ -49,8 +50,7 @@ export const contractColumns = columnTable([
   { title: F.FN_CUSTID, label: '客户编号', width: 96 },
 ]);
 
-const caption = (names: object, field: string) => (row: TradeRow) =>
-  (names as Readonly<Record<string, string>>)[textOf(row[field])] ?? '';
+const caption = (names: object, field: string) => (row: TradeRow) => captionText(names, row[field]);
 const total = (row: TradeRow) => row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT];
 
 export function contractValues(host: RowHost) {

@@ -1,8 +1,8 @@
-import { accountNameOf, captionOf, Dict, PBDicts as F, type ListDescription, type TradeRow } from '@ob/trade';
+import { accountNameOf, captionText, Dict, PBDicts as F, type ListDescription, type TradeRow } from '@ob/trade';
 
 // What the lists of this room say alike.
 
-export const marketName = (row: TradeRow): string => captionOf(Dict.MarketCn, row[F.FN_MARKET])?.text ?? '';
+export const marketName = (row: TradeRow): string => captionText(Dict.MarketCn, row[F.FN_MARKET]);
 
 /** Names of securities are yellow, and numbers stand on the right. */
 export function cellClassOf(columns: ListDescription['columns']) {

@@ -1,4 +1,4 @@
-import { AppDispatcher, BASE_LAYER, Events, sensorsStat, shortcutUtil, User, useShortcuts } from '@ob/renderer';
+import { AppDispatcher, BASE_LAYER, Events, sensorsStat, shortcutUtil, useShortcuts } from '@ob/renderer';
 import {
   accountNameOf,
   DisposableStore,
@@ -14,7 +14,7 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { useUser } from '../../data/page/use-user';
+import { menuCaption, useUser } from '../../data/page/user';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import type { Side } from '../common/fast-business';
 import type { KeyAction } from '../common/settings-fields';
@@ -172,7 +172,7 @@ const DayTradeHead = observer(function DayTradeHead({ desk }: { desk: FastDesk }
   const { account } = desk;
   return (
     <header>
-      <b>{String(User.PB_USERMENU[desk.screen.menu]?.['menucaption'] ?? '')}</b>
+      <b>{menuCaption(desk.screen.menu)}</b>
       <span className="account">{account ? accountNameOf(account) : '未选择账户，请按 F10 选择'}</span>
     </header>
   );

@@ -1,8 +1,8 @@
-import { User } from '@ob/renderer';
 import { LangUtil, quoteSource } from '@ob/trade';
 import { FormRow, Icon, NumberField, Popup, Select, Switch, TabStrip, TextAreaField, TreeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { menuCaption } from '../../data/page/user';
 import { SettingsDraft } from '../common/settings-draft';
 import { type SettingField, SHORTCUTS } from '../common/settings-fields';
 import { AccountChoice } from './account-choice';
@@ -13,7 +13,7 @@ const { Lang } = LangUtil;
 /** `onClose`: the forms begin anew with what was set. */
 export function openFastSettings(desk: FastDesk, onClose: () => void): void {
   const draft = new SettingsDraft(desk.settings);
-  const caption = String(User.PB_USERMENU[desk.screen.menu]?.['menucaption'] ?? '');
+  const caption = menuCaption(desk.screen.menu);
   Popup.show({
     title: `${caption}设置`,
     className: 'OB-Popup fast-settings-popup',

@@ -1,4 +1,5 @@
 import {
+  captionText,
   Dict,
   PBDicts as F,
   ftDirection,
@@ -12,7 +13,6 @@ import {
 import { accountNames } from '../../confirm-popups/common/row-values';
 import type { RulesCache } from '../../rules/common/order-form';
 
-const caption = (names: object, code: unknown) => (names as Readonly<Record<string, string>>)[textOf(code)] ?? '';
 const unpriced = new Set<unknown>([PriceMode.MARKET_PRICE, PriceMode.ANY_PRICE]);
 
 /** What each account would order, before anybody is asked. */
@@ -28,14 +28,14 @@ export function previewRow(cache: RulesCache, row: TradeRow): TradeRow {
     [F.FN_SCHEMENAME]: (!(isClose && !numberOf(row['schemeid'])) && row['schemename']) || '无组合',
     ...{ [F.FN_STKCODE]: row['stkcode'], [F.FN_EX_CONTRACT_ID]: row['stkcode'] },
     ...{ [F.FN_STKNAME]: row['stkName'], [F.FN_EX_CONTRACT_NAME]: row['stkName'] },
-    ...{ [F.FN_MARKET_S]: caption(Dict.MarketCn, row['market']), [F.FN_BSFLAG]: bsflag },
+    ...{ [F.FN_MARKET_S]: captionText(Dict.MarketCn, row['market']), [F.FN_BSFLAG]: bsflag },
     ...{ [F.FN_BSFLAG_S]: buysell, [F.FN_EX_TRADE_FLAG]: direction },
-    [F.FN_EX_PRICEMODE_S]: caption(Dict.price_mode, row['pricemode']),
-    [F.FN_EX_PRICETYPE_F]: isLimit ? '' : caption(Dict.price_type, row['pricetype']),
+    [F.FN_EX_PRICEMODE_S]: captionText(Dict.price_mode, row['pricemode']),
+    [F.FN_EX_PRICETYPE_F]: isLimit ? '' : captionText(Dict.price_type, row['pricetype']),
     [F.FN_INSTRPRICE]: unpriced.has(row['pricemode']) ? 0 : row['price'],
     ...{ [F.FN_INSTRQTY]: row['qty'], [F.FN_SCHEMEID]: isClose ? row['schemeid'] : '0' },
     ...{ [F.FN_PREMARGIN]: isClose ? 0 : row['money'], [F.FN_EX_CONTRACT_VAL]: row['contrVal'] },
-    [F.FN_HEDGEFLAG_S]: caption(Dict.ftHedgeFlagToCn, row['hedgeFlag']),
+    [F.FN_HEDGEFLAG_S]: captionText(Dict.ftHedgeFlagToCn, row['hedgeFlag']),
     [F.FN_REMARK]: row['remark'],
   };
 }

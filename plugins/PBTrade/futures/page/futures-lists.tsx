@@ -1,4 +1,4 @@
-import { CacheStore, host } from '@ob/renderer';
+import { CacheStore } from '@ob/renderer';
 import {
   PBDicts as F,
   isFtMarket,
@@ -13,6 +13,7 @@ import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { shortcutOf } from '../../data/page/user';
 import { futuresHoldings } from '../../query-panels/common/holdings/futures-holdings';
 import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
@@ -102,7 +103,7 @@ async function order({ config, caption, contracts, none, ...deal }: Deal): Promi
 const close: ListAction = {
   ...{ id: 'closeFutures', action: 'clean-stk-hold', caption: '平仓', isShown: mayPlace },
   log: ['[FuturesHoldQry.showSaleStkhold]', '[期货持仓-平仓]'],
-  key: () => textOf(host.prefs.getPref('pbtradeshortcuts')['clean_stk_hold']),
+  key: () => shortcutOf('clean_stk_hold'),
   run(datas) {
     const held = recordsOf(datas).filter(isOfFutures);
     return order({

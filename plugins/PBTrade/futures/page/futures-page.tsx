@@ -1,8 +1,9 @@
 import { checkFutureInfo } from '@ob/renderer';
 import { accountBusiFlag, PB_MENU } from '@ob/trade';
 import { Button, type FormControls, Icon, Loader } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { useLoaded } from '../../data/page/use-loaded';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { FuturesOrderSettingStore } from '../../query-panels/common/setting-stores';
 import { configHelper } from '../../query-panels/page/setting-stores';
@@ -51,10 +52,7 @@ const parts: OrderPageParts = {
 
 /** Futures. Their contracts have to be there before anybody orders one. */
 export default function FuturesPage({ isShown }: MenuPageProps) {
-  const [isReady, setReady] = useState(false);
-  useEffect(() => {
-    tradeRequestService.checkCtpLogin();
-    void checkFutureInfo().then(() => setReady(true));
-  }, []);
+  const isReady = useLoaded(checkFutureInfo);
+  useEffect(() => tradeRequestService.checkCtpLogin(), []);
   return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期货信息加载中" />;
 }

@@ -13,7 +13,7 @@ import {
 import { HGROUP, ListPanel, ListTabs, View } from '@ob/ui';
 import { type ReactNode, useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { useUser } from '../../data/page/use-user';
+import { useUser } from '../../data/page/user';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../../futures/common/futures-lists';
 import { futuresHoldingLists } from '../../futures/page/futures-lists';
 import { Messages } from '../../messages/page/messages';

@@ -1,4 +1,4 @@
-import { CacheStore, host, User } from '@ob/renderer';
+import { CacheStore, host } from '@ob/renderer';
 import { LangUtil, SYS_PARAMS, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Popup, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -9,6 +9,7 @@ import { chaseParams } from '../../algorithms/page/algo-selections';
 import { ChaseField } from '../../algorithms/page/chase-field';
 import { Config } from '../../confirm-popups/page/config';
 import { eSignClient } from '../../data/page/e-sign';
+import { perUser } from '../../data/page/user';
 import { askToSign } from '../../disclosures/page/agreement';
 import type { HedgeOrder } from '../common/hedge-order';
 
@@ -17,14 +18,7 @@ import type { HedgeOrder } from '../common/hedge-order';
 const { popupKey, settingHandler } = Config.pageConf.stockMinstrAutoAddition;
 const { Lang } = LangUtil;
 
-let known: { readonly user: unknown; readonly store: AutoAddOrderParamStore } | undefined;
-
-/** As this user has set it. */
-function chase(): AutoAddOrderParamStore {
-  const user = User.PB_USERINFO.uid;
-  if (known?.user !== user) known = { user, store: chaseParams('hedge') };
-  return known!.store;
-}
+const chase = perUser(() => chaseParams('hedge'));
 
 /** How the shares are chased, or nothing. */
 export function chaseOf({ values }: HedgeOrder): TradeRow | undefined {

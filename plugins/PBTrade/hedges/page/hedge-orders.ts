@@ -3,6 +3,7 @@ import { ALL_BSFLAG, ALL_MARKET, accountOption, marketFt, PB_LBM, systemClock, t
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { perUser } from '../../data/page/user';
 import { searchFutures } from '../../futures/page/search-futures';
 import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
 import { createOrderHost } from '../../order-entry/page/order-host';
@@ -58,14 +59,7 @@ function createHedge(mode: string): HedgeOrder {
   });
 }
 
-let known: { readonly user: unknown; readonly store: HedgeOrderStore } | undefined;
-
-/** What one user has filled in is none of the next one's. */
-export function hedgeOrders(): HedgeOrderStore {
-  const user = User.PB_USERINFO.uid;
-  if (known?.user !== user) {
-    known?.store.dispose();
-    known = { user, store: new HedgeOrderStore(createHedge) };
-  }
-  return known!.store;
-}
+export const hedgeOrders = perUser(
+  () => new HedgeOrderStore(createHedge),
+  (left) => left.dispose(),
+);

@@ -2,6 +2,7 @@ import { api, checkFutureInfo, PB_MENU } from '@ob/renderer';
 import { Button, HGROUP, Loader, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { useLoaded } from '../../data/page/use-loaded';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { HedgeQueryBoard } from './hedge-board';
 import { HedgeControlPanel } from './hedge-control';
@@ -12,11 +13,7 @@ import '../../order-entry/page/order-page.css';
 
 /** Shares hedged with futures: the order form, what has become of hedges beside it, and the day's lists. */
 export default function HedgePage({ isShown }: MenuPageProps) {
-  const [isReady, setReady] = useState(false);
-  useEffect(() => {
-    // contracts are asked for when they are first needed
-    void checkFutureInfo().then(() => setReady(true));
-  }, []);
+  const isReady = useLoaded(checkFutureInfo);
   useEffect(() => {
     if (isShown) api.setCurrentMenuID(PB_MENU.HEDGE_INST);
   }, [isShown]);

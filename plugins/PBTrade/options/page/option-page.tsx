@@ -1,7 +1,7 @@
 import { checkStockOption, PB_MENU } from '@ob/renderer';
 import { accountBusiFlag, BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
@@ -42,7 +42,6 @@ const parts: OrderPageParts = {
 
 /** Options on funds and shares. Their contracts have to be there before anybody orders one. */
 export default function OptionPage({ isShown }: MenuPageProps) {
-  const [isReady, setReady] = useState(false);
-  useEffect(() => void checkStockOption().then(() => setReady(true)), []);
+  const isReady = useLoaded(checkStockOption);
   return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期权信息加载中" />;
 }

@@ -1,6 +1,7 @@
 import {
   add,
   businessProps,
+  captionText,
   type columnsOf,
   Dict,
   div,
@@ -74,8 +75,6 @@ export function columnsForShowType(kind: Kind): GridColumn[] {
     .map(({ showType: _, ...column }, place) => ({ ...column, ...(place < BRIEF[kind] && { brief: true }) }));
 }
 
-const caption = (names: object, code: unknown) => (names as Readonly<Record<string, string>>)[textOf(code)] ?? '';
-
 export interface PreviewHost {
   /** "Product/unit" of an account. */
   accountName(projectid: unknown): string;
@@ -98,8 +97,8 @@ function orderRow(row: OrderRow, index: number, host: PreviewHost): TradeRow {
     [F.FN_FUNDNAME_PROJECTNAME]: host.accountName(row.projectid),
     ...{ [F.FN_STKCODE]: row.stkcode, [F.FN_STKNAME]: row['stkName'], [F.FN_MARKET]: row.market },
     [F.FN_BSFLAG_S]: businessProps[row.bsflag]?.text ?? '',
-    [F.FN_EX_PRICEMODE_S]: row['isHasError'] === undefined ? caption(Dict.price_mode, row.pricemode) : '',
-    [F.FN_EX_PRICETYPE_S]: row.pricemode === PriceMode.FOLLOW_PRICE ? caption(Dict.price_type, row.pricetype) : '',
+    [F.FN_EX_PRICEMODE_S]: row['isHasError'] === undefined ? captionText(Dict.price_mode, row.pricemode) : '',
+    [F.FN_EX_PRICETYPE_S]: row.pricemode === PriceMode.FOLLOW_PRICE ? captionText(Dict.price_type, row.pricetype) : '',
     ...{ [F.FN_INSTRPRICE]: row.price, [F.FN_INSTRQTY]: row.qty, [F.FN_EX_INSTRAMOUNT]: row.money },
     [F.FN_REMARK]: row.remark,
   };
@@ -131,7 +130,7 @@ function shareRow(row: OrderRow, share: TradeRow, baskets: number, host: Preview
     },
     [F.FN_FUNDNAME_PROJECTNAME]: host.accountName(row.projectid),
     ...{ [F.FN_STKCODE]: stkcode, [F.FN_STKNAME]: share['stkname'], [F.FN_MARKET]: market },
-    ...{ [F.FN_MARKET_S]: caption(Dict.MarketCn, market), [F.FN_BSFLAG_S]: businessProps[row.bsflag]?.text ?? '' },
+    ...{ [F.FN_MARKET_S]: captionText(Dict.MarketCn, market), [F.FN_BSFLAG_S]: businessProps[row.bsflag]?.text ?? '' },
     ...{ [F.FN_LASTPRICE]: last, [F.FN_CLOSEPRICE]: quote?.closeprice },
     [F.FN_EX_RISEPERCENT_S]:
       quote?.closeprice && last ? formatPercent(div(last - quote.closeprice, quote.closeprice), 2) : '',
@@ -141,7 +140,7 @@ function shareRow(row: OrderRow, share: TradeRow, baskets: number, host: Preview
     [F.FN_REDEMPTION_REPLACEAMT]: isMoney
       ? round(mul(fixed, baskets), 2)
       : round(mul(replaced, last, add(1, premium)), 2),
-    ...{ [F.FN_REDEMPTION_UNIT_NUM]: amount, [F.FN_REPLACEFLAG]: caption(Dict.replaceflagCons_cn, flag) },
+    ...{ [F.FN_REDEMPTION_UNIT_NUM]: amount, [F.FN_REPLACEFLAG]: captionText(Dict.replaceflagCons_cn, flag) },
     [F.FN_STOP_S]: quote?.stop ? '停牌' : '',
     [F.FN_REMARK]: flag === BanCashRepl && lacking > 0 ? `缺少${lacking}股，且不能以现金替代` : row.remark,
   };

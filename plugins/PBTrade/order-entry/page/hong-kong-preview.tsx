@@ -1,6 +1,7 @@
 import {
   accountNameOf,
   businessProps,
+  captionText,
   Dict,
   PBDicts as F,
   LangUtil,
@@ -36,7 +37,6 @@ const columns: readonly GridColumn[] = [
   labelled(F.FN_REMARK, { sortable: false, minWidth: 90 }),
 ];
 
-const caption = (names: object, code: unknown) => (names as Readonly<Record<string, string>>)[textOf(code)] ?? '';
 const looks: Readonly<Record<string, string>> = {
   [F.FN_STKNAME]: 'yellow1 text-left',
   [F.FN_INSTRPRICE]: 'yellow1 data',
@@ -80,10 +80,11 @@ function rowsOf(order: OrderModel): TradeRow[] {
       ...{ kid: textOf(row.projectid), [F.FN_PROJECTID]: row.projectid, [F.FN_BSFLAG]: row.bsflag },
       [F.FN_FUNDNAME_PROJECTNAME]: accountNameOf(tradeCacheStore.asset(row.projectid)),
       ...{ [F.FN_STKCODE]: row.stkcode, [F.FN_STKNAME]: row['stkName'] },
-      [F.FN_MARKET_S]: caption(Dict.MarketCn, row.market),
+      [F.FN_MARKET_S]: captionText(Dict.MarketCn, row.market),
       [F.FN_BSFLAG_S]: businessProps[row.bsflag]?.text ?? '',
-      [F.FN_EX_PRICEMODE_S]: caption(Dict.price_mode, row.pricemode),
-      [F.FN_EX_PRICETYPE_S]: row.pricemode === PriceMode.FOLLOW_PRICE ? caption(Dict.price_type, row.pricetype) : '',
+      [F.FN_EX_PRICEMODE_S]: captionText(Dict.price_mode, row.pricemode),
+      [F.FN_EX_PRICETYPE_S]:
+        row.pricemode === PriceMode.FOLLOW_PRICE ? captionText(Dict.price_type, row.pricetype) : '',
       ...{ [F.FN_INSTRPRICE]: row.price, [F.FN_INSTRQTY]: row.qty, [F.FN_EX_EXCHANGE_RATE]: rate },
       ...{ [F.FN_EX_INSTRAMOUNT]: numberOf(row.money), [F.FN_REMARK]: row.remark },
     };

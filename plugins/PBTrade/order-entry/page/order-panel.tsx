@@ -1,8 +1,8 @@
-import { User } from '@ob/renderer';
 import type { BusinessType } from '@ob/trade';
 import { Empty, type FormControls, Icon, RadioGroup, TabStrip, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { menuCaption } from '../../data/page/user';
 import type { OrderTabStore } from '../common/order-tabs';
 import { OrderForm } from './order-form';
 import { StarDetails } from './star-details';
@@ -25,7 +25,6 @@ export interface OrderPanelProps {
 export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
   const { tabs, isShown = true, onOpen, children, controls, tools, details } = props;
   const { store, forms, tabIndex, headerListEnum } = tabs;
-  const labelOf = (menuid: number) => String(User.PB_USERMENU[menuid]?.['menucaption'] ?? '');
   const current = headerListEnum.find(({ type }) => type === tabIndex);
   return (
     <section className="order-panel" aria-label="下单">
@@ -33,7 +32,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
         <TabStrip
           className="as-segments"
           label="业务"
-          tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: labelOf(menuid) }))}
+          tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: menuCaption(menuid) }))}
           value={tabIndex ?? headerListEnum[0]!.type}
           onChange={onOpen}
         />
@@ -73,7 +72,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
         </OrderForm>
       ) : current ? (
         <Empty
-          title={`「${labelOf(current.menuid)}」尚未开放`}
+          title={`「${menuCaption(current.menuid)}」尚未开放`}
           hint="此终端还没有该业务的下单功能，将在后续版本中提供。"
         />
       ) : (

@@ -1,6 +1,8 @@
 import { host, useShortcuts } from '@ob/renderer';
 import { Dict, Form, type FormSpec, type TradeRow, textOf } from '@ob/trade';
 import { type FormLine, FormView, Popup } from '@ob/ui';
+import { shortcutOf } from '../../data/page/user';
+
 import type { OrderModel } from '../common/order-model';
 import {
   QUICK_ORDER,
@@ -13,7 +15,7 @@ import {
 
 const store = () => host.configs.getInstance('QuickOrder', true);
 const settings = () => quickSettingsOf(store().get(QUICK_ORDER));
-const keyOf = ({ action, key }: QuickKey) => textOf(host.prefs.getPref('pbtradeshortcuts')[action]) || key;
+const keyOf = ({ action, key }: QuickKey) => shortcutOf(action) || key;
 
 /** The keys that fill the form from the quote and send it, and the way to their settings. */
 export function QuickKeys({ order, isShown }: { order: OrderModel; isShown: boolean }) {

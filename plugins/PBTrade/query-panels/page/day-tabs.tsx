@@ -2,7 +2,7 @@ import { useActions } from '@ob/renderer';
 import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { useUser } from '../../data/page/use-user';
+import { useUser } from '../../data/page/user';
 import type { SearchFilterKey } from '../common/filters';
 import { pageOf } from './list-host';
 import { RelatedBox, RelatedInstruction } from './related-records';

@@ -25,6 +25,7 @@ import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { shortcutOf } from '../../data/page/user';
 import { standardBonds } from '../../rules/common/hold-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
@@ -46,7 +47,6 @@ import { ReduceHoldRatioSelect } from './reduce-ratio';
 
 const { Lang } = LangUtil;
 const { CLEAN, MAKE_TARGET } = HoldingOperationType;
-const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
 const cache = tradeCacheStore;
 
 /** The records behind the rows, at their last price. */
@@ -104,21 +104,21 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
 const reduce: ListAction = {
   ...{ id: 'cleanStkHold', action: 'clean-stk-hold', caption: '减仓', isShown: mayPlace },
   log: ['[InstrHoldQry.showSaleStkhold]', '[持仓-清仓]'],
-  key: () => keyOf('clean_stk_hold'),
+  key: () => shortcutOf('clean_stk_hold'),
   run: (datas) => orderHoldings(datas, CLEAN),
 };
 
 const makeUp: ListAction = {
   ...{ id: 'makeUpToTargetqty', action: 'make-up-to-target', caption: 'FtCatchUpStkhold', isShown: mayPlace },
   log: ['[InstrHoldQry.makeUpToTargetqty]', '[持仓-补单]'],
-  key: () => keyOf('make_up_to_targetqty'),
+  key: () => shortcutOf('make_up_to_targetqty'),
   run: (datas) => orderHoldings(datas, MAKE_TARGET),
 };
 
 const toBasket: ListAction = {
   ...{ id: 'addIndexInfo', action: 'export-to-basket', caption: 'Export' },
   log: ['[InstrHoldQry.addIndexInfo]', '[持仓-导成篮子]'],
-  key: () => keyOf('export_to_basket_template'),
+  key: () => shortcutOf('export_to_basket_template'),
   async run(datas) {
     const valued = datas.map((row) => ({
       ...row,

@@ -1,6 +1,7 @@
-import { host, User } from '@ob/renderer';
+import { User } from '@ob/renderer';
 import { type ListAction, userPostsOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
+import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
@@ -9,14 +10,13 @@ import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
 
-const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
 const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 export const mayPlace = () => posts().isFirstPoint || posts().isOA;
 
 export const cancelInstructions: ListAction = {
   ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
   log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
-  key: () => keyOf('cancell_order'),
+  key: () => shortcutOf('cancell_order'),
   isShown: () => posts().isFirstPoint,
   run: (datas) => cancelWithConfirm(datas),
 };
@@ -24,7 +24,7 @@ export const cancelInstructions: ListAction = {
 export const chaseInstructions: ListAction = {
   ...{ id: 'additionalOrder', action: 'add-order', caption: '追单' },
   log: ['[InstrStockQry.additionalOrder]', '[今日指令-追单]'],
-  key: () => keyOf('add_order'),
+  key: () => shortcutOf('add_order'),
   isShown: () => posts().isFirstPoint,
   run: (datas) => chaseWithConfirm(datas),
 };

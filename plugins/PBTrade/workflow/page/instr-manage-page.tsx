@@ -1,12 +1,12 @@
-import { host } from '@ob/renderer';
 import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
 import { ListPanel, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { useUser } from '../../data/page/use-user';
+import { shortcutOf, useUser } from '../../data/page/user';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { withDetails } from '../../query-panels/page/instr-popup';
+
 import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
 import type { MenuPageProps } from '../../screens/page/menu-pages';
@@ -18,19 +18,18 @@ import './instr-manage.css';
 
 const { CalcInstrChange, LoadingProgress } = storeEvent;
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
-const keyOf = (name: string) => String(host.prefs.getPref('pbtradeshortcuts')[name] ?? '');
 
 const actionsFor = (): readonly ListAction[] => [
   {
     ...{ id: 'passInstr', action: 'pass-instr', caption: passCaption(), isCounted: true },
     log: ['[InstrStockQry.doOrder]', passCaption() === '通过' ? '[今日指令-审批]' : '[今日指令-执行]'],
-    key: () => keyOf('instr_approval_pass'),
+    key: () => shortcutOf('instr_approval_pass'),
     run: (rows) => answerWithConfirm(rows, ApproveResult.PASS),
   },
   {
     ...{ id: 'rejectInstr', action: 'reject-instr', caption: '驳回', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-驳回]'],
-    key: () => keyOf('instr_exec'),
+    key: () => shortcutOf('instr_exec'),
     run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT),
   },
 ];
