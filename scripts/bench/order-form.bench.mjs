@@ -64,7 +64,7 @@ async function answerQuestions(main) {
 function measure() {
   globalThis.keystrokes = [];
   let [begin, last] = [0, 0];
-  const page = document.querySelector('.instr-order-page');
+  const page = document.querySelector('.order-page');
   const parts = ['.order-form', '.accounts-panel'].map((name) => page.querySelector(name));
   const changes = new MutationObserver(() => (last = performance.now()));
   for (const part of parts) changes.observe(part, { subtree: true, childList: true, characterData: true });

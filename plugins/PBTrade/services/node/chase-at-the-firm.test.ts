@@ -92,8 +92,9 @@ test('a chase that nobody looks after is stopped by the page that comes next', a
   before.line.close();
   const after = await firm.open();
   const second = follow(after);
-  const [record] = [after.cache.getInstr(instr.kid)!];
-  after.cache.emit(storeEvent.InstrChange, [record]);
+  // it may have come before anybody listened
+  await vi.waitFor(() => expect(after.cache.getInstr(instr.kid)).toBeDefined());
+  after.cache.emit(storeEvent.InstrChange, [after.cache.getInstr(instr.kid)!]);
   await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
   expect([second.queued(), second.tellLeft.mock.calls]).toEqual([[], [[1]]]);
   second.service.dispose();
