@@ -88,6 +88,29 @@ it('cancels what a cancel is passed for, and tells why another one is refused; n
   expect([cancelled!, kept!]).toMatchObject([{ order_counts: 0 }, { order_counts: 0, instrstkstatus: '1' }]);
 });
 
+it('signs for the risk of a LOF before it is bought, or leaves it', async () => {
+  await main.getByRole('tab', { name: '待处理' }).click();
+  const line = { projectid: DEALT, market: '0', stkcode: '160106', bsflag: '03', qty: 0, amount: 5000, more: {} };
+  const placed = [{ ...line, pricemode: '', price: 0 }];
+  const [outcome] = practice.exchange.place(placed, { uid: MANAGER, name: '周明远' });
+  const instr = practice.exchange.findInstr(Number(outcome!['instrsno']), '0', '160106')!;
+  const risk = main.getByRole('dialog', { name: 'LOF申赎风险揭示' });
+  const execute = async () => {
+    await row('160106').click();
+    await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '执行', exact: true }).click();
+    await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+    await main.keyboard.press('Enter');
+  };
+  await execute();
+  await risk.getByRole('button', { name: '取消' }).click();
+  await main.getByText('未签署风险揭示').first().waitFor();
+  expect(instr.order_counts).toBe(0);
+  await execute();
+  await risk.getByLabel('我已阅读并知悉风险').check();
+  await risk.getByRole('button', { name: '确定' }).click();
+  await until('the order', () => instr.order_counts === 1);
+});
+
 it('opens an instruction with its orders, and answers it there', async () => {
   await main.getByRole('tab', { name: '待处理' }).click();
   const instr = place('600007');

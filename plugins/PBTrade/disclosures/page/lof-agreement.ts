@@ -61,10 +61,10 @@ export async function requestLofSign(rows: readonly TradeRow[]): Promise<LofDecl
 
 function signatureOf(row: TradeRow, agreement: TradeRow, userid: string): TradeRow {
   const account: TradeRow = tradeCacheStore.asset(row['projectid']) ?? {};
-  const { agree_version } = agreement;
+  const { agree_id, agree_version } = agreement;
   const { projectid, stkcode, bsflag, calcQty, menuid } = row;
   return {
-    ...agreement,
+    ...{ agree_id, agree_version },
     ...{ oper_type: oper_type.sign, sign_main_type: sign_main_type.custid, sign_main_id: textOf(account['custid']) },
     fundacct: textOf(account['fundacct']),
     reserve: JSON.stringify({

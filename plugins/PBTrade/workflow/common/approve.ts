@@ -12,6 +12,8 @@ export interface ApproveHost {
   isUnsettled(row: TradeRow): boolean;
   /** Somebody else would get the rows now than the last time: whether the user goes on. */
   checkNextPersons(rows: readonly TradeRow[]): Promise<boolean>;
+  /** Those of them for which the user has signed what their orders need. */
+  signed(rows: readonly TradeRow[]): Promise<readonly TradeRow[]>;
   /** What the user says to the rows; nothing when he leaves them as they are. `doubtful` of them may go out again. */
   ask(question: { rows: readonly TradeRow[]; doubtful: number; wanted: Answer }): Promise<Said | undefined>;
   /** Answers are waited for. */
@@ -43,12 +45,14 @@ export async function approveInstructions(
   if (!said) return { opType: wanted, outcomes: [] };
   const { opType, remark } = said;
   if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
+  const agreed = opType === ApproveResult.PASS ? await host.signed(rows) : rows;
   // while he was reading, somebody else may have answered
-  const now = rows.map((row) => host.record(row[F.FN_KID]) ?? row);
+  const now = agreed.map((row) => host.record(row[F.FN_KID]) ?? row);
   const open = rules.calcApproveData({ datas: now }).filterData;
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: '已由他人处理' }));
+  const whyNot = (row: TradeRow) => (agreed.includes(row) ? '已由他人处理' : '未签署风险揭示');
+  const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
   host.sending(open, opType, sent);
   return { opType, outcomes: [...(await sent), ...kept] };
@@ -58,6 +62,7 @@ export async function approveInstructions(
 export async function executePart(host: ApproveHost, row: TradeRow, instrqty: number): Promise<readonly RowOutcome[]> {
   const rows = host.rules.calcApproveData({ datas: [row] }).filterData.map((one) => ({ ...one, instrqty }));
   const opType = ApproveResult.PART_EXEC;
+  if (!(await host.signed(rows)).length) return [];
   const sent = host.rules.approveOrder({ datas: rows, opType });
   host.sending(rows, opType, sent);
   return sent;
