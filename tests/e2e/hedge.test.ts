@@ -108,3 +108,23 @@ it('closes an open hedge with both halves', async () => {
   const sold = placed().map(({ bsflag, instrqty, schemeid }) => `${bsflag} ${instrqty} ${schemeid}`);
   expect(sold.sort()).toEqual(['0S 3000 10019', '0S 3000 10019', '1X 2 10019']);
 });
+
+it('F5 cancels on the side of the lists in which the user is', async () => {
+  await open('蓝筹十只');
+  await form().getByText('同时期现').click();
+  await field('指令价格').fill('4500');
+  await press('开仓下单');
+  await confirm();
+  const futures = await until('the futures at the exchange', () =>
+    placed().find(({ projectid, orderqty }) => projectid === FUTURES && orderqty > 0),
+  );
+  const side = main.getByRole('region', { name: '期货', exact: true });
+  await side
+    .locator('.GridRow', { hasText: String(futures['instrsno']) })
+    .locator('.check_box')
+    .click();
+  await main.keyboard.press('F5');
+  await main.getByRole('dialog', { name: '撤单确认' }).getByText('IF', { exact: false }).first().waitFor();
+  await main.keyboard.press('Enter');
+  await until('the cancelled futures', () => futures.instrstkstatus === '3');
+});

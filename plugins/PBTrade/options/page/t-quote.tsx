@@ -71,7 +71,7 @@ export function StockOptionTQuote({ isSeen, toolbar, chosen, onSelect }: TQuoteP
               value={expireDate}
               onChange={setDay}
             />
-            {fault && <span className="fault">{fault}，价格为中断前的行情</span>}
+            {fault && lines.length > 0 && <span className="fault">{fault}，价格为中断前的行情</span>}
           </div>,
           toolbar,
         )}
@@ -111,7 +111,7 @@ export function StockOptionTQuote({ isSeen, toolbar, chosen, onSelect }: TQuoteP
           </tbody>
         </table>
       ) : (
-        <Empty title={fault || '行情加载中'} />
+        <Empty title={fault ? `${fault}，恢复后自动显示期权行情` : '行情加载中'} />
       )}
     </div>
   );
