@@ -102,8 +102,8 @@ it('leads from a list and from the order form to the security and back, while th
   await main.keyboard.type('12');
   await detail.locator('.stock-trades tbody tr').nth(3).waitFor();
   for (const { NAME: site } of practice.quoteSites) practice.faults.add({ kind: 'drop', site, ms: 3000 });
-  await detail.locator('.stock-head.old').waitFor();
-  await detail.locator('.stock-head:not(.old)').waitFor();
+  for (const part of ['.stock-head.old', '.stock-trades[data-stale=true]']) await detail.locator(part).waitFor();
+  for (const part of ['.stock-head:not(.old)', '.stock-trades[data-stale=false]']) await detail.locator(part).waitFor();
   // another one takes its place, with nothing left of the first
   await main.keyboard.press('F3');
   await detail.locator('h2', { hasText: '000001' }).waitFor();

@@ -105,8 +105,14 @@ export function filterInstrSource(row: TradeRow): string[] {
   return found;
 }
 
-function isHedge(row: TradeRow): boolean {
+/** Shares and futures against each other, whichever way it was placed. */
+export function isHedge(row: TradeRow): boolean {
   return textOf(row[FN_ISHEDGESTATEGY]) === '1';
+}
+
+/** Lists show it below the others that were placed with it. */
+export function isPartOfBasket(row: TradeRow): boolean {
+  return filterCombineFunc(row) || isHedge(row);
 }
 
 function from(code: string): RowTest {

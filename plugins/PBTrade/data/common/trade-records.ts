@@ -1,6 +1,7 @@
 import {
   type Disposable,
   getCombKeyID,
+  isHedge,
   numberOf,
   PBDicts,
   type StoreEvent,
@@ -172,7 +173,7 @@ export class TradeRecords {
     for (const match of rows) {
       const instr = this.getInstr(match[FN_INSTRKID]);
       if (instr && textOf(instr[FN_INSTRSOURCE]) === FILE_ORDER) {
-        const fields = textOf(instr[FN_ISHEDGESTATEGY]) === '1' ? [...ofFiles, ...ofHedges] : ofFiles;
+        const fields = isHedge(instr) ? [...ofFiles, ...ofHedges] : ofFiles;
         for (const field of fields) match[field] = instr[field];
       }
       if (numberOf(match[FN_CALCFLAG]) === 2) this.calcFlow?.addMatch(match);

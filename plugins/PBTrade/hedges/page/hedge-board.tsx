@@ -5,6 +5,7 @@ import {
   GridSelected,
   getInstrKeyID,
   isFtMarket,
+  isHedge,
   LangUtil,
   type ListDescription,
   type TradeRow,
@@ -36,7 +37,7 @@ type List = ListDescription<SearchFilterKey>;
 /** Of an order or a match its instruction says it. */
 function isOfHedge(row: TradeRow): boolean {
   const instr = F.FN_ISHEDGESTATEGY in row ? row : tradeCacheStore.getInstr(row[F.FN_INSTRKID]);
-  return textOf(instr?.[F.FN_ISHEDGESTATEGY]) === '1';
+  return Boolean(instr && isHedge(instr));
 }
 
 /** What half a page shows without being scrolled: when, what, which way, and what became of it. */

@@ -4,12 +4,12 @@ import {
   codeOrders,
   columnsOf,
   PBDicts as F,
-  filterCombineFunc,
   getInstrKeyID,
   instrCellClass,
   instrColumnsWithAlgo,
   instrGroupValues,
   instrValues,
+  isPartOfBasket,
   type ListDescription,
   nameOrder,
   notOrdered,
@@ -87,7 +87,3 @@ const summed = [
   ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
   ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
 ];
-
-function isPartOfBasket(row: TradeRow): boolean {
-  return filterCombineFunc(row) || textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
-}

@@ -1,4 +1,4 @@
-import { PBDicts as F, isFtMarket, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
+import { PBDicts as F, isFtMarket, isHedge, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { sentHedges } from '../../hedges/common/hedge-types';
@@ -30,8 +30,6 @@ export async function HedgeInstrApproveExec(host: HedgeHost, instrs: readonly Tr
   const outcomes = [...hedges].map(([uuid, legs]) => approve(host, uuid, legs));
   return (await Promise.all([...outcomes, host.adapter.orderAdapter(others)])).flat();
 }
-
-export const isHedge = (row: TradeRow) => textOf(row[F.FN_ISHEDGESTATEGY]) === '1';
 
 /** A hedge is answered as a whole: alone neither leg is ever ordered. Futures come first, or shares would hide them. */
 export function withBothLegs(chosen: readonly TradeRow[], all: Iterable<TradeRow>): readonly TradeRow[] {

@@ -1,5 +1,14 @@
 import { User } from '@ob/renderer';
-import { ApproveResult, PBDicts as F, LangUtil, numberOf, type TradeRow, textOf, userPostsOf } from '@ob/trade';
+import {
+  ApproveResult,
+  PBDicts as F,
+  isHedge,
+  LangUtil,
+  numberOf,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
 import { Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { instrList } from '../../confirm-popups/common/other-cancels';
@@ -8,7 +17,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
-import { HedgeInstrApproveExec, isHedge, withBothLegs } from '../common/hedge-orders';
+import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
 import { signedForLofs } from './lof-signatures';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';

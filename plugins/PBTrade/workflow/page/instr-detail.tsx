@@ -7,6 +7,7 @@ import {
   getBsflagName,
   instrColor,
   instrValues,
+  isHedge,
   notOrdered,
   numberOf,
   type TradeRow,
@@ -18,7 +19,6 @@ import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../query-panels/page/list-host';
-import { isHedge } from '../common/hedge-orders';
 import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';

@@ -26,9 +26,14 @@ function LatestTrades({ market, code, name, lastClose: given, displayTitle, sync
   const { quote } = useQuote(given === undefined ? market : '', code);
   const lastClose = given ?? quote?.closeprice.value ?? 0;
   const [trades, setTrades] = useState<readonly QuoteTick[]>([]);
+  const [failure, setFailure] = useState('');
   useEffect(() => {
     const ticks = new StockTick();
-    ticks.onUpdate((heard) => setTrades((listed) => joinTrades(listed, heard)));
+    ticks.onUpdate((heard) => {
+      setFailure('');
+      setTrades((listed) => joinTrades(listed, heard));
+    });
+    ticks.onFailure(setFailure);
     ticks.set(market, code);
     return () => ticks.destroy();
   }, [market, code]);
@@ -41,7 +46,8 @@ function LatestTrades({ market, code, name, lastClose: given, displayTitle, sync
     <TradeTable
       {...{ market, code, trades, lastClose, displayTitle, syncPrice }}
       onDoubleClick={openAll}
-      title="双击查看全部成交明细"
+      isOld={Boolean(failure)}
+      title={failure ? `行情中断：${failure}` : '双击查看全部成交明细'}
     />
   );
 }

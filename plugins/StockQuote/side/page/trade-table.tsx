@@ -9,6 +9,8 @@ interface TradeTableProps {
   lastClose: number;
   trades: readonly QuoteTick[];
   displayTitle?: boolean | undefined;
+  /** No newer ones come for now. */
+  isOld?: boolean;
   title?: string;
   syncPrice?: ((row: HTMLElement) => void) | undefined;
   onDoubleClick?(): void;
@@ -16,10 +18,10 @@ interface TradeTableProps {
 
 /** Trades with who began them: a buyer or a seller. */
 export function TradeTable(props: TradeTableProps) {
-  const { market, code, trades, lastClose, displayTitle, title, syncPrice, onDoubleClick } = props;
+  const { market, code, trades, lastClose, displayTitle, isOld, title, syncPrice, onDoubleClick } = props;
   const isIndex = isIndexCode(market, code);
   return (
-    <div className="stock-trades" title={title} onDoubleClick={onDoubleClick}>
+    <div className="stock-trades" data-stale={isOld} title={title} onDoubleClick={onDoubleClick}>
       <table>
         {displayTitle && (
           <thead>
