@@ -31,6 +31,9 @@ export interface Answered {
   readonly outcomes: readonly RowOutcome[];
 }
 
+/** While the user was reading or signing. */
+const TAKEN = '已由他人处理';
+
 /** Nothing comes back when none of the rows waits for the user. */
 export async function approveInstructions(
   host: ApproveHost,
@@ -46,12 +49,11 @@ export async function approveInstructions(
   const { opType, remark } = said;
   if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
   const agreed = opType === ApproveResult.PASS ? await host.signed(rows) : rows;
-  // while he was reading, somebody else may have answered
   const now = agreed.map((row) => host.record(row[F.FN_KID]) ?? row);
   const open = rules.calcApproveData({ datas: now }).filterData;
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const whyNot = (row: TradeRow) => (agreed.includes(row) ? '已由他人处理' : '未签署风险揭示');
+  const whyNot = (row: TradeRow) => (agreed.includes(row) ? TAKEN : '未签署风险揭示');
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
   host.sending(open, opType, sent);
@@ -60,9 +62,11 @@ export async function approveInstructions(
 
 /** Orders a part of one instruction. */
 export async function executePart(host: ApproveHost, row: TradeRow, instrqty: number): Promise<readonly RowOutcome[]> {
-  const rows = host.rules.calcApproveData({ datas: [row] }).filterData.map((one) => ({ ...one, instrqty }));
   const opType = ApproveResult.PART_EXEC;
-  if (!(await host.signed(rows)).length) return [];
+  if (!(await host.signed([{ ...row, instrqty }])).length) return [];
+  const datas = [host.record(row[F.FN_KID]) ?? row];
+  const rows = host.rules.calcApproveData({ datas }).filterData.map((one) => ({ ...one, instrqty }));
+  if (!rows.length) return [{ row, state: 'kept', reason: TAKEN }];
   const sent = host.rules.approveOrder({ datas: rows, opType });
   host.sending(rows, opType, sent);
   return sent;

@@ -1,0 +1,43 @@
+import { ApproveResult, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { type ApproveHost, approveInstructions, executePart } from './approve';
+
+test('what others carry out while the user reads or signs is not ordered again', async () => {
+  const records = new Map<unknown, TradeRow>();
+  const open = (kid: string): TradeRow => ({ kid, waits: true, instrqty: 500 });
+  const take = (kid: unknown) => records.set(kid, { ...records.get(kid), waits: false });
+  const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas = [] }) =>
+    datas.map((row) => ({ row, state: 'done', reason: '' })),
+  );
+  const host: ApproveHost = {
+    rules: {
+      approveOrder,
+      calcApproveData: ({ datas = [] }) => ({ filterData: datas.filter((row) => row['waits']) }) as never,
+    },
+    record: (kid) => records.get(kid),
+    isUnsettled: () => false,
+    checkNextPersons: async () => true,
+    ask: async () => ({ opType: ApproveResult.PASS, remark: '' }),
+    signed: async (rows) => {
+      take('taken');
+      return rows;
+    },
+    sending: () => {},
+  };
+  const anew = () => ['taken', 'free'].map((kid) => records.set(kid, open(kid)).get(kid)!);
+  const ordered = () => approveOrder.mock.lastCall?.[0].datas?.map(({ kid, instrqty }) => [kid, instrqty]);
+
+  const all = await approveInstructions(host, anew(), ApproveResult.PASS);
+  expect(all?.outcomes.map(({ row, state }) => [row['kid'], state])).toEqual([
+    ['free', 'done'],
+    ['taken', 'kept'],
+  ]);
+  expect(ordered()).toEqual([['free', 500]]);
+
+  const [taken, free] = anew();
+  approveOrder.mockClear();
+  expect(await executePart(host, taken!, 100)).toMatchObject([{ state: 'kept' }]);
+  expect(approveOrder).not.toHaveBeenCalled();
+  expect(await executePart(host, free!, 100)).toMatchObject([{ state: 'done' }]);
+  expect(ordered()).toEqual([['free', 100]]);
+});
