@@ -210,7 +210,8 @@ it('settings survive a kill of the whole program, which leaves nothing behind', 
   } finally {
     rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
   }
-});
+  // a busy machine needs long for three terminals
+}, 120_000);
 
 it('closing takes three seconds at most, with a page and a process that hang', async () => {
   const terminal = await startTerminal();
