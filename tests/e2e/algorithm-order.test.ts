@@ -131,6 +131,12 @@ it('who closes the terminal is asked once, and what is still chased ends with it
   await press('Enter');
   const chased = () => placed().filter(({ instrqty }) => instrqty === 900);
   await until('both chases', () => chased().filter(({ algostatus }) => algostatus === '2').length === 2);
+  // who only wants to log out is told of them too, and may stay
+  await main.getByRole('button', { name: '退出登录' }).click();
+  const staying = main.getByRole('dialog', { name: '用户退出' });
+  await staying.getByText('自动追单').waitFor();
+  await staying.getByRole('button', { name: '取消' }).click();
+  expect(chased().map(({ algostatus }) => algostatus)).toEqual(['2', '2']);
   const leave = () =>
     main.evaluate(`import('@ob/renderer').then(({ host }) => {
       void host.wayOut.leave({ closeSystem: true }, () => OB.ipc.send('sys.closeSystem', '{"closeSystem":true}'));

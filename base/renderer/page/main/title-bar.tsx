@@ -24,6 +24,8 @@ export function TitleBar() {
     own.bwAction(isMaximised ? 'restore' : 'maximize');
     setMaximised(!isMaximised);
   };
+  // the user's session ends with the page, and the login window opens
+  const logOut = () => void host.wayOut.leave({ closeSystem: false }, () => location.reload());
   const { icon_url: grade } = user.PB_USERINFO;
   return (
     <header className="title-bar" onDoubleClick={(event) => event.target === event.currentTarget && toggle()}>
@@ -34,6 +36,13 @@ export function TitleBar() {
       <div id="toolbar" />
       <Appearance />
       <SystemSettings />
+      {host.loginInfo.getTradeLoginId() && (
+        <span className="panel-button">
+          <button type="button" className="bare" title="退出登录" aria-label="退出登录" onClick={logOut}>
+            <Icon name="leave" size={16} />
+          </button>
+        </span>
+      )}
       <nav className="window-buttons" hidden={isFramed}>
         <button type="button" className="bare window-button" title="最小化" onClick={() => own.bwAction('minimize')}>
           <Icon name="minimise" size={16} />
