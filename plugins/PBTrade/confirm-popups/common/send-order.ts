@@ -80,7 +80,7 @@ export async function orderConfirm(
   if (isSilent) {
     const unfit = rows.filter(({ isHasError }) => isHasError);
     const fit = rows.filter((row) => !unfit.includes(row));
-    return [...empty, ...keep(unfit, '不符合下单条件'), ...(await confirmed(fit, ''))];
+    return [...empty, ...keep(unfit, '不符合下单条件'), ...(fit.length ? await confirmed(fit, '') : [])];
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const outcomes = await host.confirm({ rows, tips, items: algorithm?.selectStore?.items ?? [], tryRow, confirmed });

@@ -2,7 +2,6 @@ import { host, useShortcuts } from '@ob/renderer';
 import { Dict, Form, type FormSpec, type TradeRow, textOf } from '@ob/trade';
 import { type FormLine, FormView, Popup } from '@ob/ui';
 import { shortcutOf } from '../../data/page/user';
-
 import type { OrderModel } from '../common/order-model';
 import {
   QUICK_ORDER,

@@ -33,6 +33,7 @@ export interface Answered {
 
 /** While the user was reading or signing. */
 const TAKEN = '已由他人处理';
+const UNSIGNED = '未签署风险揭示';
 
 /** Nothing comes back when none of the rows waits for the user. */
 export async function approveInstructions(
@@ -53,7 +54,7 @@ export async function approveInstructions(
   const open = rules.calcApproveData({ datas: now }).filterData;
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const whyNot = (row: TradeRow) => (agreed.includes(row) ? TAKEN : '未签署风险揭示');
+  const whyNot = (row: TradeRow) => (agreed.includes(row) ? TAKEN : UNSIGNED);
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
   host.sending(open, opType, sent);
@@ -63,7 +64,8 @@ export async function approveInstructions(
 /** Orders a part of one instruction. */
 export async function executePart(host: ApproveHost, row: TradeRow, instrqty: number): Promise<readonly RowOutcome[]> {
   const opType = ApproveResult.PART_EXEC;
-  if (!(await host.signed([{ ...row, instrqty }])).length) return [];
+  const signed = await host.signed([{ ...row, instrqty }]);
+  if (!signed.length) return [{ row, state: 'kept', reason: UNSIGNED }];
   const datas = [host.record(row[F.FN_KID]) ?? row];
   const rows = host.rules.calcApproveData({ datas }).filterData.map((one) => ({ ...one, instrqty }));
   if (!rows.length) return [{ row, state: 'kept', reason: TAKEN }];

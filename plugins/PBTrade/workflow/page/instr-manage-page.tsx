@@ -6,7 +6,6 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf, useUser } from '../../data/page/user';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { withDetails } from '../../query-panels/page/instr-popup';
-
 import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
 import type { MenuPageProps } from '../../screens/page/menu-pages';

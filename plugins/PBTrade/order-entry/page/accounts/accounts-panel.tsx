@@ -34,7 +34,6 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
     const listening = tradeCacheStore.on(storeEvent.HoldingsDblClickToTradeFund, (projectid) => {
       // other pages have accounts and forms of their own
       if (!panel.current?.checkVisibility()) return;
-      if (!panel.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[账户信息组件]', `projectid: ${textOf(projectid)}`);
       if (!accounts.choose(projectid)) void showNotice('该持仓的账户不在账户信息中，或不能交易。已取消勾选所有账户。');
     });
