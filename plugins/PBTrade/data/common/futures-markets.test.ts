@@ -1,5 +1,5 @@
 import { ManualClock } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FuturesMarkets } from './futures-markets';
 
 test('who follows a contract hears why no price comes: first of the line, then of the contract', () => {
@@ -13,19 +13,21 @@ test('who follows a contract hears why no price comes: first of the line, then o
     },
   });
   const faults: string[][] = [[], []];
-  const follow = (at: number) =>
-    markets.follow(
-      'F',
-      'IF2701',
-      () => {},
-      (fault) => faults[at]!.push(fault),
-    );
+  const onQuote = vi.fn();
+  const follow = (at: number) => markets.follow('F', 'IF2701', onQuote, (fault) => faults[at]!.push(fault));
   follow(0);
   tell('未连接');
   follow(1);
   clock.advance(60_000);
   expect(faults).toEqual([['未连接'], ['未连接']]);
   tell('');
+  // a basis is no price, also for who comes later
+  markets.receive('F', 'IF2701', { basis: '1.2', isvalidbasis: '1' });
+  faults.push([]);
+  follow(2);
   clock.advance(60_000);
-  expect(faults.map((told) => told.at(-1))).toEqual(['没有行情', '没有行情']);
+  expect(faults.map((told) => told.at(-1))).toEqual(['没有行情', '没有行情', '没有行情']);
+  expect(onQuote).not.toHaveBeenCalled();
+  markets.receive('F', 'IF2701', { lastprice: '4000' });
+  expect(onQuote).toHaveBeenCalledTimes(3);
 });

@@ -41,7 +41,7 @@ export class FuturesMarkets {
     const stream = this.markets.get(market) ?? this.open(market);
     stream.followers.add(follower);
     const known = stream.quotes.get(stkcode);
-    if (known) onQuote(known);
+    if (hasPrice(known)) onQuote(known);
     if (stream.fault) onFault(stream.fault);
     else this.expectQuote(stream, follower);
     return toDisposable(() => {
@@ -59,7 +59,7 @@ export class FuturesMarkets {
     if (!stream) return;
     const quote = { ...stream.quotes.get(stkcode), ...quoteOf(row), market, stkcode, code: stkcode, isOld: false };
     stream.quotes.set(stkcode, quote);
-    if (quote.lastprice === undefined) return;
+    if (!hasPrice(quote)) return;
     for (const follower of stream.followers) if (follower.stkcode === stkcode) follower.onQuote(quote);
   }
 
@@ -84,9 +84,12 @@ export class FuturesMarkets {
   private expectQuote({ quotes }: Market, follower: Follower): void {
     const { stkcode, onFault } = follower;
     follower.waiting?.dispose();
-    follower.waiting = this.host.clock.after(PATIENCE, () => quotes.has(stkcode) || onFault(NO_QUOTE));
+    follower.waiting = this.host.clock.after(PATIENCE, () => hasPrice(quotes.get(stkcode)) || onFault(NO_QUOTE));
   }
 }
+
+/** A basis may come before the price. By itself it would make the one that is shown look new. */
+const hasPrice = (quote: CachedQuote | undefined): quote is CachedQuote => quote?.lastprice !== undefined;
 
 const figures =
   /^((last|open|close|high|low|avg|presett|settle|buy|sale)price\d?|(buy|sale)volume\d|max(rise|down)value|volume|amount|basis)$/;

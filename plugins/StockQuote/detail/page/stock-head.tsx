@@ -67,7 +67,7 @@ export function StockHead({ market, code, name, quoted: { quote, failure }, clos
   // what isn't traded today has the price of the day before
   const price = quote?.now.value ? quote.now : quote?.closeprice;
   return (
-    <header className={classes('stock-head', failure && 'old')}>
+    <header className={classes('stock-head', failure && 'old')} title={failure && `行情中断：${failure}`}>
       <Button size="s" onClick={close}>
         ‹ 返回 <kbd>Esc</kbd>
       </Button>
