@@ -37,10 +37,6 @@ export class TaskWorkers<Name extends string> implements Disposable {
     else worker.waiting.push({ subTopic, data });
   }
 
-  isRunning(name: Name): boolean {
-    return this.running.has(name);
-  }
-
   on<T>(subTopic: string, listener: (data: T) => void): Disposable {
     const emitter = this.pushes.get(subTopic) ?? new Emitter<unknown>();
     this.pushes.set(subTopic, emitter);

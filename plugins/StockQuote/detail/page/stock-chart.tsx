@@ -10,20 +10,21 @@ import {
   setIndexType,
   setKlineIndexConf,
 } from '@ob/charts';
+import type { QuotedStock } from '@ob/trade';
 import { Button, Icon } from '@ob/ui';
 import { type MouseEvent, useRef, useState } from 'react';
 import { isSameIndex } from '../../indicators/common/saved';
 import { getIndex, getIndexConf } from '../../indicators/page/preferences';
 import { StockIndexMng } from '../../indicators/page/stock-index-mng';
 import { StockIndexSet } from '../../indicators/page/stock-index-set';
-import { isSameStock, type Overlaid } from '../../overlay/common/overlays';
+import { isSameStock } from '../../overlay/common/overlays';
 import { getOverlays, saveOverlays } from '../../overlay/page/overlay-preferences';
 import { StockOverlay } from '../../overlay/page/stock-overlay';
 import { type ChartKind, chartGroups, chartKinds, isIntraday } from '../common/chart-kinds';
 import { useChartMenu } from './use-chart-menu';
 
 export interface StockChartProps {
-  stock: Overlaid;
+  stock: QuotedStock;
   kind: ChartKind;
   onKind(kind: ChartKind): void;
   /** The indicators that are on. */
@@ -47,14 +48,14 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
   const askForOverlays = kind === 'multi' ? undefined : () => setAsked('overlays');
   const menu = useChartMenu({ stock, isDay: kind === 'time', onOverlays: askForOverlays });
 
-  const change = (one: Overlaid, isAdded: boolean) => {
+  const change = (one: QuotedStock, isAdded: boolean) => {
     const others = getOverlays(stock).filter((other) => !isSameStock(other, one));
     const list = isAdded ? [...others, one] : others;
     saveOverlays(stock, list);
     setOverlays(list);
     if (shown.current) (isAdded ? addOverlay : removeOverlay)(shown.current, one);
   };
-  const delOverlay = (one: Overlaid) => change(one, false);
+  const delOverlay = (one: QuotedStock) => change(one, false);
   const ready = (host: KlineHost | IntradayHost) => {
     shown.current = host;
     menu.listen(host);

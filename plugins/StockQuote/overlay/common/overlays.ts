@@ -1,14 +1,9 @@
-import { isRecord } from '@ob/trade';
+import { isRecord, type QuotedStock } from '@ob/trade';
 
 // Which securities lie over the chart of which. The table is kept for the user.
 
-export interface Overlaid {
-  market: string;
-  code: string;
-  name: string;
-}
-type Key = Pick<Overlaid, 'market' | 'code'>;
-type Entry = Key & { overlaystock: readonly Overlaid[] };
+type Key = Pick<QuotedStock, 'market' | 'code'>;
+type Entry = Key & { overlaystock: readonly QuotedStock[] };
 
 export const MOST_OVERLAYS = 3;
 
@@ -19,12 +14,12 @@ const entriesOf = (table: unknown) =>
     (one): one is Entry => isRecord(one) && Array.isArray(one['overlaystock']),
   );
 
-export function overlaysOf(table: unknown, stock: Key): readonly Overlaid[] {
+export function overlaysOf(table: unknown, stock: Key): readonly QuotedStock[] {
   return entriesOf(table).find((one) => isSameStock(one, stock))?.overlaystock ?? [];
 }
 
 /** The table with other overlays of one security. */
-export function withOverlays(table: unknown, { market, code }: Key, overlaystock: readonly Overlaid[]): Entry[] {
+export function withOverlays(table: unknown, { market, code }: Key, overlaystock: readonly QuotedStock[]): Entry[] {
   const entries = entriesOf(table);
   const at = entries.findIndex((one) => isSameStock(one, { market, code }));
   const changed = overlaystock.length ? [{ market, code, overlaystock }] : [];

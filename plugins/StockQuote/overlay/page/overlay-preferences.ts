@@ -1,17 +1,17 @@
 import { host } from '@ob/renderer';
-import { isRecord } from '@ob/trade';
+import { isRecord, type QuotedStock } from '@ob/trade';
 import { type TimeStyle, timeStyles } from '../../detail/common/chart-menu';
-import { type Overlaid, overlaysOf, withOverlays } from '../common/overlays';
+import { overlaysOf, withOverlays } from '../common/overlays';
 
 // What the user has chosen for charts: what lies over them, and how those of one day are drawn.
 
 const OVERLAYS = 'StockQuote:overlays';
 const TIME = 'StockQuote:time';
 
-type Key = Pick<Overlaid, 'market' | 'code'>;
+type Key = Pick<QuotedStock, 'market' | 'code'>;
 
 export const getOverlays = (stock: Key) => overlaysOf(host.privateStorage.getItem(OVERLAYS), stock);
-export const saveOverlays = (stock: Key, list: readonly Overlaid[]) =>
+export const saveOverlays = (stock: Key, list: readonly QuotedStock[]) =>
   host.privateStorage.setItem(OVERLAYS, withOverlays(host.privateStorage.getItem(OVERLAYS), stock, list));
 
 export function getTimeStyle(): TimeStyle {

@@ -1,21 +1,22 @@
 import { CodeList } from '@ob/renderer';
+import type { QuotedStock } from '@ob/trade';
 import { Button, Dialog, SearchField } from '@ob/ui';
 import { useState } from 'react';
 import { indices } from '../../market/common/indices';
 import { useOwnStocks } from '../../own/page/own-stocks';
-import { isSameStock, MOST_OVERLAYS, type Overlaid } from '../common/overlays';
+import { isSameStock, MOST_OVERLAYS } from '../common/overlays';
 import './stock-overlay.css';
 
 export interface StockOverlayProps {
   /** Whose chart it is. */
-  stock: Pick<Overlaid, 'market' | 'code'>;
-  added: readonly Overlaid[];
-  onAdd(stock: Overlaid): void;
-  onRemove(stock: Overlaid): void;
+  stock: Pick<QuotedStock, 'market' | 'code'>;
+  added: readonly QuotedStock[];
+  onAdd(stock: QuotedStock): void;
+  onRemove(stock: QuotedStock): void;
   onClose(): void;
 }
 
-interface Offered extends Overlaid {
+interface Offered extends QuotedStock {
   value: string;
   label: string;
 }
@@ -30,12 +31,12 @@ export function StockOverlay({ stock, added, onAdd, onRemove, onClose }: StockOv
       .map(({ market, code, name }): Offered => {
         return { ...{ market, code, name }, value: `${market}:${code}`, label: code, detail: name } as Offered;
       });
-  const add = ({ market, code, name }: Overlaid) => {
+  const add = ({ market, code, name }: QuotedStock) => {
     if (added.some((one) => isSameStock(one, { market, code }))) return;
     setFull(added.length >= MOST_OVERLAYS);
     if (added.length < MOST_OVERLAYS) onAdd({ market, code, name });
   };
-  const remove = (one: Overlaid) => {
+  const remove = (one: QuotedStock) => {
     setFull(false);
     onRemove(one);
   };

@@ -30,7 +30,7 @@ export function StockSide({ market, code, name, quoted: { quote, failure }, hasC
   useShortcuts({ [briefKey]: () => setPage(page === 'brief' ? 'trades' : 'brief') });
   const surplus = quote?.cittthan.value ?? 0;
   return (
-    <aside className={classes('stock-side', failure && 'old')}>
+    <aside className={classes('stock-side', failure && 'old')} title={failure && `行情中断：${failure}`}>
       {children}
       {!isIndexCode(market, code) && market !== 'sect' && (
         <section aria-label="五档盘口" className="levels">
