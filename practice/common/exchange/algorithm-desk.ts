@@ -51,11 +51,12 @@ export class AlgorithmDesk {
     const paramvaluestk = JSON.stringify({ StkAlgoParam: params });
     const unfit = algorithmRefusal({ ...instr, paramvaluestk }, now);
     if (unfit) return { errmsg: unfit };
-    this.floor.withdrawOf(instr);
     const [deal, security, account] = [dealOf(instr.bsflag)!, this.books.security(instr), this.books.account(instr)];
-    const left = sub(instr.instrqty, instr.orderqty);
-    const more = sub(account.costOf(deal, security, left, price || instr.instrprice), instr.instrfrozen_bal);
+    const left = sub(instr.instrqty, instr.matchqty);
+    const cost = account.costOf(deal, security, left, price || instr.instrprice);
+    const more = sub(cost, instr.instrfrozen_bal, this.floor.frozenFor(instr));
     if (deal.opens && more > account.available) return { errmsg: '可用资金不足' };
+    this.floor.withdrawOf(instr);
     instr.paramvaluestk = paramvaluestk;
     if (price) instr.instrprice = price;
     this.floor.reserve(instr, left);

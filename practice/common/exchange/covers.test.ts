@@ -13,12 +13,14 @@ const [OPTIONS, SHARES, OTHER] = [1005, 1001, 1013];
 const user = { uid: 1, name: '测试' };
 let clock: ManualClock;
 let exchange: Exchange;
+let workflows: FirmWorkflows;
 
 beforeEach(() => {
   clock = new ManualClock(START);
   const projects = seedProjects().slice(0, 24);
   const host = { clock, securities, prices: new Prices(clock), projects, random: () => 0.9, publish: () => {} };
-  exchange = new Exchange({ ...host, workflows: new FirmWorkflows(projects) });
+  workflows = new FirmWorkflows(projects);
+  exchange = new Exchange({ ...host, workflows });
 });
 
 const optionOf = (market: string, isCall: boolean, isToday = false) =>
@@ -66,6 +68,16 @@ test('calls are written on shares that were locked for them, which nobody sells 
   place('7F', 4);
   clock.advance(5000);
   expect([fund()[2], lock('7I', 50_000), ...fund()]).toEqual([50_000, '', 200_000, 200_000, 0]);
+});
+
+test('calls that a trader refuses to order keep no shares', () => {
+  const dealer = { uid: 2, name: '交易员' };
+  workflows.set({ ...workflows.of(OPTIONS)[0]!, nodes: [[user.uid], [dealer.uid]] });
+  lock('7H', 50_000);
+  const { instrsno } = place('7E', 5);
+  expect(fund()[2]).toBe(0);
+  exchange.refuse(exchange.findInstr(instrsno!, '1', optionOf('1', true)), '', dealer);
+  expect([fund()[2], lock('7I', 50_000)]).toEqual([50_000, '']);
 });
 
 test('in Shenzhen shares are locked with the calls, and by nobody else', () => {

@@ -3,7 +3,6 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import {
   accountBusiFlag,
   ftPositionType,
-  instr_status_const as instrStatus,
   marketType,
   StockOptionHoldDirection,
 } from '../../../base/core/common/vocabulary/codes';
@@ -11,6 +10,7 @@ import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-typ
 import { type Securities, type Security, underlyings } from '../securities';
 import { coveringProject, type Project } from '../seed-projects';
 import type { Account } from './account';
+import { isWanted } from './instr-notes';
 import type { HoldingRow, InstrLine, InstrRow } from './rows';
 
 // Calls that are written against shares of the fund which their client has. In Shanghai these shares are locked first and
@@ -79,7 +79,7 @@ export class Covers {
     }
     for (const instr of this.host.instrs()) {
       const isMeant = instr.projectid === project.projectid && instr.market === market && instr.bsflag === f.GGQQBK;
-      if (isMeant && instr.instrstkstatus === instrStatus.valid) {
+      if (isMeant && isWanted(instr)) {
         covering += this.sharesIn(instr, sub(instr.instrqty, instr.matchqty));
       }
     }

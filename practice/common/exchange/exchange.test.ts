@@ -337,6 +337,11 @@ test('an algorithm orders slice by slice, never more than the instruction, and s
   expect(seen(done)).toEqual([400, 400, 2, '0']);
   // what a slice left open goes into the next one
   expect(seen(waiting)).toEqual([400, 0, 4, '0']);
+  // a change that can't be paid leaves its order in the market
+  const kept = asset();
+  const slow = exchange.findInstr(waiting, '1', '600000');
+  expect(exchange.algorithms.change(slow, StkAlgoParam, 1e9).errmsg).toBe('可用资金不足');
+  expect([seen(waiting), asset()]).toEqual([[400, 0, 4, '0'], kept]);
   exchange.cancelInstr(waiting, exchange.findInstr(waiting, '1', '600000')!.stkid);
   clock.advance(120_000);
   expect(seen(done)).toEqual([1000, 1000, 8, '2']);
@@ -384,6 +389,12 @@ test.each<[string, InstrLine[], TradeRow]>([
   ['期现单每一腿只能有一个账户和一个方向', [legs[0]!, { ...legs[1]!, projectid: 1002 }, legs[2]!], {}],
   ['600013：风控禁止：证券在公司黑名单中', [legs[0]!, { ...legs[1]!, stkcode: '600013' }, legs[2]!], {}],
   ['可用资金不足', legs.map(dear), {}],
+  // one leg alone has nobody to go to
+  [
+    '分发用户5不在下一节点中',
+    legs.map((leg) => (leg.market === 'F' ? leg : { ...leg, projectid: DEALT, next: 5 })),
+    {},
+  ],
   ['期现参数不正确：priority', legs, { priority: '7' }],
   ['期现参数不正确：stkUnit', legs, { stkUnit: '0' }],
   ['期现参数不正确：stkQty', legs, { stkQty: 50 }],
@@ -433,6 +444,18 @@ describe('shares of funds come from their issuers and go back to them', () => {
     // what came from the basket may be sold today
     expect(holding(other)!.t0stkavl).toBe(before[3]);
     expect(held('600244')).toBe(amountOf('600244'));
+  });
+
+  test('nothing for a basket of which a share has been sold meanwhile, and the terminal is told why', () => {
+    const before = [held(etf), held(other)] as const;
+    ask(etf, '01', { qty: 100_000 });
+    ask(kept, '0S', { qty: held(kept), price: securities.get('1', kept)!.close * 1.05 });
+    published = [];
+    clock.advance(500);
+    expect([held(etf), held(other)]).toEqual(before);
+    expect(published.find(({ topic, row }) => topic === 'order' && row.stkcode === etf)?.row).toMatchObject({
+      ...{ orderstatus: '9', matchqty: 0, remark: `成份股${kept}数量不足，且不能以现金替代` },
+    });
   });
 
   test('a LOF for an amount, its fee included', () => {

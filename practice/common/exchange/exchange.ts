@@ -23,7 +23,7 @@ import type { Gap } from './credit';
 import { dealOf, isRepayment } from './deals';
 import { Floor } from './floor';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
-import { awaits, money, noteActor, wayOf } from './instr-notes';
+import { awaits, isWanted, money, noteActor, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
@@ -88,6 +88,10 @@ export class Exchange extends Books implements Disposable {
     const isKnown = [...this.instrs.values()].some(({ hedgeuuid }) => hedgeuuid === hedge.hedgeuuid);
     const errmsg = isKnown ? '期现单已存在' : hedgeRefusal(hedge, lines, this.admission);
     if (errmsg) return lines.map(() => ({ errmsg }));
+    for (const line of lines) {
+      const { step } = this.begins(line, user, hedge);
+      if (step && 'errmsg' in step) return lines.map(() => step);
+    }
     const schemeid = newScheme && ++this.lastScheme;
     if (schemeid) for (const { projectid } of lines) this.accounts.get(projectid)!.schemes.set(schemeid, newScheme);
     const { MKT, FUTURE } = PB_GSDT_BUSIN_CLASS;
@@ -278,10 +282,9 @@ export class Exchange extends Books implements Disposable {
     const { hedgeflag = ftHedgeFlag.spec } = line;
     const holding = account.holding(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
     const { fundid, projectid, stkid, direction } = holding;
-    const { bsflag, market, next = 0, schemeid = 0, isToTarget } = line;
-    const way = wayOf({ ...common, projectid, bsflag, market, directoperid: user.uid });
+    const { schemeid = 0, isToTarget } = line;
+    const { way, step } = this.begins(line, user, common);
     const { flowtype, sno: flowsno, nodes } = this.host.workflows.find(way);
-    const step = this.host.workflows.next(way, 0, next);
     if (step && 'errmsg' in step) return step;
     const instr: InstrRow = {
       ...common,
@@ -324,6 +327,12 @@ export class Exchange extends Books implements Disposable {
     return { instrsno, errmsg: '' };
   }
 
+  /** The way that a line takes through the firm, and its first step there: none, where nobody has to agree. */
+  private begins({ projectid, bsflag, market, next = 0 }: InstrLine, user: Trader, common: TradeRow) {
+    const way = wayOf({ ...common, projectid, bsflag, market, directoperid: user.uid });
+    return { way, step: this.host.workflows.next(way, 0, next) };
+  }
+
   private await(instr: InstrRow, { users, transfer_location: location }: Step): void {
     const before = instr.translocation_list as TradeRow[];
     const { stkid } = instr;
@@ -339,8 +348,7 @@ export class Exchange extends Books implements Disposable {
     const isUnderWay = (instr: InstrRow) =>
       instr.projectid === projectid &&
       instr.schemeid === schemeid &&
-      instr.instrstkstatus === instrStatus.valid &&
-      instr.confirmstatus !== confirmed.CommonApproveRefuse &&
+      isWanted(instr) &&
       instr.matchqty !== instr.instrqty;
     if (isEnded && [...this.instrs.values()].some(isUnderWay)) return { errmsg: '组合存在进行中的指令，不能删除' };
     for (const holding of account.manageScheme(schemeid, name, isEnded)) {

@@ -56,6 +56,12 @@ export class Floor {
     for (const order of this.waiting) if (order.instrkid === kid) this.withdraw(order);
   }
 
+  /** The money that its orders keep. */
+  frozenFor({ kid }: InstrRow): number {
+    const own = [...this.waiting].filter(({ instrkid }) => instrkid === kid);
+    return add(0, ...own.map(({ orderfrozen_bal }) => orderfrozen_bal));
+  }
+
   private fill(order: OrderRow, security: Security, deal: Deal, price: number): void {
     const left = sub(order.orderqty, order.matchqty);
     const units = Math.floor((left / security.unit) * (0.4 + this.host.random()));
@@ -73,7 +79,9 @@ export class Floor {
     if (lacking) {
       this.withdraw(order);
       Object.assign(order, { orderstatus: orderStatus.wasteOrder, remark: lacking });
-      instr.lastorderflag = last_order_flag_const.wasteOrder;
+      Object.assign(instr, { lastorderflag: last_order_flag_const.wasteOrder, remark: lacking });
+      this.books.changed('order', order.projectid, order);
+      this.books.changed('instr', instr.projectid, instr);
       return this.books.changedAccount(order);
     }
     this.settle(order, security, deal, order.orderprice, qty);

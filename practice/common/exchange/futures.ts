@@ -7,9 +7,9 @@ import {
   PriceMode,
 } from '../../../base/core/common/vocabulary/codes';
 import type { Security } from '../securities';
-import type { Project } from '../seed-projects';
+import type { Asked } from './admission';
 import { isFuturesFlag } from './deals';
-import type { HoldingRow, InstrLine } from './rows';
+import type { HoldingRow } from './rows';
 
 // What exchanges ask of orders in futures, and which lots these close.
 
@@ -39,17 +39,7 @@ export function lotsOf({ market, earlier, earlierfrozen }: HoldingRow, available
   return isEarlier === undefined ? available : isEarlier ? left : available - left;
 }
 
-export function futuresRefusal({
-  line,
-  project,
-  security,
-  today,
-}: {
-  line: InstrLine;
-  project: Project;
-  security: Security;
-  today: string;
-}): string {
+export function futuresRefusal({ line, project, security, today }: Asked): string {
   const isFutures = isOfFutures(security);
   if (isFutures !== isFuturesFlag(line.bsflag)) return '业务类别与证券不符';
   if (!isFutures) return '';

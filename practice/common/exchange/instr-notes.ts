@@ -3,7 +3,11 @@ import { type OperateLists, operateListsOf } from '../../../base/core/common/tra
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
 import { filterAwaitList } from '../../../base/core/common/trade/workflow-users';
-import { PB_GSDT_InstrType } from '../../../base/core/common/vocabulary/codes';
+import {
+  confirm_status_const as confirmed,
+  instr_status_const as instrStatus,
+  PB_GSDT_InstrType,
+} from '../../../base/core/common/vocabulary/codes';
 import type { Security } from '../securities';
 import type { OnItsWay } from '../workflows';
 import type { InstrRow, Trader } from './rows';
@@ -32,6 +36,11 @@ export function noteActor(instr: InstrRow, { uid, name }: Trader, ...lists: (key
 
 export function awaits(instr: InstrRow, { uid }: Trader): boolean {
   return filterAwaitList(instr, uid);
+}
+
+/** Neither taken back nor refused. */
+export function isWanted({ instrstkstatus, confirmstatus }: InstrRow): boolean {
+  return instrstkstatus === instrStatus.valid && confirmstatus !== confirmed.CommonApproveRefuse;
 }
 
 export function money(price: number, qty: number, { multiplier }: Security): number {

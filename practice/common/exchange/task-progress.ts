@@ -1,10 +1,10 @@
 import { add, div, round, sub } from '../../../base/core/common/decimal';
 import type { TradeRow } from '../../../base/core/common/trade/row';
-import { instr_status_const as status } from '../../../base/core/common/vocabulary/codes';
 import { isStock } from '../base-info/securities';
 import type { Securities } from '../securities';
 import type { Account } from './account';
 import { dealOf } from './deals';
+import { isWanted } from './instr-notes';
 import type { InstrRow } from './rows';
 
 const ratio = (part: number, whole: number) => (whole ? round(div(part, whole), 4) : 0);
@@ -16,13 +16,14 @@ export function taskProgress(
   securities: Securities,
 ): TradeRow[] {
   const tasks = new Map<number, { buy: [number, number]; sell: [number, number] }>();
-  for (const { projectid, bsflag, market, stkcode, instramt, matchamt, instrstkstatus } of instrs) {
+  for (const instr of instrs) {
+    const { projectid, bsflag, market, stkcode, instramt, matchamt } = instr;
     const [deal, security] = [dealOf(bsflag), securities.get(market, stkcode)];
     if (deal?.kind !== 'trade' || !security || !isStock(security)) continue;
     const task = tasks.get(projectid) ?? { buy: [0, 0], sell: [0, 0] };
     tasks.set(projectid, task);
-    // of what was taken back only the matched part was a task
-    const wanted = instrstkstatus === status.valid ? Number(instramt) : matchamt;
+    // of what was taken back or refused only the matched part was a task
+    const wanted = isWanted(instr) ? Number(instramt) : matchamt;
     const [matched, all] = task[deal.side];
     task[deal.side] = [add(matched, matchamt), add(all, wanted)];
   }

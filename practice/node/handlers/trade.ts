@@ -64,10 +64,11 @@ export const tradeHandlers: Handlers = {
     const [market, stkcode, bsflag] = [letter(order.market), textOf(order.stkcode), textOf(order.bsflag)];
     const security = securities.get(market, stkcode);
     if (!security) return refuse(-1, '证券代码不存在');
-    for (const { instrsno, stkid } of list(params.cancel_instr_list)) {
-      if (exchange.instrOf(numberOf(instrsno), textOf(stkid))?.projectid !== projectid) return refuse(-1, NO_RIGHT);
-      exchange.cancelInstr(numberOf(instrsno), textOf(stkid));
-    }
+    const named = list(params.cancel_instr_list).map(
+      ({ instrsno, stkid }) => [numberOf(instrsno), textOf(stkid)] as const,
+    );
+    if (named.some((keys) => exchange.instrOf(...keys)?.projectid !== projectid)) return refuse(-1, NO_RIGHT);
+    for (const keys of named) exchange.cancelInstr(...keys);
     const price = numberOf(order.price) || prices.quote(security).last;
     const instrqty = mostOf(firm, projectid, security, bsflag, price);
     if (!(instrqty > 0)) return refuse(-1, '没有可下单的数量');
