@@ -70,6 +70,14 @@ export class CancelReorder {
     return true;
   }
 
+  /** The order is being changed: it is wanted when Enter comes again. True: somebody had waited for it. */
+  hold(): boolean {
+    const { waiting } = this;
+    if (!waiting?.isWanted) return false;
+    this.begin(waiting.kids);
+    return true;
+  }
+
   /** Orders have changed. */
   look(): void {
     const { waiting, host } = this;

@@ -68,6 +68,8 @@ export class FastOrder extends OrderModel {
   private pricedAt = 0;
   /** The firm is to order as much as it can, */
   private wantsAll = false;
+  /** The security whose price the trader has set, while no order went out at it. */
+  private repricedBy = '';
   /** and to cancel what rests on this side before. */
   cancelsFirst = false;
 
@@ -138,6 +140,11 @@ export class FastOrder extends OrderModel {
     return this.pricedBy !== '' && this.pricedBy === this.stockKey;
   }
 
+  /** By a key or a click, for an order that is still to come. */
+  get isRepriced(): boolean {
+    return this.repricedBy !== '' && this.repricedBy === this.stockKey;
+  }
+
   /** It came from a quote a while ago, and the market has gone on. */
   private get isPriceOld(): boolean {
     const { quote, isPricedByUser, form, host } = this;
@@ -150,6 +157,11 @@ export class FastOrder extends OrderModel {
     const name = `${isBuy ? 'buy' : 'sell'}_price_level`;
     const price = followedPrice(quote, this.fast.values[name] ?? '', isBuy) || lastPrice(quote);
     return price && add(price, this.fast.number(`${name}_offset`));
+  }
+
+  override takePrice(price?: unknown): void {
+    super.takePrice(price);
+    this.repricedBy = this.stockKey;
   }
 
   override typePrice(text: string): void {
@@ -178,6 +190,7 @@ export class FastOrder extends OrderModel {
 
   override refillPrice(): void {
     this.pricedBy = '';
+    this.repricedBy = '';
     super.refillPrice();
   }
 
@@ -251,10 +264,11 @@ export class FastOrder extends OrderModel {
   }
 
   /** Begins the next order: the price is filled in anew where the trader wants it so, and so is the quantity. */
-  renew(keepsNum = false): void {
+  renew(keepsNum = false, keepsPrice = false): void {
     if (!keepsNum) this.numberedBy = '';
     this.form.invalidate('');
-    if (this.fast.isOn('auto_flush_price') || !numberOf(this.form.values.price)) this.refillPrice();
+    const isAnew = this.fast.isOn('auto_flush_price') && !keepsPrice;
+    if (isAnew || !numberOf(this.form.values.price)) this.refillPrice();
     this.fillNum();
   }
 
@@ -293,6 +307,7 @@ export class FastOrder extends OrderModel {
   }
 
   protected override goOn(): void {
+    this.repricedBy = '';
     this.focusPrice();
   }
 

@@ -263,6 +263,49 @@ describe('a cancel and Enter', () => {
     expect(sent().map(([, , qty]) => qty)).toEqual([1000, 600]);
   });
 
+  test('keep the price that was set after the cancel', async () => {
+    const { trade } = await resting();
+    trade.now.typePrice('9.95');
+    trade.enter();
+    await end(trade, 'cancelled');
+    trade.reorder.begin(['1']);
+    trade.now.takePrice(9.9);
+    trade.enter();
+    await end(trade, 'cancelled');
+    trade.reorder.begin(['1']);
+    trade.enter();
+    await end(trade, 'cancelled');
+    expect(sent().map(([, price]) => price)).toEqual([10.01, 9.95, 9.9, 10.01]);
+  });
+
+  test.each<[string, (trade: FastTrade) => unknown]>([
+    ['another security is chosen', (trade) => trade.choose(other)],
+    ['the settings change', (trade) => trade.renew()],
+    ['another price is being typed', (trade) => trade.now.typePrice('9')],
+  ])('are none without another Enter when %s meanwhile', async (_what, happens) => {
+    // while the cancel is under way, and while its holding is not back yet
+    for (const isGone of [false, true]) {
+      ends.clear();
+      send.mockClear();
+      holding = 700;
+      const { trade } = open();
+      await pick(trade);
+      quotes.fire(quoteOf());
+      trade.prepare('Sale');
+      holding = 0;
+      trade.now.recheck();
+      trade.reorder.begin(['1']);
+      trade.enter();
+      if (isGone) await end(trade, 'cancelled');
+      await happens(trade);
+      quotes.fire(quoteOf({ stkcode: other.stkcode }));
+      holding = 700;
+      trade.now.recheck();
+      await end(trade, 'cancelled');
+      expect(sent()).toEqual([]);
+    }
+  });
+
   test('wait for what the old order had tied up, and for nothing once that is free', async () => {
     holding = 700;
     const { trade } = open();

@@ -50,7 +50,13 @@ export class FastTrade implements Disposable {
 
   constructor(private readonly host: FastTradeHost) {
     this.clock = host.clock;
-    const touched = () => this.spend(false);
+    const touched = () => {
+      this.spend(false);
+      // what is being typed may be half a number
+      const isHeld = this.reorder.hold() || this.returning;
+      this.stopReturning();
+      if (isHeld) this.now.form.invalidate('委托已修改，请再按回车下单');
+    };
     const parts = {
       touched,
       counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
@@ -123,7 +129,7 @@ export class FastTrade implements Disposable {
 
   /** A security for both sides, unless its holder has to know something first. */
   async choose(stock: (Security & ChosenSecurity) | ChosenSecurity): Promise<boolean> {
-    this.reorder.reset();
+    this.dropReorder();
     this.chosenAt = this.clock.now();
     const { form } = this.now;
     if (form.values.stock !== stock) form.set({ stock });
@@ -139,12 +145,13 @@ export class FastTrade implements Disposable {
     if (side === 'Buy') void this.askMoney();
   }
 
-  private begin(side: Side, keepsNum = false): void {
+  private begin(side: Side, isAgain = false): void {
     this.stopReturning();
     this.chosenAt = Number.NEGATIVE_INFINITY;
     this.turnTo(side);
     this.isSpent = false;
-    this.now.renew(keepsNum);
+    // a price that was set since the cancel is meant for this order
+    this.now.renew(isAgain, isAgain && this.now.isRepriced);
     const other = this.sides[side === 'Buy' ? 'Sale' : 'Buy'];
     if (!Number(other.form.values.price)) other.refillPrice();
   }
@@ -202,7 +209,7 @@ export class FastTrade implements Disposable {
 
   /** Other settings hold now, or another account: the forms begin anew. */
   renew(): void {
-    this.reorder.reset();
+    this.dropReorder();
     for (const order of Object.values(this.sides)) order.renew();
     void this.askMoney();
   }
@@ -261,8 +268,7 @@ export class FastTrade implements Disposable {
     const ask = () => void this.askMoney();
     watching.add(toDisposable(reaction(() => [this.account, this.asksCounter], ask, { fireImmediately: true })));
     const changeAccount = () => {
-      this.reorder.reset();
-      this.stopReturning();
+      this.dropReorder();
       this.spend(false);
     };
     watching.add(toDisposable(reaction(() => this.account?.projectid, changeAccount)));
@@ -283,9 +289,14 @@ export class FastTrade implements Disposable {
   }
 
   dispose(): void {
+    this.dropReorder();
+    this.owned.dispose();
+  }
+
+  /** The trader goes on to something else: nothing goes out for a cancel any more. */
+  private dropReorder(): void {
     this.reorder.reset();
     this.stopReturning();
-    this.owned.dispose();
   }
 
   private stopReturning(): void {
