@@ -39,16 +39,20 @@ export class OtherSidePrices implements RowTerms {
   constructor(private readonly quotes: Pick<TradeCache, 'quote'>) {}
 
   applied(row: TradeRow): TradeRow {
-    const contract = { market: textOf(row['market']), stkcode: textOf(row['stkcode']) };
-    const isBuy = getFtBuySellAndDirection(textOf(row['bsflag'])).buysell === ftBuySellFlag.Buy;
-    return { ...row, price: otherPrice(this.quotes, contract, isBuy) || row['price'] };
+    return { ...row, price: this.priceOf(row) || row['price'] };
   }
 
   warningOf(row: TradeRow): string {
-    return oldQuoteWarning(this.quotes, row);
+    return this.priceOf(row) ? oldQuoteWarning(this.quotes, row) : '暂无行情，价格未按最新行情校验';
   }
 
   agreed(): void {}
+
+  private priceOf(row: TradeRow): number {
+    const contract = { market: textOf(row['market']), stkcode: textOf(row['stkcode']) };
+    const isBuy = getFtBuySellAndDirection(textOf(row['bsflag'])).buysell === ftBuySellFlag.Buy;
+    return otherPrice(this.quotes, contract, isBuy);
+  }
 }
 
 /** Orders that close what is held, at the best price of the other side. */

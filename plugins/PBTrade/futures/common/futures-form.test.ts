@@ -23,6 +23,7 @@ import { closeRows, OtherSidePrices } from './futures-close';
 import { futuresForm } from './futures-form';
 import { openRows, reckonOpening } from './futures-open';
 import { futuresRequest } from './futures-orders';
+import { SamePress } from './same-press';
 
 const { MARKET_PRICE, LIMIT_PRICE } = PriceMode;
 const contract = (market: string, stkcode: string) => ({
@@ -122,8 +123,8 @@ describe('what the account can do', () => {
 });
 
 test('what is closed goes out at the other side’s price of that moment, and says when prices have stopped', () => {
-  let now: CachedQuote = { ...quote, market: 'H', stkcode: 'rb2701' };
-  const quotes = { quote: () => now } as ConstructorParameters<typeof OtherSidePrices>[0];
+  let now: CachedQuote | undefined = { ...quote, market: 'H', stkcode: 'rb2701' };
+  const quotes = { quote: () => now } as unknown as ConstructorParameters<typeof OtherSidePrices>[0];
   const [row] = closeRows(quotes, [
     { kid: 'a', projectid: 1, market: 'H', stkcode: 'rb2701', direction: 'S', t0stkavl: 5 },
   ]);
@@ -132,6 +133,22 @@ test('what is closed goes out at the other side’s price of that moment, and sa
   expect([row!['price'], prices.applied(row!)['price'], prices.warningOf(row!)]).toEqual([3501, 3510, '']);
   now = { ...now, isOld: true };
   expect(prices.warningOf(row!)).toContain('行情中断');
+  now = undefined;
+  expect([prices.applied(row!)['price'], prices.warningOf(row!)]).toEqual([3501, expect.stringContaining('暂无行情')]);
+});
+
+test('a button that is pressed twice, or held down, is pressed once for its rows', () => {
+  const presses = new SamePress(clock, 2000);
+  const press = (wanted: string, after: number) => {
+    clock.advance(after);
+    return presses.isAgain(wanted);
+  };
+  expect([press('平仓 a', 0), press('平仓 a', 1500), press('平仓 a', 1500), press('平仓 b', 10)]).toEqual([
+    ...[false, true, true, false],
+  ]);
+  expect([press('加仓 b', 10), press('加仓 b', 2000)]).toEqual([false, false]);
+  presses.forget();
+  expect(press('加仓 b', 10)).toBe(false);
 });
 
 test('more of what is held is opened on its side, in any contract of its kind', () => {

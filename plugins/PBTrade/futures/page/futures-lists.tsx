@@ -9,6 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { toast } from '@ob/ui';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
@@ -36,6 +37,7 @@ import { closeRows, OtherSidePrices, reckonClosing } from '../common/futures-clo
 import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
 import { contractsLike, openRows, reckonOpening } from '../common/futures-open';
 import { futuresRequest } from '../common/futures-orders';
+import { SamePress } from '../common/same-press';
 
 // The lists below the futures form: what was ordered today, and what is held, with what it is worth now.
 
@@ -62,11 +64,14 @@ const recordsOf = (datas: readonly TradeRow[]): TradeRow[] =>
 
 /** So long prices are waited for, of contracts that nobody has looked at yet. */
 const PRICES = 1500;
+/** Until prices are there nothing shows that a button works, and who wants no question isn't asked the second time. */
+const presses = new SamePress(systemClock, PRICES + 600);
 const { futures } = orderRulesRegistry;
 
 interface Deal {
   readonly config: PopupConfig;
   readonly caption: string;
+  readonly held: readonly TradeRow[];
   /** Of all that may be ordered the prices are followed until the user has decided. */
   readonly contracts: readonly TradeRow[];
   rows(): readonly TradeRow[];
@@ -76,8 +81,14 @@ interface Deal {
 }
 
 /** One instruction a row. Who wants no question is asked all the same when some price is old, or there is none. */
-async function order({ config, caption, contracts, none, ...deal }: Deal): Promise<readonly TradeRow[]> {
+async function order({ config, caption, held, contracts, none, ...deal }: Deal): Promise<readonly TradeRow[]> {
+  if (presses.isAgain([caption, ...held.map((row) => textOf(row[F.FN_KID]))].join())) {
+    toast({ type: 'info', content: `重复点击，未再次${caption}` });
+    return [];
+  }
   const quotes = rowQuotes(contracts);
+  const terms = new OtherSidePrices(quotes);
+  let isSilent = false;
   try {
     await raceTimeout(quotes.told, PRICES, undefined, systemClock);
     const rows = deal.rows();
@@ -85,18 +96,16 @@ async function order({ config, caption, contracts, none, ...deal }: Deal): Promi
       notice(caption, none);
       return [];
     }
-    const isPriced = ({ market, stkcode }: TradeRow) => {
-      const quote = quotes.quote(textOf(market), textOf(stkcode));
-      return quote !== undefined && !quote.isOld;
-    };
+    const wantsNone = Boolean(config.settingHandler.getVal(config.popupKey)?.noLongerRemind);
+    isSilent = wantsNone && rows.every((row) => !terms.warningOf(row));
     return await orderWithConfirm({
-      ...{ config, title: `${caption}确认`, caption, rows, reckon: deal.reckon, terms: new OtherSidePrices(quotes) },
-      isSilent: Boolean(config.settingHandler.getVal(config.popupKey)?.noLongerRemind) && rows.every(isPriced),
+      ...{ config, title: `${caption}确认`, caption, rows, reckon: deal.reckon, terms, isSilent },
       requestOf: futuresRequest,
       send: (request) => futures.instrOrderMulti(request),
     });
   } finally {
     quotes.dispose();
+    if (!isSilent) presses.forget();
   }
 }
 
@@ -107,8 +116,8 @@ const close: ListAction = {
   run(datas) {
     const held = recordsOf(datas).filter(isOfFutures);
     return order({
-      ...{ config: Config.pageConf.futureHoldSale, caption: '平仓', none: '未选中可平仓的持仓', contracts: held },
-      ...{ rows: () => closeRows(tradeCacheStore, held), reckon: reckonClosing },
+      ...{ config: Config.pageConf.futureHoldSale, caption: '平仓', none: '未选中可平仓的持仓' },
+      ...{ held, contracts: held, rows: () => closeRows(tradeCacheStore, held), reckon: reckonClosing },
     });
   },
 };
@@ -123,7 +132,7 @@ const open: ListAction = {
       contractsLike(listed, { market: textOf(row[F.FN_MARKET]), stkcode: textOf(row[F.FN_STKCODE]) }),
     );
     return order({
-      ...{ config: Config.pageConf.futureHoldOpen, caption: '加仓', none: '未选中可加仓的持仓' },
+      ...{ config: Config.pageConf.futureHoldOpen, caption: '加仓', none: '未选中可加仓的持仓', held },
       contracts: contracts.map(({ market, stkcode }) => ({ market, stkcode })),
       rows: () => openRows(tradeCacheStore, futures, listed, held),
       reckon: (row) => reckonOpening(tradeCacheStore, futures, row),
