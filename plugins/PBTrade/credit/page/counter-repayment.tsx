@@ -67,9 +67,13 @@ async function debtsOf(kind: Kind, account: CreditAccount): Promise<Debts | unde
   return undefined;
 }
 
+let asked = 0;
+
+/** Who presses again while the counter is asked gets one question, not two. */
 async function repay(kind: Kind, account: CreditAccount): Promise<void> {
+  const own = ++asked;
   let debts = await debtsOf(kind, account);
-  while (debts) debts = await askAbout(kind, debts);
+  while (debts && own === asked) debts = await askAbout(kind, debts);
 }
 
 /** Gives the debts of another account where the user chose one instead. */
