@@ -3,6 +3,7 @@ import {
   add,
   asset_path_type,
   CashType,
+  captionText,
   columnTable,
   Dict,
   PBDicts as F,
@@ -136,7 +137,6 @@ const columns = columnTable([
   { title: F.FN_CUSTID, label: '客户编号', width: 96 },
   { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96 },
 ]);
-const captions = Dict.specialContractStatusCn as Readonly<Record<string, string>>;
 
 export function specialContractList(host: RowHost, source: ListSource): ListDescription<SearchFilterKey> {
   const account = (row: TradeRow) => host.account(row[F.FN_PROJECTID]);
@@ -146,7 +146,7 @@ export function specialContractList(host: RowHost, source: ListSource): ListDesc
       ...accountValues(host),
       [F.FN_FUNDNAME]: (row) => textOf(account(row)?.fundname),
       [F.FN_PROJECTNAME]: (row) => textOf(account(row)?.projectname),
-      [F.FN_REFCOMPACT_STATUS]: (row) => captions[textOf(row[F.FN_REFCOMPACT_STATUS])] ?? '',
+      [F.FN_REFCOMPACT_STATUS]: (row) => captionText(Dict.specialContractStatusCn, row[F.FN_REFCOMPACT_STATUS]),
     },
     orders: { [F.FN_VALID_DATE]: (row) => numberOf(row[F.FN_VALID_DATE]) },
     cellClass: cellClassOf(columns),

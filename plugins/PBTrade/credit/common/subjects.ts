@@ -3,6 +3,7 @@ import {
   accountValues,
   asset_path_type,
   CashType,
+  captionText,
   codeOrder,
   columnTable,
   Dict,
@@ -169,7 +170,6 @@ export const subjectKinds: Readonly<Record<SubjectKind, Kind>> = {
   },
 };
 
-const states = Dict.target_status as Readonly<Record<string, string>>;
 const colours: Readonly<Record<string, string>> = { 正常: 'green ', 暂停: 'red ', 作废: 'red ' };
 
 export function subjectList(id: SubjectKind, host: SubjectHost, source: ListSource): ListDescription<SearchFilterKey> {
@@ -183,7 +183,7 @@ export function subjectList(id: SubjectKind, host: SubjectHost, source: ListSour
       [F.FN_EX_MARKET]: marketName,
       [F.FN_STKNAME]: (row) =>
         host.stockName(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) || textOf(row[F.FN_STKCODE]),
-      [F.FN_SLO_STATUS]: (row) => states[textOf(row[F.FN_SLO_STATUS])] ?? '',
+      [F.FN_SLO_STATUS]: (row) => captionText(Dict.target_status, row[F.FN_SLO_STATUS]),
       [shown]: (row) => percent(row[stored]),
       ...values?.(host),
     },

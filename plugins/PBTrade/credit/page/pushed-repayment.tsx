@@ -1,5 +1,6 @@
 import {
   CashType,
+  captionText,
   Dict,
   PBDicts as F,
   Limiter,
@@ -41,7 +42,6 @@ interface Kind extends RepaymentKind {
 }
 
 const { marginTradeReFundHts, marginTradeReStockHts } = Config.pageConf;
-const cashTypes = Dict.cashType as Readonly<Record<string, string>>;
 const position = { title: F.FN_CASH_TYPE, label: '合约头寸', width: 76 } as const;
 
 const loans: Kind = { ...cash, config: marginTradeReFundHts, rows: (wanted) => loansOf(host, wanted) };
@@ -52,7 +52,7 @@ const borrowed: Kind = {
     ...withColumns(marginTradeReStockHts, (columns) => columns.toSpliced(4, 0, position)),
     dataForRow: (row, index, cache) => ({
       ...marginTradeReStockHts.dataForRow!(row, index, cache),
-      [F.FN_CASH_TYPE]: cashTypes[textOf(row['cash_type'])] ?? '',
+      [F.FN_CASH_TYPE]: captionText(Dict.cashType, row['cash_type']),
     }),
     cssClassForCell: (field, view) =>
       field === F.FN_CASH_TYPE ? 'text-left' : (marginTradeReStockHts.cssClassForCell?.(field, view) ?? ''),

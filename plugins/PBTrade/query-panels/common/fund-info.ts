@@ -1,4 +1,5 @@
 import {
+  captionText,
   type columnsOf,
   Dict,
   PBDicts as F,
@@ -27,7 +28,7 @@ export interface FundInfoHost {
 
 type GridColumn = ReturnType<typeof columnsOf>[number];
 type Names = Readonly<Record<string, string>>;
-const marketOf = (row: TradeRow) => (Dict.MarketCn as Names)[textOf(row['market'])] ?? '';
+const marketOf = (row: TradeRow) => captionText(Dict.MarketCn, row['market']);
 const stateOf = (row: TradeRow) =>
   (FundTradeStateCn as Readonly<Record<string, { text: string; color: string }>>)[textOf(row['tradestate'])];
 const column = (title: string, label: string, more: Partial<GridColumn> = {}): GridColumn => ({
@@ -68,7 +69,7 @@ export function etfFunds({ source, dict }: FundInfoHost): ListDescription<Search
       [F.ETFChannelType]: (row) => dict(fundDicts.channels, textOf(row['chaneltype'])),
       [F.FN_TRADESTATE_S]: (row) => stateOf(row)?.text ?? '',
       [F.FN_MAXCASHRATIO]: (row) => formatPercent(numberOf(row['maxcashratio']) || 0, 2),
-      [F.FN_ETFTYPE]: (row) => (Dict.ETFType as Names)[textOf(row['etftype'])] ?? '',
+      [F.FN_ETFTYPE]: (row) => captionText(Dict.ETFType, row['etftype']),
     },
     cellClass(field, row) {
       if (field === F.FN_TRADESTATE_S) return `${stateOf(row)?.color ?? ''} text-left`;
