@@ -18,6 +18,7 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import { cleanCode } from './code-filter';
+import { ContractPrices } from './contract-prices';
 import { futuresClicks, futuresTarget, riseOf, withLevels } from './futures-book';
 import { closeRows, OtherSidePrices } from './futures-close';
 import { futuresForm } from './futures-form';
@@ -135,6 +136,24 @@ test('what is closed goes out at the other side’s price of that moment, and sa
   expect(prices.warningOf(row!)).toContain('行情中断');
   now = undefined;
   expect([prices.applied(row!)['price'], prices.warningOf(row!)]).toEqual([3501, expect.stringContaining('暂无行情')]);
+});
+
+test('prices of a list are here when each contract has one, and missing when one has none', async () => {
+  const lines = new Map<string, { onQuote(quote: CachedQuote): void; onFault(fault: string): void }>();
+  const prices = new ContractPrices(({ stkcode }, onQuote, onFault) => {
+    lines.set(stkcode, { onQuote, onFault });
+    return toDisposable(() => {});
+  });
+  prices.onQuote(() => {});
+  const told: unknown[] = [];
+  const looking = prices.look([steel, meal]).then((answer) => told.push(answer));
+  lines.get(steel.stkcode)!.onQuote(quote as CachedQuote);
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(told).toEqual([]);
+  lines.get(meal.stkcode)!.onFault('没有行情');
+  await looking;
+  lines.get(meal.stkcode)!.onQuote(quote as CachedQuote);
+  expect([...told, await prices.look([steel, meal])]).toEqual([undefined, []]);
 });
 
 test('a button that is pressed twice, or held down, is pressed once for its rows', () => {
