@@ -1,10 +1,10 @@
 import {
   asset_path_type,
   CashType,
+  isStockOptionStkType,
   marketType,
   opTypeConst,
   type Security,
-  stkType_const,
   toDisposable,
 } from '@ob/trade';
 import { reaction } from 'mobx';
@@ -116,8 +116,6 @@ export function nextKinds({ buy, sale }: KindPlaces, side: Side, isATP: boolean,
   return { buy: isATP ? sale * 2 : sale, sale };
 }
 
-const options = new Set<string>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
-
 /** Which securities can be traded here. */
 export function admitsOf(settings: FastSettings): (security: Security & { returnflag?: unknown }) => boolean {
   const types = new Set(settings.list('tradeType'));
@@ -126,7 +124,7 @@ export function admitsOf(settings: FastSettings): (security: Security & { return
   return ({ market, stkcode, stktype, stkid = '', returnflag }) =>
     (market === marketType.sh || market === marketType.sz) &&
     stkcode !== '000000' &&
-    !options.has(stktype) &&
+    !isStockOptionStkType(stktype) &&
     (settings.isOn('gp_flag') || returnflag !== 'F') &&
     (types.size === 0 || types.has(stktype)) &&
     !barred.has(stkid);

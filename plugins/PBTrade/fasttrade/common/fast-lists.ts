@@ -3,7 +3,7 @@ import {
   codeOrders,
   columnsOf,
   PBDicts as F,
-  isFtMarket,
+  isStockOptionStkType,
   type ListDescription,
   type ListSource,
   type MatchKindHost,
@@ -15,7 +15,6 @@ import {
   orderColumnsWithCancel,
   orderColumnsWithClearing,
   type RowTest,
-  stkType_const,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -36,20 +35,20 @@ const isOf = (host: Pick<FastListHost, 'projectid'>): RowTest => {
   return (row) => textOf(row[F.FN_PROJECTID]) === textOf(host.projectid());
 };
 
+/** There is only one. */
+export const withoutAccount = (columns: ListDescription['columns']): ListDescription['columns'] =>
+  columns.map((column) => (column.title === F.FN_FUNDNAME_PROJECTNAME ? { ...column, hide: true } : column));
+
 /** Everything that was ordered today. */
 export function accountOrders(host: FastListHost): ListDescription {
   const orders = todayOrders(host);
   return {
     ...narrowed(orders, `${host.id}Order`, isOf(host)),
-    columns: columnsOf(
-      [orders.columns],
-      orders.columns.map((column) => ({ ...column, ...hidesAccount(column) })),
-    ),
+    columns: withoutAccount(orders.columns),
     ...{ filters: ['stock', 'instrOrderStatus'], actions: [] },
   };
 }
 
-const options = new Set<string>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
 const exchanges = new Set<string>([marketType.sh, marketType.sz]);
 const openColumns = columnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],
@@ -88,9 +87,8 @@ export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCance
     return (
       cancellableOrderStatuses.has(textOf(row[F.FN_ORDERSTATUS])) &&
       exchanges.has(market!) &&
-      !isFtMarket(market!) &&
       code !== '000000' &&
-      !options.has(kind!) &&
+      !isStockOptionStkType(kind!) &&
       textOf(row[F.FN_CACELFLAG]) !== 'T' &&
       instr !== undefined &&
       host.canCancel(instr)
@@ -143,5 +141,3 @@ export function accountMatches(host: FastMatchesHost): ListDescription {
     },
   };
 }
-
-const hidesAccount = ({ title }: { title: string }) => (title === F.FN_FUNDNAME_PROJECTNAME ? { hide: true } : {});

@@ -58,6 +58,8 @@ export class FastOrder extends OrderModel {
   isNumEntered = false;
   /** What the counter of a credit account says; nothing until it has. */
   private counted: Counted | undefined = undefined;
+  /** The account, security and kinds of order that this is about. */
+  private countedFor = '';
   /** Why it says nothing. */
   countFault = '';
   /** The security whose price, and the one whose quantity, the user has typed. */
@@ -368,7 +370,10 @@ export class FastOrder extends OrderModel {
       runInAction(() => {
         Object.assign(this, { counted, countFault });
       });
-    if (!questions.length) return tell(undefined);
+    const about = questions.flatMap(({ projectid, market, stkcode, bsflag }) => [projectid, market, stkcode, bsflag]);
+    if (about.join() !== this.countedFor) tell(undefined);
+    this.countedFor = about.join();
+    if (!questions.length) return;
     const answers = await Promise.all(questions.map((question) => this.fastHost.countMost(question)));
     if (asked !== this.asked || answers.some((answer) => !answer)) return;
     const counted = questions.map(({ bsflag }, at) => [bsflag, answers[at]!.fault ? 0 : answers[at]!.amount]);

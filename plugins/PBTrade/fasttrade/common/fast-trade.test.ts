@@ -1,4 +1,15 @@
-import { Asset, Emitter, PBDicts as F, ManualClock, type Security, toDisposable, userPostsOf } from '@ob/trade';
+import {
+  Asset,
+  accountBusiFlag,
+  bsFlagConst,
+  Emitter,
+  PBDicts as F,
+  ManualClock,
+  opTypeConst,
+  type Security,
+  toDisposable,
+  userPostsOf,
+} from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { CachedQuote } from '../../data/common/cached-quote';
@@ -8,7 +19,7 @@ import type { OrderEnd } from './cancel-reorder';
 import { chooseCancels } from './choose-cancels';
 import { nextKinds } from './fast-business';
 import { FastSettings } from './fast-settings';
-import { FastTrade } from './fast-trade';
+import { FastTrade, type FastTradeHost } from './fast-trade';
 import { fastGroups, fastKeys } from './settings-fields';
 
 const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
@@ -31,9 +42,11 @@ let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
 const ends = new Map<string, OrderEnd>();
 const send = vi.fn<SendOrder>();
 const mayTrade = vi.fn(async () => true);
+const countMost = vi.fn<FastTradeHost['countMost']>();
+const queryMoney = vi.fn<FastTradeHost['queryMoney']>();
 
-function open(stored: Record<string, string> = {}) {
-  const account = new Account({ projectid: 1, busiflag: '0', fundacctstatus: '0' });
+function open(stored: Record<string, string> = {}, busiflag: string = accountBusiFlag.stock) {
+  const account = new Account({ projectid: 1, busiflag, fundacctstatus: '0' });
   const cache = {
     stock: (_market: string, code: string) => [bank, other].find(({ stkcode }) => stkcode === code),
     asset: () => account,
@@ -61,9 +74,9 @@ function open(stored: Record<string, string> = {}) {
     },
     settings: { get: () => undefined, set: () => {} },
     rulesOf: () => rules.instr.common,
-    countMost: async () => ({ amount: 0, fault: '' }),
+    countMost,
     orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
-    queryMoney: async () => 0,
+    queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
     cancelledOf: () => cancelled,
   });
@@ -86,6 +99,8 @@ beforeEach(() => {
   holding = 0;
   ends.clear();
   cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
+  countMost.mockReset().mockResolvedValue({ amount: 0, fault: '' });
+  queryMoney.mockReset().mockResolvedValue(0);
   mayTrade.mockReset().mockResolvedValue(true);
   send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
 });
@@ -199,6 +214,34 @@ describe('a key and Enter', () => {
     const { trade } = open();
     expect(await trade.choose(bank)).toBe(false);
     expect(Object.values(trade.sides).map(({ stock }) => stock)).toEqual([undefined, undefined]);
+  });
+});
+
+describe('what a counter says', () => {
+  test('of one kind of order is no quantity for another', async () => {
+    const { trade } = open({}, accountBusiFlag.credit);
+    countMost.mockImplementation(async ({ bsflag }) =>
+      bsflag === bsFlagConst.RZMR ? new Promise(() => {}) : { amount: 900, fault: '' },
+    );
+    await pick(trade);
+    quotes.fire(quoteOf());
+    await settle();
+    expect([trade.now.most, trade.now.form.values.num]).toEqual([900, '900']);
+    trade.takeKind('Buy', opTypeConst.MarginBuy);
+    expect([trade.now.isCounting, trade.now.most, trade.now.form.values.num]).toEqual([true, 0, '']);
+  });
+
+  test('last counts, whichever answer comes last', async () => {
+    const answers: ((money: number | null) => void)[] = [];
+    queryMoney.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+    const { trade } = open({ enableBalance: '0' });
+    trade.prepare('Buy');
+    answers.at(-1)!(5000);
+    await settle();
+    // the older question was overtaken
+    for (const answer of answers) answer(null);
+    await settle();
+    expect([answers.length, trade.money]).toEqual([2, 5000]);
   });
 });
 

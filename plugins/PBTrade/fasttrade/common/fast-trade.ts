@@ -46,6 +46,7 @@ export class FastTrade implements Disposable {
   private readonly clock: Clock;
   private readonly owned = new DisposableStore();
   private returning: Disposable | undefined;
+  private moneyAsked = 0;
   private chosenAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly host: FastTradeHost) {
@@ -111,10 +112,12 @@ export class FastTrade implements Disposable {
   }
 
   async askMoney(): Promise<void> {
+    const asked = ++this.moneyAsked;
     const { account } = this;
     if (!account || !this.asksCounter) return runInAction(() => (this.money = undefined));
     const money = await this.host.queryMoney(account.projectid);
-    if (account === this.account) runInAction(() => (this.money = money));
+    // a question that was overtaken has no answer
+    if (asked === this.moneyAsked) runInAction(() => (this.money = money));
   }
 
   turnTo(side: Side): void {
@@ -270,6 +273,7 @@ export class FastTrade implements Disposable {
     const changeAccount = () => {
       this.dropReorder();
       this.spend(false);
+      runInAction(() => (this.money = undefined));
     };
     watching.add(toDisposable(reaction(() => this.account?.projectid, changeAccount)));
     watching.add(

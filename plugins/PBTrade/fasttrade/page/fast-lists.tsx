@@ -18,7 +18,7 @@ import { createCatalog } from '../../query-panels/page/filter-host';
 import { holdingLists, holdingWorths } from '../../query-panels/page/holding-lists';
 import { cacheRecords, listHost, matchesHost, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
-import { accountMatches, accountOrders, type FastListHost, openOrders } from '../common/fast-lists';
+import { accountMatches, accountOrders, type FastListHost, openOrders, withoutAccount } from '../common/fast-lists';
 import { matchedOrders } from '../common/matched-orders';
 import { paced } from '../common/paced';
 import type { FastCancel } from './fast-cancel';
@@ -149,9 +149,7 @@ function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid
   const { open: _open, group: _group, ...all } = holdingLists[0]!.describe();
   return {
     ...narrowed(all, `${id}Hold`, (row) => textOf(row[PBDicts.FN_PROJECTID]) === textOf(projectid())),
-    columns: all.columns.map((column) =>
-      column.title === PBDicts.FN_FUNDNAME_PROJECTNAME ? { ...column, hide: true } : column,
-    ),
+    columns: withoutAccount(all.columns),
     ...{ filters: [], actions: [], empty: '没有持仓' },
   };
 }

@@ -102,8 +102,6 @@ const degrees = {
   ...{ hedge_risk_degree: '对冲风险度', split_risk_degree: '拆分风险度' },
 };
 const percent = (field: string) => (row: TradeRow) => formatPercent(numberOf(row[field]) || 0, 2);
-/** From being watched on. */
-const warned = new Set(['1', '2', '3', '4']);
 
 export function riskDegrees(host: OptionLimitsHost): ListDescription<SearchFilterKey> {
   const common = base(host);
@@ -129,9 +127,7 @@ export function riskDegrees(host: OptionLimitsHost): ListDescription<SearchFilte
       ...Object.fromEntries(Object.keys(degrees).map((field) => [field, (row: TradeRow) => numberOf(row[field]) || 0])),
     },
     cellClass: (field, row) =>
-      field === 'optrisk_type'
-        ? `${warned.has(textOf(row[field])) || row[field] !== '正常' ? 'red' : 'white'} text-left`
-        : common.cellClass(field),
+      field === 'optrisk_type' ? `${row[field] === '正常' ? 'white' : 'red'} text-left` : common.cellClass(field),
     empty: '没有风险度',
     exportName: '风险度',
   };
