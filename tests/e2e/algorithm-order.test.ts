@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { formatDate } from '../../base/core/common/date';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Orders that are left to an algorithm, by keys alone once the accounts are ticked.
 
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByLabel('证券代码').waitFor();
     const boxes = main.locator('.accounts-panel .GridRow .check_box');
     for (const row of [3, 7]) await boxes.nth(row).click();

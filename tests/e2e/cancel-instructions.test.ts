@@ -1,20 +1,12 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // What a user cancels, chases and makes up is done at the exchange, once, and of what isn't he knows it.
 
 const USER = 100001;
-let practice: Practice;
-let main: Page;
-const running = logInFirst(USER, {
-  prepare() {
-    ({ practice, main } = running);
-  },
-});
+logInFirst(USER);
 
 /** Waits at the exchange: the market doesn't come to its price. */
 function place(stkcode: string, projectid = 1001): number {

@@ -1,20 +1,15 @@
-import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // What the confirmation of an order sends, held against the books of the exchange.
 
 const { INSTR_ORDER_MULTI: order, RISK_PRECALC: trial } = PB_LBM;
 const ACCOUNTS = 3;
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByLabel('证券代码').waitFor();
   },
 });

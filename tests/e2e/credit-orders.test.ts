@@ -1,17 +1,13 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Orders on credit and for Hong Kong, typed as a trader does, and held against the books of the exchange.
 
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByLabel('证券代码').waitFor();
   },
 });

@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
 
-let practice: Practice;
-let main: Page;
 const running = logInFirst(100008, { quotesEvery: 200, prepare: begin });
 const STOCK = '600207';
 
 async function begin(): Promise<void> {
-  ({ practice, main } = running);
   await main.getByRole('tab', { name: 'T0交易' }).click();
   await desk().getByText('未选择账户').waitFor();
   await main.keyboard.press('F10');
@@ -98,7 +93,6 @@ it('what the trader sets counts with the next key, and after a restart', async (
   await until('the purchase', () => placed().length > 0);
   expect(placed()).toEqual([['0B', 300]]);
   await running.restart();
-  ({ main } = running);
   await main.getByRole('tab', { name: 'T0交易' }).click();
   await desk().getByRole('button', { name: '买入 F9' }).waitFor();
   await desk().getByText('普通一号').waitFor();

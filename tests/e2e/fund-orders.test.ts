@@ -1,19 +1,14 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Funds as a trader orders them, held against the books of the exchange.
 
 const [ACCOUNT, ETF, SHARE, REIT] = [1001, '510217', '600207', '508000'];
 
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main
       .getByRole('tab', { name: '基金指令' })
       .or(main.getByText('基金指令', { exact: true }))

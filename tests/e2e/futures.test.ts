@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Futures from the form, the book and the holdings to the exchange: each on the side and of the lots that were meant.
 
 const ACCOUNT = 1292;
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByRole('tab', { name: '期货指令' }).click();
     await main.getByLabel('合约代码').waitFor();
     await main.locator('.accounts-panel:visible .GridRow').first().locator('.check_box').click();

@@ -1,19 +1,14 @@
-import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Hedges from the form to the books of the exchange: both legs, or none.
 
 const [SHARES, FUTURES] = [1001, 1004];
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByRole('tab', { name: '期现对冲' }).click();
     await main.getByLabel('现货账户').waitFor();
   },

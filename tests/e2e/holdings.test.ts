@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Holdings as their user sees, sells and completes them: what the exchange's books have is what the lists show.
 
 const USER = 100001;
 const [ACCOUNT, SCHEME] = [1300, 13_001];
-let practice: Practice;
-let main: Page;
-const running = logInFirst(USER, {
+logInFirst(USER, {
   async prepare() {
-    ({ practice, main } = running);
     await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
   },
 });

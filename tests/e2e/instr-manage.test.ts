@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // A dealer answers what a manager has placed for a product that leaves its instructions to dealers.
 
 const [MANAGER, DEALER, DEALT] = [100001, 100009, 1009];
-let practice: Practice;
-let main: Page;
-const running = logInFirst(DEALER, {
+logInFirst(DEALER, {
   async prepare() {
-    ({ practice, main } = running);
     await main.getByRole('tab', { name: '指令管理' }).first().click();
   },
 });

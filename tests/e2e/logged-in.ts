@@ -6,11 +6,12 @@ import { afterAll, beforeEach } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { type RunningTerminal, root, startTerminal, until } from './terminal';
 
+/** The firm and the main window's page that the running test has. They change when both begin anew. */
+export let practice: Practice;
+export let main: Page;
+
 export interface LoggedIn {
-  practice: Practice;
   terminal: RunningTerminal;
-  /** The main window's page. */
-  main: Page;
   /** Ends the terminal, and logs in to another one on what it has left. */
   restart(): Promise<void>;
 }
@@ -33,10 +34,10 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
   };
   let userData = '';
   async function logIn(): Promise<void> {
-    const { origin, sites } = running.practice;
+    const { origin, sites } = practice;
     const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
     running.terminal = await startTerminal({ userData, env });
-    running.main = await running.terminal.page('main');
+    main = await running.terminal.page('main');
     const login = await running.terminal.page('login');
     await login.getByLabel('账户').fill(String(account));
     await login.getByLabel('密码', { exact: true }).fill('practice');
@@ -51,8 +52,8 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
   async function start(): Promise<void> {
     const folder = mkdtempSync(join(tmpdir(), 'logged-in-'));
     ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
-    running.practice = await startPractice({ folder, ...firm });
-    ends.push(running.practice.stop);
+    practice = await startPractice({ folder, ...firm });
+    ends.push(practice.stop);
     ends.push(() => running.terminal?.stop());
     userData = join(folder, 'user');
     await logIn();
@@ -63,7 +64,7 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     onTestFailed(async () => {
       isReady = false;
       const path = join(root, '.run', 'failed', `${task.name.replaceAll('/', ' ')}.png`);
-      await running.main?.screenshot({ path, timeout: 5000 }).catch(() => {});
+      await main?.screenshot({ path, timeout: 5000 }).catch(() => {});
     });
     if (isReady) return;
     await stop();

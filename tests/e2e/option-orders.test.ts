@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Options from the board to the books of the exchange: bought, written against locked shares, closed and exercised.
 
 const [OPTIONS, SHARES] = [1293, 1289];
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByText('股票期权', { exact: true }).first().click();
     await main.locator('.t-quote').waitFor();
     await main.locator('[aria-label=搜索账户]:visible').fill('8812930001');

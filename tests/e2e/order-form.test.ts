@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // From the keys of a trader to the books of the exchange: each press is one order or none.
 
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
-    ({ practice, main } = running);
     await main.getByLabel('证券代码').waitFor();
     const account = main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first();
     await account.locator('.check_box').click();

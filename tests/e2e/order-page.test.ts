@@ -1,14 +1,11 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { logInFirst } from './logged-in';
+import { logInFirst, main } from './logged-in';
 import { until } from './terminal';
 
 // The accounts that an order is for are those that its user ticked, knowing what there is to know about them.
 
-let main: Page;
 const running = logInFirst(100001, { prepare: begin });
 async function begin(): Promise<void> {
-  ({ main } = running);
   await main.locator('.accounts-panel .GridRow').first().waitFor();
 }
 

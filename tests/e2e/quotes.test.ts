@@ -2,18 +2,14 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Prices } from '../../practice/common/prices';
 import { Securities } from '../../practice/common/securities';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Live quotes, from the firm's servers to a subscriber in the main window.
 
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
+logInFirst(100001, {
   quotesEvery: 100,
   async prepare() {
-    ({ practice, main } = running);
     await main.locator('.bar-item.active').waitFor();
     await main.evaluate(`globalThis.heard = []; import('@ob/renderer').then(({ QuoteSub }) => QuoteSub.sub(
       { code: '600000', market: '1', type: 'order' },

@@ -2,14 +2,12 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
-import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import type { BridgeGlobals } from '../../app/page/bridge';
 import { systemClock } from '../../base/core/common/clock';
 import { bustle } from '../../practice/common/exchange/bustle';
 import { randomOf } from '../../practice/common/random';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Today's instructions and orders, as their user sees, filters and cancels them.
@@ -17,13 +15,7 @@ import { until } from './terminal';
 declare const client: BridgeGlobals['client'];
 
 const USER = 100001;
-let practice: Practice;
-let main: Page;
-const running = logInFirst(USER, {
-  prepare() {
-    ({ practice, main } = running);
-  },
-});
+logInFirst(USER);
 
 /** At a price that the market doesn't come to, unless none is given. Gives the instruction's number. */
 function place(stkcode: string, uid: number, price = 0): string {
@@ -151,7 +143,7 @@ it('says how many messages are new, until the user has read them', async () => {
 });
 
 it('exports all orders as the local tables have them, while trading goes on', async () => {
-  const { exchange } = running.practice;
+  const { exchange } = practice;
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));
   const busy = bustle(exchange, { clock: systemClock, random: randomOf(1), projects: [1002], perSecond: 50 });
   onTestFinished(() => {

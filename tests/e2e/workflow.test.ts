@@ -1,20 +1,12 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import type { Practice } from '../../practice/node/practice';
-import { logInFirst } from './logged-in';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // An instruction that others carry out goes to the very person whom the workflow names, or whom the user has chosen.
 
 const [PROJECT, APPROVED] = [1009, 1021];
 const [DEALER, OTHER] = [100009, 100012];
-let practice: Practice;
-let main: Page;
-const running = logInFirst(100001, {
-  prepare() {
-    ({ practice, main } = running);
-  },
-});
+logInFirst(100001);
 
 /** With what plugins import. */
 const run = <T>(code: string) => main.evaluate<T>(`import('@ob/renderer').then(async (ob) => ${code})`);
