@@ -43,7 +43,9 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const now = new Date(systemClock.now());
   const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase: chaseOf(hedge) });
   const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
-  const send = (remark: string) => doOrder(hedge, requestOf(textOf(newMessageId()), remark), leg);
+  const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
+  const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
+  const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
   if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind) return send('');
   const outcomes = await openConfirmation({
     ...{
@@ -66,13 +68,12 @@ function shownRow(row: TradeRow, { mode, isClosing }: HedgeOrder): TradeRow {
   };
 }
 
-/** Its monitor knows it before its instructions can come back. */
-async function doOrder(hedge: HedgeOrder, request: TradeRow, leg: TradeRow): Promise<readonly RowOutcome[]> {
+/** Its monitor knows it before its instructions can come back. `isDirect`: nobody else has to say yes to it. */
+async function doOrder(request: TradeRow, leg: TradeRow, isDirect: boolean): Promise<readonly RowOutcome[]> {
   const hedgeuuid = textOf(request['hedgeuuid']);
   const { invalid, toOrder } = sentHedges(publicCache);
   invalid[hedgeuuid] = { hedgeuuid };
-  const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
-  if (flow === flowType_const.FLOWTYPE_DIRECTOR) toOrder[hedgeuuid] = { hedgeuuid };
+  if (isDirect) toOrder[hedgeuuid] = { hedgeuuid };
   processLog.debug(TAG, '[params]', request);
   const instrOrderMulti = async () => {
     const answer = await answerTo((callback) => tradeRequestService.instrOrderMulti(request, callback));
