@@ -53,8 +53,10 @@ export class BasisSeries implements Disposable {
   }
 
   private take(quote: CachedQuote): void {
-    if (textOf(quote['isvalidbasis']) !== '1') return;
-    this.add(numberOf(quote['basis']));
+    const isKnown = textOf(quote['isvalidbasis']) === '1';
+    // the last one holds no more
+    if (!isKnown && this.last === undefined) return;
+    this.add(isKnown ? numberOf(quote['basis']) : undefined);
     this.changes.fire();
   }
 

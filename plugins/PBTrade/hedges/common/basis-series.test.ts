@@ -1,0 +1,22 @@
+import { ManualClock, toDisposable } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { BasisSeries } from './basis-series';
+
+test('a basis that holds no more is not shown as the last one', () => {
+  const clock = new ManualClock(0);
+  const contract = { market: 'F', stkcode: 'IF2601' };
+  let tell = (_quote: CachedQuote) => {};
+  const follow = (_stock: unknown, onQuote: typeof tell) => {
+    tell = onQuote;
+    return toDisposable(() => {});
+  };
+  const series = new BasisSeries(contract, { follow }, clock);
+  const seen = ['0', '1', '0', '0', '1'].map((isvalidbasis, index) => {
+    clock.advance(1000);
+    tell({ ...contract, isvalidbasis, basis: index });
+    return series.last;
+  });
+  expect(seen).toEqual([undefined, 1, undefined, undefined, 4]);
+  expect(series.points.map(({ basis }) => basis)).toEqual([1, undefined, 4]);
+});
