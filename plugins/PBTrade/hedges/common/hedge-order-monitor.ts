@@ -4,18 +4,15 @@ import {
   PBDicts as F,
   getInstrKeyID,
   instr_status_const,
-  instr_sub_type_const,
   isFtMarket,
-  isRecord,
-  newMessageId,
   processLog,
-  safeJSONParse,
   type TradeCache,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { checkFtAndStockIntegrity, type HedgeLeg } from '../../data/common/hedge-index';
-import { autoAddOrderCache, type PublicCache } from '../../data/common/public-cache';
+import type { PublicCache } from '../../data/common/public-cache';
+import { withAlgoparamUuid } from '../../workflow/common/order-adapter';
 import { legsOf, type Pieces, splitHedge } from './hedge-pieces';
 import type { WatchedHedge } from './hedge-progress';
 import type { HedgeStrategies } from './hedge-strategy';
@@ -25,12 +22,16 @@ const { ex_instr_status_const: shown, hedgeStrategyStatus, publicCacheName } = C
 const TAG = '[HedgeOrder]';
 /** Telling it once more changes nothing at the firm, so an answer isn't waited for long. */
 const PATIENCE = 5000;
+/** So often the firm may refuse to be told of a hedge before the user hears of it. */
+export const MOST_REFUSALS = 5;
 
 export interface HedgeMonitorHost {
   readonly publicCache: Pick<PublicCache, 'getCache' | 'setCache'>;
   readonly cache: Pick<TradeCache, 'stock' | 'quote'>;
   readonly clock: Pick<Clock, 'now'>;
   readonly strategies: Pick<HedgeStrategies, 'setStatus' | 'trace'>;
+  /** Something that the user has to look at. */
+  warn(text: string): void;
   /** Whether this window has to order it. Others may see the same instructions. */
   isOwn(instr: TradeRow): boolean;
   /** From now on the hedge is watched, and its pieces go out as they are due. */
@@ -62,6 +63,7 @@ export function takePieces(waiting: WaitingPieces, hedgeuuid: string, keyId: str
 export class HedgeOrderMonitor {
   /** When the firm was last told that they are effective. */
   private readonly toldAt = new Map<string, number>();
+  private readonly refusals = new Map<string, number>();
   /** Whoever says yes twice must not have a hedge ordered twice. */
   private readonly handedOver = new Set<string>();
 
@@ -97,12 +99,17 @@ export class HedgeOrderMonitor {
   }
 
   private async modifyHedgeStatus({ hedgeuuid: uuid, match = {} }: SentHedge, params: HedgeParams): Promise<void> {
-    const { clock, publicCache, strategies } = this.host;
+    const { clock, publicCache, strategies, warn } = this.host;
     if (clock.now() - (this.toldAt.get(uuid) ?? Number.NEGATIVE_INFINITY) < PATIENCE) return;
     this.toldAt.set(uuid, clock.now());
     processLog.info(TAG, 'Valid Success!', uuid);
     const hedge = { uuid, hedgeParams: withAccounts(params, match), match };
-    const { state } = await strategies.setStatus(hedge, hedgeStrategyStatus.valid, []);
+    const { state, reason } = await strategies.setStatus(hedge, hedgeStrategyStatus.valid, []);
+    if (state === 'refused') {
+      const refusals = (this.refusals.get(uuid) ?? 0) + 1;
+      this.refusals.set(uuid, refusals);
+      if (refusals === MOST_REFUSALS) warn(`期现单尚未生效，暂不下单：${reason}。请在对冲监控中核对`);
+    }
     const { invalid } = sentHedges(publicCache);
     if (state !== 'done' || !(uuid in invalid)) return;
     delete invalid[uuid];
@@ -119,7 +126,7 @@ export class HedgeOrderMonitor {
     delete sentHedges(publicCache).toOrder[hedgeuuid];
     if (this.handedOver.has(hedgeuuid)) return;
     this.handedOver.add(hedgeuuid);
-    for (const [key, row] of Object.entries(stock.data)) stock.data[key] = withChase(row);
+    for (const [key, row] of Object.entries(stock.data)) stock.data[key] = withAlgoparamUuid(row);
     const pieces = splitHedge(match, params, (row) => cache.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])));
     waitingPieces(publicCache)[hedgeuuid] = pieces;
     const [market, stkcode] = [textOf(contract[F.FN_MARKET]), textOf(contract[F.FN_STKCODE])];
@@ -169,16 +176,4 @@ function withAccounts(params: HedgeParams, match: Readonly<Record<string, HedgeL
       futures: { ...monitor.futures, ...accountOf(contract, F.FN_EX_HEDGE_FT_MONITOR_SCHEMEID) },
     },
   };
-}
-
-/** A row that is to be chased is known to the chases by its id before it is ordered. */
-function withChase(row: TradeRow): TradeRow {
-  if (textOf(row[F.FN_INSTRSUBTYPE]) !== instr_sub_type_const.autoAddOrder) return row;
-  const text = textOf(row[F.FN_ALGOPARAM]);
-  const chase = text ? safeJSONParse(text) : undefined;
-  if (!isRecord(chase) || !Object.keys(chase).length) return row;
-  const uuid = textOf(chase['uuid']) || newMessageId();
-  const chases = autoAddOrderCache.getAutoAddrOrderCache();
-  if (chases) chases[uuid] = chase;
-  return { ...row, [F.FN_ALGOPARAM]: JSON.stringify({ ...chase, uuid }) };
 }

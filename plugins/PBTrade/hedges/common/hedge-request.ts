@@ -61,7 +61,8 @@ export function createHedgeParams(
         [F.FN_EX_HEDGE_STOCK_MONITOR_SCHEMENAME]: stockAccount.schemename,
         [F.FN_EX_HEDGE_STOCK_MONITOR_SCHEMEID]: stockAccount.schemeid,
         [F.FN_EX_HEDGE_STOCK_MONITOR_PRICEMODE]: hedgeMonitorTexts.getStockPriceStr({
-          ...{ ...stockChoice, priceDiff: stockChoice.priceDiff, code: undefined },
+          ...stockChoice,
+          code: undefined,
         }),
         [F.FN_EX_HEDGE_STOCK_MONITOR_QTYSTR]: `${values.stkNum}${stockUnitText}`,
       },

@@ -5,7 +5,6 @@ import {
   DisposableStore,
   PBDicts as F,
   flowType_const,
-  isRecord,
   type LbmAnswer,
   NOT_SENT,
   numberOf,
@@ -22,19 +21,18 @@ import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { answerTo, outcomesIn } from '../../rules/common/answers';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
-import { HedgeOrderMonitor, takePieces, waitingPieces } from './hedge-order-monitor';
+import { HedgeOrderMonitor, MOST_REFUSALS, takePieces, waitingPieces } from './hedge-order-monitor';
 import { legsOf } from './hedge-pieces';
 import { type HedgeProgress, progressOf, type WatchedHedge } from './hedge-progress';
 import { endOf, type HedgeStrategies, type HedgeTrace } from './hedge-strategy';
 import { hedgeParamsOf, sentHedges } from './hedge-types';
 import { isFollowing, pricedPiece } from './piece-price';
 
-const { ex_instr_status_const: shown, hedgeStrategyStatus: status, publicCacheName } = Constants;
+const { ex_instr_status_const: shown, hedgeStrategyStatus: status } = Constants;
 const awaited = new Set<string>([shown.NotExec, shown.NotApprove]);
 const TAG = '[HedgeOrder]';
 const AGAIN = 3000;
 const PATIENCE = 5000;
-const MOST_REFUSALS = 5;
 
 export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
@@ -91,6 +89,7 @@ export class HedgeService implements Disposable {
     this.monitor = new HedgeOrderMonitor({
       ...{ publicCache, cache, strategies, clock: host.clock },
       isOwn: (instr) => this.isOwn(instr),
+      warn: host.warn,
       watch: (hedge) => this.begin(hedge),
     });
   }
@@ -344,9 +343,8 @@ export class HedgeService implements Disposable {
 
   /** The user's own hedges that no window carries out: their page is gone, or was loaded anew. */
   private handleAbnormalEnd(node: HedgeNode): void {
-    const { publicCache } = this.host;
     const { uuid, match, hedgeParams } = node;
-    const { invalid, toOrder } = sentHedges(publicCache);
+    const { invalid, toOrder } = sentHedges(this.host.publicCache);
     if (this.running.has(uuid) || this.wanted.has(uuid) || uuid in invalid || uuid in toOrder) return;
     const { stock, futures } = legsOf(match);
     const rows = [stock, futures].flatMap((leg) => Object.values(leg?.data ?? {}));
@@ -355,11 +353,6 @@ export class HedgeService implements Disposable {
       checkFtAndStockIntegrity(match) && params && rows.length >= params.basketDetailQty + params.ftDetailQty;
     if (!isWhole || !rows.every((row) => this.isOwn(row))) return;
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, hedgeParams['status']);
-    const abnormal = publicCache.getCache<TradeRow>(publicCacheName.hedgeAbnormalEnd);
-    publicCache.setCache(publicCacheName.hedgeAbnormalEnd, {
-      ...(isRecord(abnormal) && abnormal),
-      [uuid]: { hedgeuuid: uuid },
-    });
     const isOrdered = rows.every((row) => numberOf(row[F.FN_ORDERQTY]) >= numberOf(row[F.FN_INSTRQTY]));
     const why = isOrdered ? '已全部下单' : '终端中断，已终止';
     this.tell(uuid, status.end, endOf(why, 'abnormal_end', hedgeParams['status']));

@@ -238,6 +238,26 @@ test(
 );
 
 test(
+  'a hedge that the firm will not declare effective is told, and goes on once it does',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, text: '柜台繁忙', times: 5 });
+    const id = await place(window, followed);
+    const isOver = () => {
+      if (statusOf(id) === 0) clock.advance(3000);
+      expect(statusOf(id)).toBe(5);
+    };
+    await vi.waitFor(isOver, { timeout: WAIT, interval: 200 });
+    expect(followed.warn.mock.calls).toEqual([[expect.stringContaining('尚未生效，暂不下单：柜台繁忙')]]);
+    expect(quantities(id)).toEqual([400, 400, 1, 2]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'a refused order ends the hedge and is told; who leaves ends what still waits',
   async () => {
     const window = await firm.open();

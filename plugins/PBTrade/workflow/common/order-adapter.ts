@@ -170,7 +170,7 @@ export class OrderAdapter {
  * By this id an algorithm's parameters are known again in what it orders. Whoever orders an automatic chase looks after it
  * from then on.
  */
-function withAlgoparamUuid(instr: TradeRow): TradeRow {
+export function withAlgoparamUuid(instr: TradeRow): TradeRow {
   const text = textOf(instr[F.FN_ALGOPARAM]);
   const params = text ? safeJSONParse(text) : undefined;
   if (!isRecord(params) || !Object.keys(params).length) return instr;
