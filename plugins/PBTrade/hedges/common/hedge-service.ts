@@ -139,7 +139,6 @@ export class HedgeService implements Disposable {
    */
   async endAll(reason: string): Promise<string[]> {
     const uuids = this.unfinished;
-    const { strategies } = this.host;
     if (!uuids.length) return [];
     processLog.error('[StopStrategyWhenLogout.hedgeClose] begin', uuids);
     for (const uuid of uuids) {
@@ -151,11 +150,9 @@ export class HedgeService implements Disposable {
     const ended = uuids.map(async (uuid) => {
       const node = this.host.hedges()[uuid];
       if (!node) return false;
-      const traces = endOf(reason, 'user_logout', node.hedgeParams['status']);
-      const { state } = await strategies.setStatus(node, status.end, traces);
-      // asked for again, should the user stay after all
-      if (state !== 'done') this.tell(uuid, status.end, traces);
-      return state === 'done';
+      // wanted before the answer comes, or its next push would take it for one that a page has left behind
+      this.wanted.delete(uuid);
+      return this.tell(uuid, status.end, endOf(reason, 'user_logout', node.hedgeParams['status']));
     });
     const outcomes = await Promise.all(ended);
     return uuids.filter((_uuid, index) => !outcomes[index]);
@@ -178,7 +175,7 @@ export class HedgeService implements Disposable {
       quotes.add(this.host.watch(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])));
     this.running.set(hedgeuuid, { hedge, out: {}, due: {}, quotes });
     if (hedge.hedgeparams.isBasis) {
-      this.tell(hedgeuuid, status.monitor, [{ info: '【期现差监控中】', diy2: 'monitor', diy3: 'add_monitor' }]);
+      void this.tell(hedgeuuid, status.monitor, [{ info: '【期现差监控中】', diy2: 'monitor', diy3: 'add_monitor' }]);
     }
     workers.send('WKBasisMonitor', WK_SUBTOPIC.WKBasisMonitor.AddBasisMonitorInstr, hedge);
   }
@@ -221,26 +218,28 @@ export class HedgeService implements Disposable {
       [status.executing]: [{ info: '【执行中】', diy2: 'executing', diy3: 'add_executing' }],
       [status.end]: endOf(reason ?? '', 'finished', status.executing),
     };
-    this.tell(hedgeuuid, next, traces[next] ?? []);
+    void this.tell(hedgeuuid, next, traces[next] ?? []);
   }
 
-  private tell(uuid: string, next: number, traces: readonly HedgeTrace[]): void {
-    if (this.wanted.get(uuid)?.status === next) return;
+  /** Whether the firm has taken it at once. It is asked again until it does. */
+  private async tell(uuid: string, next: number, traces: readonly HedgeTrace[]): Promise<boolean> {
+    if (this.wanted.get(uuid)?.status === next) return false;
     this.wanted.set(uuid, { status: next, traces, askedAt: Number.NEGATIVE_INFINITY, isSettled: false, refusals: 0 });
-    void this.ask(uuid);
+    return this.ask(uuid);
   }
 
-  private async ask(uuid: string): Promise<void> {
+  private async ask(uuid: string): Promise<boolean> {
     const [node, wanted] = [this.host.hedges()[uuid], this.wanted.get(uuid)];
     const { clock, strategies, warn } = this.host;
-    if (!node || !wanted || wanted.isSettled || clock.now() - wanted.askedAt < PATIENCE) return;
+    if (!node || !wanted || wanted.isSettled || clock.now() - wanted.askedAt < PATIENCE) return false;
     wanted.askedAt = clock.now();
     const { state, reason } = await strategies.setStatus(node, wanted.status, []);
-    if (wanted.isSettled) return;
+    if (wanted.isSettled) return state === 'done';
     wanted.refusals += Number(state === 'refused');
     wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;
     if (state === 'done') strategies.trace(node, wanted.traces);
     else if (wanted.isSettled) warn(`期现单状态更新被后台拒绝：${reason}，请在对冲监控中核对`);
+    return state === 'done';
   }
 
   private again(): void {
@@ -298,7 +297,7 @@ export class HedgeService implements Disposable {
     }
     this.host.warn(`期现单${text}被拒绝：${reason}。该期现单已停止，未下单部分请在今日指令中处理`);
     this.forget(hedgeuuid);
-    this.tell(hedgeuuid, status.end, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
+    void this.tell(hedgeuuid, status.end, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
   }
 
   /** It has certainly not left, and goes out when there is a line again. */
@@ -355,7 +354,7 @@ export class HedgeService implements Disposable {
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, hedgeParams['status']);
     const isOrdered = rows.every((row) => numberOf(row[F.FN_ORDERQTY]) >= numberOf(row[F.FN_INSTRQTY]));
     const why = isOrdered ? '已全部下单' : '终端中断，已终止';
-    this.tell(uuid, status.end, endOf(why, 'abnormal_end', hedgeParams['status']));
+    void this.tell(uuid, status.end, endOf(why, 'abnormal_end', hedgeParams['status']));
     if (!isOrdered) this.host.warn('终端重新加载前的期现单已不再执行，正在通知后台终止。未下单部分请在今日指令中处理');
   }
 }

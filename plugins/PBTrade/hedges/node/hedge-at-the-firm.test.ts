@@ -272,7 +272,11 @@ test(
     await vi.waitFor(() => expect([quantities(resting), statusOf(resting)]).toEqual([[400, 400, 3], 4]), WAIT);
     const waiting = await place(window, followed, { isBasis: true, basis: 1e6, symbol: '0' });
     await vi.waitFor(() => expect(statusOf(waiting)).toBe(2), WAIT);
-    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    followed.warn.mockClear();
+    const leaving = followed.service.endAll('用户退出登录, 已强制终止');
+    // its records may change before the firm answers
+    window.cache.emit(storeEvent.InstrChange, [...window.cache.getInstr().values()]);
+    expect([await leaving, followed.warn.mock.calls]).toEqual([[], []]);
     expect([statusOf(waiting), followed.service.unfinished, quantities(waiting)]).toEqual([5, [], []]);
 
     // he stays after all: what has gone out is followed to its end
