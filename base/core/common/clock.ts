@@ -2,12 +2,19 @@ import { type Disposable, toDisposable } from './lifecycle';
 
 /** Time as a service gets it: handed in, so that a test can hold it still and a worker can bring its own. */
 export interface Clock {
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch: for times of day that are shown, stored or sent. Users set it forward and back. */
   now(): number;
+  /**
+   * Milliseconds on a stopwatch that only goes forward: for ages, waits and limits. It counts from another moment in each
+   * process, so what goes to another one is how much time is left, never a reading of this. It begins near 0: "never yet"
+   * is `undefined` or -Infinity.
+   */
+  passed(): number;
   after(ms: number, run: () => void): Disposable;
   every(ms: number, run: () => void): Disposable;
 }
 
+declare const performance: { now(): number };
 declare const setTimeout: (run: () => void, ms: number) => unknown;
 declare const clearTimeout: (id: unknown) => void;
 declare const setInterval: (run: () => void, ms: number) => unknown;
@@ -16,6 +23,7 @@ declare const clearInterval: (id: unknown) => void;
 /** The running program's own timers. Only the outermost code (a page, a process, a worker) reaches for this one. */
 export const systemClock: Clock = {
   now: () => Date.now(),
+  passed: () => performance.now(),
   after(ms, run) {
     const id = setTimeout(run, ms);
     return toDisposable(() => clearTimeout(id));
@@ -35,11 +43,21 @@ export function sleep(clock: Clock, ms: number): Promise<void> {
 /** A clock that stands still until a test moves it. Timers due on the way run in the order of their time. */
 export class ManualClock implements Clock {
   private timers: { at: number; every?: number; run: () => void }[] = [];
+  private time = 0;
 
-  constructor(private time = 0) {}
+  constructor(private began = 0) {}
 
   now(): number {
+    return this.began + this.time;
+  }
+
+  passed(): number {
     return this.time;
+  }
+
+  /** As a user does who corrects the computer's time: no time passes, and no timer hears of it. */
+  setNow(now: number): void {
+    this.began = now - this.time;
   }
 
   after(ms: number, run: () => void): Disposable {

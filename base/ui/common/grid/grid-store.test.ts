@@ -304,7 +304,8 @@ describe('what a grid shows', () => {
   test('a pass that takes long leaves the page alone for longer, but not what the user does', () => {
     const data = new GridData(rows(1, 2), { noRenderLazy: true });
     const clock = new ManualClock();
-    const slow = { ...clock, now: () => clock.now() + worked, after: clock.after.bind(clock), every: clock.every };
+    const now = () => clock.now() + worked;
+    const slow = { now, passed: now, after: clock.after.bind(clock), every: clock.every };
     let worked = 0;
     const leafSortFunc = () => {
       worked += 20;
