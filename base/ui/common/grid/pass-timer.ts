@@ -29,7 +29,7 @@ export class PassTimer implements Disposable {
 
   /** The page was to be painted long ago. Nobody sees it. */
   get isLate(): boolean {
-    return this.frame !== undefined && this.clock.now() - this.asked > LATE;
+    return this.frame !== undefined && this.clock.passed() - this.asked > LATE;
   }
 
   /** For what the user did: with the next frame. */
@@ -37,7 +37,7 @@ export class PassTimer implements Disposable {
     this.rest?.dispose();
     this.rest = undefined;
     if (this.frame) return;
-    this.asked = this.clock.now();
+    this.asked = this.clock.passed();
     this.frame = this.frames.next(() => {
       this.frame = undefined;
       this.run();
@@ -47,23 +47,23 @@ export class PassTimer implements Disposable {
   /** For what came by itself: when the last pass allows. */
   soon(): void {
     if (this.isSet) return;
-    const wait = Math.min(this.restUntil - this.clock.now(), LONGEST_REST);
+    const wait = Math.min(this.restUntil - this.clock.passed(), LONGEST_REST);
     if (wait <= 0) this.now();
     else this.rest = this.clock.after(wait, () => this.now());
   }
 
   /** Counts what a part of a pass takes. */
   measure(part: () => void): void {
-    const start = this.clock.now();
+    const start = this.clock.passed();
     try {
       part();
     } finally {
-      this.cost += Math.max(0, this.clock.now() - start);
+      this.cost += Math.max(0, this.clock.passed() - start);
     }
   }
 
   passed(): void {
-    this.restUntil = this.clock.now() + Math.min(this.cost * REST, LONGEST_REST);
+    this.restUntil = this.clock.passed() + Math.min(this.cost * REST, LONGEST_REST);
     this.cost = 0;
   }
 

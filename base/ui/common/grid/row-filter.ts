@@ -17,7 +17,7 @@ export class RowFilter {
 
   constructor(
     private readonly faults: RowFaults,
-    private readonly clock: Pick<Clock, 'now'>,
+    private readonly clock: Pick<Clock, 'passed'>,
   ) {}
 
   /** Asks about rows that changed, or about all. Answers by slot: 1 for what fails. */
@@ -33,15 +33,15 @@ export class RowFilter {
       flags = new Uint8Array(tree.capacity);
       if (!isAll) flags.set(this.failing);
     }
-    let until = this.clock.now() + FILTER_TIME;
+    let until = this.clock.passed() + FILTER_TIME;
     let count = 0;
     for (const entry of isAll ? allOf(tree) : changed) {
       const flag = this.isFailing(entry, passes) ? 1 : 0;
       this.isOther ||= flag !== flags[entry.slot];
       flags[entry.slot] = flag;
-      if (++count % 256 || this.clock.now() < until) continue;
+      if (++count % 256 || this.clock.passed() < until) continue;
       yield;
-      until = this.clock.now() + FILTER_TIME;
+      until = this.clock.passed() + FILTER_TIME;
     }
     this.failing = flags;
     return flags;

@@ -83,6 +83,7 @@ describe('the row store', () => {
   test('light mode waits 300 ms, and nothing waits without laziness', () => {
     const light = stored({ isLightMode: true });
     light.data.push([{ kid: 'a' }]);
+    light.clock.setNow(-3_600_000);
     light.clock.advance(299);
     expect(light.updates).toHaveLength(0);
     light.clock.advance(1);

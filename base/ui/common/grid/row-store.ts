@@ -217,7 +217,7 @@ export class GridData<Row extends GridRow = GridRow> {
 
   private schedule(): void {
     if (!this.isLazy) return this.announce();
-    this.lastChange = this.clock.now();
+    this.lastChange = this.clock.passed();
     if (this.timer) return;
     this.firstChange = this.lastChange;
     this.wait(this.quiet.wait);
@@ -226,7 +226,7 @@ export class GridData<Row extends GridRow = GridRow> {
   /** One timer for a whole burst: it looks back at the last change instead of being set anew by each. */
   private wait(ms: number): void {
     this.timer = this.clock.after(ms, () => {
-      const now = this.clock.now();
+      const now = this.clock.passed();
       const due = Math.min(this.lastChange + this.quiet.wait, this.firstChange + this.quiet.longest);
       if (now < due) this.wait(due - now);
       else this.announce();

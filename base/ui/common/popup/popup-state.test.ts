@@ -43,13 +43,19 @@ test('Enter is the confirming button under another name: once a second, and not 
   ]);
 
   clock.advance(1000);
+  // as long as the popup is open the user may set the clock
+  clock.setNow(-60_000);
+  state.press(0);
+  expect(onBtnClick).toHaveBeenCalledTimes(3);
+  onBtnClick.mockClear();
+  clock.advance(1000);
   state.change({ buttons: named(['确认', { label: '取消', disabled: true }]) });
   state.pressEnter();
   state.change({ buttons: named(['确认', '取消']) });
   state.change({ isOkDisabled: true });
   state.pressEnter();
   state.press(0);
-  expect(onBtnClick).toHaveBeenCalledTimes(2);
+  expect(onBtnClick).not.toHaveBeenCalled();
   state.change({ isOkDisabled: false });
   state.press(0);
   expect(onBtnClick).toHaveBeenLastCalledWith(0, 'content');

@@ -122,7 +122,7 @@ export class PopupState<Content = unknown> {
   }
 
   private run(index: number, press: PopupPress): void {
-    const now = this.around.clock.now();
+    const now = this.around.clock.passed();
     const last = this.pressedAt.get(index) ?? Number.NEGATIVE_INFINITY;
     if (this.isClosed || this.look.busy.includes(index) || now - last < ONE_PRESS) return;
     this.pressedAt.set(index, now);

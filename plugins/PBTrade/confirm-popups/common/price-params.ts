@@ -169,6 +169,8 @@ export function calcInstrPrice(
   if (mode !== PriceMode.FOLLOW_PRICE || !quote) return 0;
   const isBuy = (businessProps[textOf(row['bsflag'])]?.opType ?? opTypeConst.Buy) === opTypeConst.Buy;
   const price = followedPrice(quote as CachedQuote, priceType || PriceType.LAST_PRICE, isBuy);
+  // no price is none, and not the lowest of the day
+  if (!price) return 0;
   const { maxrisevalue, maxdownvalue } = quote;
   // no limits are told as 0
   const capped = maxrisevalue ? Math.min(price, maxrisevalue) : price;

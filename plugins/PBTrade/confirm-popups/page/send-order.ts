@@ -49,7 +49,7 @@ export const orderHost: SendOrderHost = {
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
   sent() {
-    const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.now() };
+    const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
     systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction(shown));
   },
 };

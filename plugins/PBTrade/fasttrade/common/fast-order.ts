@@ -17,7 +17,7 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import type { OrderSide } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
+import { followedPrice } from '../../order-entry/common/order-quote';
 import type { RowOutcome } from '../../rules/common/answers';
 import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { MaxOrder } from '../../rules/common/counter-queries';
@@ -150,14 +150,14 @@ export class FastOrder extends OrderModel {
   /** It came from a quote a while ago, and the market has gone on. */
   private get isPriceOld(): boolean {
     const { quote, isPricedByUser, form, host } = this;
-    if (isPricedByUser || !quote || host.clock.now() - this.pricedAt < OLD) return false;
+    if (isPricedByUser || !quote || host.clock.passed() - this.pricedAt < OLD) return false;
     return toFixed(this.quotedPrice(quote), this.decimals) !== form.values.price;
   }
 
   protected override quotedPrice(quote: CachedQuote): number {
     const isBuy = this.at === 'Buy';
     const name = `${isBuy ? 'buy' : 'sell'}_price_level`;
-    const price = followedPrice(quote, this.fast.values[name] ?? '', isBuy) || lastPrice(quote);
+    const price = followedPrice(quote, this.fast.values[name] ?? '', isBuy);
     return price && add(price, this.fast.number(`${name}_offset`));
   }
 
@@ -326,7 +326,7 @@ export class FastOrder extends OrderModel {
     const note = reaction(
       () => [this.filled, this.form.values.price],
       () => {
-        this.pricedAt = this.host.clock.now();
+        this.pricedAt = this.host.clock.passed();
       },
       { fireImmediately: true },
     );

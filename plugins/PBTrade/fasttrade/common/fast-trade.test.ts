@@ -187,6 +187,7 @@ describe('a key and Enter', () => {
     await pick(trade);
     quotes.fire(quoteOf());
     clock.advance(60_000);
+    clock.setNow(0);
     quotes.fire(quoteOf({ saleprice1: 10.2 }));
     trade.enter();
     await settle();

@@ -133,7 +133,7 @@ export class FastTrade implements Disposable {
   /** A security for both sides, unless its holder has to know something first. */
   async choose(stock: (Security & ChosenSecurity) | ChosenSecurity): Promise<boolean> {
     this.dropReorder();
-    this.chosenAt = this.clock.now();
+    this.chosenAt = this.clock.passed();
     const { form } = this.now;
     if (form.values.stock !== stock) form.set({ stock });
     if (await this.host.mayTrade(stock)) return this.stock === stock;
@@ -164,7 +164,7 @@ export class FastTrade implements Disposable {
     const { form } = this.now;
     if (form.isSubmitting || this.returning) return;
     if (!this.account) return form.invalidate('请先选择交易账户');
-    if (this.clock.now() - this.chosenAt < FOR_CODE) {
+    if (this.clock.passed() - this.chosenAt < FOR_CODE) {
       this.chosenAt = Number.NEGATIVE_INFINITY;
       form.invalidate('证券已选定，再按回车下单');
       return;

@@ -18,7 +18,7 @@ export class FastCancel {
   readonly ticks = new GridSelected();
   /** Cancels that are under way. */
   private readonly sent = new Set<string>();
-  private readonly last = { one: 0, all: 0 };
+  private readonly last = { one: Number.NEGATIVE_INFINITY, all: Number.NEGATIVE_INFINITY };
 
   constructor(private readonly desk: FastDesk) {}
 
@@ -35,7 +35,7 @@ export class FastCancel {
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
-    const now = systemClock.now();
+    const now = systemClock.passed();
     if (now - this.last[mode] < SAME_PRESS) return;
     this.last[mode] = now;
     const { ticks, desk, rows } = this;

@@ -87,7 +87,7 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
     enter: () => (isInOrders() ? cancels.cancel('one') : trade.enter()),
     refresh: () => trade.toggleAllIn(),
     esc() {
-      const now = systemClock.now();
+      const now = systemClock.passed();
       if (now - synced.current >= SYNC_EVERY) {
         synced.current = now;
         syncAccounts({ datafilter: SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH });

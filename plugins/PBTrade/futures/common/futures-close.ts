@@ -16,7 +16,7 @@ import {
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { oldQuoteWarning } from '../../confirm-popups/common/price-terms';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
+import { followedPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
 import { closableParts, closeFlagOf } from './futures-form';
 
@@ -27,7 +27,7 @@ export function otherPrice(
   isBuy: boolean,
 ): number {
   const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
-  return quote ? followedPrice(quote, PriceType.MATCH_PRICE_ONE, isBuy) || lastPrice(quote) : 0;
+  return quote ? followedPrice(quote, PriceType.MATCH_PRICE_ONE, isBuy) : 0;
 }
 
 /** Rows that take the best price of the other side: what that is when they go out, not when the user was asked. */

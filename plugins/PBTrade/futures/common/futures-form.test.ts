@@ -166,6 +166,9 @@ test('a button that is pressed twice, or held down, is pressed once for its rows
     ...[false, true, true, false],
   ]);
   expect([press('加仓 b', 10), press('加仓 b', 2000)]).toEqual([false, false]);
+  clock.advance(2000);
+  clock.setNow(0);
+  expect(press('加仓 b', 0)).toBe(false);
   presses.forget();
   expect(press('加仓 b', 10)).toBe(false);
 });

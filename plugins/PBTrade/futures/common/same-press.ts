@@ -6,12 +6,12 @@ export class SamePress {
   private at = Number.NEGATIVE_INFINITY;
 
   constructor(
-    private readonly clock: Pick<Clock, 'now'>,
+    private readonly clock: Pick<Clock, 'passed'>,
     private readonly ms: number,
   ) {}
 
   isAgain(wanted: string): boolean {
-    const now = this.clock.now();
+    const now = this.clock.passed();
     const isAgain = wanted === this.last && now - this.at < this.ms;
     this.last = wanted;
     this.at = now;

@@ -232,6 +232,8 @@ describe('sending', () => {
     expect(datas).toMatchObject([1, 2].map((projectid) => ({ projectid, qty: 300, price: 10, bsflag: '0B' })));
     expect(about).toEqual({ businessType: 'instr_trade', tips: '' });
     clock.advance(1000);
+    // who sets the clock back has not pressed twice
+    clock.setNow(0);
     void model.form.submit();
     expect(send).toHaveBeenCalledTimes(2);
   });

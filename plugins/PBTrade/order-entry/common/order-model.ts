@@ -262,7 +262,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   protected async place(): Promise<void> {
     const { form, host, value, business } = this;
     const values = this.chosen;
-    if (this.sent && host.clock.now() < this.sent.until && compareShallow(values, this.sent.values)) {
+    if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
     }
     if (!this.funds.length) return this.refuse('请勾选下单账户', '');
@@ -292,7 +292,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       }
       if (!fault && isSent) this.goOn();
     } finally {
-      if (isSent) this.sent = { values, until: host.clock.now() + SAME_PRESS };
+      if (isSent) this.sent = { values, until: host.clock.passed() + SAME_PRESS };
     }
   }
 

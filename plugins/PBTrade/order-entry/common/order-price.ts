@@ -267,7 +267,7 @@ export abstract class PricedOrder implements Disposable {
     // at the market's price it is the worst one that the order takes
     const worst = isBuy ? quote.maxrisevalue : quote.maxdownvalue;
     if (priceMode === MARKET_PRICE) return (this.keepsPrice && numberOf(worst)) || lastPrice(quote);
-    return followedPrice(quote, priceType, isBuy) || lastPrice(quote);
+    return followedPrice(quote, priceType, isBuy);
   }
 
   /** Follows the quotes of whatever security is chosen. */

@@ -1,7 +1,7 @@
 import { Deci, numberOf, PriceType, smaller, toFixed } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
 
-// The prices that order forms take from a quote. What nobody offers is 0.
+// The prices that orders take from a quote. Nothing here is a price that nobody named: 0 is none.
 
 export const levels = [1, 2, 3, 4, 5] as const;
 
@@ -13,7 +13,10 @@ export function dependsOnSide(priceType: string): boolean {
   return opposite.includes(priceType) || own.includes(priceType);
 }
 
-/** The price that a price type stands for at the moment; 0 when there is none. */
+/**
+ * The price that an order of this type goes out at: the last one where that side of the book is empty, or the day knows no
+ * such price.
+ */
 export function followedPrice(quote: CachedQuote, priceType: string, isBuy: boolean): number {
   const fields: Readonly<Record<string, string>> = {
     [PriceType.LAST_PRICE]: 'lastprice',
@@ -26,7 +29,7 @@ export function followedPrice(quote: CachedQuote, priceType: string, isBuy: bool
   const isOpposite = opposite.includes(priceType);
   const level = (isOpposite ? opposite : own).indexOf(priceType) + 1;
   const field = level ? `${isOpposite === isBuy ? 'saleprice' : 'buyprice'}${level}` : fields[priceType];
-  return (field && numberOf(quote[field])) || 0;
+  return (field && numberOf(quote[field])) || lastPrice(quote);
 }
 
 /** The last price, or yesterday's before there was one today. */

@@ -40,14 +40,14 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   const user = useUser();
   const shownAt = useRef(0);
   useEffect(() => {
-    if (isShown) shownAt.current = systemClock.now();
+    if (isShown) shownAt.current = systemClock.passed();
   }, [isShown]);
   const [related] = useState(() => new RelatedInstruction());
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION || !isShown) return;
     // the user has ordered on another page, and gone on to this one
     if (Number(action['orderedAt']) < shownAt.current) return;
-    if (systemClock.now() - openedAt.current < KEPT) return;
+    if (systemClock.passed() - openedAt.current < KEPT) return;
     // by its name, or by its place among the lists, from 1 on
     const wanted = textOf(action['tab']);
     const next = lists.find(({ id }) => id === wanted) ?? lists[Number(wanted) - 1];
@@ -58,7 +58,7 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
       label="今日记录"
       value={tab}
       onChange={(id) => {
-        openedAt.current = systemClock.now();
+        openedAt.current = systemClock.passed();
         setTab(id);
       }}
       tabs={tabs.map(({ id, label, page = id, describe, isSource = false, content }) => ({

@@ -19,8 +19,8 @@ export const releaseTrades: ListAction = {
   ...{ id: 'tradeCancel', action: 'trade-cancel', caption: '交易解除' },
   log: ['[InstrStockQry.tradeCancel]', '[今日指令-交易解除]'],
   async run(datas) {
-    const isEcho = systemClock.now() - pressed < QUIET;
-    pressed = systemClock.now();
+    const isEcho = systemClock.passed() - pressed < QUIET;
+    pressed = systemClock.passed();
     const rows = datas.filter((row) => !isSZFixedIncomeTradeCancel(row)).map((row) => ({ ...row }));
     if (isEcho || !rows.length) return undefined;
     const { szFixedIncome } = orderRulesRegistry.bond;
