@@ -333,7 +333,8 @@ function shareFields(holding: HoldingRow): TradeRow {
 /** A margin account may owe as much as it has. */
 function creditFields(available: number): TradeRow {
   const quota = { fin_enable_quota: available, slo_enable_quota: available, ext_total_max_quota: available };
-  return { credit_enable_margin: available, assure_enbuy_balance: available, fin_enbuy_balance: available, ...quota };
+  const balances = { assure_enbuy_balance: available, fin_enbuy_balance: available, fin_enrepaid_balance: available };
+  return { credit_enable_margin: available, ...balances, ...quota };
 }
 
 /** The margin of an option, and what is added to it. */

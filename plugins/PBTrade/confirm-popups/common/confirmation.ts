@@ -1,7 +1,6 @@
 import {
   businessProps,
   type Clock,
-  calcMoneyDepositRate,
   type Disposable,
   div,
   isFtMarket,
@@ -20,6 +19,7 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import type { RulesCache } from '../../rules/common/order-form';
+import { orderMoney } from '../../rules/common/order-money';
 import { priceFault } from './price-fault';
 import { isBanned, type RiskVerdict, trying, untold, verdictIn } from './risk-trial';
 
@@ -131,10 +131,10 @@ export class ConfirmLine {
     const qty = typed.qty === undefined ? numberOf(given['qty']) : Number(typed.qty);
     if (host.reckon) return host.reckon({ ...given, price, qty });
     const isSale = given['opType'] === opTypeConst.Sale;
-    const amount = mul(price, qty, this.rateOf(given, isSale));
     // at any price it is as much for each share as the form reckoned
     const reckoned = () => round(mul(div(numberOf(given['money']), numberOf(given['qty'])), qty), 2);
-    const money = !price && !this.hasOwnPrice ? reckoned() : isSale ? round(amount, 2) : calcMoneyDepositRate(amount);
+    const priced = () => orderMoney(host.cache, { ...given, price, qty }, { isSale, rate: this.rateOf(given, isSale) });
+    const money = !price && !this.hasOwnPrice ? reckoned() : priced();
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
     const row = { ...given, ...wanted, price, qty, money };
     return { ...row, remark: this.isEmpty ? textOf(given['remark']) : (host.remarkOf?.(row) ?? '') };

@@ -2,7 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import { contractCellClass, liabilityOf } from './credit-contracts';
-import { borrowedOf, type DebtHost, loansOf, quantitiesFor } from './pushed-debts';
+import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from './pushed-debts';
 
 const account = (projectid: number, pathtype = 'm') =>
   ({ projectid, fundid: 1, pathtype, isCreditAsset: () => true, isUnavailable: () => false }) as CreditAccount;
@@ -42,6 +42,11 @@ test('what is owed is offered once an account, security and kind of position, bu
     [1, 5001, 1000],
     [2, 900, 900],
   ]);
+});
+
+test('an account that can repay nothing is not offered all its cash', () => {
+  const details = [{ fin_enrepaid_balance: 0 }, { fin_enrepaid_balance: '300' }, {}];
+  expect(details.map((detail) => moneyToRepay({ ...detail, t1insassetavl: 9000 }))).toEqual([0, 300, 9000]);
 });
 
 test('what is held of a security goes back only once, whichever of its contracts it is for', () => {

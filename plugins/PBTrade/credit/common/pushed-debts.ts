@@ -1,4 +1,4 @@
-import { add, CashType, contractType, PBDicts as F, numberOf, type TradeRow, textOf } from '@ob/trade';
+import { add, CashType, contractType, PBDicts as F, isBlankValue, numberOf, type TradeRow, textOf } from '@ob/trade';
 import { type CreditAccount, creditCounterOf, repaymentRow, returnRow } from '../../data/common/credit-counters';
 import { isUnpaid } from '../../rules/common/credit-calc';
 
@@ -10,6 +10,12 @@ export interface DebtHost {
   account(projectid: unknown): CreditAccount | undefined;
   /** What can be paid back with. */
   money(account: CreditAccount): number;
+}
+
+/** What an account can repay its loan with: its free money only where the firm doesn't say. */
+export function moneyToRepay(detail: TradeRow = {}): number {
+  const told = detail[F.FN_FIN_ENREPAID_BALANCE];
+  return numberOf(isBlankValue(told) ? detail[F.FN_T1INSASSETAVL] : told) || 0;
 }
 
 /** Accounts whose counters are asked for their contracts have a list of their own. */

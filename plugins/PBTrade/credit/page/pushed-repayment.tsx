@@ -21,7 +21,7 @@ import { recordsNote } from '../../data/page/records-note';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { getPrivateContractInfo } from '../../rules/common/special-gaps';
-import { borrowedOf, type DebtHost, loansOf, quantitiesFor } from '../common/pushed-debts';
+import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from '../common/pushed-debts';
 import { askToRepay, cash, fillQuantities, gapOf, mostOf, type RepaymentKind, securities } from './ask-repayment';
 import { ReturnFilterBar } from './return-filter-bar';
 
@@ -30,7 +30,7 @@ import { ReturnFilterBar } from './return-filter-bar';
 const host: DebtHost = {
   contracts: () => tradeCacheStore.getCreditContract().values(),
   account: (projectid) => tradeCacheStore.asset(projectid),
-  money: ({ detail }) => numberOf(detail?.[F.FN_FIN_ENREPAID_BALANCE] || detail?.[F.FN_T1INSASSETAVL]) || 0,
+  money: ({ detail }) => moneyToRepay(detail),
 };
 
 const heldOf = ({ projectid, market, stkcode }: TradeRow) =>

@@ -73,6 +73,9 @@ const atp: CreditCounter = {
   },
 };
 
+/** What an account owes at this counter: money, and securities. */
+export const HTS_DEBT = 611021;
+export const HTS_OWED = 611022;
 /** Of this counter: which contracts are loans, and which are over. */
 const HTS_LOAN = '0';
 const HTS_SETTLED = '3';
@@ -86,12 +89,12 @@ const htsCounter: CreditCounter = {
     );
   },
   async debt(ask, account) {
-    const [row] = await question(ask, account, { businessid: 611021 });
+    const [row] = await question(ask, account, { businessid: HTS_DEBT });
     if (!row) throw new Error('查询数据返回为空');
     return { owed: add(of(row, 'rzfz'), of(row, 'rzlx')), available: of(row, 'kydbzj') };
   },
   async owed(ask, account) {
-    const rows = await question(ask, account, { businessid: 611022 });
+    const rows = await question(ask, account, { businessid: HTS_OWED });
     return rows.map((row) => ({
       ...{ market: marketsOfCounters.get(textOf(row['jys'])) ?? '', stkcode: textOf(row['zqdm']) },
       qty: Math.max(0, sub(add(of(row, 'fzsl'), of(row, 'drrqcjsl')), of(row, 'hqcjsl'))),

@@ -65,6 +65,8 @@ export const contracts: OrderBusiness = {
   ],
   lines: ['opType', 'stock', ['contractWay', 'cashType'], ...stockForm.lines.slice(2)],
   hint(order) {
+    const { checkTips } = order.preValidData;
+    if (checkTips) return checkTips;
     if (!order.funds.length || order.form.values.opType !== ContractSale) return '';
     return areChosen(order) ? '优先偿还您选择的负债' : '优先偿还最近到期负债';
   },
@@ -117,6 +119,7 @@ function watch(order: OrderModel): Disposable {
     },
     { fireImmediately: true },
   );
+  watching.add(credit.returns.watch());
   for (const stop of [offer, ask, () => seen?.dispose()]) watching.add(toDisposable(stop));
   return watching;
 }

@@ -1,4 +1,13 @@
-import { type Account, asset_path_type, type Clock, type Disposable, textOf } from '@ob/trade';
+import {
+  type Account,
+  asset_path_type,
+  type Clock,
+  type Disposable,
+  storeEvent,
+  type TradeRow,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import type { MaxOrder, TransmissionQuery } from '../../rules/common/counter-queries';
 import type { CountedReturn } from '../../rules/common/order-form';
@@ -14,9 +23,15 @@ export interface ReturnQuestion extends Omit<MaxOrder, 'projectid'> {
 
 type Queries = Pick<TransmissionQuery, 'queryMaxOrderQty' | 'queryOwed'>;
 
+interface Orders {
+  on(event: typeof storeEvent.CalcOrderChange, listener: (changed: Map<string, TradeRow>) => void): Disposable;
+}
+
 const counters = new Set<string | undefined>([asset_path_type.ATP, asset_path_type.hts]);
 /** Prices are typed key by key, and followed ones move all the time. */
 const PAUSE = 200;
+/** Orders of an account change many times a second while an algorithm works. */
+const SETTLE = 1000;
 
 export const isCounted = (account: Account): boolean => account.isCreditAsset() && counters.has(account.pathtype);
 
@@ -25,10 +40,12 @@ export class CounterReturns {
   amounts: ReadonlyMap<string, CountedReturn> = new Map();
   private asked = 0;
   private waiting: Disposable | undefined;
+  private question: ReturnQuestion | undefined;
 
   constructor(
     private readonly queries: Queries,
     private readonly clock: Clock,
+    private readonly orders: Orders,
   ) {
     makeObservable(this, { amounts: observableRef });
   }
@@ -41,23 +58,47 @@ export class CounterReturns {
     const known = isOther ? undefined : this.amounts;
     const amounts = new Map(accounts.map(({ projectid }) => [textOf(projectid), known?.get(textOf(projectid)) ?? {}]));
     runInAction(() => (this.amounts = amounts));
-    if (question && accounts.length) this.waiting = this.clock.after(PAUSE, () => this.query(question, asked));
+    this.question = accounts.length ? question : undefined;
+    this.waiting = this.question && this.clock.after(PAUSE, () => this.query(this.question!, asked));
+  }
+
+  /** Less is owed once an order of the account has brought something. Nobody pushes that: it is asked for again. */
+  watch(): Disposable {
+    let waiting: Disposable | undefined;
+    const again = () => {
+      waiting = undefined;
+      if (this.question) this.ask(this.question, false);
+    };
+    const following = this.orders.on(storeEvent.CalcOrderChange, (changed) => {
+      if (waiting || !this.question) return;
+      const asked = new Set(this.question.accounts.map(({ projectid }) => textOf(projectid)));
+      const isOwn = [...changed.values()].some((order) => asked.has(textOf(order['projectid'])));
+      if (isOwn) waiting = this.clock.after(SETTLE, again);
+    });
+    return toDisposable(() => {
+      following.dispose();
+      waiting?.dispose();
+    });
   }
 
   private query({ accounts, isBuy, ...order }: ReturnQuestion, asked: number): void {
-    const tell = (projectid: unknown, told: CountedReturn | undefined) => {
-      if (asked !== this.asked || !told) return;
+    const tell = (projectid: unknown, told: (known: CountedReturn) => CountedReturn) => {
+      if (asked !== this.asked) return;
       const key = textOf(projectid);
-      runInAction(() => (this.amounts = new Map(this.amounts).set(key, { ...this.amounts.get(key), ...told })));
+      runInAction(() => (this.amounts = new Map(this.amounts).set(key, told(this.amounts.get(key) ?? {}))));
     };
     for (const { projectid } of accounts) {
       // of several accounts nobody is told how much each would have to sell
       if (isBuy || accounts.length === 1) {
-        void this.queries.queryOwed(projectid, isBuy, order).then((told) => tell(projectid, told));
+        void this.queries.queryOwed(projectid, isBuy, order).then((owed) => {
+          if (owed) tell(projectid, ({ most }) => ({ most, ...owed }));
+        });
       }
       if (!isBuy) continue;
       const most = this.queries.queryMaxOrderQty({ ...order, projectid });
-      void most.then((told) => tell(projectid, told && !told.fault ? { most: told.amount } : undefined));
+      void most.then((told) => {
+        if (told && !told.fault) tell(projectid, (known) => ({ ...known, most: told.amount }));
+      });
     }
   }
 }

@@ -34,6 +34,6 @@ export function getStore(businessType: string, opType: string): CreditContractSe
 export function creditDesk(businessType: string): CreditDesk {
   return {
     contracts: (opType) => getStore(businessType, opType || opTypeConst.ContractBuy),
-    returns: new CounterReturns(counterQueries, systemClock),
+    returns: new CounterReturns(counterQueries, systemClock, tradeCacheStore),
   };
 }

@@ -115,3 +115,30 @@ test('money is told in the same words whatever the counter calls it, and only fo
     { enable: 7 },
   ]);
 });
+
+const security = { market: '1', stkcode: '600000' };
+test.each<[string, number, boolean, TradeRow[], object]>([
+  ['ATP, money', 2, false, [{ real_time_balance: '900', unpay_interest: '5', unpay_penalty: '1' }], { debt: 894 }],
+  ['ATP, securities', 2, true, [{ real_time_qty: '300' }], { owed: 300 }],
+  ['HTS, money', 4, false, [{ rzfz: '500', rzlx: '12.5' }], { debt: 512.5 }],
+  [
+    'HTS, securities',
+    4,
+    true,
+    [
+      { jys: '2', zqdm: '600000', fzsl: 9 },
+      { jys: '1', zqdm: '600000', fzsl: '1000', drrqcjsl: '200', hqcjsl: '300' },
+    ],
+    { owed: 700 },
+  ],
+  ['HTS, no such security', 4, true, [{ jys: '1', zqdm: '600001', fzsl: '1000' }], { owed: 0 }],
+  ['HTS, nothing told', 4, false, [], { fault: '柜台未返回负债' }],
+])('debts are told by the counters that keep them: %s', async (_what, projectid, isBuy, rows, owed) => {
+  const { queries, asked } = counter();
+  const told = queries.queryOwed(projectid, isBuy, security);
+  asked[0]!.answer({ errcode: 0, isHasConvert: true, results: [rows] });
+  expect(await told).toEqual(owed);
+  const refused = queries.queryOwed(projectid, isBuy, security);
+  asked[1]!.answer({ errcode: -1, errmsg: '柜台超时' });
+  expect(await refused).toEqual({ fault: '柜台超时' });
+});

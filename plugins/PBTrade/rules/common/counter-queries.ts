@@ -1,11 +1,14 @@
 import {
   type Account,
+  add,
   asset_path_type,
   CashType,
   Deci,
   errorOf,
+  getDatasetValue,
   getRowValue,
   type LbmAnswer,
+  marketsOfCounters,
   marketType,
   numberOf,
   PB_LBM,
@@ -18,6 +21,7 @@ import {
 } from '@ob/trade';
 import { atpMarkets } from '../../data/common/atp-contracts';
 import { type CounterQuestion, counterFunction, counterParams } from '../../data/common/counters';
+import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
 import type { Callback } from '../../data/common/request-service';
 import { answerTo } from './answers';
 import type { CountedReturn, RulesCache } from './order-form';
@@ -98,21 +102,29 @@ export class TransmissionQuery {
     return { amount: (!error && amount) || 0, fault: error ? error.errmsg || '查询失败' : '' };
   }
 
-  /** What an account on the ATP counter has to give back. Nothing when it was asked again, or the counter doesn't say. */
+  /** What an account has to give back where its counter keeps that to itself. Nothing when it was asked again. */
   async queryOwed(projectid: unknown, isBuy: boolean, security: Listed): Promise<CountedReturn | undefined> {
     const account = this.host.cache.asset(projectid) as (Account & TradeRow) | undefined;
-    if (account?.pathtype !== asset_path_type.ATP) return undefined;
-    const { fundacct, pathtype } = account;
-    const about = isBuy ? { market_id: atpMarkets[security.market], security_id: security.stkcode } : {};
-    const funcid = isBuy ? PB_LBM.QUERY_ATP_CREDIT_SHARE_LIABILITY : PB_LBM.QUERY_ATP_CREDIT_FINANCIAL_LIABILITIES;
-    const answer = await this.send(`queryOwed:${projectid}`, funcid, { projectid, fundacct, pathtype, ...about });
-    const error = answer && errorOf(answer);
+    const isHTS = account?.pathtype === asset_path_type.hts;
+    if (!account || !(isHTS || account.pathtype === asset_path_type.ATP)) return undefined;
+    const kind = `queryOwed:${projectid}`;
+    const answer = await (isHTS
+      ? this.ask(kind, projectid, { businessid: isBuy ? HTS_OWED : HTS_DEBT })
+      : this.askATP(kind, account, isBuy, security));
+    if (!answer) return undefined;
+    const error = errorOf(answer);
     if (error) processLog.error('查柜台两融负债失败', projectid, error.errmsg);
-    if (!answer || error) return undefined;
-    const row = getRowValue(answer, 0, 0);
-    const of = (field: string) => numberOf(row[field]) || 0;
-    if (isBuy) return { owed: of('real_time_qty') };
-    return { debt: Math.max(0, sub(of('real_time_balance'), of('unpay_interest'), of('unpay_penalty'))) };
+    const rows = getDatasetValue(answer, 0);
+    // who owes a counter no securities has no row there, but of money it tells even 0
+    if (error || !(isBuy || rows.length)) return { fault: error?.errmsg || '柜台未返回负债' };
+    return (isHTS ? htsReturn : atpReturn)(rows, isBuy, security);
+  }
+
+  private askATP(kind: string, account: TradeRow, isBuy: boolean, { market, stkcode }: Listed) {
+    const { projectid, fundacct, pathtype } = account;
+    const about = isBuy ? { market_id: atpMarkets[market], security_id: stkcode } : {};
+    const funcid = isBuy ? PB_LBM.QUERY_ATP_CREDIT_SHARE_LIABILITY : PB_LBM.QUERY_ATP_CREDIT_FINANCIAL_LIABILITIES;
+    return this.send(kind, funcid, { projectid, fundacct, pathtype, ...about });
   }
 
   queryEnableOrderAmount(...order: QuantityOrder): Promise<Quantity | null> {
@@ -176,6 +188,20 @@ export class TransmissionQuery {
     processLog.info(`查${name}最大可委托数量成功`, '数量:', quantity);
     return { [field]: quantity };
   }
+}
+
+const of = (row: TradeRow | undefined, name: string) => numberOf(row?.[name]) || 0;
+
+function atpReturn([row]: readonly TradeRow[], isBuy: boolean): CountedReturn {
+  if (isBuy) return { owed: of(row, 'real_time_qty') };
+  return { debt: Math.max(0, sub(of(row, 'real_time_balance'), of(row, 'unpay_interest'), of(row, 'unpay_penalty'))) };
+}
+
+/** What was sold short today can't go back before tomorrow. */
+function htsReturn(rows: readonly TradeRow[], isBuy: boolean, { market, stkcode }: Listed): CountedReturn {
+  if (!isBuy) return { debt: add(of(rows[0], 'rzfz'), of(rows[0], 'rzlx')) };
+  const row = rows.find(({ jys, zqdm }) => textOf(zqdm) === stkcode && marketsOfCounters.get(textOf(jys)) === market);
+  return { owed: Math.max(0, sub(of(row, 'fzsl'), of(row, 'hqcjsl'))) };
 }
 
 interface Listed {

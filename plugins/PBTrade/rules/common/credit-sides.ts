@@ -33,9 +33,9 @@ import {
   repayContracts,
 } from './credit-calc';
 import type { OrderForm, OrderInput } from './order-form';
-import { unitOf } from './order-remarks';
+import { overQuantityRemark, unitOf } from './order-remarks';
 import type { Sides } from './order-rows';
-import { type Side, sellable, selling } from './sides';
+import { isSelling, type Side, sellable, selling } from './sides';
 
 // What a credit account can trade in collateral, buy and sell on credit, and has to give back.
 
@@ -43,15 +43,21 @@ const { Buy, Sale, Transfer, MarginBuy, MarginSale, ContractBuy, ContractSale } 
 const detailOf = (asset: Account, field: string) => numberOf(asset.detail?.[field]) || 0;
 export const isBond = ({ security }: OrderForm) => isBondStkType(security?.stktype ?? '');
 const typedPrice = ({ input }: OrderForm) => numberOf(input.price) || 0;
+/** What one of them brings. */
+const salePrice = (form: OrderForm) => (isBond(form) ? bondPrice(form) : typedPrice(form));
 const lastPrice = ({ cache, input }: OrderForm) =>
   numberOf(cache.quote(input.market ?? '', input.stkcode ?? '')?.lastprice) || 0;
 
-/** A market order may cost as much as the day's limit, unless it names a price beyond which it must not go. */
+/**
+ * A market order may cost as much as the day's limit, or bring as little, unless it names a price beyond which it must
+ * not go.
+ */
 function effectivePrice(form: OrderForm, keepsPrice: (security: Security) => boolean): number {
   const { cache, input, security } = form;
   if (input.priceMode !== PriceMode.MARKET_PRICE || !security) return typedPrice(form);
   const isOwn = isZCZShMarkPriceStkType(cache, security.market, security.stktype) || keepsPrice(security);
-  return (!isOwn && numberOf(input.raiseLimitPrice)) || typedPrice(form);
+  const limit = isSelling(input.opType ?? '') ? input.downLimitPrice : input.raiseLimitPrice;
+  return (!isOwn && numberOf(limit)) || typedPrice(form);
 }
 
 const buyingPrice = (form: OrderForm) => effectivePrice(form, (security) => security.isSTI() || security.isCDR());
@@ -115,21 +121,31 @@ function buyingOn(options: { money(form: OrderForm, asset: Account): number; bon
 const shortSale: Side = {
   label: '可卖',
   quantity: shortQty,
-  amount: (form, asset) => round(mul(shortQty(form, asset), isBond(form) ? bondPrice(form) : typedPrice(form)), 2),
-  ofMoney: (form, money) => calcSaleAvl(money, typedPrice(form)),
+  amount: (form, asset) => round(mul(shortQty(form, asset), salePrice(form)), 2),
+  ofMoney: (form, money) => calcSaleAvl(money, salePrice(form)),
   whole: (form, quantity) => calcMinUtil(quantity, form.security?.buyunit, minimumOf(form, MarginSale)),
   money: (asset) => detailOf(asset, F.FN_CREDIT_ENABLE_MARGIN),
   held: shortQty,
 };
 
-/** What gives back is told of all accounts at once, by `returnsOf`. */
-const givingBack: Side = {
-  label: '应还',
-  quantity: (form, asset) => Math.min(returnsOf(form, [asset]).value, countedOf(form, asset)?.most ?? Infinity),
-  amount: (form, asset) => mul(returnsOf(form, [asset]).value, typedPrice(form)),
-  ofMoney: (form, money) => calcSaleAvl(money, typedPrice(form)),
-  whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
-};
+/** What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts. */
+function givingBack(mostOf: (form: OrderForm, asset: Account) => number, key: 'overBuyNum' | 'overSaleNum'): Side {
+  const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
+  return {
+    label: '应还',
+    quantity: (form, asset) => Math.min(owed(form, asset), mostOf(form, asset)),
+    amount: (form, asset) => mul(owed(form, asset), returnPrice(form)),
+    ofMoney: (form, money) => calcSaleAvl(money, returnPrice(form)),
+    whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
+    over(most, isCut, form, asset) {
+      const unit = unitOf(form.security?.stktype ?? '');
+      if (most === mostOf(form, asset)) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
+      return isCut
+        ? `指令数量超出应还数量，取应还数量${most}${unit}`
+        : `指令数量超出应还数量${most}${unit}，请确认核实`;
+    },
+  };
+}
 
 const countedOf = ({ input }: OrderForm, asset: Account) => input.counted?.get(textOf(asset.projectid));
 
@@ -186,7 +202,8 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
     const chosen = own ? add(0, ...own.map((contract) => numberOf(contract[field]) || 0)) : together;
     if (isBlankValue(chosen)) {
       const value = counted ? (isBuy ? counted.owed : counted.debt) : ((isBuy ? shares?.qty : money?.amt) ?? 0);
-      if (value === undefined) return { ...returns, value: Infinity };
+      if (value === undefined)
+        return { ...returns, value: Infinity, tips: counted?.fault ? `应还未能查询：${counted.fault}` : '' };
       returns.value = add(returns.value, isBuy ? ceil(value) : quantityFor(value));
       continue;
     }
@@ -201,9 +218,10 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
 }
 
 function returnPrice(form: OrderForm): number {
-  if (form.input.priceMode === PriceMode.ANY_PRICE) return lastPrice(form);
-  if (isBond(form) && form.input.priceMode !== PriceMode.MARKET_PRICE) return bondPrice(form);
-  return effectivePrice(form, (security) => security.isSTI() && security.isCDR());
+  const { cache, input } = form;
+  const isAny = input.priceMode === PriceMode.ANY_PRICE;
+  const price = isAny ? lastPrice(form) : effectivePrice(form, (security) => security.isSTI() && security.isCDR());
+  return price && isBond(form) ? dirtyPrice(cache, input.market ?? '', input.stkcode ?? '', price) : price;
 }
 
 function mostToReturn(form: OrderForm, asset: Account, price: number): number {
@@ -215,12 +233,15 @@ const assured = (asset: Account) => detailOf(asset, F.FN_ASSURE_ENBUY_BALANCE);
 
 export const creditSides: Sides = {
   [Buy]: buyingOn({ money: (_form, asset) => assured(asset), bonds: assured }),
-  [Sale]: { ...selling(), amount: (form, asset) => mul(sellable(form, asset), typedPrice(form)) || 0 },
+  [Sale]: {
+    ...selling({ price: salePrice }),
+    amount: (form, asset) => mul(sellable(form, asset), salePrice(form)) || 0,
+  },
   [MarginBuy]: buyingOn({
     money: (form, asset) => borrowable(limitsOf(form, asset, true)),
     bonds: (asset) => bondMargin(asset, F.FN_FIN_ENABLE_QUOTA),
   }),
   [MarginSale]: shortSale,
-  [ContractBuy]: givingBack,
-  [ContractSale]: givingBack,
+  [ContractBuy]: givingBack((form, asset) => countedOf(form, asset)?.most ?? Infinity, 'overBuyNum'),
+  [ContractSale]: givingBack(sellable, 'overSaleNum'),
 };

@@ -143,12 +143,41 @@ describe('what a credit account can order', () => {
     ]);
   });
 
+  test('a sale that repays a loan is held against the holding too, at the least that the market may pay', () => {
+    const sale = (over: OrderInput) => order({ opType: 'ContractSale', bsflag: bsFlagConst.MQHK, ...over });
+    const remark = (num: number, debt?: number) =>
+      crdt.calcOrderData(sale({ num, counted: new Map([['1', { debt }]]) }))[0]!.remark;
+    expect([remark(300, 9000), remark(400, 9000), remark(400), remark(300, 2000)]).toEqual([
+      '',
+      '指令数量超出账户最大可卖出数量350股，请确认核实',
+      '指令数量超出账户最大可卖出数量350股，请确认核实',
+      '指令数量超出应还数量200股，请确认核实',
+    ]);
+    const atp = { ...atMarket, downLimitPrice: 8, counted: new Map([['1', { debt: 2000 }]]) };
+    const { crdt: before } = testRules({ ...world, cache: { ...world.cache, isRegistration: () => false } }).rules;
+    expect(before.calcNumMoneyAvail(sale(atp)).placeholder).toBe('应还300');
+    const silent = crdt.calcNumMoneyAvail(sale({ counted: new Map([['1', { fault: '柜台超时' }]]) }));
+    expect(silent).toMatchObject({ placeholder: '', checkTips: '应还未能查询：柜台超时' });
+  });
+
   test('returns of a STAR share are reckoned at the limit, purchases at the typed price', () => {
     const over = { ...atMarket, stkcode: '688001' };
     const { crdt: before } = testRules({ ...world, cache: { ...world.cache, isRegistration: () => false } }).rules;
     const most = (input: OrderInput) => before.calcNumMoneyAvail(order({ ...over, ...input })).numAvail;
     expect([most({}), most({ opType: 'ContractBuy', unrepaidContractQty: 5000 })]).toEqual([1000, 833]);
   });
+});
+
+test('bonds are paid for with the interest that has accrued, and cost no fee', () => {
+  const bond = { stkcode: '110001', price: 100, num: 10 };
+  const { rules } = testRules({ ...world, holdings: [{ ...bond, projectid: 1, market: '1', t0stkavl: 50 }] });
+  const money = (over: OrderInput) => rules.crdt.calcOrderData(order({ ...bond, ...over }))[0]!;
+  const sides = ['Buy', 'Sale', 'MarginBuy', 'ContractSale'].map((opType) => money({ opType }).money);
+  expect(sides).toEqual([1012, 1012, 1012, 1012]);
+  expect(money({ opType: 'Sale', numType: MONEY_TYPE, num: 2024 }).qty).toBe(20);
+  const avail = rules.crdt.calcNumMoneyAvail(order({ ...bond, opType: 'Sale', numType: MONEY_TYPE }));
+  expect(avail.numAvail).toBe(5060);
+  expect(money({ stkcode: '600000', opType: 'Buy' }).money).toBe(1000.5);
 });
 
 describe('a security is refused with the words for its reason', () => {

@@ -130,7 +130,6 @@ function stockRefusal(
 }
 
 export interface CreditAvailability extends Availability {
-  /** What the user has to know of the quantity. */
   checkTips: string;
   /** The contracts that a return or a repayment covers. */
   repayContractInfo?: TradeRow[];
@@ -170,7 +169,7 @@ export class CreditRules extends InstrRules {
       form,
       funds.map(({ asset }) => asset),
     );
-    if (value === Infinity) return { ...nothing, numAvail: -1, repayContractInfo: contracts };
+    if (value === Infinity) return { ...nothing, numAvail: -1, checkTips: tips, repayContractInfo: contracts };
     return { numAvail: value, placeholder: `${label}${value}`, checkTips: tips, repayContractInfo: contracts };
   }
 

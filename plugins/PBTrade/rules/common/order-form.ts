@@ -64,6 +64,8 @@ export interface CountedReturn {
   readonly debt?: number | undefined;
   /** The most that the account can order. */
   readonly most?: number | undefined;
+  /** Why the counter doesn't say what is owed. */
+  readonly fault?: string | undefined;
 }
 
 /** An account that is ticked for the form. */
@@ -161,6 +163,8 @@ export interface Availability {
   numAvail: number;
   /** For the empty quantity box. */
   placeholder: string;
+  /** What the user has to know of it. */
+  checkTips?: string;
 }
 
 /** What a form comes to for one account. */

@@ -1,18 +1,16 @@
 import {
   type Account,
   bsFlagConst,
-  calcMoneyDepositRate,
   PBDicts as F,
   isBlankValue,
   marketType,
-  mul,
   numberOf,
   opTypeConst,
   PriceMode,
   PriceType,
-  round,
 } from '@ob/trade';
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
+import { orderMoney } from './order-money';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
 import { holdingIn, isSelling, type Side } from './sides';
@@ -84,7 +82,6 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
   const isSale = isSelling(opType);
   const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
   const stktype = security?.stktype ?? '';
-  const amount = mul(price, qty, side?.rate?.(form) ?? 1);
   // one literal: rows are made by the hundred with every key, and spreading parts together takes ten times as long
   return {
     projectid: asset.projectid,
@@ -105,13 +102,13 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
     pricetypeNT: input.priceTypeNT,
     price,
     qty,
-    money: isSale ? round(amount, 2) : calcMoneyDepositRate(amount),
+    money: orderMoney(form.cache, { ...input, price, qty }, { isSale, rate: side?.rate?.(form) }),
     inputNum: wanted.num,
     numType: input.numType,
     minbuyqty: security?.minbuyqty,
     buyunit: security?.buyunit,
     secuid: form.secuid,
-    remark: isOver ? (side?.over?.(most, isCut) ?? overQuantityRemark(key, most, unitOf(stktype))) : '',
+    remark: isOver ? (side?.over?.(most, isCut, form, asset) ?? overQuantityRemark(key, most, unitOf(stktype))) : '',
   };
 }
 

@@ -1,23 +1,23 @@
 import {
   businessProps,
   calcMinUtil,
-  calcMoneyDepositRate,
   PBDicts as F,
   getOddShare,
   isGroupRow,
-  mul,
   numberOf,
   opTypeConst,
   PriceMode,
-  round,
   type Security,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { RulesCache } from './order-form';
+import { orderMoney } from './order-money';
 import { marketPriceType } from './order-rows';
 
 // Orders that come from a list of holdings: selling them, or bringing them to their target.
+
+type SaleCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond'>;
 
 /** A purchase in whole units; of a holding what it has, with its odd lot whole or not at all. */
 export function calcStkholdQty(
@@ -32,15 +32,12 @@ export function calcStkholdQty(
 }
 
 /** One row a holding, without those that come to no quantity or have no price. */
-export function calcSaleOrderData(
-  cache: Pick<RulesCache, 'asset' | 'stock' | 'quote'>,
-  holdings: readonly TradeRow[],
-): TradeRow[] {
+export function calcSaleOrderData(cache: SaleCache, holdings: readonly TradeRow[]): TradeRow[] {
   const orders = holdings.map((row) => (isGroupRow(row) ? undefined : saleOrderOf(cache, row)));
   return orders.filter((order) => order !== undefined);
 }
 
-function saleOrderOf(cache: Pick<RulesCache, 'asset' | 'stock' | 'quote'>, row: TradeRow): TradeRow | undefined {
+function saleOrderOf(cache: SaleCache, row: TradeRow): TradeRow | undefined {
   const [market, stkcode, bsflag] = [row[F.FN_MARKET], row[F.FN_STKCODE], row[F.FN_BSFLAG]].map(textOf) as [
     string,
     string,
@@ -57,11 +54,11 @@ function saleOrderOf(cache: Pick<RulesCache, 'asset' | 'stock' | 'quote'>, row: 
 
   const isBuy = businessProps[bsflag]?.opType === opTypeConst.Buy;
   const price = isMarket ? marketPrice(cache, security, { market, stkcode, typed, isBuy }) : typed;
-  const amount = mul(qty, price);
   return {
     fund: cache.asset(row[F.FN_PROJECTID])?.detail ?? { projectid: row[F.FN_PROJECTID] },
     ...{ pricemode, pricetype: isMarket ? marketTypeOf(row, market) : priceTypeOf(row), price, qty },
-    ...{ amt: isBuy ? calcMoneyDepositRate(amount) : round(amount, 2) || 0, market, stkcode, hedgeflag: '0', bsflag },
+    ...{ amt: orderMoney(cache, { market, stkcode, price, qty }, { isSale: !isBuy }) || 0 },
+    ...{ market, stkcode, hedgeflag: '0', bsflag },
     ...{ algostatus: '1', algoparam: '', schemeid: row[F.FN_SCHEMEID] || 0, applyqty1: row[F.FN_TARGETQTY] || 0 },
     secuid: row[F.FN_SECUID] || '',
   };

@@ -35,7 +35,7 @@ export interface Side {
   money?(asset: Account): number;
   held?(form: OrderForm, asset: Account): number;
   /** What is told of more than the account can do, in words of its own. `isCut`: it gets what it can. */
-  over?(most: number, isCut: boolean): string;
+  over?(most: number, isCut: boolean, form: OrderForm, asset: Account): string;
 }
 
 const sellingTypes = new Set<string>([opTypeConst.Sale, opTypeConst.MarginSale, opTypeConst.ContractSale]);

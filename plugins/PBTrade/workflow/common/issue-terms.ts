@@ -1,14 +1,4 @@
-import {
-  calcMoneyDepositRate,
-  ISSUE_TRADETYPE,
-  mul,
-  numberOf,
-  opTypeConst,
-  PriceMode,
-  type TradeCache,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { ISSUE_TRADETYPE, numberOf, opTypeConst, PriceMode, type TradeCache, type TradeRow, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { type AlgoSelectionStore, snapshotOf } from '../../algorithms/common/algo-store';
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
@@ -16,6 +6,7 @@ import { type PriceTerms, pricedRow } from '../../confirm-popups/common/price-te
 import { type algorithmChecks, algorithmFault, SelectType } from '../../rules/common/algorithm-checks';
 import { closingOf, wholeUnits } from '../../rules/common/make-up';
 import type { AlgoSelection } from '../../rules/common/order-form';
+import { orderMoney } from '../../rules/common/order-money';
 
 // How instructions are made up, and short positions closed: as ordinary orders, by an algorithm, or with an automatic
 // chase.
@@ -24,6 +15,7 @@ export type IssueType = keyof typeof ISSUE_TRADETYPE;
 
 export interface IssueHost {
   readonly quotes: Pick<TradeCache, 'quote'>;
+  readonly cache: Pick<TradeCache, 'stock' | 'bond'>;
   /** Of ordinary orders. */
   readonly prices: PriceTerms;
   /** Algorithms and chases. */
@@ -94,8 +86,8 @@ export class IssueTerms implements RowTerms {
   /** At any price money is reckoned at the last one. */
   private worthOf(row: TradeRow): number {
     const quote = this.host.quotes.quote(textOf(row['market']), textOf(row['stkcode']));
-    const amount = mul(numberOf(quote?.lastprice) || numberOf(row['price']), numberOf(row['qty']));
-    return row['opType'] === opTypeConst.Sale ? amount : calcMoneyDepositRate(amount);
+    const price = numberOf(quote?.lastprice) || numberOf(row['price']);
+    return orderMoney(this.host.cache, { ...row, price }, { isSale: row['opType'] === opTypeConst.Sale });
   }
 
   get refusal(): string {

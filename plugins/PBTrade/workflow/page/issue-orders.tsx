@@ -92,7 +92,14 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   const selection = algoSelection(catalog);
   const terms = new IssueTerms(
     {
-      ...{ quotes, selection, checks: algorithms, authFault: algoAuthFault, nextProcessor: processors.of },
+      ...{
+        quotes,
+        cache: tradeCacheStore,
+        selection,
+        checks: algorithms,
+        authFault: algoAuthFault,
+        nextProcessor: processors.of,
+      },
       prices: new PriceTerms(tradeCacheStore, prices, quotes, (choices) =>
         settingHandler.save(entry, 'priceParam', choices),
       ),
