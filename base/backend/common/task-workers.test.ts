@@ -40,3 +40,16 @@ it('says when a worker has ended by itself, and not when it was ended', () => {
   workers.dispose();
   expect([lost, started.length]).toEqual([['WKTest'], 2]);
 });
+
+it('says once that a worker does not start, however often it is tried', () => {
+  const { workers, started } = open();
+  const failed: string[] = [];
+  workers.onFailed((name) => failed.push(name));
+  const tryOnce = (isStarting: boolean) => {
+    workers.send('WKTest', 'one', 1);
+    if (isStarting) started.at(-1)!.says({ topic: 'READY' });
+    started.at(-1)!.ends();
+    return failed.length;
+  };
+  expect([false, false, true, false].map(tryOnce)).toEqual([1, 1, 1, 2]);
+});

@@ -25,6 +25,10 @@ export class TaskWorkers<Name extends string> implements Disposable {
   private readonly lost = new Emitter<Name>();
   /** A worker ended by itself, with all that it was told. The next message starts another one. */
   readonly onLost = this.lost.event;
+  private readonly failed = new Emitter<Name>();
+  /** It ended before it could be told anything. Said once, however often it is tried again, until it has started. */
+  readonly onFailed = this.failed.event;
+  private readonly failing = new Set<Name>();
 
   constructor(
     private readonly plans: Readonly<Record<Name, TaskWorkerPlan>>,
@@ -65,12 +69,16 @@ export class TaskWorkers<Name extends string> implements Disposable {
       this.running.delete(name);
       processLog.error(`[${name}] ended by itself`);
       this.lost.fire(name);
+      if (worker.isReady || this.failing.has(name)) return;
+      this.failing.add(name);
+      this.failed.fire(name);
     });
     return worker;
   }
 
   private init(name: Name, worker: Running, description: string): void {
     worker.isReady = true;
+    this.failing.delete(name);
     this.send(name, WK_SUBTOPIC.WKInit, { description });
     for (const { subTopic, data } of worker.waiting.splice(0)) this.send(name, subTopic, data);
   }

@@ -1,6 +1,8 @@
+import { PB_MENU } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { type AlgoCatalog, algoCandidates, allowedAlgos } from './algo-choices';
 import { type AlgoParam, algoParamsOf, algoRows } from './algo-params';
+import { chaseOptions, customSettings } from './custom-settings';
 import { toldParams } from './told-params';
 import { toldValues } from './told-values';
 
@@ -127,4 +129,13 @@ test.each([
 ])('a form "%s" for %s offers %j', (tradeType, business, keys) => {
   const form = { tradeType, business, supports, hidden: new Set(['8001']) };
   expect(allowedAlgos(algoCandidates('instr', catalog), form).map(({ key }) => key)).toEqual(keys);
+});
+
+test('automatic chases are offered to those in whose windows they go on', () => {
+  const isOffered = (...menus: number[]) => {
+    const hasMenu = (menuid: number) => menus.includes(menuid);
+    const settings = customSettings({ isOn: () => true, hasMenu, splitsOrders: () => false });
+    return settings.AutoOrder(chaseOptions(hasMenu)).orderForm.isOffered;
+  };
+  expect([isOffered(PB_MENU.SINGLE_INST), isOffered(PB_MENU.SINGLE_INST, PB_MENU.AUTO_INST)]).toEqual([false, true]);
 });

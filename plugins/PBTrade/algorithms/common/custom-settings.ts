@@ -1,4 +1,4 @@
-import type { SysParam } from '@ob/trade';
+import { PB_MENU, SYS_PARAMS, type SysParam } from '@ob/trade';
 import { SelectType } from '../../rules/common/algorithm-checks';
 
 // What an institution may turn on and off in screens that leave orders to algorithms or chases.
@@ -20,6 +20,16 @@ export interface CustomSettingOptions {
   readonly isAlgo?: boolean;
   readonly customSettings?: { readonly [Group in keyof Catalog]?: Partial<CustomSettings[Group]> };
 }
+
+type HasMenu = CustomSettingHost['hasMenu'];
+
+/** Chases go on in the window of whoever ordered them, and nowhere for a user without this menu. */
+export const mayChase = (hasMenu: HasMenu): boolean => hasMenu(PB_MENU.AUTO_INST);
+
+export const chaseOptions = (hasMenu: HasMenu): CustomSettingOptions => ({
+  ...{ systemParamId: SYS_PARAMS.AUTO_ORDER_ENABLE, userMenuId: PB_MENU.SINGLE_INST },
+  checkEveryFundFn: () => mayChase(hasMenu),
+});
 
 export interface CustomSettingHost {
   isOn(systemParamId: SysParam): boolean;

@@ -1,4 +1,4 @@
-import { CacheStore, host, PB_MENU, systemDict, User } from '@ob/renderer';
+import { CacheStore, host, systemDict, User } from '@ob/renderer';
 import {
   isRecord,
   OriParamValue,
@@ -17,6 +17,7 @@ import type { AlgoChoice } from '../common/algo-choices';
 import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
 import { type AlgoHost, AlgoSelectionStore, AlgoTypeStore } from '../common/algo-store';
 import { AutoAddOrderParamStore } from '../common/chase-store';
+import { chaseOptions } from '../common/custom-settings';
 import { type AlgoShown, SHOWN, shownAlgos } from '../common/shown-algos';
 import { toldParams } from '../common/told-params';
 import { toldValues } from '../common/told-values';
@@ -64,10 +65,9 @@ export function algoSelection(catalog: string): AlgoSelectionStore {
   return selection;
 }
 
-/** Where the firm lets instructions be chased automatically. */
+/** Where the firm lets the user chase instructions automatically. */
 function chaseOf(catalog: string): AutoAddOrderParamStore | undefined {
-  const { AUTO_ORDER_ENABLE: systemParamId } = SYS_PARAMS;
-  const options = { systemParamId, userMenuId: PB_MENU.SINGLE_INST, checkEveryFundFn: () => true };
+  const options = chaseOptions((menuid) => User.hasMenu(menuid));
   return AlgoCustomSettings.AutoOrder(options).orderForm.isOffered ? chaseParams(catalog) : undefined;
 }
 

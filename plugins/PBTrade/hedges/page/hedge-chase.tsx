@@ -1,10 +1,11 @@
-import { CacheStore, host } from '@ob/renderer';
+import { CacheStore, host, User } from '@ob/renderer';
 import { LangUtil, SYS_PARAMS, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Popup, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import type { AutoAddOrderParamStore } from '../../algorithms/common/chase-store';
+import { mayChase } from '../../algorithms/common/custom-settings';
 import { chaseParams } from '../../algorithms/page/algo-selections';
 import { ChaseField } from '../../algorithms/page/chase-field';
 import { Config } from '../../confirm-popups/page/config';
@@ -20,14 +21,17 @@ const { Lang } = LangUtil;
 
 const chase = perUser(() => chaseParams('hedge'));
 
+const isOffered = () => mayChase((menuid) => User.hasMenu(menuid));
+const isWanted = ({ values }: HedgeOrder) => values.autoAddOrder && isOffered();
+
 /** How the shares are chased, or nothing. */
-export function chaseOf({ values }: HedgeOrder): TradeRow | undefined {
-  return values.autoAddOrder ? chase().value : undefined;
+export function chaseOf(hedge: HedgeOrder): TradeRow | undefined {
+  return isWanted(hedge) ? chase().value : undefined;
 }
 
 /** Why they can't be chased like this, or "". */
-export function chaseFault({ values }: HedgeOrder): string {
-  return values.autoAddOrder ? chase().error : '';
+export function chaseFault(hedge: HedgeOrder): string {
+  return isWanted(hedge) ? chase().error : '';
 }
 
 export const ChaseBox = observer(function ChaseBox({ hedge }: { hedge: HedgeOrder }) {
@@ -39,6 +43,7 @@ export const ChaseBox = observer(function ChaseBox({ hedge }: { hedge: HedgeOrde
     setAsking(false);
     runInAction(() => hedge.order.form.set({ autoAddOrder: isOn && isAgreed }));
   };
+  if (!isOffered()) return null;
   return (
     <span className="chase">
       <Checkbox checked={autoAddOrder} disabled={isAsking} onChange={(isOn) => void turn(isOn)}>

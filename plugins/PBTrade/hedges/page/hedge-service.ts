@@ -6,6 +6,7 @@ import { publicCache } from '../../data/common/public-cache';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { instrChangeCache } from '../../services/page/instr-index';
+import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { HedgeService } from '../common/hedge-service';
 import { HedgeStrategies } from '../common/hedge-strategy';
 
@@ -18,13 +19,14 @@ export const hedgeStrategies = new HedgeStrategies({
 /** The day's hedges by their ids. */
 export const hedgesOfToday = () => instrChangeCache.getInstrChangeCache({ funcKey: HEDGE_INDEX }).cacheData.UUIDMap;
 
+const workers = startTaskWorkers({
+  WKBasisMonitor: { program: 'basis-monitor', description: '期现差监控线程' },
+  WKHedgeManager: { program: 'hedge-manager', description: '期现对冲对冲监控线程' },
+});
+
 export const hedgeService = new HedgeService({
   ...{ clock: systemClock, cache: tradeCacheStore, publicCache, requests: tradeRequestService },
-  ...{ strategies: hedgeStrategies, hedges: hedgesOfToday },
-  workers: startTaskWorkers({
-    WKBasisMonitor: { program: 'basis-monitor', description: '期现差监控线程' },
-    WKHedgeManager: { program: 'hedge-manager', description: '期现对冲对冲监控线程' },
-  }),
+  ...{ strategies: hedgeStrategies, hedges: hedgesOfToday, workers },
   // the index of hedges has them already
   onInstrChange: (listener) =>
     tradeCacheStore.on<readonly TradeRow[]>(storeEvent.PageSnapInstrChangeCache, (rows) => listener(rows)),
@@ -39,6 +41,8 @@ export const hedgeService = new HedgeService({
 
 /** For as long as the window lives. Its workers start with the first hedge. */
 export function startHedges(): void {
-  host.pluginStore.ownedBy('PBTrade').add(hedgeService);
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  owned.add(hedgeService);
+  owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
   hedgeService.start();
 }

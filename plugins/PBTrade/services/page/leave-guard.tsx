@@ -1,6 +1,6 @@
 import { chaseQueue, host, mainRestart, User } from '@ob/renderer';
 import { LangUtil, numberOf, processLog, raceTimeout, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { Popup, StandardIcon } from '@ob/ui';
+import { Popup } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { hedgeService } from '../../hedges/page/hedge-service';
@@ -116,19 +116,6 @@ export function checkInitFinished(): void {
   Popup.show({
     ...{ title: '登录提示', buttons: ['退出登录', '仍然继续'], closable: false, force: true },
     content: '系统尚未进行早盘初始化，部分行情、账户数据存在差异，初始化完成后需要进行终端重启进行数据同步。',
-    async onBtnClick(press) {
-      return press === 1 || (await mainRestart());
-    },
-  });
-}
-
-const workerNames: Readonly<Record<string, string>> = { WKFileOrderRead: '文件单扫描' };
-
-/** A task of the background does not start. */
-export function onWorkerFailReload(_event: unknown, { name }: { name: string }): void {
-  Popup.show({
-    ...{ title: '提示', buttons: ['确定', '取消'], closable: false, force: true, icon: StandardIcon.error },
-    content: `${workerNames[name] ?? name}线程启动失败，请重新登录`,
     async onBtnClick(press) {
       return press === 1 || (await mainRestart());
     },
