@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { type Disposable, toDisposable } from '../common/lifecycle';
@@ -19,6 +21,25 @@ export function lockFile(path: string, patience = 0): Disposable | undefined {
     if ((error as { code?: string }).code === 'SQLITE_BUSY') return undefined;
     throw error;
   }
+}
+
+/** Held until the program ends, however it ends. */
+const held: Disposable[] = [];
+const IN_USE = /^in-use-.*\.lock$/;
+
+/** Any number of programs may use a folder, and none removes it meanwhile. */
+export function holdFolder(folder: string): void {
+  const lock = lockFile(join(folder, `in-use-${randomUUID()}.lock`), longestSave);
+  if (lock) held.push(lock);
+}
+
+export function isFolderHeld(folder: string): boolean {
+  return readdirSync(folder).some((name) => {
+    if (!IN_USE.test(name)) return false;
+    const lock = lockFile(join(folder, name));
+    lock?.dispose();
+    return !lock;
+  });
 }
 
 /** Longer than a save takes on a slow disk, shorter than the terminal's end waits for one. */

@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { formatDate } from '../../../core/common/date';
 import { processLog } from '../../../core/common/process-log';
+import { isFolderHeld } from '../../../core/node/file-lock';
 import { type Filter, filterParams, filterText, getQuerySql, type OrderBy } from '../../common/sqlite/filter';
 import { type RecordKind, recordTables } from '../../common/sqlite/trade-record-schema';
 import { type Row, SqliteDB } from './sqlite-db';
@@ -111,12 +113,17 @@ export class DbReadTradeRecord {
   }
 }
 
-/** Every day has databases of its own. Those of the 2nd to 7th day back are removed. */
+/**
+ * Every run has its databases in the folder of the day on which it began. Those of the 2nd to 7th day back are removed,
+ * unless a terminal that was left on still reads and writes them.
+ */
 export async function deleteSqliteDB(logRoot: string, now: number): Promise<void> {
   for (let back = 2; back <= 7; back++) {
     const folder = join(logRoot, formatDate('yyyyMMdd', new Date(now - back * dayMs)), 'sys', 'sqlite');
-    await rm(folder, { recursive: true, force: true }).catch((error: unknown) => {
+    try {
+      if (existsSync(folder) && !isFolderHeld(folder)) await rm(folder, { recursive: true, force: true });
+    } catch (error) {
       processLog.warn('数据库删除失败', folder, error);
-    });
+    }
   }
 }

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
+import { holdFolder, lockFile } from '../../../core/node/file-lock';
 import { SqliteDB } from './sqlite-db';
 import { DbReadTradeRecord, deleteSqliteDB } from './trade-record-reader';
 import { DbWriteTradeRecord, tradeRecordDb } from './trade-record-writer';
@@ -91,10 +92,13 @@ test('one asset of a product counts, several do not', async () => {
   expect(await reader.getAllAsset()).toHaveLength(3);
 });
 
-test('removes the databases of the 2nd to the 7th day back', async () => {
-  const days = ['20240310', '20240309', '20240308', '20240303', '20240302'];
+test('removes the databases of the 2nd to the 7th day back, but none that a terminal still uses', async () => {
+  const days = ['20240310', '20240309', '20240308', '20240307', '20240303', '20240302'];
   const path = (day: string) => join(folder, day, 'sys', 'sqlite');
   for (const day of days) mkdirSync(path(day), { recursive: true });
+  // left on since the 7th; the one of the 8th has ended
+  holdFolder(path('20240307'));
+  lockFile(join(path('20240308'), 'in-use-1.lock'))?.dispose();
   await deleteSqliteDB(folder, new Date(2024, 2, 10, 12).getTime());
-  expect(days.filter((day) => existsSync(path(day)))).toEqual(['20240310', '20240309', '20240302']);
+  expect(days.filter((day) => existsSync(path(day)))).toEqual(['20240310', '20240309', '20240307', '20240302']);
 });

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { formatDate } from '../../common/date';
-import { changeSettings } from '../file-lock';
+import { changeSettings, holdFolder } from '../file-lock';
 import { writeWholeFile } from '../files';
 
 const customRootKey = 'Settings:PBTrade:curLogDir:change_log_dir';
@@ -71,6 +71,7 @@ function openRecords(standard: string, atWorst: () => string): string {
       const folder = join(parent(), 'sqlite');
       mkdirSync(folder, { recursive: true });
       chmodSync(folder, 0o700);
+      holdFolder(folder);
       return folder;
     } catch (error) {
       console.error('Create record path error:', String(error));
