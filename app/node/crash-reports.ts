@@ -11,7 +11,7 @@ import type { CrashStats } from './crash-stats';
 export interface CrashReportsHost {
   /** NOVRA_CRASH_SERVER and NOVRA_CRASH_KEY: where reports go, and the project's public key. Without them they stay here. */
   readonly env: Readonly<Record<string, string | undefined>>;
-  readonly clock: Pick<Clock, 'now'>;
+  readonly clock: Pick<Clock, 'now' | 'passed'>;
   readonly http: Pick<HttpClient, 'post'>;
   readonly logger: Pick<CLogger, 'info' | 'warn'>;
   /** 0 until somebody has logged in. */
@@ -60,9 +60,9 @@ export class CrashReports {
 
   private send(what: object): void {
     const { clock, env, http, logger, userId } = this.host;
-    const now = clock.now();
-    this.sent = this.sent.filter((time) => now - time < PER);
-    if (!this.url || this.sent.push(now) > MOST) return;
+    const [now, passed] = [clock.now(), clock.passed()];
+    this.sent = this.sent.filter((time) => passed - time < PER);
+    if (!this.url || this.sent.push(passed) > MOST) return;
     const event_id = randomUUID().replaceAll('-', '');
     const event = {
       ...{ event_id, timestamp: now / 1000, platform: 'javascript', environment: this.environment },

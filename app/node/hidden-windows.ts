@@ -85,7 +85,7 @@ export class HiddenWindow implements Disposable {
     processLog.info(`${kind.log} 初始化`);
     this.again = this.wasMade;
     this.wasMade = true;
-    this.madeAt = host.clock.now();
+    this.madeAt = host.clock.passed();
     const contents = host.shell.createHidden(kind.title, kind.program);
     this.contents = contents;
     handleInvokeValue(host.shell.ipc, kind.idChannel, contents.id);
@@ -108,7 +108,7 @@ export class HiddenWindow implements Disposable {
 
   /** At once after a long life; one that crashes at its start must not keep the machine busy. */
   private makeAgain(): void {
-    const lived = this.host.clock.now() - this.madeAt;
+    const lived = this.host.clock.passed() - this.madeAt;
     this.quickCrashes = lived < 10_000 ? this.quickCrashes + 1 : 0;
     const pause = this.quickCrashes < 2 ? 0 : Math.min(500 * 2 ** (this.quickCrashes - 2), 30_000);
     this.owned.add(this.host.clock.after(pause, () => this.make()));

@@ -81,6 +81,21 @@ it('many views at once come back in the order in which they were asked for', asy
   expect(await manager.mutiCreate('no list')).toEqual([]);
 });
 
+it('views come and are shown while the time of the computer is set back', async () => {
+  const { clock, open } = fixture();
+  const { manager, shown } = open(3);
+  clock.setNow(86_400_000);
+  const first = manager.create({ url: '/pages/a' });
+  await clock.advanceAsync(100);
+  clock.setNow(0);
+  const second = manager.create({ url: '/pages/b' });
+  await clock.advanceAsync(100);
+  const views = [await first, await second];
+  for (const view of views) finish(manager, view!.id);
+  await manager.select(views[1]!.id);
+  expect(shown()).toEqual([views[1]!.id]);
+});
+
 it('asking again for a view that is here does not load its page anew', async () => {
   const { clock, open } = fixture();
   const { manager, page } = open(3);

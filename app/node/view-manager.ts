@@ -407,9 +407,9 @@ export class BrowserViewManager implements Disposable {
   /** One at a time, with a pause between two, and everyone gets the result of their own. */
   private spaced<T>(task: () => Promise<T>): Promise<T> {
     return this.selectThrottler.queue(async () => {
-      const pause = this.lastTask + spacing - this.clock.now();
+      const pause = this.lastTask + spacing - this.clock.passed();
       if (pause > 0) await new Promise<void>((resolve) => void this.clock.after(pause, resolve));
-      this.lastTask = this.clock.now();
+      this.lastTask = this.clock.passed();
       return task();
     });
   }

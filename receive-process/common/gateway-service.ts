@@ -63,7 +63,7 @@ export function runGatewayService(host: GatewayHost): void {
 
   const start = () => {
     processLog.log('创建子进程中...');
-    const startedAt = clock.now();
+    const startedAt = clock.passed();
     isReady = false;
     service = host.fork();
     processLog.log('子进程创建成功');
@@ -74,7 +74,7 @@ export function runGatewayService(host: GatewayHost): void {
       isReady = false;
       if (code === 0) return;
       // at once, but one that fails at its start must not keep the machine busy
-      quickEnds = clock.now() - startedAt < SHORT_LIFE_MS ? quickEnds + 1 : 0;
+      quickEnds = clock.passed() - startedAt < SHORT_LIFE_MS ? quickEnds + 1 : 0;
       const pause = quickEnds < 2 ? 0 : Math.min(500 * 2 ** quickEnds, LONGEST_PAUSE_MS);
       clock.after(pause, () => {
         processLog.log('[子进程] recreated');

@@ -169,7 +169,7 @@ export class Windows {
 
   /** A page that can open the window; none when all have crashed or take too long to load. */
   private async openerFor(window: ShellWindow): Promise<string | undefined> {
-    for (const end = systemClock.now() + longestLoad; systemClock.now() < end; ) {
+    for (const end = systemClock.passed() + longestLoad; systemClock.passed() < end; ) {
       const live = this.all.filter((one) => one !== window && one.isOpened && !one.contents.isCrashed);
       const found = live.find(({ targetId, contents }) => targetId && !contents.isLoading);
       if (found || !live.length) return found?.targetId;

@@ -98,7 +98,7 @@ export class Api {
   private readonly startedAt: number;
 
   constructor(protected readonly host: ApiHost) {
-    this.startedAt = host.clock.now();
+    this.startedAt = host.clock.passed();
   }
 
   /** "bindUserMenu": the user's menus are known. */
@@ -278,7 +278,7 @@ export class Api {
     const params = clientLogParams(rows, type, {
       user: messages.user,
       now: this.host.serverTime(),
-      secondsRunning: Math.floor((clock.now() - this.startedAt) / 1000),
+      secondsRunning: Math.floor((clock.passed() - this.startedAt) / 1000),
       contentVersion: env['CONTENT_VERSION'] ?? '',
     });
     if (params) this.callLBM(PB_LBM.OB_LOGDETAIL_WRITE, params);

@@ -196,7 +196,7 @@ export class CheckConnectorSubStatus implements Disposable {
 
   private async askForRecords(modes: SubscriptionModes): Promise<void> {
     const { api, clock, showMessage } = this.host;
-    this.askedAt = clock.now();
+    this.askedAt = clock.passed();
     const params = { reportsno: toDataset(['projectid'], []), ...modes };
     for (let tries = 1; tries <= TRIES; tries++) {
       processLog.info('[login] [subLoadInfo] 重载流水', tries);

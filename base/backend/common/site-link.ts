@@ -67,7 +67,7 @@ export class SiteLink implements Disposable {
   connect(): void {
     if (this.socket) return;
     this.attempts++;
-    if (this.attempts === 1) this.firstAttempt = this.host.clock.now();
+    if (this.attempts === 1) this.firstAttempt = this.host.clock.passed();
     processLog.info(`站点 ${this.url} 连接次数:${this.attempts}`);
     try {
       this.socket = this.host.openSocket(this.url, TRADE_PROTOCOL);
@@ -130,10 +130,10 @@ export class SiteLink implements Disposable {
   private beat(): void {
     this.missed++;
     if (this.missed >= this.beats.missed) {
-      this.silentAt = this.host.clock.now();
+      this.silentAt = this.host.clock.passed();
       return this.end(`连接丢失或超时，重新建立连接 ${this.missed}`);
     }
-    this.pingedAt = this.host.clock.now();
+    this.pingedAt = this.host.clock.passed();
     this.send(PING);
   }
 
@@ -147,7 +147,7 @@ export class SiteLink implements Disposable {
   }
 
   private askServer(): void {
-    this.serverAskedAt = this.host.clock.now();
+    this.serverAskedAt = this.host.clock.passed();
     this.send(JSON.stringify({ topic: 'qxpb.heartbeat.req', msgid: newMessageId(), data: { method: 'ping' } }));
   }
 
@@ -161,7 +161,7 @@ export class SiteLink implements Disposable {
       return processLog.error(`站点 ${this.url} a text that is no JSON was dropped, length ${data.length}`);
     }
     const { topic, method, data: content } = Object(message) as { topic?: unknown; method?: unknown; data?: unknown };
-    const now = this.host.clock.now();
+    const now = this.host.clock.passed();
     if (topic === 'sys.hb' && isRecord(content) && content['method'] === 'pong') {
       this.delay = now - this.pingedAt;
       this.host.onMeasured();

@@ -50,7 +50,7 @@ export class TimeoutReport implements Disposable {
   startTiming({ msgID, funcID }: { msgID: string; funcID: number | string }): void {
     const timeout = this.limits.get(String(funcID));
     if (timeout === undefined) return;
-    const begun = this.clock.now();
+    const begun = this.clock.passed();
     const timer = this.clock.after(timeout, () => {
       this.running.delete(msgID);
       const time = formatDate('yyyyMMddhhmmssS', this.clock.now());
@@ -67,7 +67,7 @@ export class TimeoutReport implements Disposable {
     this.running.delete(msgID);
     const { call, begun = 0 } = this.late.get(msgID) ?? {};
     if (!call || call.deltatime !== undefined) return;
-    call.deltatime = this.clock.now() - begun;
+    call.deltatime = this.clock.passed() - begun;
     processLog.info(TAG, '记录deltatime', JSON.stringify(call));
     this.reporting ??= this.clock.every(REPORT, () => this.report());
   }

@@ -223,10 +223,10 @@ export class TradeConnectionPool implements Disposable {
     const byOrder = this.isByOrder();
     const sites = this.groups.map(({ name, isManulSelect, links: [main] }) => {
       const { isOpen, serverDelay, attempts, firstAttempt, silentAt } = main!;
-      const wasSilent = clock.now() - silentAt < STEP_BACK;
+      const wasSilent = clock.passed() - silentAt < STEP_BACK;
       return { name, isManulSelect, isOpen, serverDelay, attempts, firstAttempt, wasSilent };
     });
-    const index = chooseSite(sites, clock.now(), byOrder ? this.preferred % sites.length : undefined);
+    const index = chooseSite(sites, clock.passed(), byOrder ? this.preferred % sites.length : undefined);
     if (index !== undefined) return this.setConnect(index);
     if (!sites.some((site) => site.isOpen && site.serverDelay !== -1)) return;
     // somebody could be used, but another one is waited for: nothing else may happen that would end the wait
@@ -278,7 +278,7 @@ export class TradeConnectionPool implements Disposable {
     if (!group || payload?.url !== pushAddress(group)) return;
     // its heartbeats may be answered here all the same
     const isSilent = type === 'ERROR' || payload.missedHeartbeats >= MISSED_HEARTBEATS;
-    if (isSilent) group.links[0]!.silentAt = this.host.clock.now();
+    if (isSilent) group.links[0]!.silentAt = this.host.clock.passed();
     processLog.warn(`worker站点 ${payload.url} 关闭引起main连接关闭，重新连接`);
     for (const link of group.links) if (link.isOpen) link.end('推送连接已断开');
   }

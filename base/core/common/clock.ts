@@ -7,7 +7,7 @@ export interface Clock {
   /**
    * Milliseconds on a stopwatch that only goes forward: for ages, waits and limits. It counts from another moment in each
    * process, so what goes to another one is how much time is left, never a reading of this. It begins near 0: "never yet"
-   * is `undefined` or -Infinity.
+   * is `undefined` or -Infinity. What the machine slept counts, though no timer ran meanwhile.
    */
   passed(): number;
   after(ms: number, run: () => void): Disposable;
@@ -20,10 +20,35 @@ declare const clearTimeout: (id: unknown) => void;
 declare const setInterval: (run: () => void, ms: number) => unknown;
 declare const clearInterval: (id: unknown) => void;
 
+/** Smaller differences are those of two clocks that don't run quite alike. */
+const STEP = 1000;
+
+/**
+ * On some systems what is `counted` leaves out the time that the machine slept, and an order that waited would go out
+ * hours later as if it were fresh. The time of day tells. It can't tell a sleep from a clock that was set forward, and what
+ * waits is rather taken for too old than for younger than it is.
+ */
+export function stopwatch(now: () => number, counted: () => number): () => number {
+  let slept = 0;
+  let ahead = now() - counted();
+  return () => {
+    const time = counted();
+    const step = now() - time - ahead;
+    if (Math.abs(step) > STEP) {
+      ahead += step;
+      slept += Math.max(0, step);
+    }
+    return Math.floor(time + slept);
+  };
+}
+
 /** The running program's own timers. Only the outermost code (a page, a process, a worker) reaches for this one. */
 export const systemClock: Clock = {
   now: () => Date.now(),
-  passed: () => performance.now(),
+  passed: stopwatch(
+    () => Date.now(),
+    () => performance.now(),
+  ),
   after(ms, run) {
     const id = setTimeout(run, ms);
     return toDisposable(() => clearTimeout(id));

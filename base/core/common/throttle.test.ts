@@ -29,4 +29,9 @@ it('takes a second press for the first one', () => {
   clock.advance(4000);
   press();
   expect(runs).toEqual([0, 6000]);
+  // a key isn't dead until the clock has caught up
+  clock.setNow(0);
+  clock.advance(4000);
+  press();
+  expect(runs).toEqual([0, 6000, 4000]);
 });

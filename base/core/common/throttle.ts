@@ -12,10 +12,10 @@ export function throttle<Args extends unknown[]>(
   return (...args) => {
     planned?.dispose();
     const runNow = () => {
-      next = clock.now() + ms;
+      next = clock.passed() + ms;
       run(...args);
     };
-    const wait = Math.min(next - clock.now(), ms);
+    const wait = next - clock.passed();
     if (wait <= 0) runNow();
     else planned = clock.after(wait, runNow);
   };
@@ -24,13 +24,13 @@ export function throttle<Args extends unknown[]>(
 /** Runs at once, unless the last call was less than `ms` ago: who presses twice means it once. */
 export function leading<Args extends unknown[]>(
   run: (...args: Args) => void,
-  clock: Pick<Clock, 'now'>,
+  clock: Pick<Clock, 'passed'>,
   ms: number,
 ): (...args: Args) => void {
   let last = Number.NEGATIVE_INFINITY;
   return (...args) => {
-    const isFirst = clock.now() - last >= ms;
-    last = clock.now();
+    const isFirst = clock.passed() - last >= ms;
+    last = clock.passed();
     if (isFirst) run(...args);
   };
 }

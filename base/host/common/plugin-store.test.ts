@@ -19,7 +19,7 @@ function start() {
     },
   };
   return new PluginStore({
-    clock: { now: () => 0 },
+    clock: { passed: () => 0 },
     manifest: {
       PBTrade: { js: 'trade.js', css: 'trade.css' },
       Query: { js: 'query.js', chunkFiles: ['more.css', 'query.js'] },

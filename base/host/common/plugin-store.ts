@@ -8,7 +8,7 @@ import { type PluginInfo, type PluginRegistry, pluginIdOf, unionIdOf } from './p
 import type { SysMenuEntry } from './sys-menu';
 
 export interface PluginStoreHost {
-  readonly clock: Pick<Clock, 'now'>;
+  readonly clock: Pick<Clock, 'passed'>;
   readonly manifest: PluginManifest;
   readonly registry: PluginRegistry;
   /** The bar's entries: they name plugins, and what must be loaded with them. */
@@ -154,12 +154,12 @@ export class PluginStore {
     if ((BASE_PLUGINS_ID as ReadonlySet<string>).has(id)) return { code: 0 };
     const files = filesOf(manifest, id);
     if (!files) return { code: -1, errmsg: `[${id}] 插件未定义` };
-    const started = clock.now();
+    const started = clock.passed();
     const styles = (files.chunkFiles ?? []).filter((url) => url.endsWith('.css'));
     const main = files.css ?? filesOf(manifest, 'PBTrade')?.css;
     for (const url of new Set(main ? [main, ...styles] : styles)) this.host.addStyle(url);
     const result = await this.runOnce(id, files.js);
-    if (result.code === 0) processLog.info(id, '插件加载完成', '耗时: ', clock.now() - started, 'ms');
+    if (result.code === 0) processLog.info(id, '插件加载完成', '耗时: ', clock.passed() - started, 'ms');
     return result;
   }
 

@@ -92,7 +92,7 @@ export class WorkflowData implements Disposable {
     const load: Promise<boolean> = this.host.cache.queryWorkflowInfo().then((isLoaded) => {
       if (this.loading !== load) return this.loading ?? isLoaded;
       this.loading = undefined;
-      if (isLoaded) this.loadedAt = this.host.clock.now();
+      if (isLoaded) this.loadedAt = this.host.clock.passed();
       else processLog.error('[WorkflowStore] the workflows could not be loaded, the old ones stay');
       this.changed(!isLoaded);
       return isLoaded;
@@ -104,7 +104,7 @@ export class WorkflowData implements Disposable {
   /** For a screen that is opened: whether users are there changes all the time. */
   async refreshWorkflowInfo(): Promise<void> {
     if (this.loading) await this.loading;
-    else if (this.isStale || this.host.clock.now() - this.loadedAt > FRESH) await this.refreshData();
+    else if (this.isStale || this.host.clock.passed() - this.loadedAt > FRESH) await this.refreshData();
   }
 
   /** Resolves when a change that the firm has told of is here: whether it could be loaded. */

@@ -19,12 +19,12 @@ export async function loadFile(
   const kind = /\/(\d+)\.gz(?:[?#]|$)/.exec(url)?.[1] ?? '';
   const report = (event: string, property: string, value: string) =>
     host.report(event, { Ombrel_DOWNLOAD_FUNCID: kind, [property]: value });
-  const begin = host.clock.now();
+  const begin = host.clock.passed();
 
   const fetchTable = async () => {
     try {
       const { text, hasArrived, isValid, error } = await host.fetchFile(url, md5);
-      const took = `${host.clock.now() - begin}ms`;
+      const took = `${host.clock.passed() - begin}ms`;
       report('LOAD_BASE_INFO_FILE_STATUS', 'Ombrel_FILE_STATUS', hasArrived ? '0' : '2');
       if (isValid !== undefined) report('LOAD_BASE_INFO_FILE_VALID', 'Ombrel_VALID', isValid ? '0' : '1');
       if (text === undefined) processLog.warn('[queryFromCDN] 文件不可用', url, error, took);

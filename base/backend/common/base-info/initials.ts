@@ -26,15 +26,15 @@ export class Initials {
     }
     if (!names.size) return 0;
     const { pinyin } = await import('pinyin-pro');
-    let begin = this.clock.now();
+    let begin = this.clock.passed();
     for (const name of names) {
       this.known.set(
         name,
         pinyin(normalized(name), { pattern: 'first', toneType: 'none', type: 'array' }).join('').toUpperCase(),
       );
-      if (this.clock.now() - begin < SLICE) continue;
+      if (this.clock.passed() - begin < SLICE) continue;
       await sleep(this.clock, 0);
-      begin = this.clock.now();
+      begin = this.clock.passed();
     }
     return names.size;
   }

@@ -189,13 +189,13 @@ export class SecuritiesBase {
     return this.run('INSERT OR REPLACE INTO baseNotes VALUES (?,?)', [name, value]);
   }
 
-  /** One statement, so that of two terminals only one gets it. */
+  /** One statement, so that of two terminals only one gets it. No lease ends later than one that begins now: the clock was set back. */
   private async claim(): Promise<boolean> {
     const now = this.clock.now();
     const mine = `${now + LEASE} ${this.name}`;
     const sql = `INSERT INTO baseNotes VALUES (?,?) ON CONFLICT(name) DO UPDATE SET value=excluded.value
-      WHERE CAST(value AS INTEGER) <= ?`;
-    await this.run(sql, [WRITER, mine, now]);
+      WHERE CAST(value AS INTEGER) NOT BETWEEN ? AND ?`;
+    await this.run(sql, [WRITER, mine, now + 1, now + LEASE]);
     const isMine = (await this.note(WRITER)) === mine;
     if (!isMine) processLog.info('[sdb] another terminal writes the securities base');
     return isMine;

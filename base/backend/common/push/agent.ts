@@ -331,7 +331,8 @@ export class PBAgent {
     this.timers.clear();
     const logStatistics = () => {
       const { numbers, ahead } = this.sequences;
-      const statistics = { MsgLastSno: numbers, CacheMsgLastSnos: ahead, LastMsgTime: new Date(this.gaps.lastPush) };
+      const LastMsgTime = new Date(this.host.clock.now() - this.gaps.silence);
+      const statistics = { MsgLastSno: numbers, CacheMsgLastSnos: ahead, LastMsgTime };
       processLog.log('[WKPBMsgManager.logStatInfo] statinfo:', statistics);
     };
     logStatistics();

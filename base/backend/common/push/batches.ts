@@ -59,14 +59,14 @@ export class Batches {
 
   private request(): void {
     if (this.planned) return;
-    const wait = this.next - this.clock.now();
+    const wait = this.next - this.clock.passed();
     if (wait <= 0) this.flush();
     else this.planned = this.clock.after(Math.min(wait, this.options.every), () => this.flush());
   }
 
   private flush(): void {
     this.planned = undefined;
-    this.next = this.clock.now() + this.options.every;
+    this.next = this.clock.passed() + this.options.every;
     this.sendFirst();
     if (this.options.isFair?.()) return this.sendSecond();
     if (!this.second.length) return;

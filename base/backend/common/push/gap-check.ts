@@ -23,7 +23,7 @@ const PATIENCE = 6;
  */
 export class GapCheck {
   isReceiver = false;
-  lastPush = 0;
+  private lastPush = Number.NEGATIVE_INFINITY;
   private limit = 5000;
   private skipped = 0;
 
@@ -33,12 +33,17 @@ export class GapCheck {
     private readonly post: (type: 'PBMSG_FIXED' | 'VALID_PBASSET', payload: unknown) => void,
   ) {}
 
+  /** Milliseconds without a push. */
+  get silence(): number {
+    return this.clock.passed() - this.lastPush;
+  }
+
   heard(): void {
-    this.lastPush = this.clock.now();
+    this.lastPush = this.clock.passed();
   }
 
   restart(): void {
-    this.lastPush = this.clock.now();
+    this.lastPush = this.clock.passed();
     this.skipped = 0;
   }
 
@@ -63,8 +68,7 @@ export class GapCheck {
   }
 
   private tick(): void {
-    const currTime = this.clock.now();
-    if (currTime - this.lastPush > this.limit || ++this.skipped >= PATIENCE) this.report();
-    this.post('VALID_PBASSET', { currTime, CHECK_PBASSET_CALC_INTERVAL });
+    if (this.silence > this.limit || ++this.skipped >= PATIENCE) this.report();
+    this.post('VALID_PBASSET', { currTime: this.clock.now(), CHECK_PBASSET_CALC_INTERVAL });
   }
 }

@@ -104,4 +104,9 @@ it('leaves the base to a terminal that writes it, until that one must have died'
   expect(await other.save('stockInfo', 'a', columns, rows)).toBe(false);
   clock.advance(200_000);
   expect(await other.save('stockInfo', 'a', columns, rows)).toBe(true);
+  // nor for as long as a clock was wrong on which another one died
+  clock.setNow(86_400_000);
+  await expect(one.save('stockInfo', 'b', columns, dies())).rejects.toThrow('it died');
+  clock.setNow(200_000);
+  expect(await other.save('stockInfo', 'b', columns, rows)).toBe(true);
 });

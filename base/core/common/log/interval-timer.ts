@@ -16,9 +16,9 @@ export class IntervalTimer implements Disposable {
     const tag = `[心跳][${this.id}]`;
     this.logger.log(`${tag} start, time: ${ms}`);
     this.stop(false);
-    let last = this.clock.now();
+    let last = this.clock.passed();
     this.running = this.clock.every(ms, () => {
-      const now = this.clock.now();
+      const now = this.clock.passed();
       const late = now - last - ms;
       last = now;
       this.logger.log(late > 100 ? `${tag} delayTime: ${late}` : tag);

@@ -69,12 +69,12 @@ export class PageLoggers implements Disposable {
 
   private keepThread(start: NonNullable<PageLogHost['startLogThread']>): void {
     const { clock, console } = this.host;
-    const began = clock.now();
+    const began = clock.passed();
     start().onClose(() => {
       console.error('[log] the log thread died and is started again');
       this.answers.postMessage(GONE);
       this.waiting ??= [];
-      const wait = clock.now() - began < longPause ? longPause : pause;
+      const wait = clock.passed() - began < longPause ? longPause : pause;
       this.owned.add(clock.after(wait, () => this.keepThread(start)));
     });
   }

@@ -49,13 +49,13 @@ export function measureSite(address: string, openSocket: OpenSocket, clock: Cloc
     owned.add(socket.onClose(() => finish(unreachable)));
     owned.add(
       socket.onOpen(() => {
-        asked = clock.now();
+        asked = clock.passed();
         socket.send(JSON.stringify({ topic: 'qxpb.heartbeat.req', msgid: newMessageId(), data: { method: 'ping' } }));
       }),
     );
     owned.add(
       socket.onMessage((message) => {
-        if (typeof message === 'string' && message.includes('"server.heartbeat"')) finish(clock.now() - asked);
+        if (typeof message === 'string' && message.includes('"server.heartbeat"')) finish(clock.passed() - asked);
       }),
     );
   });

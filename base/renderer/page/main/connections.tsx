@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useReducer, useRef, useState } from 'react';
 import type { FuturesQuoteConnectionProxy } from '../../../backend/common/quote/futures-quote-proxy';
 import type { QuoteLine } from '../../../backend/common/quote/quote-line';
 import type { TradeConnectionPool } from '../../../backend/common/trade-connection-pool';
+import { systemClock } from '../../../core/common/clock';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { ConnectStatus } from '../../../schema/common/quote/commands';
@@ -214,9 +215,9 @@ function TradeSites({ trade }: Pick<Connections, 'trade'>) {
           {main?.isOpen && (
             <Button
               size="s"
-              busy={until > Date.now()}
+              busy={until > systemClock.passed()}
               onClick={() => {
-                setUntil(Date.now() + SWITCHING);
+                setUntil(systemClock.passed() + SWITCHING);
                 trade.manualSetConnect(index);
               }}
             >

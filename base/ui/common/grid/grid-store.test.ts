@@ -304,8 +304,10 @@ describe('what a grid shows', () => {
   test('a pass that takes long leaves the page alone for longer, but not what the user does', () => {
     const data = new GridData(rows(1, 2), { noRenderLazy: true });
     const clock = new ManualClock();
-    const now = () => clock.now() + worked;
-    const slow = { now, passed: now, after: clock.after.bind(clock), every: clock.every };
+    const slow = {
+      ...{ now: () => clock.now() + worked, passed: () => clock.passed() + worked },
+      ...{ after: clock.after.bind(clock), every: clock.every },
+    };
     let worked = 0;
     const leafSortFunc = () => {
       worked += 20;
@@ -325,6 +327,7 @@ describe('what a grid shows', () => {
     grid.reSort();
     clock.advance(FRAME);
     expect(grid.index.version).toBe(version + 1);
+    clock.setNow(-3_600_000);
     data.push([{ kid: 'r0', qty: 4 }]);
     clock.advance(1000 + FRAME);
     expect(grid.index.version).toBe(version + 2);

@@ -37,7 +37,7 @@ export interface AgentLineHost {
   reloading(): Readonly<Record<string, unknown>>;
   /** Asks the firm for the pushes that came after the numbers in this table. */
   loadMissing(reportsno: ReturnType<typeof toDataset>): void;
-  validInterval(now: number, interval?: number): void;
+  validInterval(interval?: number): void;
   report(info: unknown): void;
 }
 
@@ -88,10 +88,8 @@ export class AgentLine implements Disposable {
     switch (message['type']) {
       case 'PBMSG_FIXED':
         return this.loadMissing(payload);
-      case 'VALID_PBASSET': {
-        const interval = numberOf(payload['CHECK_PBASSET_CALC_INTERVAL']);
-        return this.host.validInterval(numberOf(payload['currTime']), interval || undefined);
-      }
+      case 'VALID_PBASSET':
+        return this.host.validInterval(numberOf(payload['CHECK_PBASSET_CALC_INTERVAL']) || undefined);
       case 'REPORT_STAT':
         return this.host.report(payload['reportInfo']);
     }

@@ -119,10 +119,10 @@ it('is started again when its pulse is away, and asks for a restart the third ti
   const { clock, flow, mustRestart } = open();
   const stall = (ms: number) => {
     // time goes by without a timer
-    vi.spyOn(clock, 'now').mockReturnValue(clock.now() + ms);
-    flow.validInterval(clock.now());
+    vi.spyOn(clock, 'passed').mockReturnValue(clock.passed() + ms);
+    flow.validInterval();
   };
-  flow.validInterval(START + 60_000);
+  flow.validInterval();
   flow.runInstrCalcInterval();
   clock.advance(1000);
   stall(10_001);
@@ -131,7 +131,7 @@ it('is started again when its pulse is away, and asks for a restart the third ti
   expect(flow.instrCalcErrInfo.errCnt).toBe(0);
   stall(10_000);
   // what waited for a page that was busy comes all at once
-  for (let late = 0; late < 5; late++) flow.validInterval(clock.now() + 10_000 * late);
+  for (let late = 0; late < 5; late++) flow.validInterval();
   stall(10_000);
   expect(mustRestart).not.toHaveBeenCalled();
   stall(10_000);

@@ -77,7 +77,8 @@ export class CalcFlow implements Disposable {
     ...{ match: new Map(), order: new Map(), instr: new Map() },
     ...{ stkhold: new Map(), asset: new Map(), instrGroupHedgeNoDetail: new Map() },
   };
-  lastIntervalTime = 0;
+  /** When the pulse last beat, once it has. */
+  private lastIntervalTime: number | undefined;
   instrCalcErrInfo = { errCnt: 0, lastTime: 0, limitMaxErrCount: STALLS };
   isReRunInstrCalcInterval = true;
   isCloseWebSocket = false;
@@ -91,8 +92,8 @@ export class CalcFlow implements Disposable {
   private assetTimer: Disposable | undefined;
   private schemeTimer: Disposable | undefined;
   private runCalcAssetNow: () => void;
-  /** When a stall was last heard of, by this page's clock. */
-  private lastStall = 0;
+  /** When a stall was last heard of. */
+  private lastStall = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly host: CalcFlowHost) {
     this.runCalcAssetNow = this.throttled(20);
@@ -274,31 +275,31 @@ export class CalcFlow implements Disposable {
   runInstrCalcInterval(): void {
     this.pulse?.dispose();
     this.pulse = this.host.clock.every(PULSE, () => {
-      this.lastIntervalTime = this.host.clock.now();
+      this.lastIntervalTime = this.host.clock.passed();
     });
     if (!this.assetTimer) this.runCalcAsset();
     if (!this.schemeTimer) this.calcSchemeAmount();
   }
 
-  /** The push side's clock, and how long the pulse may be away. */
-  validInterval(currTime: number, interval = 10_000): void {
-    const isStuck = this.lastIntervalTime !== 0 && currTime - this.lastIntervalTime > interval;
+  /** The push side asks again and again, and says how long the pulse may be away. Its clock isn't this page's. */
+  validInterval(interval = 10_000): void {
+    const now = this.host.clock.passed();
+    const isStuck = this.lastIntervalTime !== undefined && now - this.lastIntervalTime > interval;
     if (!isStuck || !this.isReRunInstrCalcInterval) return;
     // reports that come together waited for a page that was busy, or a machine that slept: that is one stall
-    const now = this.host.clock.now();
     const isSame = now - this.lastStall < PULSE;
     this.lastStall = now;
     if (isSame) return;
     const stalls = this.instrCalcErrInfo;
-    const since = currTime - stalls.lastTime;
-    if (stalls.errCnt === 0) Object.assign(stalls, { errCnt: 1, lastTime: currTime });
+    const since = now - stalls.lastTime;
+    if (stalls.errCnt === 0) Object.assign(stalls, { errCnt: 1, lastTime: now });
     else if (since > interval - 3000 && since < interval + 3000) {
-      Object.assign(stalls, { errCnt: stalls.errCnt + 1, lastTime: currTime });
+      Object.assign(stalls, { errCnt: stalls.errCnt + 1, lastTime: now });
       if (stalls.errCnt >= stalls.limitMaxErrCount) this.isReRunInstrCalcInterval = false;
     } else Object.assign(stalls, { errCnt: 0, lastTime: 0 });
     if (this.isReRunInstrCalcInterval) {
       this.runInstrCalcInterval();
-      return processLog.error('定时器异常关闭并重启', formatDate('yyyyMMdd hh:mm:ss', new Date(now)));
+      return processLog.error('定时器异常关闭并重启', formatDate('yyyyMMdd hh:mm:ss', new Date(this.host.clock.now())));
     }
     this.isCloseWebSocket = true;
     this.host.mustRestart();

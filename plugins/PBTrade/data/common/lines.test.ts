@@ -27,7 +27,7 @@ it('asks for pushes that are missing, but not for those of records that are bein
   heard.fire({ type: 'PBMSG_FIXED', payload: { 1001: 5, 1002: 7 } });
   expect(loadMissing.mock.lastCall?.[0]).toMatchObject({ keys: ['recvid', 'lastsno'], rows: [['1001', 5]] });
   heard.fire({ type: 'VALID_PBASSET', payload: { currTime: 99, CHECK_PBASSET_CALC_INTERVAL: 10_000 } });
-  expect(validInterval).toHaveBeenCalledWith(99, 10_000);
+  expect(validInterval).toHaveBeenCalledWith(10_000);
   line.ready();
   expect(postMessage).toHaveBeenCalledWith({
     type: 'READY',
@@ -39,7 +39,8 @@ it('asks for pushes that are missing, but not for those of records that are bein
 });
 
 it('follows the login load part by part, and tells its end once', () => {
-  const clock = new ManualClock(5500);
+  const clock = new ManualClock();
+  clock.advance(5500);
   const cache = emptyCache();
   const [onPart, onFinished, onEvent] = [vi.fn(), vi.fn(), vi.fn()];
   const shown: string[] = [];

@@ -51,7 +51,7 @@ export class LoginStream implements Disposable {
     this.show('资产单元流水全部');
     if (this.hasFinished) return;
     this.hasFinished = true;
-    onFinished(Number(((clock.now() - startedAt()) / 1000).toFixed(2)));
+    onFinished(Number(((clock.passed() - startedAt()) / 1000).toFixed(2)));
     cache.emit(storeEvent.LoadingFinished, remark);
     this.logStatistics();
     this.owned.add(clock.after(STATISTICS, () => this.logStatistics()));

@@ -175,7 +175,7 @@ const line = new AgentLine({
   reloading: () => User.VELTA_PID_DATA_RELOAD,
   loadMissing: (reportsno) =>
     void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }, () => recordLoads?.caughtUp()),
-  validInterval: (now, interval) => calcFlow.validInterval(now, interval),
+  validInterval: (interval) => calcFlow.validInterval(interval),
   report: (info) => processLog.info('[REPORT_STAT]', info),
 });
 

@@ -130,7 +130,7 @@ export class SplitOrderRunner {
     const [first] = order.rows;
     if (!first) return;
     const { unit, interval } = order.setting;
-    const now = this.clock.now();
+    const now = this.clock.passed();
     const pieces: Piece[] = [];
     const answers = this.splitByUnit(numberOf(first['qty']) || 0, unit).map(
       (num, at) =>
@@ -152,7 +152,7 @@ export class SplitOrderRunner {
 
   private run(): void {
     this.timer?.dispose();
-    const now = this.clock.now();
+    const now = this.clock.passed();
     const due = this.pieces.filter(({ runTime }) => runTime <= now);
     // before anything is sent: what is on its way is in the queue no longer, whatever happens
     this.pieces = this.pieces.filter(({ runTime }) => runTime > now);

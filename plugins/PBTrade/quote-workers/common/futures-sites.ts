@@ -112,7 +112,7 @@ export class FuturesSites implements Disposable {
 
   private choose(): void {
     if (this.activeIndex >= 0) return this.tell();
-    const now = this.host.clock.now();
+    const now = this.host.clock.passed();
     const states = this.group.map(({ name, isManulSelect, link }) => ({
       ...{ name, isManulSelect, isOpen: link.isOpen, attempts: link.attempts, firstAttempt: link.firstAttempt },
       ...{ serverDelay: link.delay, wasSilent: false },

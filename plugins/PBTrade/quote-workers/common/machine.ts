@@ -1,5 +1,5 @@
 import { QuoteResult } from '@ob/quotes';
-import { type Disposable, DisposableStore, Emitter } from '@ob/trade';
+import { type Clock, type Disposable, DisposableStore, Emitter } from '@ob/trade';
 import { type Answer, type Connect, failure, type Header } from './connect';
 import type { QuoteSdkConfigStore } from './settings';
 import type { SubManager } from './sub-manager';
@@ -10,7 +10,7 @@ export interface QuoteClient {
   own(): Connect;
   readonly subs: SubManager;
   readonly settings: QuoteSdkConfigStore;
-  readonly clock: { now(): number; every(ms: number, run: () => void): Disposable };
+  readonly clock: Pick<Clock, 'now' | 'passed' | 'every'>;
 }
 
 export type Props = Readonly<Record<string, unknown>>;
@@ -47,8 +47,8 @@ export class Machine implements Disposable {
   private props: Props;
   private fields: Props;
   private clientSeq = 0;
-  /** Since when an answer is awaited; 0 when none is. */
-  private waitsSince = 0;
+  /** Since when an answer is awaited, if one is. */
+  private waitsSince: number | undefined;
   private topic = '';
   private readonly following = new DisposableStore();
   private readonly answers = new Emitter<object>();
@@ -110,9 +110,9 @@ export class Machine implements Disposable {
     const { connect, client, waitsSince } = this;
     // it is asked for as soon as there is a line again
     if (connect.isOffline) return;
-    if (waitsSince && client.clock.now() - waitsSince < PATIENCE) return;
+    if (waitsSince !== undefined && client.clock.passed() - waitsSince < PATIENCE) return;
     this.reQuery();
-    if (waitsSince) this.receive(failure(QuoteResult.RET_TIMEOUT));
+    if (waitsSince !== undefined) this.receive(failure(QuoteResult.RET_TIMEOUT));
   }
 
   dispose(): void {
@@ -151,9 +151,9 @@ export class Machine implements Disposable {
   private send(): void {
     const { kind, client, props } = this;
     const header = { cmd: kind.command, ...kind.header?.(props, client) };
-    this.waitsSince = client.clock.now();
+    this.waitsSince = client.clock.passed();
     this.clientSeq = this.connect.send(header, this.fields, (answer) => {
-      this.waitsSince = 0;
+      this.waitsSince = undefined;
       this.receive(answer);
     });
   }

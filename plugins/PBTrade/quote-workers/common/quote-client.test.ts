@@ -140,6 +140,7 @@ it('repeats a ranking when it was answered, or has waited for too long', async (
   expect([line().take(), told.splice(0)]).toEqual([[], [{ total: 1, data: [] }]]);
   await clock.advanceAsync(1000);
   const [lost] = line().take();
+  clock.setNow(0);
   await clock.advanceAsync(12_000);
   const [next] = line().take();
   line().answer(lost!, { total: 2 });

@@ -215,6 +215,8 @@ it.each([
     ['tick', 2],
   ]);
   push(3);
+  // whoever corrects the time of the computer stops no quotes
+  clock.setNow(morning - 3_600_000);
   await clock.advanceAsync(delay - 1);
   push(4);
   expect(said).toEqual([]);
@@ -223,6 +225,13 @@ it.each([
     ['rt-r', 4],
     ['tick', 3],
     ['tick', 4],
+  ]);
+  clock.setNow(morning - 7_200_000);
+  push(5);
+  await clock.advanceAsync(delay);
+  expect(heard()).toEqual([
+    ['rt-r', 5],
+    ['tick', 5],
   ]);
 });
 

@@ -129,7 +129,7 @@ class QuoteWorker {
   private watching: Disposable | undefined;
   private user: User = { uid: '', isAuthorised: false };
   private outbox = new Map<string, { type: string; payload?: object }>();
-  private sent = 0;
+  private sent = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly host: QuoteWorkerHost,
@@ -337,13 +337,13 @@ class QuoteWorker {
     const before = this.outbox.get(key)?.payload;
     this.outbox.set(key, { type, payload: payload && before && latest ? latest(before, payload) : payload });
     if (!isFirst) return;
-    const wait = this.sent + this.delay - this.host.clock.now();
+    const wait = this.sent + this.delay - this.host.clock.passed();
     if (wait > 0) this.host.clock.after(wait, () => this.send());
     else queueMicrotask(() => this.send());
   }
 
   private send(): void {
-    this.sent = this.host.clock.now();
+    this.sent = this.host.clock.passed();
     const packed = this.host.pack([...this.outbox.values()]);
     this.outbox.clear();
     for (const port of this.ports) port.postMessage(packed);

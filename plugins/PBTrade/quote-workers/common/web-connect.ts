@@ -91,7 +91,7 @@ export class WebConnect {
   connect(): void {
     const { clock, openSocket, settings } = this.host;
     this.drop();
-    this.started = clock.now();
+    this.started = clock.passed();
     this.reader = new BlockReader();
     this.setStatus(ConnectStatus.TCP_CONNECT_WAITING);
     this.attempt.add(
@@ -186,7 +186,7 @@ export class WebConnect {
   private accept(result: number): void {
     if (this.status !== ConnectStatus.HANDSHAKE_WATTING) return;
     if (result) return this.close(`握手被拒绝 ${result}`);
-    this.time = this.host.clock.now() - this.started;
+    this.time = this.host.clock.passed() - this.started;
     const { speedTracker } = this.options;
     if (!speedTracker) return this.ready();
     const { socket } = this;
