@@ -115,3 +115,32 @@ it('an ETF is made from its basket and taken apart again', async () => {
   await confirm();
   await until('the old ones', () => held(ETF) === fund && held(SHARE) === share);
 });
+
+it('a look at one tab leaves the filters of the others as they are', async () => {
+  const line = {
+    projectid: ACCOUNT,
+    market: '1',
+    bsflag: '0B',
+    qty: 100,
+    amount: 0,
+    price: 0,
+    pricemode: '1',
+    more: {},
+  };
+  practice.exchange.place(
+    [REIT, ETF].map((stkcode) => ({ ...line, stkcode })),
+    { uid: 100001, name: '周明远' },
+  );
+  const open = (tab: string) =>
+    page().getByRole('radiogroup', { name: '今日记录' }).getByText(tab, { exact: true }).click();
+  const codes = async () => {
+    const rows = await page().locator('.list-tab:visible [role=row]').allInnerTexts();
+    return new Set(rows.flatMap((text) => /\b5\d{5}\b/.exec(text) ?? []));
+  };
+  await open('指令');
+  await until('the instructions', async () => (await codes()).size > 1);
+  await open('指令预览');
+  await open('指令');
+  await page().locator('.list-toolbar').getByPlaceholder('代码/名称/拼音').fill(REIT);
+  await until('the filtered list', async () => (await codes()).size === 1);
+});

@@ -117,12 +117,18 @@ function sortOf({ columns }: ListDescription, sort: readonly SortEntry[]): Quest
   });
 }
 
-/** The one page of each name. Another user's lists are new ones. */
+/**
+ * The one page of each name. Another user's lists are new ones: who that is, is asked here alone, since every change of it
+ * ends all lists of the window.
+ */
 export class ListPages {
   private readonly pages = new Map<string, ListPage>();
   private owner: unknown;
 
-  get(name: string, owner: unknown, make: () => ListPage): ListPage {
+  constructor(private readonly user: () => unknown) {}
+
+  get(name: string, make: () => ListPage): ListPage {
+    const owner = this.user();
     if (owner !== this.owner) {
       for (const page of this.pages.values()) page.dispose();
       this.pages.clear();

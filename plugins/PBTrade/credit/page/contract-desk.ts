@@ -1,4 +1,3 @@
-import { User } from '@ob/renderer';
 import {
   contractType,
   type ListDescription,
@@ -68,11 +67,11 @@ const ofAccount = (repay: (account: CreditAccount) => Promise<void>) => async ()
   const { account } = contractDesk;
   if (!account) return void ShowMessageBox('提示', '没有可用的信用账户');
   await repay(account);
-  contractPage(User.PB_USERINFO.uid).reload();
+  contractPage().reload();
 };
 
 /** The list of what is chosen now. */
-export function contractPage(user: unknown): ListPage {
+export function contractPage(): ListPage {
   const { account, kind, stock } = contractDesk;
   const stkcode = stock?.stkcode ?? '';
   const load = async (): Promise<readonly TradeRow[]> => {
@@ -84,7 +83,7 @@ export function contractPage(user: unknown): ListPage {
     }));
   };
   const id = ['CreditContractQry', textOf(account?.projectid), kind, stkcode].join('-');
-  return pageOf(id, user, () => creditContracts(load));
+  return pageOf(id, () => creditContracts(load));
 }
 
 function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescription<SearchFilterKey> {
@@ -101,7 +100,7 @@ function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescript
     actions: [
       repayAction('reFund', '现金还款', ofAccount(repayCash)),
       repayAction('reStock', '现券还券', ofAccount(returnSecurities)),
-      extendAction(() => contractPage(User.PB_USERINFO.uid).reload()),
+      extendAction(() => contractPage().reload()),
     ],
     exportName: '信用合约',
   };

@@ -4,18 +4,12 @@ import { observer } from 'mobx-react-lite';
 import { contractDesk, contractKinds, contractPage } from './contract-desk';
 
 /** Contracts of one credit account at a time, and what it owes for them. */
-export const ContractPanel = observer(function ContractPanel({
-  toolbar,
-  user,
-}: {
-  toolbar: Element | null;
-  user: unknown;
-}) {
-  const page = contractPage(user);
+export const ContractPanel = observer(function ContractPanel({ toolbar }: { toolbar: Element | null }) {
+  const page = contractPage();
   const { accounts, account, kind, stock } = contractDesk;
   const choose = (change: Parameters<typeof contractDesk.choose>[0]) => {
     contractDesk.choose(change);
-    contractPage(user).reload();
+    contractPage().reload();
   };
   return (
     <ListPanel

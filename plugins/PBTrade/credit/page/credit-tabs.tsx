@@ -16,13 +16,13 @@ const usable = () =>
 export const hasCredit = () => usable().length > 0;
 
 /** Each where some account has such contracts. */
-const contractTabs = (user: unknown): ListTab[] => {
+const contractTabs = (): ListTab[] => {
   const asked = usable().filter((account) => creditCounterOf(account)).length;
   const pushed: ListTab = {
     ...{ id: 'InstrContractQry', label: '两融合约' },
     content: (toolbar) => (
       <ListPanel
-        page={pageOf('InstrContractQry', user, pushedContracts)}
+        page={pageOf('InstrContractQry', pushedContracts)}
         toolbar={toolbar}
         tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_CREDIT_CONTRACT_AND_CASH_PRIVATE} />}
       />
@@ -30,7 +30,7 @@ const contractTabs = (user: unknown): ListTab[] => {
   };
   const ofCounters: ListTab = {
     ...{ id: 'CreditContractQry', label: '柜台合约' },
-    content: (toolbar) => <ContractPanel toolbar={toolbar} user={user} />,
+    content: (toolbar) => <ContractPanel toolbar={toolbar} />,
   };
   return [...(usable().length > asked ? [pushed] : []), ...(asked ? [ofCounters] : [])];
 };
@@ -39,8 +39,8 @@ const contractTabs = (user: unknown): ListTab[] => {
  * What credit accounts have borrowed: as the firm pushes it, and where its counter has to be asked. The lists have many
  * tools, so they get a line of their own.
  */
-export function CreditTabs({ user }: { user: unknown }) {
-  const contracts = contractTabs(user);
+export function CreditTabs() {
+  const contracts = contractTabs();
   const [tab, setTab] = useState(contracts[0]?.id ?? '');
   return (
     <ListTabs
@@ -50,7 +50,7 @@ export function CreditTabs({ user }: { user: unknown }) {
         ...counterLists.map(({ id, label, pause, describe }) => ({
           ...{ id, label },
           content: (bar: Element | null) => {
-            const page = pageOf(id, user, describe);
+            const page = pageOf(id, describe);
             return (
               <ListPanel
                 page={page}

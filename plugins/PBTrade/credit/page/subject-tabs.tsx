@@ -13,7 +13,7 @@ import './subject-tabs.css';
 const kinds = Object.entries(subjectKinds) as [SubjectKind, (typeof subjectKinds)[SubjectKind]][];
 
 /** What credit accounts may buy and sell on credit, and what counts as their collateral. */
-export function SubjectTabs({ toolbar, user }: { toolbar: Element | null; user: unknown }) {
+export function SubjectTabs({ toolbar }: { toolbar: Element | null }) {
   const [tab, setTab] = useState<string>(kinds[0]![0]);
   return (
     <ListTabs
@@ -22,7 +22,7 @@ export function SubjectTabs({ toolbar, user }: { toolbar: Element | null; user: 
         ...{ id: kind, label },
         content: (bar) => (
           <ListPanel
-            page={pageOf(`${kind}Subject`, user, describeSubjects(kind))}
+            page={pageOf(`${kind}Subject`, describeSubjects(kind))}
             toolbar={bar}
             tools={<SyncSubjectData />}
           />

@@ -160,7 +160,7 @@ const tabs: readonly DayTab[] = [
   { id: 'FuturesMatchQry', label: '成交', describe: () => futuresMatches(matchesHost(matches)) },
   {
     ...{ id: 'FuturesHoldings', label: '持仓' },
-    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={futuresHoldingLists} />,
+    content: (toolbar) => <HoldingTabs toolbar={toolbar} lists={futuresHoldingLists} />,
   },
   messageTab('FuturesMsgQry'),
 ];

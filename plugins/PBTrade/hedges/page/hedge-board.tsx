@@ -143,14 +143,14 @@ export function HedgeQueryBoard() {
             </View>
           </HGROUP>
         )),
-        ...pairs.map((pair) => labelled(pair.id, () => <HedgePair key={String(user)} {...{ pair, user }} />)),
+        ...pairs.map((pair) => labelled(pair.id, () => <HedgePair key={String(user)} pair={pair} />)),
         labelled(MESSAGES, (toolbar) => <Messages place="HedgeMsgQry" toolbar={toolbar} />),
       ]}
     />
   );
 }
 
-function HedgePair({ pair: { id, spot, futures, isLinked }, user }: { pair: Pair; user: unknown }) {
+function HedgePair({ pair: { id, spot, futures, isLinked } }: { pair: Pair }) {
   const [[ofSpot, ofFutures]] = useState(() => [new GridSelected(), new GridSelected()] as const);
   const show = (row: TradeRow | undefined, isFutures: boolean) => {
     const uuid = hedgeOf(row);
@@ -164,10 +164,10 @@ function HedgePair({ pair: { id, spot, futures, isLinked }, user }: { pair: Pair
   return (
     <HGROUP id={`hedgePage:${id}`}>
       <View>
-        <HedgeSide title="现货" side={spot} user={user} ticks={ofSpot} onFocus={(row) => show(row, true)} />
+        <HedgeSide title="现货" side={spot} ticks={ofSpot} onFocus={(row) => show(row, true)} />
       </View>
       <View>
-        <HedgeSide title="期货" side={futures} user={user} ticks={ofFutures} onFocus={(row) => show(row, false)} />
+        <HedgeSide title="期货" side={futures} ticks={ofFutures} onFocus={(row) => show(row, false)} />
       </View>
     </HGROUP>
   );
@@ -183,12 +183,11 @@ function hedgeOf(row: TradeRow | undefined): string {
 interface HedgeSideProps {
   title: string;
   side: Side;
-  user: unknown;
   ticks: GridSelected;
   onFocus(row: TradeRow | undefined): void;
 }
 
-function HedgeSide({ title, side, user, ticks, onFocus }: HedgeSideProps) {
+function HedgeSide({ title, side, ticks, onFocus }: HedgeSideProps) {
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [scheme, setScheme] = useState('');
   useEffect(() => void side.refresh?.(), [side]);
@@ -200,7 +199,7 @@ function HedgeSide({ title, side, user, ticks, onFocus }: HedgeSideProps) {
         <div ref={setToolbar} className="list-toolbar" />
       </header>
       <ListPanel
-        page={pageOf(side.id, user, () => side.describe())}
+        page={pageOf(side.id, () => side.describe())}
         {...{ toolbar, ticks }}
         tools={
           <>

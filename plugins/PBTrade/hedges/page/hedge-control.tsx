@@ -1,4 +1,4 @@
-import { AppDispatcher, DB, User, useActions } from '@ob/renderer';
+import { AppDispatcher, DB, useActions } from '@ob/renderer';
 import {
   ActionTypes,
   PBDicts as F,
@@ -31,7 +31,6 @@ export interface HedgeControlPanelProps {
 /** Beside the hedge order form: the basis of its contract, the hedges that wait for theirs, and all of the day. */
 export function HedgeControlPanel({ contract, onManager }: HedgeControlPanelProps) {
   const [tab, setTab] = useState<string>(CHART);
-  const user = User.PB_USERINFO.uid;
   const open = (id: string) => {
     setTab(id);
     onManager?.(id === MANAGER);
@@ -56,11 +55,11 @@ export function HedgeControlPanel({ contract, onManager }: HedgeControlPanelProp
         { id: CHART, label: LangUtil.Lang(CHART), content: () => <BasisChart contract={contract} /> },
         {
           ...{ id: MONITOR, label: LangUtil.Lang(MONITOR) },
-          content: (toolbar) => <HedgeList page={basisMonitorPage(user)} toolbar={toolbar} />,
+          content: (toolbar) => <HedgeList page={basisMonitorPage()} toolbar={toolbar} />,
         },
         {
           ...{ id: MANAGER, label: LangUtil.Lang(MANAGER) },
-          content: (toolbar) => <HedgeManager page={hedgeManagerPage(user)} toolbar={toolbar} />,
+          content: (toolbar) => <HedgeManager page={hedgeManagerPage()} toolbar={toolbar} />,
         },
       ]}
     />

@@ -158,12 +158,12 @@ function isBeforeOpenTime(): boolean {
   return begins.length > 0 && Number(formatDate('hhmmss', new Date())) < Math.min(...begins);
 }
 
-export const basisMonitorPage = (user: unknown): ListPage =>
-  pageOf('HedgeBasisMonitor', user, () =>
+export const basisMonitorPage = (): ListPage =>
+  pageOf('HedgeBasisMonitor', () =>
     basisMonitorList({ source: liveSource(hedges), actions: monitorActions, open: openHedgeDetail }),
   );
 
-export const hedgeManagerPage = (user: unknown): ListPage =>
-  pageOf('HedgeManager', user, () =>
+export const hedgeManagerPage = (): ListPage =>
+  pageOf('HedgeManager', () =>
     hedgeManagerList({ source: liveSource(hedges), actions: managerActions, open: openHedgeDetail }),
   );

@@ -1,4 +1,3 @@
-import { User } from '@ob/renderer';
 import { type ListAction, liveSource, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, Popup, TextHighlighter } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -24,7 +23,7 @@ const found = { color: 'var(--tm-yellow02)' };
 
 /** The user's messages. Each place that shows them has its own choice of them. */
 export function Messages({ place, toolbar }: { place: string; toolbar?: Element | null }) {
-  const page = listPages.get(place, User.PB_USERINFO.uid, () => {
+  const page = listPages.get(place, () => {
     const catalog = createCatalog({ tabIndex: place });
     const list = {
       ...messageList({ ...rowHost, place, source, actions: [readAll] }),

@@ -23,12 +23,11 @@ const hostFor = (funcid: number): OptionLimitsHost => ({
 
 interface PanelProps {
   toolbar: Element | null;
-  user: unknown;
 }
 
 /** How many contracts accounts may have. */
-export function StockOptionLimitHoldPanel({ toolbar, user }: PanelProps) {
-  const page = pageOf('LimitHold', user, () => limitHoldings(hostFor(PB_LBM.STOCKOPTION_LIMITHOLD)));
+export function StockOptionLimitHoldPanel({ toolbar }: PanelProps) {
+  const page = pageOf('LimitHold', () => limitHoldings(hostFor(PB_LBM.STOCKOPTION_LIMITHOLD)));
   const refresh = () => {
     syncAccounts({ tradeType: 'stockOption', datafilter: SYNC_ACCT_DATAFILTER.FILTER_QQ_LIMITHOLD });
     page.reload();
@@ -42,7 +41,7 @@ const lists: readonly { id: string; label: string; describe(): ListDescription<S
 ];
 
 /** What accounts may spend on options, and how near their margin is to what they have. */
-export function StockOptionQuotaRisk({ toolbar, user }: PanelProps) {
+export function StockOptionQuotaRisk({ toolbar }: PanelProps) {
   const [tab, setTab] = useState('qouta');
   return (
     <ListTabs
@@ -50,7 +49,7 @@ export function StockOptionQuotaRisk({ toolbar, user }: PanelProps) {
       tabs={lists.map(({ id, label, describe }) => ({
         ...{ id, label },
         content: (bar) => {
-          const page = pageOf(id, user, describe);
+          const page = pageOf(id, describe);
           return <ListPanel page={page} toolbar={bar} tools={<RefreshBtn onClick={() => page.reload()} />} />;
         },
       }))}

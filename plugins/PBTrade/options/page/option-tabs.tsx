@@ -82,15 +82,15 @@ const lists: readonly DayTab[] = [
   },
   {
     ...{ id: '4', label: '期权持仓' },
-    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user, lists: holdings }} />,
+    content: (toolbar) => <HoldingTabs toolbar={toolbar} lists={holdings} />,
   },
   {
     ...{ id: '5', label: '持仓限仓' },
-    content: (toolbar, user) => <StockOptionLimitHoldPanel key={String(user)} {...{ toolbar, user }} />,
+    content: (toolbar) => <StockOptionLimitHoldPanel toolbar={toolbar} />,
   },
   {
     ...{ id: '6', label: '额度及风险度' },
-    content: (toolbar, user) => <StockOptionQuotaRisk key={String(user)} {...{ toolbar, user }} />,
+    content: (toolbar) => <StockOptionQuotaRisk toolbar={toolbar} />,
   },
   messageTab('7'),
 ];

@@ -18,7 +18,7 @@ import {
 import { ListPanel } from '@ob/ui';
 import { observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
@@ -26,9 +26,10 @@ import { etfFunds, lofFunds } from '../../query-panels/common/fund-info';
 import { narrowed } from '../../query-panels/common/narrowed';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
+import { createCatalog } from '../../query-panels/page/filter-host';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
-import { pageOf } from '../../query-panels/page/list-host';
+import { newList, pageOf } from '../../query-panels/page/list-host';
 import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
 import { hasBasket } from '../common/fund-issue';
 import { columnsForShowType, previewCellClass, previewRows } from '../common/fund-preview';
@@ -54,7 +55,7 @@ const infos = [
   const list = () => describe({ source: queriedSource(keyed, systemClock), dict: nameIn });
   return {
     ...{ id, label },
-    content: (toolbar, user) => <ListPanel page={pageOf(id, user, list)} toolbar={toolbar} />,
+    content: (toolbar) => <ListPanel page={pageOf(id, list)} toolbar={toolbar} />,
   };
 });
 
@@ -81,7 +82,7 @@ const dayTabs: readonly DayTab[] = [
   },
   {
     ...{ id: 'InstrHoldQry', label: '持仓' },
-    content: (toolbar, user) => <HoldingTabs key={String(user)} {...{ toolbar, user }} lists={holdings} />,
+    content: (toolbar) => <HoldingTabs toolbar={toolbar} lists={holdings} />,
   },
   ...infos,
   monitorTab,
@@ -100,7 +101,9 @@ export function FundLists({ order, isShown }: { order: OrderModel | undefined; i
 const FundPreview = observer(function FundPreview({ order, toolbar }: { order: OrderModel; toolbar: Element | null }) {
   const kind = hasBasket(order) ? 'etf' : 'fundInstr';
   const id = `InstrPreview_${order.business.type}_${kind}`;
-  const page = pageOf(id, order, () => preview(order, kind));
+  // it goes with its form
+  const page = useMemo(() => newList(preview(order, kind), createCatalog({ tabIndex: id })), [order, kind, id]);
+  useEffect(() => () => page.dispose(), [page]);
   return <ListPanel key={id} {...{ page, toolbar }} />;
 });
 

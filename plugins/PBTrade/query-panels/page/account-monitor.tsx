@@ -38,12 +38,11 @@ const describe = () => accountMonitor(queriedSource(ask, systemClock));
 /** How far the tasks of each account have come today. */
 export const monitorTab: DayTab = {
   ...{ id: 'AccountMonitor', label: '账户交易监控' },
-  content: (toolbar, user) => <AccountMonitor {...{ toolbar, user }} />,
+  content: (toolbar) => <AccountMonitor toolbar={toolbar} />,
 };
 
-const AccountMonitor = observer(function AccountMonitor(props: { toolbar: Element | null; user: unknown }) {
-  const { toolbar, user } = props;
-  const page = pageOf('AccountMonitor', user, describe);
+const AccountMonitor = observer(function AccountMonitor({ toolbar }: { toolbar: Element | null }) {
+  const page = pageOf('AccountMonitor', describe);
   const tools = (
     <>
       {told.get() && <span className="hint">截至 {told.get()}</span>}

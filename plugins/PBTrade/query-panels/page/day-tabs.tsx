@@ -1,7 +1,7 @@
 import { useActions } from '@ob/renderer';
 import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
 import type { SearchFilterKey } from '../common/filters';
 import { pageOf } from './list-host';
@@ -21,7 +21,7 @@ export interface DayTab {
   /** Open when the page is. Without one that is the first list. */
   readonly isOpen?: boolean;
   /** Instead of a list. */
-  content?(toolbar: Element | null, user: unknown): ReactNode;
+  content?(toolbar: Element | null): ReactNode;
 }
 
 /** Milliseconds in which the tab that the user has just opened stays, whatever his last order would show him. */
@@ -55,6 +55,7 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   });
   return (
     <ListTabs
+      key={String(user)}
       label="今日记录"
       value={tab}
       onChange={(id) => {
@@ -65,9 +66,9 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
         ...{ id, label },
         content: (toolbar: Element | null) =>
           describe ? (
-            <TodayList key={String(user)} {...{ page: pageOf(page, user, describe), toolbar, related, isSource }} />
+            <TodayList {...{ page: pageOf(page, describe), toolbar, related, isSource }} />
           ) : (
-            content?.(toolbar, user)
+            content?.(toolbar)
           ),
       }))}
     />
@@ -82,7 +83,7 @@ interface TodayListProps {
 }
 
 function TodayList({ page, toolbar, related, isSource }: TodayListProps) {
-  const [search] = useState(() => (isSource ? undefined : related.narrowed(page.search)));
+  const search = useMemo(() => (isSource ? undefined : related.narrowed(page.search)), [isSource, related, page]);
   const tools = (
     <>
       {search && <RelatedBox search={search} />}

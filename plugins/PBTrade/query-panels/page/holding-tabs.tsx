@@ -7,20 +7,19 @@ import { SyncButton } from './sync-button';
 
 export interface HoldingTabsProps {
   toolbar: Element | null;
-  user: unknown;
   /** Without: as a whole, by scheme, and what was sold short. */
   lists?: readonly HoldingList[];
 }
 
 /** Holdings, each of their lists behind a tab. */
-export function HoldingTabs({ toolbar, user, lists = holdingLists }: HoldingTabsProps) {
+export function HoldingTabs({ toolbar, lists = holdingLists }: HoldingTabsProps) {
   const [tab, setTab] = useState(lists[0]!.id);
   return (
     <ListTabs
       {...{ label: '持仓', toolbar, value: tab, onChange: setTab }}
       tabs={lists.map((list) => ({
         ...{ id: list.id, label: list.label },
-        content: (bar) => <HoldingPanel {...{ list, user }} toolbar={bar} />,
+        content: (bar) => <HoldingPanel list={list} toolbar={bar} />,
       }))}
     />
   );
@@ -28,16 +27,15 @@ export function HoldingTabs({ toolbar, user, lists = holdingLists }: HoldingTabs
 
 interface HoldingPanelProps {
   list: HoldingList;
-  user: unknown;
   toolbar: Element | null;
 }
 
-function HoldingPanel({ list, user, toolbar }: HoldingPanelProps) {
+function HoldingPanel({ list, toolbar }: HoldingPanelProps) {
   useEffect(() => void list.refresh(), [list]);
   const warning = list.warning?.();
   return (
     <ListPanel
-      page={pageOf(list.id, user, () => list.describe())}
+      page={pageOf(list.id, () => list.describe())}
       toolbar={toolbar}
       tools={
         <>

@@ -27,7 +27,7 @@ import { createCatalog } from './filter-host';
 // What the lists of the trading window stand on.
 
 /** Every list of the window, by its name. */
-export const listPages = new ListPages();
+export const listPages = new ListPages(() => User.PB_USERINFO.uid);
 
 /** As fast as the user wants the window to be. */
 export const newList = (list: ListDescription, catalog: FilterCatalog): ListPage =>
@@ -86,7 +86,7 @@ export function matchesHost(source: TodayListHost['source']): TodayMatchesHost {
   };
 }
 
-/** A list of the window with what its user has chosen there. Another user's are new ones. */
-export function pageOf(id: string, user: unknown, describe: () => ListDescription<SearchFilterKey>): ListPage {
-  return listPages.get(id, user, () => newList(describe(), createCatalog({ tabIndex: id })));
+/** A list of the window with what its user has chosen there. One that belongs to something else is no list of the window. */
+export function pageOf(id: string, describe: () => ListDescription<SearchFilterKey>): ListPage {
+  return listPages.get(id, () => newList(describe(), createCatalog({ tabIndex: id })));
 }

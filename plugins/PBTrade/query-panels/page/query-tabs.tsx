@@ -55,15 +55,15 @@ const tabs: readonly DayTab[] = [
   { id: 'InstrMatchQry', label: '成交', describe: dayLists.matches },
   {
     ...{ id: 'InstrHoldQry', label: '持仓' },
-    content: (toolbar, user) => <HoldingTabs key={String(user)} toolbar={toolbar} user={user} />,
+    content: (toolbar) => <HoldingTabs toolbar={toolbar} />,
   },
   {
     ...{ id: CONTRACTS, label: '信用合约' },
-    content: (_toolbar, user) => <CreditTabs key={String(user)} user={user} />,
+    content: () => <CreditTabs />,
   },
   {
     ...{ id: SUBJECTS, label: '信用标的' },
-    content: (toolbar, user) => <SubjectTabs key={String(user)} toolbar={toolbar} user={user} />,
+    content: (toolbar) => <SubjectTabs toolbar={toolbar} />,
   },
   messageTab('MsgQry'),
 ];

@@ -50,7 +50,7 @@ const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown:
   const [chosen, setChosen] = useState<TradeRow>();
   const name = `instr.manage.${hand}`;
   const describe = () => withDetails(othersInstructions(listHost(instructions, actionsFor()), handOf, hand));
-  const page = listPages.get(name, user, () => newList(describe(), createCatalog({ tabIndex: name })));
+  const page = listPages.get(name, () => newList(describe(), createCatalog({ tabIndex: name })));
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
   return (
