@@ -3,6 +3,13 @@ import { nodeAliases } from './scripts/packages.mjs';
 
 const ignored = ['node_modules/**', 'dist/**'];
 
+const unit = {
+  environment: 'node',
+  // what hangs fails all the same; what is only slow on a busy machine doesn't
+  testTimeout: 20_000,
+  hookTimeout: 60_000,
+};
+
 export default defineConfig({
   resolve: { alias: nodeAliases },
   test: {
@@ -11,14 +18,14 @@ export default defineConfig({
     projects: [
       {
         extends: true,
+        // they touch nothing outside themselves, so that many files can share a worker and what it has loaded
+        test: { ...unit, name: 'common', include: ['**/common/**/*.test.ts'], exclude: ignored, isolate: false },
+      },
+      {
+        extends: true,
         test: {
-          name: 'unit',
-          include: ['**/*.test.ts'],
-          exclude: [...ignored, 'tests/e2e/**'],
-          environment: 'node',
-          // what hangs fails all the same; what is only slow on a busy machine doesn't
-          testTimeout: 20_000,
-          hookTimeout: 60_000,
+          ...{ ...unit, name: 'unit', include: ['**/*.test.ts'] },
+          exclude: [...ignored, '**/common/**', 'tests/e2e/**'],
         },
       },
       {

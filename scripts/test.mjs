@@ -1,5 +1,5 @@
 // npm test: checks, then all tests. `npm test -- PATTERN` runs the test files whose path holds the pattern.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { root, setup } from './setup.mjs';
@@ -12,44 +12,66 @@ const patterns = process.argv.slice(2);
 const checked = patterns.length ? { passed: 0, failed: 0 } : await check();
 await build();
 
+// Who names files wants to know soon: one run, one try. Otherwise the end-to-end tests, which mostly wait, begin at once.
+const runs = patterns.length
+  ? [await run('tests', ['--retry=0', ...patterns])]
+  : await Promise.all([run('e2e', ['--project=e2e']), run('unit', ['--project=common', '--project=unit'], true)]);
+
 // Real browsers and real time on a machine that others use too: a file that failed is run once more, alone and from its
 // beginning. What passes only then is no failure, but somebody should look at it. Where much fails it is no accident.
 const MOST_AGAIN = 6;
-let isRunnerBroken = false;
-let files = run('tests.json', patterns);
-const broken = files.filter(hasFailed).map(({ name }) => relative(root, name));
-if (broken.length && broken.length <= MOST_AGAIN) {
+let files = runs.flatMap((each) => each.files);
+let outside = runs.flatMap((each) => each.outside);
+const broken = files.filter(hasFailed).map(({ path }) => path);
+if (!patterns.length && broken.length && broken.length <= MOST_AGAIN) {
   console.log(`once more: ${broken.join(' ')}`);
-  const again = new Map(run('tests-again.json', ['--no-file-parallelism', ...broken]).map((file) => [file.name, file]));
-  files = files.map((file) => again.get(file.name) ?? file);
-  for (const { name, status } of again.values())
-    if (status === 'passed') console.log(`passed at the second try: ${relative(root, name)}`);
+  const second = await run('again', ['--no-file-parallelism', ...broken]);
+  const again = new Map(second.files.map((file) => [file.path, file]));
+  files = files.map((file) => again.get(file.path) ?? file);
+  for (const { path, state } of again.values())
+    if (state === 'passed') console.log(`passed at the second try: ${path}`);
+  // what the first try of these files left behind is judged by their second one
+  const isJudgedAnew = ({ path }) => path && again.has(relative(root, path));
+  outside = [...outside.filter((error) => !isJudgedAnew(error)), ...second.outside];
 }
 
-const tests = files.flatMap(({ assertionResults }) => assertionResults);
-for (const { status, fullName, failureMessages } of tests)
-  if (status === 'passed' && failureMessages.length) console.log(`passed at the second try: ${fullName}`);
-const count = (wanted) => tests.filter(({ status }) => status === wanted).length;
+const tests = files.flatMap((file) => file.tests);
+for (const { name, isSecondTry } of tests) if (isSecondTry) console.log(`passed at the second try: ${name}`);
+for (const { text, path } of outside) console.log(`outside any test${path ? `, in ${path}` : ''}: ${text}`);
+const count = (wanted) => tests.filter(({ state }) => state === wanted).length;
 // files that could not even begin have no tests
-const unbegun = files.filter((file) => hasFailed(file) && !file.assertionResults.some(hasFailed)).length;
-const failed = checked.failed + count('failed') + unbegun + Number(isRunnerBroken);
+const unbegun = files.filter((file) => hasFailed(file) && !file.tests.some(hasFailed)).length;
+const failed = checked.failed + count('failed') + unbegun + outside.length;
 console.log(`${checked.passed + count('passed')} passed, ${failed} failed`);
 process.exit(failed ? 1 : 0);
 
-function hasFailed({ status }) {
-  return status === 'failed';
+function hasFailed({ state }) {
+  return state === 'failed';
 }
 
-/** What became of each test file. */
-function run(name, args) {
-  const report = join(root, '.run', name);
+/** What became of each test file. Of several runs at once only one may write as it goes, the others when they end. */
+async function run(name, args, isQuiet = false) {
+  const report = join(root, '.run', `${name}.json`);
   mkdirSync(join(root, '.run'), { recursive: true });
   rmSync(report, { force: true });
-  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
-  const command = ['run', ...reporters, ...args];
-  const { status } = spawnSync('node_modules/.bin/vitest', command, { cwd: root, stdio: 'inherit' });
-  const found = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : [];
-  // no test failed and yet it complains: then the runner itself broke, and that is a failure, whatever it printed
-  if (status !== 0 && !found.some(hasFailed)) isRunnerBroken = true;
-  return found;
+  const command = ['run', '--reporter=default', '--reporter=./scripts/test-report.mjs', ...args];
+  const child = spawn('node_modules/.bin/vitest', command, {
+    cwd: root,
+    env: { ...process.env, TEST_REPORT: report },
+    stdio: isQuiet ? ['ignore', 'pipe', 'pipe'] : 'inherit',
+  });
+  const output = [];
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', (data) => output.push(data));
+  const status = await new Promise((resolve) => {
+    child.on('error', () => resolve(1));
+    child.on('close', resolve);
+  });
+  process.stdout.write(Buffer.concat(output));
+  const { files, outside } = existsSync(report)
+    ? JSON.parse(readFileSync(report, 'utf8'))
+    : { files: [], outside: [{ text: `the run "${name}" ended without a report` }] };
+  // nothing failed and yet it complains: then the runner itself broke, and that is a failure, whatever it printed
+  if (status !== 0 && !outside.length && !files.some(hasFailed))
+    outside.push({ text: `the run "${name}" ended with ${status}` });
+  return { files, outside };
 }
