@@ -76,6 +76,13 @@ export function futuresTable(securities: readonly Security[]): Dataset {
 
 export const isBond = ({ stktype, code }: Security) => isBondStkType(stktype, code);
 
+const isQuotedClean = ({ stktype }: Security) => stktype !== 'C';
+const interestOf = ({ code }: Security) => (Number(code.slice(-3)) / 400).toFixed(4);
+
+/** What is paid for a bond beside its price. */
+export const interestBeside = (security: Security): number =>
+  isBond(security) && isQuotedClean(security) ? Number(interestOf(security)) : 0;
+
 const bonds: Columns = {
   market: ({ market }) => market,
   stkcode: ({ code }) => code,
@@ -83,8 +90,8 @@ const bonds: Columns = {
   stkid: ({ market, code }) => buildStkid(market, code),
   stktype: ({ stktype }) => stktype,
   bondtype: ({ stktype }) => stktype,
-  netpriceflag: ({ stktype }) => (stktype === 'C' ? '1' : '0'),
-  nextbondintr: ({ code }) => (Number(code.slice(-3)) / 400).toFixed(4),
+  netpriceflag: (security) => (isQuotedClean(security) ? '0' : '1'),
+  nextbondintr: interestOf,
   yearrate: ({ code }) => (2 + (Number(code.slice(-2)) % 20) / 10).toFixed(2),
   basicrate: () => '2.00',
   payinteval: () => '12',

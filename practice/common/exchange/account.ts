@@ -11,6 +11,7 @@ import {
   stkType_const,
 } from '../../../base/core/common/vocabulary/codes';
 import { cardOf } from '../base-info/accounts';
+import { interestBeside, isBond } from '../base-info/securities';
 import type { Prices } from '../prices';
 import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
@@ -33,6 +34,8 @@ export class Account {
   private cash: number;
   private fee = 0;
   private profit = 0;
+  /** Borrowed money that isn't paid back. */
+  loan = 0;
   private reserved = 0;
   private ordered = 0;
 
@@ -131,7 +134,8 @@ export class Account {
     if (!deal.opens) return 0;
     const value = worth(deal, security, qty, price);
     const paid = isWritten(deal, security) ? marginOf(deal, security, qty) : mul(value, security.margin);
-    return money(mul(add(paid, mul(value, FEE)), yuanRate(security, true)));
+    const beside = add(interestFor(deal, security, qty), mul(value, feeOf(security)));
+    return money(mul(add(paid, beside), yuanRate(security, true)));
   }
 
   /** What is bought for an amount: a fund's fee is in it. */
@@ -164,7 +168,8 @@ export class Account {
   settle(deal: Deal, security: Security, qty: number, price: number, part: Part = {}): { amount: number; fee: number } {
     const amount = worth(deal, security, qty, price);
     const duty = !deal.opens && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
-    const fee = money(mul(amount, add(FEE, duty)));
+    const fee = money(mul(amount, add(feeOf(security), duty)));
+    const interest = interestFor(deal, security, qty);
     this.fee = money(add(this.fee, fee));
     if (deal.kind === 'repo' || deal.kind === 'lent') {
       this.cash = money(deal.opens ? sub(this.cash, amount, fee) : sub(add(this.cash, amount), fee));
@@ -176,14 +181,14 @@ export class Account {
     const margin = isWritten(deal, security) ? marginOf(deal, security, qty) : undefined;
     if (deal.opens) {
       const paid = margin === undefined ? mul(amount, security.margin) : sub(margin, amount);
-      this.cash = money(sub(this.cash, mul(add(paid, fee), rate)));
+      this.cash = money(sub(this.cash, mul(add(paid, fee, interest), rate)));
     } else {
       const gain = mul(isLong(deal.direction) ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
       const profit = money(mul(gain, security.multiplier));
       const paid = mul(holding.costprice, qty, security.multiplier, security.margin);
       const back = margin === undefined ? add(paid, profit) : sub(margin, amount);
       this.profit = money(add(this.profit, profit));
-      this.cash = money(add(this.cash, mul(sub(back, fee), rate)));
+      this.cash = money(add(this.cash, mul(sub(add(back, interest), fee), rate)));
     }
     for (const changed of this.holdingsOf(security, deal.direction, part)) {
       bookInto(changed, deal, security, { qty, price, amount });
@@ -193,12 +198,15 @@ export class Account {
     return { amount, fee };
   }
 
+  /** Money from who lends it. Less than nothing pays it back. */
+  borrow(amount: number): void {
+    this.cash = money(add(this.cash, amount));
+    this.loan = money(add(this.loan, amount));
+  }
+
   /** Money that pays off a loan, or securities that go back to who lent them. */
   giveBack(qty: number, security?: Security): void {
-    if (!security) {
-      this.cash = money(sub(this.cash, qty));
-      return;
-    }
+    if (!security) return this.borrow(-qty);
     const holding = this.holding(security, ftPositionType.Long);
     holding.stkholdqty = sub(holding.stkholdqty, qty);
     holding.sellable = sub(holding.sellable, qty);
@@ -283,7 +291,7 @@ export class Account {
       ...{ netasset, fullasset: netasset, stkasset, dyna_market_value: stkasset, long_mktvalue: stkasset },
       ...{ ext_fund_balance: this.cash, ext_currentbal: this.cash, ext_fetch_balance: forInstructions },
       ...{ ext_frozen_balance: money(add(this.reserved, this.ordered)) },
-      ...(busiflag === '3' && creditFields(forInstructions)),
+      ...(busiflag === '3' && creditFields(forInstructions, this.loan)),
       ...(busiflag === '5' && { credit_enable_margin: forInstructions }),
     };
   }
@@ -331,10 +339,11 @@ function shareFields(holding: HoldingRow): TradeRow {
 }
 
 /** A margin account may owe as much as it has. */
-function creditFields(available: number): TradeRow {
-  const quota = { fin_enable_quota: available, slo_enable_quota: available, ext_total_max_quota: available };
+function creditFields(available: number, loan: number): TradeRow {
+  const margin = money(Math.max(0, sub(available, loan)));
+  const quota = { fin_enable_quota: margin, slo_enable_quota: margin, ext_total_max_quota: available };
   const balances = { assure_enbuy_balance: available, fin_enbuy_balance: available, fin_enrepaid_balance: available };
-  return { credit_enable_margin: available, ...balances, ...quota };
+  return { credit_enable_margin: margin, ...balances, ...quota };
 }
 
 /** The margin of an option, and what is added to it. */
@@ -353,6 +362,13 @@ function marginOf({ direction }: Pick<Deal, 'direction'>, security: Security, qt
 function worth({ kind }: Deal, { multiplier }: Security, qty: number, price: number): number {
   return money(kind === 'repo' ? mul(qty, REPO_FACE) : mul(price, qty, multiplier));
 }
+
+/** Bonds cost none. */
+const feeOf = (security: Security) => (isBond(security) ? 0 : FEE);
+
+/** Goes with a bond to whoever buys it. */
+const interestFor = ({ kind }: Deal, security: Security, qty: number) =>
+  kind === 'trade' ? money(mul(interestBeside(security), qty)) : 0;
 
 export function money(amount: number): number {
   return round(amount, 2);

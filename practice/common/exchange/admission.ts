@@ -84,7 +84,8 @@ export class Admission {
     const unit = deal.kind === 'fund' ? 1 : security.unit;
     const qty = line.qty || Math.floor(div(account.valueFor(deal, line.amount), price, unit)) * unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
-    const wish = { bsflag, qty, price, available: account.available, compact_id_str: more['compact_id_str'] };
+    const { available, loan } = account;
+    const wish = { bsflag, qty, price, available, loan, compact_id_str: more['compact_id_str'] };
     const barred = credit.refusal(project, security, wish);
     if (barred) return refuse(barred);
     const isWhole = deal.kind === 'repo' || (deal.kind === 'trade' && deal.opens);

@@ -59,6 +59,7 @@ export class Books {
         account.hold(securities.get(market, code)!, qty, scheme);
       }
       this.credit.seed(account.project, securities, this.moment().date);
+      account.loan = this.credit.owed(account.project.projectid);
       // some of what was borrowed can go back
       for (const { market, stkcode, unrepaid_contract_qty } of this.credit.open(
         account.project.projectid,

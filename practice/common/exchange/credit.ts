@@ -51,8 +51,9 @@ interface Wish {
   bsflag: string;
   qty: number;
   price: number;
-  /** Money that isn't spent, and can be a margin. */
+  /** Money that isn't spent, and can be a margin. What is owed already takes some of it. */
   available: number;
+  loan: number;
   /** The contracts that it gives back, as the terminal names them. */
   compact_id_str?: unknown;
 }
@@ -109,17 +110,21 @@ export class CreditBook {
 
   /** Why an account may not order a security in this way, or ''. */
   refusal({ busiflag, projectid }: Project, security: Security, wish: Wish): string {
-    const { bsflag, qty, price, available } = wish;
+    const { bsflag, qty, price } = wish;
+    const margin = sub(wish.available, wish.loan);
     const isCredit = busiflag === accountBusiFlag.credit;
     if (!isCredit) return onCredit.includes(bsflag) ? '请选择信用交易账户' : '';
     if (bsflag === f.ZQMR && !isCollateral(security)) return '该证券不属于担保证券范围';
-    if (bsflag === f.RZMR && !isFinanced(security)) return '该证券不属于融资标的证券范围';
+    if (bsflag === f.RZMR) {
+      if (!isFinanced(security)) return '该证券不属于融资标的证券范围';
+      return mul(qty, price) > margin ? '可用保证金不足' : '';
+    }
     if (borrowing.includes(bsflag)) {
       const kept = bsflag === f.ZXRQMC ? this.reserved.get(keptKey(projectid, security)) : undefined;
       if (bsflag === f.ZXRQMC && !kept) return '请输入有效专项证券代码';
       if (!kept && !isLent(security)) return '该证券不属于融券标的证券范围';
       if (qty > (kept?.enable_qty ?? lendableOf(security))) return '可融券数量不足';
-      return mul(qty, price, MARGIN) > available ? '可用保证金不足' : '';
+      return mul(qty, price, MARGIN) > margin ? '可用保证金不足' : '';
     }
     const isReturn = returning.includes(bsflag);
     if (!isReturn && bsflag !== f.MQHK) return '';

@@ -10,6 +10,7 @@ import {
   order_exec_status_const,
   order_status_const as orderStatus,
 } from '../../../base/core/common/vocabulary/codes';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { isListedFund, offerOf } from '../funds';
 import type { Security } from '../securities';
 import type { Books, ExchangeHost } from './books';
@@ -95,6 +96,7 @@ export class Floor {
     const account = this.books.account(order);
     const instr = this.books.instrs.get(order.instrkid as string)!;
     const { amount, fee } = account.settle(deal, security, qty, price, order);
+    const isOnLoan = order.bsflag === bsFlagConst.RZMR || order.bsflag === bsFlagConst.MQHK;
     this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
     for (const { topic, row } of this.books.credit.matched(
       order,
@@ -107,6 +109,9 @@ export class Floor {
         topic === 'credit.contract' ? this.books.valued(row as Contract) : row,
       );
     }
+
+    // who lends the money pays for what is bought with it, and gets what is sold for it
+    if (isOnLoan) account.borrow(sub(this.books.credit.owed(order.projectid), account.loan));
 
     order.matchqty = add(order.matchqty, qty);
     order.matchamt = add(order.matchamt, amount);

@@ -3,8 +3,6 @@ import {
   type Clock,
   type Disposable,
   div,
-  isFtMarket,
-  isHKMarket,
   isInstrFinalState,
   type LbmAnswer,
   mul,
@@ -133,7 +131,7 @@ export class ConfirmLine {
     const isSale = given['opType'] === opTypeConst.Sale;
     // at any price it is as much for each share as the form reckoned
     const reckoned = () => round(mul(div(numberOf(given['money']), numberOf(given['qty'])), qty), 2);
-    const priced = () => orderMoney(host.cache, { ...given, price, qty }, { isSale, rate: this.rateOf(given, isSale) });
+    const priced = () => orderMoney(host.cache, { ...given, price, qty }, { isSale });
     const money = !price && !this.hasOwnPrice ? reckoned() : priced();
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
     const row = { ...given, ...wanted, price, qty, money };
@@ -144,16 +142,6 @@ export class ConfirmLine {
   get isEmpty(): boolean {
     if (this.host.isOptional) return !Number(this.typed.qty ?? this.given['qty'] ?? 0);
     return this.host.terms !== undefined && this.typed.qty === undefined && !numberOf(this.given['qty']);
-  }
-
-  /** Hong Kong's prices are in dollars, and a lot of futures has many units. */
-  private rateOf({ market, stkcode }: TradeRow, isSale: boolean): number {
-    if (isFtMarket(textOf(market))) {
-      return this.host.cache.futures(textOf(market), textOf(stkcode))?.convertunit || 1;
-    }
-    if (!isHKMarket(textOf(market))) return 1;
-    const { buy, sale } = this.host.cache.getHKExchangeRate(textOf(market));
-    return isSale ? buy : sale;
   }
 
   /** Prices that the market makes can't be typed over. */

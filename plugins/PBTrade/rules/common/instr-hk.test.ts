@@ -25,11 +25,21 @@ test('what can be ordered is paid in yuan, with the money of two days later', ()
   expect(available({})).toBe('可买1000');
   expect(available({ numType: '2' })).toBe('可买9515');
   expect(available({ opType: 'Sale' })).toBe('可卖250');
-  expect(available({ opType: 'Sale', numType: '2' })).toBe('可卖2503');
+  // 250 at 10.01 dollars, which bring 0.9 yuan each
+  expect(available({ opType: 'Sale', numType: '2' })).toBe('可卖2253');
   const funds = [{ asset: account }, { asset: account }];
   expect(hk.calcNumMoneyAvail(order({ funds }))).toEqual({ numAvail: -1, placeholder: '' });
   const money = (over: OrderInput) => hk.calcOrderData(order(over))[0]!.money;
   expect([money({}), money({ opType: 'Sale' })]).toEqual([951.43, 900.9]);
+});
+
+test.each([
+  ['an amount', '2', 901],
+  ['a share of the net assets', '3', 1],
+])('%s is sold for in yuan', (_what, numType, num) => {
+  const rich = new TestAccount({ projectid: 1 }, { netasset: 90_100 });
+  const [row] = hk.calcOrderData(order({ opType: 'Sale', numType, num, funds: [{ asset: rich }] }));
+  expect([row!.qty, row!.money]).toEqual([100, 900.9]);
 });
 
 test('without a rate nothing can be bought', () => {

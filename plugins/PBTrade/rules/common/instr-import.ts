@@ -2,7 +2,6 @@ import {
   bsFlagConst,
   businessProps,
   CashType,
-  calcMoneyDepositRate,
   errorOf,
   PBDicts as F,
   formatDataset,
@@ -23,7 +22,6 @@ import {
   PB_GSDT_InstrType,
   PriceMode,
   processLog,
-  round,
   summarizeValidation,
   type TradeRow,
   textOf,
@@ -34,9 +32,9 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
 import { mustSignAgain } from './agreements';
 import { algoTypeOf, CheckReitsSupportAutoOrder, SelectType } from './algorithm-checks';
-import { dirtyPrice } from './bond-prices';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import { type AlgoSelection, type InputResult, type OrderInput, rowResultOf } from './order-form';
+import { orderMoney } from './order-money';
 import { sharedConditions } from './order-remarks';
 import { marketPriceType } from './order-rows';
 import { OrderRulesBase } from './order-rules-base';
@@ -245,12 +243,8 @@ export class ImportRules extends OrderRulesBase {
     const stktype = cache.stock(market, stkcode)?.stktype ?? '';
     const quantity = numberOf(qty) || 0;
     if (isBuyBackStkType(stktype)) return mul(quantity, REPO_FACE);
-    const isBond = isBondStkType(stktype, stkcode);
-    const price = isBond ? dirtyPrice(cache, market, stkcode, this.getPrice(input)) : this.getPrice(input);
-    const isBuy = businessProps[bsflag]?.opType === opTypeConst.Buy;
-    const { buy, sale } = cache.getHKExchangeRate(market);
-    const amount = mul(price, quantity, isHKMarket(market) ? (isBuy ? sale : buy) : 1);
-    return isBuy && !isBond ? calcMoneyDepositRate(amount) : round(amount, 2) || 0;
+    const order = { market, stkcode, qty: quantity, price: this.getPrice(input) };
+    return orderMoney(cache, order, { isSale: businessProps[bsflag]?.opType !== opTypeConst.Buy });
   }
 }
 

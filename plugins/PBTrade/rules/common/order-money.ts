@@ -1,5 +1,8 @@
-import { calcMoneyDepositRate, isBondStkType, mul, numberOf, round, type TradeCache, textOf } from '@ob/trade';
+import { calcMoneyDepositRate, isBondStkType, isFtMarket, isHKMarket, mul, numberOf, round, textOf } from '@ob/trade';
 import { dirtyPrice } from './bond-prices';
+import type { RulesCache } from './order-form';
+
+export type MoneyCache = Pick<RulesCache, 'stock' | 'bond' | 'futures' | 'getHKExchangeRate'>;
 
 export interface PricedOrder {
   readonly market?: unknown;
@@ -9,17 +12,25 @@ export interface PricedOrder {
 }
 
 /**
- * What an order comes to: with a share's fee where it is bought. Bonds are paid for with the interest that has accrued,
- * and cost no fee. `rate` is what one unit of the price counts.
+ * What an order comes to in yuan: with a share's fee where it is bought. Bonds are paid for with the interest that has
+ * accrued, and cost no fee. `rate` is what one unit of the price counts, where its market doesn't say it.
  */
 export function orderMoney(
-  cache: Pick<TradeCache, 'stock' | 'bond'>,
+  cache: MoneyCache,
   { market, stkcode, price, qty }: PricedOrder,
-  { isSale, rate = 1 }: { isSale: boolean; rate?: number },
+  { isSale, rate }: { isSale: boolean; rate?: number | undefined },
 ): number {
   const [exchange, code, value] = [textOf(market), textOf(stkcode), numberOf(price) || 0];
   const isBond = isBondStkType(cache.stock(exchange, code)?.stktype ?? '', code);
   const cost = isBond && value ? dirtyPrice(cache, exchange, code, value) : value;
-  const amount = mul(cost, numberOf(qty) || 0, rate);
+  const amount = mul(cost, numberOf(qty) || 0, rate ?? yuanFor(cache, exchange, code, isSale));
   return isSale || isBond ? round(amount, 2) : calcMoneyDepositRate(amount);
+}
+
+/** For one unit of a price: Hong Kong's are in dollars, and a lot of futures has many units. */
+function yuanFor(cache: MoneyCache, market: string, stkcode: string, isSale: boolean): number {
+  if (isFtMarket(market)) return cache.futures(market, stkcode)?.convertunit || 1;
+  if (!isHKMarket(market)) return 1;
+  const { buy, sale } = cache.getHKExchangeRate(market);
+  return isSale ? buy : sale;
 }

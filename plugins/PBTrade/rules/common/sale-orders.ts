@@ -12,12 +12,12 @@ import {
   textOf,
 } from '@ob/trade';
 import type { RulesCache } from './order-form';
-import { orderMoney } from './order-money';
+import { type MoneyCache, orderMoney } from './order-money';
 import { marketPriceType } from './order-rows';
 
 // Orders that come from a list of holdings: selling them, or bringing them to their target.
 
-type SaleCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond'>;
+type SaleCache = MoneyCache & Pick<RulesCache, 'asset' | 'quote'>;
 
 /** A purchase in whole units; of a holding what it has, with its odd lot whole or not at all. */
 export function calcStkholdQty(

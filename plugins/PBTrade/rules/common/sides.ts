@@ -50,9 +50,13 @@ export interface SideOptions {
   rate?: Side['rate'];
 }
 
+type Priced = NonNullable<SideOptions['price']>;
+const inYuan = (priced: Priced, rate: Side['rate']): Priced =>
+  rate ? (form, of) => mul(priced(form, of), rate(form)) : priced;
+
 export function buying({ money = moneyForBuying, price: priced = buyingPrice, rate }: SideOptions = {}): Side {
   const units = ({ security }: OrderForm) => ({ unit: security?.buyunit, minimum: security?.minbuyqty });
-  const price: typeof priced = rate ? (form, of) => mul(priced(form, of), rate(form)) : priced;
+  const price = inYuan(priced, rate);
   return {
     label: '可买',
     quantity: (form, asset) => calcBuyAvl(money(asset), price(form, 'quantity'), units(form)),
@@ -63,8 +67,8 @@ export function buying({ money = moneyForBuying, price: priced = buyingPrice, ra
   };
 }
 
-/** What can be sold is worth what its exchange pays, in the currency of its price. */
-export function selling({ price = typedPrice, rate }: SideOptions = {}): Side {
+export function selling({ price: priced = typedPrice, rate }: SideOptions = {}): Side {
+  const price = inYuan(priced, rate);
   return {
     label: '可卖',
     quantity: sellable,

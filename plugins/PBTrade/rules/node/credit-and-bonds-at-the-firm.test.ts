@@ -1,4 +1,5 @@
 import {
+  contractType,
   bsFlagConst as f,
   entrustProp as kinds,
   ManualClock,
@@ -13,13 +14,14 @@ import { AccountLoads } from '../../data/common/account-loads';
 import { toldOf } from '../../data/common/ask';
 import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomeOf } from '../common/answers';
+import { TransmissionQuery } from '../common/counter-queries';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
 import { startFirm, type TestFirm } from './firm.testing';
 
 // The rules and the firm say the same: what one of them lets pass the other one takes.
 
-const [FIRST, CREDIT, FUTURES, SECOND_CREDIT] = [1001, 1003, 1004, 1010];
+const [FIRST, CREDIT, FUTURES, SECOND_CREDIT, HTS_CREDIT] = [1001, 1003, 1004, 1010, 1022];
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let window: Awaited<ReturnType<TestFirm['open']>>;
@@ -120,6 +122,50 @@ test('a return ends the contract that it names, and no contract ends twice', asy
   expect((await order(named)).answer.errmsg || '').toBe('');
   await pass(() => expect(open().map((one) => one['contract_sno'])).toEqual([own()[0]!['contract_sno']]));
   expect((await order(named)).answer.errmsg).toBe('指定合约不存在或已了结');
+});
+
+test.each([
+  ['ATP', CREDIT],
+  ['HTS', HTS_CREDIT],
+])('%s: what the counter says is owed, and what is left after a sale, is what the books have', async (_name, id) => {
+  const { cache, rules, requests } = window;
+  const queries = new TransmissionQuery({ cache, commonRquest: (funcid) => requests.commonRquest(funcid) });
+  await vi.waitFor(() => expect(cache.holdingsIn(id)).not.toEqual([]), 5000);
+  const { credit, accounts } = firm.practice.exchange;
+  const [{ stkcode } = { stkcode: '' }] = credit.open(id, contractType.financing);
+  const told = async () => (await queries.queryOwed(id, false, { market: '1', stkcode }))!;
+  const [before, cash] = [credit.owed(id), accounts.get(id)!.available];
+  expect([before > 0, await told()]).toEqual([true, { debt: before }]);
+
+  const price = Math.ceil(Number(firm.securities.get(`1:${stkcode}`)!['closeprice']) * 91) / 100;
+  const funds = [{ asset: cache.asset(id)! }];
+  const sale = { opType: opTypeConst.ContractSale, bsflag: f.MQHK, stkcode, price, funds };
+  const counted = new Map([[String(id), await told()]]);
+  const avail = rules.crdt.calcNumMoneyAvail({ ...sale, market: '1', numType: numTypeConst.NUM_TYPE, counted });
+  expect(avail.numAvail).toBe(Math.ceil(before / price / 100) * 100);
+  await order(sale);
+  await pass(() => expect(credit.owed(id)).toBeLessThan(before));
+  expect(await told()).toEqual({ debt: credit.owed(id) });
+  // what it brought went to who lent the money
+  expect(accounts.get(id)!.available).toBeLessThanOrEqual(cash);
+});
+
+test('a bond costs a credit account what its form says', async () => {
+  const { cache } = window;
+  const account = firm.practice.exchange.accounts.get(CREDIT)!;
+  const cash = account.available;
+  const input = { opType: 'Buy', bsflag: f.BONDB, stkcode: '019505', num: 100, numType: numTypeConst.NUM_TYPE };
+  const [row] = window.rules.crdt.calcOrderData({
+    ...{
+      ...input,
+      market: '1',
+      price: 100,
+      priceMode: PriceMode.LIMIT_PRICE,
+      funds: [{ asset: cache.asset(CREDIT)! }],
+    },
+  });
+  expect((await order({ ...input, price: 100 })).answer.errmsg || '').toBe('');
+  expect(cash - account.available).toBeCloseTo(row!.money, 2);
 });
 
 test('a basket becomes one instruction, with the quantities of its preview', async () => {

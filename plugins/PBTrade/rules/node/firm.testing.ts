@@ -4,15 +4,23 @@ import { join } from 'node:path';
 import { type ManualClock, type Notice, PB_LBM, type Stock, type TradeRow, toDataset, userPostsOf } from '@ob/trade';
 import { expect, vi } from 'vitest';
 import {
+  BondInfo,
   StockOption as OptionRecord,
   recordsOf,
   Stock as StockRecord,
 } from '../../../../base/backend/common/base-info/records';
-import { optionRows, stockRows } from '../../../../base/backend/common/base-info/rows';
+import { bondRows, optionRows, stockRows } from '../../../../base/backend/common/base-info/rows';
 import { completeRows } from '../../../../base/backend/common/push/instr-fields';
 import type { Securities as Names } from '../../../../base/backend/common/push/securities';
 import { assetRow } from '../../../../practice/common/base-info/accounts';
-import { isOption, isStock, optionTable, stockTable } from '../../../../practice/common/base-info/securities';
+import {
+  bondTable,
+  isBond,
+  isOption,
+  isStock,
+  optionTable,
+  stockTable,
+} from '../../../../practice/common/base-info/securities';
 import { Securities } from '../../../../practice/common/securities';
 import { seedProjects } from '../../../../practice/common/seed-projects';
 import { startPractice } from '../../../../practice/node/practice';
@@ -44,6 +52,10 @@ export async function startFirm(clock: ManualClock) {
   const options = keyed(
     recordsOf(OptionRecord, optionRows({ columns: contracts.keys, rows: contracts.rows as unknown[][] })),
   );
+  const interests = bondTable(all.of(isBond));
+  const bonds: Map<string, BondInfo> = keyed(
+    recordsOf(BondInfo, bondRows({ columns: interests.keys, rows: interests.rows as unknown[][] })),
+  );
   const { keys, rows } = stockTable(
     all.of((security) => isStock(security) && (security.market < '2' || security.market === HONG_KONG)),
   );
@@ -54,7 +66,6 @@ export async function startFirm(clock: ManualClock) {
   async function open(account?: string, post = 'im') {
     const line = await connectApi(practice, account, clock);
     const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
-    const none = () => undefined;
     const baseInfo: BaseInfo = {
       data: { asset: accounts, fund: [], hkExchangeRate: [{ buyrate: '0.9120', salerate: '0.9280' }] },
       stockOption: { get: (market, code) => options.get(`${market}:${code}`) },
@@ -62,7 +73,13 @@ export async function startFirm(clock: ManualClock) {
         const contract = all.get(market, code);
         return contract && { convertunit: contract.multiplier, maxrisevalue: contract.close * 1.1 };
       },
-      ...{ stock, getStockInfo: stock, bond: none, isContinuousAuction: () => true, isOn: () => true },
+      ...{
+        stock,
+        getStockInfo: stock,
+        bond: (market, code) => bonds.get(`${market}:${code}`),
+        isContinuousAuction: () => true,
+        isOn: () => true,
+      },
     };
     const cache = new TradeCacheStore(baseInfo);
     const names = { nameOf: () => '' } as unknown as Names;

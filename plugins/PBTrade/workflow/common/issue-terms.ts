@@ -6,7 +6,7 @@ import { type PriceTerms, pricedRow } from '../../confirm-popups/common/price-te
 import { type algorithmChecks, algorithmFault, SelectType } from '../../rules/common/algorithm-checks';
 import { closingOf, wholeUnits } from '../../rules/common/make-up';
 import type { AlgoSelection } from '../../rules/common/order-form';
-import { orderMoney } from '../../rules/common/order-money';
+import { type MoneyCache, orderMoney } from '../../rules/common/order-money';
 
 // How instructions are made up, and short positions closed: as ordinary orders, by an algorithm, or with an automatic
 // chase.
@@ -15,7 +15,7 @@ export type IssueType = keyof typeof ISSUE_TRADETYPE;
 
 export interface IssueHost {
   readonly quotes: Pick<TradeCache, 'quote'>;
-  readonly cache: Pick<TradeCache, 'stock' | 'bond'>;
+  readonly cache: MoneyCache;
   /** Of ordinary orders. */
   readonly prices: PriceTerms;
   /** Algorithms and chases. */
