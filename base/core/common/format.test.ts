@@ -62,7 +62,10 @@ describe('times', () => {
     ['90307', true],
     ['soon', false],
     [undefined, false],
+    [90500, true],
+    // yesterday's
+    [150_000, false],
   ])('a message of %s is still good at 09:03:07: %s', (time, valid) => {
-    expect(format.isMsgTimeValid(moment, time, 60, moment)).toBe(valid);
+    expect(format.isMsgTimeValid(moment, time)).toBe(valid);
   });
 });

@@ -88,14 +88,21 @@ export function formatTimeToStr(pattern: string, date: Date): string {
   return formatDate(pattern.replace('S', formatTimeLength(4, date.getMilliseconds())), date);
 }
 
-/** Whether a message of today's time `hhmmss`, which is good for so many seconds, still is at the given moment. */
-export function isMsgTimeValid(date: unknown, hhmmss: unknown, seconds = 60, now: Date = new Date()): boolean {
+/**
+ * Whether a message of the time `hhmmss`, which is good for so many seconds, still is at the given moment. The time has no
+ * day: one that is well ahead is yesterday's.
+ */
+export function isMsgTimeValid(date: unknown, hhmmss: unknown, seconds = 60): boolean {
   if (!(date instanceof Date) || hhmmss === undefined || hhmmss === null || hhmmss === '') return false;
   const time = Math.floor(Number(hhmmss));
-  const end = new Date(now);
-  end.setHours(Math.floor(time / 10000), Math.floor(time / 100) % 100, time % 100);
-  return end.getTime() + seconds * 1000 >= date.getTime();
+  const told = Math.floor(time / 10000) * 3600 + (Math.floor(time / 100) % 100) * 60 + (time % 100);
+  const now = date.getHours() * 3600 + date.getMinutes() * 60 + date.getSeconds();
+  // clocks differ by less than an hour
+  return (now - told + DAY + HOUR) % DAY <= HOUR + seconds;
 }
+
+const HOUR = 3600;
+const DAY = 24 * HOUR;
 
 /** 20240105 as 2024-01-05; "-" when there is none. */
 export function formartDate(value: string | number | null | undefined, separator = '-'): string {

@@ -78,6 +78,19 @@ export function nameOrder(field: string): (row: TradeRow) => number {
 
 // Orders of the trade
 
+/** Times carry no day, and a terminal that is left on has yesterday's records too. */
+const timeOrder = (day: string, time: string) => (row: TradeRow) =>
+  ((numberOf(row[day]) || FIRST_DAY) - FIRST_DAY) * 1e9 + (numberOf(row[time]) || 0);
+/** Days since then leave room for milliseconds in a whole number. */
+const FIRST_DAY = 20_000_000;
+
+/** For columns that every list of records has, unless it says otherwise. */
+export const timeOrders: Readonly<Record<string, OrderOf>> = {
+  [F.FN_DIRECTTIME]: timeOrder(F.FN_DIRECTDATE, F.FN_DIRECTTIME),
+  [F.FN_ORDERTIME]: timeOrder(F.FN_ORDERDATE, F.FN_ORDERTIME),
+  [F.FN_MATCHTIME]: timeOrder(F.FN_TRDDATE, F.FN_MATCHTIME),
+};
+
 /** What an instruction has still to match, in whole units of its security. */
 export function remainingOrder(field: string, cache: Pick<TradeCache, 'stock'>): OrderOf {
   return (row) => {

@@ -4,6 +4,7 @@ import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { type PageColumn, pageColumns } from './column-table';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
 import { instrGroupValues, instrValues } from './instr-rows';
+import { gridConfigOf } from './list-look';
 import { marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
 import { orderKinds } from './order-kinds';
 import { orderValues } from './order-rows';
@@ -92,4 +93,21 @@ test('columns of figures are sorted by what they mean', () => {
   expect([250, 950].map((matched) => left({ ...row, [F.FN_MATCHQTY]: matched }))).toEqual([700, 0]);
   const position = { [F.FN_MARKET]: 'F', [F.FN_STKMKTVALUE]: 5000 };
   expect(['B', 'S'].map((side) => marketValueOrder({ ...position, [F.FN_DIRECTION]: side }))).toEqual([5000, -5000]);
+});
+
+test.each([
+  [F.FN_DIRECTDATE, F.FN_DIRECTTIME],
+  [F.FN_ORDERDATE, F.FN_ORDERTIME],
+  [F.FN_TRDDATE, F.FN_MATCHTIME],
+])('what comes after midnight stands above what came before it, by %s', (day, time) => {
+  const list = { columns: [], values: {} } as unknown as Parameters<typeof gridConfigOf>[0];
+  const sort = { levelLabel: time, levelAsc: false, leafLabel: time, leaftAsc: false };
+  const rows = [
+    [20240105, 93000000],
+    [20240106, 500000],
+    [20240105, 235959999],
+    [20240105, 235959998],
+  ].map(([date, at]) => ({ [day]: date, [time]: at }));
+  const { leafSortFunc } = gridConfigOf(list).sortHandler!(sort)!;
+  expect(rows.sort(leafSortFunc).map((row) => row[time])).toEqual([500000, 235959999, 235959998, 93000000]);
 });

@@ -1,9 +1,8 @@
-import { Constants, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
+import { Constants, isMsgTimeValid, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
 import type { HedgeProgress, WatchedHedge } from './hedge-progress';
 import type { HedgeParams } from './hedge-types';
 
 const { hedgeBasisSymbol, hedgeStrategyStatus: status } = Constants;
-const TOLERANCE = 60;
 
 export interface BasisMonitorHost {
   /** By the firm's clock. */
@@ -83,14 +82,4 @@ function contractOf({ market, stkcode }: { market: string; stkcode: string }): s
 function isReached({ basis, symbol }: HedgeParams, now: number): boolean {
   const wanted = textOf(basis) === '' ? Number.NaN : numberOf(basis);
   return symbol === hedgeBasisSymbol.FBG ? now >= wanted : now <= wanted;
-}
-
-/** Whether a time of today, as the number HHMMSS, is no further back than the tolerance in seconds. */
-export function isMsgTimeValid(now: unknown, time: unknown, tolerance = TOLERANCE): boolean {
-  if (!(now instanceof Date) || Number.isNaN(now.getTime()) || textOf(time) === '') return false;
-  const number = Number(time);
-  const [hours, minutes] = [Math.floor(number / 10_000), Math.floor(number / 100) % 100];
-  const told = new Date(now);
-  told.setHours(hours, minutes, (number % 100) + tolerance, 0);
-  return told.getTime() >= now.getTime();
 }
