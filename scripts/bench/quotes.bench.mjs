@@ -60,6 +60,8 @@ export async function* figures() {
 
 const MINUTE = 60_000;
 const PUSH_MS = 200;
+/** One of 500 securities is without a new price for so long once in a million runs. */
+const LONGEST_CHANCE = 10_000;
 
 /** All securities five times a second from the practice firm, whose sites fail in turn, and twice at once. */
 async function* minute(tools, folder, ends) {
@@ -87,8 +89,12 @@ async function* minute(tools, folder, ends) {
     const { NAME: site } = sites[part % 2];
     firm.postMessage({ kind: 'drop', ...(part % 3 < 2 && { site }), ms: 500 });
   }
+  // by then the last failure is over; each price changes some twice a second, by chance
   await new Promise((resolve) => setTimeout(resolve, 5000));
-  const silent = last.filter((time) => performance.now() - time > 2000).length;
+  const back = performance.now();
+  const lost = () => last.filter((time) => time < back).length;
+  while (lost() && performance.now() - back < LONGEST_CHANCE) await new Promise((resolve) => setTimeout(resolve, 100));
+  const silent = lost();
   yield [`quotes: heard of ${SECURITIES} securities in a minute with 6 failures`, quotes, 'quotes'];
   yield ['quotes: longest time without a new price', longest, 'ms'];
   yield ['quotes: told to be old meanwhile', told, 'times'];
