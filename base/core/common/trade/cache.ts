@@ -8,8 +8,11 @@ export interface TradeCache {
   stock(market: string, stkcode: string): Security | undefined;
   futures(market: string, stkcode: string): FuturesQuote | undefined;
   bond(market: string, stkcode: string): Bond | undefined;
-  /** What an account holds of a security. */
-  holding(projectId: unknown, market: string, stkcode: string): TradeRow | undefined;
+  /**
+   * What an order deals with: the holding on the account's main shareholder card, or on the one that is named. Without a
+   * scheme it is the whole, of which schemes have parts.
+   */
+  holding(projectId: unknown, market: string, stkcode: string, part?: HoldingPart): TradeRow | undefined;
   /** An account's margin rates of a futures contract. */
   futuresMargin(projectId: unknown, market: string, stkcode: string): FuturesMarginRates | undefined;
   etf(market: string, stkcode: string, kind?: unknown): EtfBase | undefined;
@@ -22,6 +25,13 @@ export interface TradeCache {
   isContinuousAuction(market: string): boolean;
   /** The main boards trade as the registration system has it. */
   isRegistration(): boolean;
+}
+
+export interface HoldingPart {
+  readonly secuid?: string | undefined;
+  readonly schemeid?: unknown;
+  /** Without: what was bought, where there is any. */
+  readonly direction?: string;
 }
 
 export interface Account {

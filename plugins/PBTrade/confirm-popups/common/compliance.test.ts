@@ -19,7 +19,10 @@ async function check(
     return agrees;
   };
   const host: ComplianceHost = {
-    cache: { holding: () => ({ instrprebuyqty: 300 }) } as unknown as RulesCache,
+    // on two cards, and a scheme has a part of it
+    cache: {
+      holdingsOf: () => [{ instrprebuyqty: 200 }, { instrprebuyqty: 100 }, { instrprebuyqty: 50, schemeid: 11 }],
+    } as unknown as RulesCache,
     controlled: () => Array.from({ length: 5 }, (_, projectid) => ({ projectid, market: '1', stkcode: '600000' })),
     async callConnector(call) {
       params.push(call.params);

@@ -11,6 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { heldQty } from '../../rules/common/holdings';
 import type { RulesCache } from '../../rules/common/order-form';
 import { realPriceType } from '../../rules/common/order-rows';
 
@@ -167,10 +168,11 @@ function priceTypeOf(row: TradeRow): string {
 /** What the account trades today with this order, as far as it is known. */
 function accumulated(cache: RulesCache, row: TradeRow): number {
   const flag = textOf(row['bsflag']);
-  const holding = cache.holding(row['projectid'], textOf(row['market']), textOf(row['stkcode']));
-  if (!buys.has(flag) && !holding) return 0;
-  const before = numberOf(holding?.[buys.has(flag) ? 'instrprebuyqty' : 'instrpresaleqty']) || 0;
-  return numberOf(row['qty']) + before;
+  const { projectid } = row;
+  const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+  if (!buys.has(flag) && !cache.holdingsOf(projectid, market, stkcode).length) return 0;
+  const field = buys.has(flag) ? 'instrprebuyqty' : 'instrpresaleqty';
+  return numberOf(row['qty']) + heldQty(cache, { projectid, market, stkcode }, field);
 }
 
 function securityOf({ projectid, stkcode, market }: TradeRow): string {

@@ -1,8 +1,11 @@
 import {
   PBDicts as F,
+  ftPositionType,
   getCombKeyID,
+  type HoldingPart,
   isHKMarket,
   marketType,
+  numberOf,
   OriParamValue,
   safeJSONParse,
   getPassthroughParameFromInstr as storedTermsOf,
@@ -12,6 +15,21 @@ import {
 import type { TradeCacheStore } from './trade-cache-store';
 
 // Small reads of trading records that screens share.
+
+/** Of an account's holdings in a security the one that an order deals with. `isOther`: on a card beside the main one. */
+export function dealtHolding(
+  held: readonly TradeRow[],
+  { secuid, schemeid, direction }: HoldingPart = {},
+  isOther?: (row: TradeRow) => boolean,
+): TradeRow | undefined {
+  const own = held.filter(
+    (row) =>
+      (secuid ? textOf(row[F.FN_SECUID]) === secuid : !isOther?.(row)) &&
+      (numberOf(row[F.FN_SCHEMEID]) || 0) === (numberOf(schemeid) || 0),
+  );
+  const onSide = own.find((row) => textOf(row[F.FN_DIRECTION]) === (direction ?? ftPositionType.Long));
+  return onSide ?? (direction === undefined ? own[0] : undefined);
+}
 
 /** A text as JSON, an empty record when it can't be read; anything else as it is. */
 export function parse(value: unknown): unknown {

@@ -8,7 +8,9 @@ import {
   type ExchangeRate,
   type FuturesMarginRates,
   type FuturesQuote,
+  type HoldingPart,
   isFtMarket,
+  MainFlag,
   netpriceflag,
   numberOf,
   type OptionContract,
@@ -26,6 +28,7 @@ import type { CachedQuote } from './cached-quote';
 import { FundLists } from './fund-lists';
 import { futuresWithLimits } from './futures';
 import { QuoteTable } from './quote-table';
+import { dealtHolding } from './record-helpers';
 import { TradeRecords } from './trade-records';
 
 /** What the terminal knows besides its trades: securities, accounts, parameters. `CacheStore` in the window. */
@@ -47,7 +50,7 @@ export interface BaseInfo {
   sysParamValue?(parameter: (typeof SYS_PARAMS)['HK_QUOTE_TIMEOUT' | 'GG_QQ_MA']): string;
 }
 
-const { FN_PROJECTID } = PBDicts;
+const { FN_EX_MAINFLAG, FN_MARKET, FN_PROJECTID, FN_SECUID } = PBDicts;
 const HONG_KONG_TIMEOUT = 30;
 const OPTION_MARGIN = 125;
 
@@ -71,6 +74,8 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   };
   private readonly creditCash = new Map<string, TradeRow>();
   private stkholder: readonly TradeRow[] = [];
+  /** Those beside an account's main one. */
+  private otherCards: ReadonlySet<string> = new Set();
   private basketInfo: readonly TradeRow[] = [];
   private businessParameters: readonly TradeRow[] = [];
   private newIssues: readonly TradeRow[] = [];
@@ -124,7 +129,13 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
 
   setStkholder(rows: readonly TradeRow[]): void {
     this.stkholder = rows;
+    this.otherCards = otherCardsOf(rows);
     this.emit(storeEvent.StkholderChange, rows);
+  }
+
+  holding(projectid: unknown, market: string, stkcode: string, part?: HoldingPart): TradeRow | undefined {
+    const held = this.holdingsOf(projectid, market, stkcode);
+    return dealtHolding(held, part, (row) => this.otherCards.has(cardKeyOf(row)));
   }
 
   /** What can be borrowed from everybody's pool of a counter. */
@@ -315,6 +326,16 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   dispose(): void {
     this.owned.dispose();
   }
+}
+
+const cardKeyOf = (row: TradeRow) => `${row[FN_PROJECTID]}:${row[FN_MARKET]}:${row[FN_SECUID]}`;
+
+function otherCardsOf(cards: readonly TradeRow[]): Set<string> {
+  const isMain = (card: TradeRow) => textOf(card[FN_EX_MAINFLAG]) === MainFlag.main;
+  const placeOf = (card: TradeRow) => `${card[FN_PROJECTID]}:${card[FN_MARKET]}`;
+  // where the firm names none as the main one, all are the same
+  const withMain = new Set(cards.filter(isMain).map(placeOf));
+  return new Set(cards.filter((card) => !isMain(card) && withMain.has(placeOf(card))).map(cardKeyOf));
 }
 
 const emptyTexts = [

@@ -53,7 +53,7 @@ const topics: Readonly<Record<string, { kind: RecordKind; event?: StoreEvent }>>
   multit0stkhold: { kind: 't0Holding', event: storeEvent.T0TradeCalcStkholdChange },
 };
 
-const { FN_CALCFLAG, FN_DIRECTION, FN_INSTRKID, FN_ISHEDGESTATEGY, FN_MARKET, FN_PROJECTID } = PBDicts;
+const { FN_CALCFLAG, FN_INSTRKID, FN_ISHEDGESTATEGY, FN_MARKET, FN_PROJECTID } = PBDicts;
 const { FN_INSTRSOURCE, FN_SCHEMEID, FN_SCHEMENAME, FN_SCHEMESTATUS, FN_STKCODE } = PBDicts;
 /** What the matches of a file order tell of the file, and those of its hedge. */
 const ofFiles = [
@@ -283,13 +283,6 @@ export class TradeRecords {
   /** Everything that an account holds of a security: by side, hedge and scheme. */
   holdingsOf(projectid: unknown, market: string, stkcode: string): TradeRow[] {
     return [...this.holdingsBySecurity.get(`${projectid}:${market}:${stkcode}`)];
-  }
-
-  /** The long holding, outside of schemes where there is one. */
-  holding(projectid: unknown, market: string, stkcode: string): TradeRow | undefined {
-    const held = this.holdingsOf(projectid, market, stkcode);
-    const long = held.filter((row) => textOf(row[FN_DIRECTION]) === 'B');
-    return long.find((row) => !numberOf(row[FN_SCHEMEID])) ?? long[0] ?? held[0];
   }
 
   getInstrGroup(): Map<string, TradeRow> {

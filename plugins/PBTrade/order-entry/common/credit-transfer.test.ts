@@ -8,7 +8,13 @@ class Account extends Asset {
 const account = (projectid: number, busiflag: string, custid: string) =>
   new Account({ projectid, busiflag, custid, fundname: '产品', projectname: `单元${projectid}` });
 const holding = (stkcode: string, more: TradeRow = {}): TradeRow => ({
-  ...{ [F.FN_MARKET]: '1', [F.FN_STKCODE]: stkcode, [F.FN_STKNAME]: stkcode, [F.FN_STKHOLDQTY]: 500 },
+  ...{
+    [F.FN_PROJECTID]: 1,
+    [F.FN_MARKET]: '1',
+    [F.FN_STKCODE]: stkcode,
+    [F.FN_STKNAME]: stkcode,
+    [F.FN_STKHOLDQTY]: 500,
+  },
   ...{ [F.FN_T0STKAVL]: 300, ...more },
 });
 const held: Readonly<Record<string, TradeRow[]>> = {
@@ -16,9 +22,11 @@ const held: Readonly<Record<string, TradeRow[]>> = {
     holding('600000'),
     holding('600001'),
     holding('600000', { [F.FN_SCHEMEID]: 11 }),
+    // on another shareholder card, from which no transfer takes
+    holding('600000', { [F.FN_SECUID]: 'A2', [F.FN_T0STKAVL]: 900 }),
     holding('600002', { [F.FN_STKHOLDQTY]: 0 }),
   ],
-  2: [holding('600003')],
+  2: [holding('600003', { [F.FN_PROJECTID]: 2 })],
 };
 
 function open(accounts: Account[]): CreditTransfer {
@@ -26,6 +34,8 @@ function open(accounts: Account[]): CreditTransfer {
     asset: (id: unknown) => accounts.find(({ projectid }) => projectid === id),
     getAsset: () => accounts,
     holdingsIn: (id: unknown) => held[String(id)] ?? [],
+    holding: (id: unknown, _market: string, code: string) =>
+      held[String(id)]?.find((row) => row[F.FN_STKCODE] === code && !row[F.FN_SECUID]),
   };
   return new CreditTransfer({ accounts: () => accounts, cache: cache as unknown as TransferHost['cache'] });
 }

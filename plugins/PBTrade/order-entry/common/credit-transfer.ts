@@ -19,7 +19,7 @@ type TransferAccount = Account &
   Readonly<TradeRow> & { getCollateral?(market: string, stkcode: string): TradeRow | undefined };
 
 export interface TransferHost {
-  readonly cache: Pick<RulesCache, 'asset' | 'getAsset' | 'holdingsIn'>;
+  readonly cache: Pick<RulesCache, 'asset' | 'getAsset' | 'holding' | 'holdingsIn'>;
   /** Those of the user that trade shares. */
   accounts(): readonly TransferAccount[];
 }
@@ -68,7 +68,11 @@ export class CreditTransfer {
   get offered(): readonly TradeRow[] {
     const { pair, isIntoCredit } = this;
     if (!pair) return [];
-    const held = this.holdingsOf(isIntoCredit ? pair.general : pair.credit);
+    const { cache } = this.host;
+    // a transfer names no shareholder card: it takes from the main one
+    const held = this.holdingsOf(isIntoCredit ? pair.general : pair.credit).filter(
+      (row) => cache.holding(row[F.FN_PROJECTID], marketOf(row), codeOf(row)) === row,
+    );
     return isIntoCredit ? held.filter((row) => pair.credit.getCollateral?.(marketOf(row), codeOf(row))) : held;
   }
 

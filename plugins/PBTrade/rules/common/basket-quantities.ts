@@ -105,9 +105,8 @@ export class BasketQuantities {
 
   /** What the row's account holds of it in the row's scheme. */
   heldIn(row: TradeRow): TradeRow | undefined {
-    const held = this.cache.holdingsOf(row[F.FN_PROJECTID], textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
-    const scheme = textOf(row[F.FN_SCHEMEID]) || '0';
-    return held.find((holding) => (textOf(holding[F.FN_SCHEMEID]) || '0') === scheme);
+    const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+    return this.cache.holding(row[F.FN_PROJECTID], market, stkcode, { schemeid: row[F.FN_SCHEMEID] });
   }
 
   private whole(row: TradeRow, qty: number): number {

@@ -1,4 +1,17 @@
-import { type LbmAnswer, MainFlag, numTypeConst, opTypeConst, textOf } from '@ob/trade';
+import {
+  type Account,
+  add,
+  businessProps,
+  div,
+  PBDicts as F,
+  type LbmAnswer,
+  MainFlag,
+  moneyForBuying,
+  numTypeConst,
+  opTypeConst,
+  sub,
+  textOf,
+} from '@ob/trade';
 import { FundRedemptionRules } from './fund-redemption';
 import { FundRules, fundQuantity, fundSides } from './fund-trade';
 import type { InstrOrderRequest } from './instr-requests';
@@ -9,6 +22,7 @@ import { hasProtectionPrice, protectionPrice } from './stock-checks';
 
 // Funds on several shareholder cards of an account. Each card holds its own shares, and all spend the same money.
 
+const { Sale } = opTypeConst;
 const sides = fundSides({
   buy: { price: (form) => (hasProtectionPrice(form) ? typedPrice : buyingPrice)(form) },
   sell: { price: (form) => (hasProtectionPrice(form) ? typedPrice : sellingPrice)(form) },
@@ -25,13 +39,30 @@ function onCard(form: OrderForm): OrderForm {
   return first?.secuidInfo && !others.length ? { ...form, secuid: first.secuidInfo.secuid } : form;
 }
 
-/** Each row trades on a card of its own, which has to be one of the security's market. */
+/**
+ * Each row trades on a card of its own, which has to be one of the security's market. What the first card of an account
+ * spends, the next one doesn't have.
+ */
 function rowsByCard(input: OrderInput, rowsOf: (input: OrderInput) => OrderRow[]): OrderRow[] {
+  const spent = new Map<string, number>();
   return (input.funds ?? []).flatMap((fund) => {
-    const rows = rowsOf({ ...input, funds: [fund] });
-    if (!fund.secuidInfo || fund.secuidInfo.market === input.market) return rows;
-    return rows.map((row) => ({ ...row, qty: 0, money: 0, isHasError: true, remark: NOT_THIS_MARKET }));
+    const projectid = textOf(fund.asset.projectid);
+    const before = spent.get(projectid) ?? 0;
+    const asset = before ? withMoney(fund.asset, Math.max(0, sub(moneyForBuying(fund.asset), before))) : fund.asset;
+    const rows = rowsOf({ ...input, funds: [{ ...fund, asset }] });
+    if (fund.secuidInfo && fund.secuidInfo.market !== input.market) {
+      return rows.map((row) => ({ ...row, qty: 0, money: 0, isHasError: true, remark: NOT_THIS_MARKET }));
+    }
+    const paid = rows.filter(({ bsflag, isHasError }) => !isHasError && businessProps[bsflag]?.opType !== Sale);
+    spent.set(projectid, add(before, ...paid.map(({ money }) => money)));
+    return rows;
   });
+}
+
+/** The same account as if it had only so much to spend. */
+function withMoney(asset: Account, money: number): Account {
+  const field = asset.isCreditAsset() ? F.FN_ASSURE_ENBUY_BALANCE : F.FN_T1INSASSETAVL;
+  return Object.create(asset, { detail: { value: { ...asset.detail, [field]: money } } });
 }
 
 export class MultiFundRules extends FundRules {
@@ -39,14 +70,19 @@ export class MultiFundRules extends FundRules {
     return rowsByCard(input, (one) => super.calcOrderData(one));
   }
 
-  /** Told for one account, or for one card that sells. */
+  /** Told for one account, whose cards each get the same, or for one card that sells. */
   override calcNumMoneyAvail(input: OrderInput): Availability {
     const { funds = [], market, numType, opType } = input;
     const cards = funds.filter(({ secuidInfo }) => !secuidInfo || secuidInfo.market === market);
     const isUntold = numType === numTypeConst.NETASSET_TYPE || numType === numTypeConst.AVL_MONEY_RATIO_TYPE;
     if (isUntold && cards.length) return { numAvail: -1, placeholder: '' };
-    const isSeveral = opType === opTypeConst.Sale && funds.length > 1;
-    return super.calcNumMoneyAvail({ ...input, funds: isSeveral && cards.length ? funds : firstOfEach(cards) });
+    const isSeveral = opType === Sale && funds.length > 1;
+    const accounts = firstOfEach(cards);
+    const shared = accounts.map((card) => {
+      const count = opType === Sale ? 1 : cards.filter(({ asset }) => asset.projectid === card.asset.projectid).length;
+      return count > 1 ? { ...card, asset: withMoney(card.asset, div(moneyForBuying(card.asset), count)) } : card;
+    });
+    return super.calcNumMoneyAvail({ ...input, funds: isSeveral && cards.length ? funds : shared });
   }
 
   override instrOrderMulti(request: InstrOrderRequest): Promise<LbmAnswer[]> {

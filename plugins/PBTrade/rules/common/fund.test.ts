@@ -90,7 +90,16 @@ describe('cards', () => {
   test('sell what they hold themselves, and spend the same money', () => {
     expect(available({ opType: 'Sale', funds: [card('A2')] })).toBe(900);
     expect(available({ opType: 'Sale', funds: [card('A1'), card('A2')] })).toBe(-1);
-    expect(available({ funds: [card('A1'), card('A2'), card('Z1', '0', other)] })).toBe(10_000);
+    expect(available({ funds: [card('A1'), card('Z1', '0', other)] })).toBe(10_000);
+    // both can buy so many
+    expect(available({ funds: [card('A1'), card('A2')] })).toBe(5000);
+    const rows = (input: OrderInput) =>
+      multiFund.trade.calcOrderData(order({ funds: [card('A1'), card('A2')], ...input }));
+    expect(rows({ num: 5000 }).map(({ remark }) => remark)).toEqual(['', '']);
+    expect(rows({ num: 8000, numType: '2' }).map(({ qty }) => qty)).toEqual([7900, 2100]);
+    const asked = { bsflag: '03', stkcode: '501001', num: 6000, funds: [card('A1'), card('A2')] };
+    const requests = multiFund.redemption.calcOrderData(order(asked));
+    expect(requests.map(({ remark }) => remark)).toEqual(['', '账户可用资金不足']);
     expect(available({ funds: [card('A1'), card('B1', '1', other)] })).toBe(-1);
     expect([available({ numType: '5' }), available({ numType: '3' })]).toEqual([100, -1]);
     // a protection price is the worst one that is paid

@@ -1,8 +1,11 @@
 import {
   type Account,
   accountBusiFlag,
+  add,
   PBDicts as F,
+  ftPositionType,
   marketType,
+  numberOf,
   parseStkid,
   type SecurityId,
   type TradeRow,
@@ -33,6 +36,18 @@ export function findHolding(cache: Pick<RulesCache, 'getStkhold'>, filter: Holdi
     if (wanted.every(([field, value]) => textOf(holding[field]) === textOf(value))) return holding;
   }
   return undefined;
+}
+
+/** All that an account has of a security, on whichever of its cards. Schemes have parts of it. */
+export function heldQty(
+  cache: Pick<RulesCache, 'holdingsOf'>,
+  { projectid, market, stkcode }: { projectid: unknown; market: string; stkcode: string },
+  field: string = F.FN_STKHOLDQTY,
+): number {
+  const whole = cache
+    .holdingsOf(projectid, market, stkcode)
+    .filter((row) => !numberOf(row[F.FN_SCHEMEID]) && textOf(row[F.FN_DIRECTION]) !== ftPositionType.Short);
+  return add(0, ...whole.map((row) => numberOf(row[field]) || 0));
 }
 
 const { stock, derivative } = accountBusiFlag;

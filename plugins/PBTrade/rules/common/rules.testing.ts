@@ -1,4 +1,5 @@
-import { Asset, type LbmAnswer, type Security, type TradeRow, textOf, userPostsOf } from '@ob/trade';
+import { Asset, type HoldingPart, type LbmAnswer, type Security, type TradeRow, textOf, userPostsOf } from '@ob/trade';
+import { dealtHolding } from '../../data/common/record-helpers';
 import type { Callback } from '../../data/common/request-service';
 import type { RulesCache } from './order-form';
 import type { RulesHost } from './order-rules-base';
@@ -36,7 +37,8 @@ export function testRules({ securities = [], accounts = [], holdings = [], ...wo
     asset: (id: unknown) => accounts.find(({ projectid }) => textOf(projectid) === textOf(id)),
     getAsset: () => accounts,
     holdingsOf: held,
-    holding: (id: unknown, market: string, code: string) => held(id, market, code)[0],
+    holding: (id: unknown, market: string, code: string, part?: HoldingPart) =>
+      dealtHolding(held(id, market, code), part),
     holdingsIn: (id: unknown) => holdings.filter((row) => row['projectid'] === id),
     getStkhold: () => new Map(holdings.map((row, index) => [`${index}`, row])),
     getStockOption: () => undefined,

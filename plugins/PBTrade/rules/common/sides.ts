@@ -13,7 +13,6 @@ import {
   opTypeConst,
   PriceMode,
   type TradeRow,
-  textOf,
 } from '@ob/trade';
 import type { OrderForm } from './order-form';
 
@@ -87,9 +86,7 @@ export function sellable(form: OrderForm, asset: Account): number {
 
 /** On the form's shareholder card, where it names one. */
 export function holdingIn({ cache, input, secuid }: OrderForm, asset: Account): TradeRow | undefined {
-  const [market, stkcode] = [input.market ?? '', input.stkcode ?? ''];
-  if (!secuid) return cache.holding(asset.projectid, market, stkcode);
-  return cache.holdingsOf(asset.projectid, market, stkcode).find((row) => textOf(row[F.FN_SECUID]) === secuid);
+  return cache.holding(asset.projectid, input.market ?? '', input.stkcode ?? '', { secuid });
 }
 
 /** A sale at the market's price may bring as little as the day's limit. */

@@ -79,8 +79,7 @@ export function todayOf({ clock }: Pick<RulesHost, 'clock'>): string {
 
 /** The account's contracts on one side. */
 export function optionHolding(cache: RulesCache, row: OptionRow, direction: string): TradeRow | undefined {
-  const held = cache.holdingsOf(row.projectid, row.market ?? '', row.stkcode ?? '');
-  return held.find((holding) => textOf(holding[F.FN_QQ_HOLD_DIRECTION]) === direction);
+  return cache.holding(row.projectid, row.market ?? '', row.stkcode ?? '', { direction });
 }
 
 const optionTrade = (host: RulesHost): Business => ({

@@ -19,6 +19,7 @@ import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../query-panels/page/list-host';
+import { heldQty } from '../../rules/common/holdings';
 import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';
@@ -31,14 +32,14 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const { quote, fault } = useQuote(market, stkcode);
   const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
-  const holding = tradeCacheStore.holding(row[F.FN_PROJECTID], market, stkcode);
+  const held = heldQty(tradeCacheStore, { projectid: row[F.FN_PROJECTID], market, stkcode });
   const price = numberOf(row[F.FN_INSTRPRICE]);
   const facts: readonly (readonly [string, string, string?])[] = [
     ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
     ['价格类型', [textIn(F.FN_EX_PRICEMODE_S, row), textIn(F.FN_EX_PRICETYPE_S, row)].filter(Boolean).join(' ')],
     ['最新价', quote?.lastprice ? `${quote.lastprice}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--'],
     ['可用资金', account?.detail ? formatMoneyDefault(numberOf(account.detail[F.FN_T1INSASSETAVL]) || 0, 2) : '--'],
-    ['现有持仓', formatQty(numberOf(holding?.[F.FN_STKHOLDQTY]) || 0)],
+    ['现有持仓', formatQty(held)],
     [
       '已委托 / 已成交',
       `${formatQty(numberOf(row[F.FN_ORDERQTY]) || 0)} / ${formatQty(numberOf(row[F.FN_MATCHQTY]) || 0)}`,
