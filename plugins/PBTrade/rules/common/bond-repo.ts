@@ -111,12 +111,8 @@ export class BondRepoRules extends InstrRules {
     return { ...super.calcNumMoneyAvail(input), takeUpDay, interest };
   }
 
-  /** The price is a rate: what moves is the face value. */
   override calcOrderData(input: OrderInput): OrderRow[] {
-    const bsflag = input.bsflag || this.getBSFlag(input.opType ?? '') || '';
-    const rows = super.calcOrderData({ ...input, bsflag });
-    for (const row of rows) row.money = mul(row.qty, BOND_FACE);
-    return rows;
+    return super.calcOrderData({ ...input, bsflag: input.bsflag || this.getBSFlag(input.opType ?? '') || '' });
   }
 
   override instrOrderMulti(

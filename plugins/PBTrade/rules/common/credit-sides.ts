@@ -35,6 +35,7 @@ import {
 import type { OrderForm, OrderInput } from './order-form';
 import { overQuantityRemark, unitOf } from './order-remarks';
 import type { Sides } from './order-rows';
+import { lending, unlessRepo } from './repos';
 import { isSelling, type Side, sellable, selling } from './sides';
 
 // What a credit account can trade in collateral, buy and sell on credit, and has to give back.
@@ -233,10 +234,10 @@ const assured = (asset: Account) => detailOf(asset, F.FN_ASSURE_ENBUY_BALANCE);
 
 export const creditSides: Sides = {
   [Buy]: buyingOn({ money: (_form, asset) => assured(asset), bonds: assured }),
-  [Sale]: {
-    ...selling({ price: salePrice }),
-    amount: (form, asset) => mul(sellable(form, asset), salePrice(form)) || 0,
-  },
+  [Sale]: unlessRepo(
+    { ...selling({ price: salePrice }), amount: (form, asset) => mul(sellable(form, asset), salePrice(form)) || 0 },
+    lending,
+  ),
   [MarginBuy]: buyingOn({
     money: (form, asset) => borrowable(limitsOf(form, asset, true)),
     bonds: (asset) => bondMargin(asset, F.FN_FIN_ENABLE_QUOTA),

@@ -1,52 +1,19 @@
-import {
-  type Account,
-  calcBuyBackAmtAvl,
-  calcMinUtil,
-  div,
-  fundMode,
-  isBuyBackStkType,
-  moneyForBuying,
-  numberOf,
-  numTypeConst,
-  opTypeConst,
-} from '@ob/trade';
-import type { InputResult, OrderForm, OrderInput } from './order-form';
+import { calcMinUtil, fundMode, numberOf, numTypeConst, opTypeConst } from '@ob/trade';
+import type { InputResult, OrderInput } from './order-form';
 import type { Sides } from './order-rows';
 import { type Business, OrderRulesBase } from './order-rules-base';
+import { borrowing, lending, unlessRepo } from './repos';
 import { buying, type Side, type SideOptions, selling, sellingPrice } from './sides';
 import { type Check, protectionPrice } from './stock-checks';
 
 // Funds on the exchange. Their forms take repos too, where money is lent and nothing is held.
 
-const REPO_FACE = 100;
-const isRepo = ({ security }: OrderForm) => isBuyBackStkType(security?.stktype ?? '');
-const lendable = ({ security }: OrderForm, asset: Account) =>
-  calcBuyBackAmtAvl(moneyForBuying(asset), security?.buyunit);
-
-const lending: Side = {
-  label: '可卖',
-  quantity: (form, asset) => div(lendable(form, asset), REPO_FACE),
-  amount: lendable,
-  ofMoney: ({ security }, money) => calcMinUtil(div(money, REPO_FACE), security?.buyunit),
-  whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit),
-};
 /** Borrowing is no business of these forms. */
-const borrowing: Side = { ...lending, label: '可买', quantity: () => 0, amount: () => 0 };
-
-function unlessRepo(side: Side, ofRepos: Side): Side {
-  const of = (form: OrderForm) => (isRepo(form) ? ofRepos : side);
-  return {
-    label: side.label,
-    quantity: (form, asset) => of(form).quantity(form, asset),
-    amount: (form, asset) => of(form).amount(form, asset),
-    ofMoney: (form, money) => of(form).ofMoney(form, money),
-    whole: (form, quantity, available) => of(form).whole(form, quantity, available),
-  };
-}
+const nothing: Side = { ...borrowing, quantity: () => 0, amount: () => 0 };
 
 export function fundSides({ buy, sell }: { buy?: SideOptions; sell?: SideOptions } = {}): Sides {
   return {
-    Buy: unlessRepo(buying(buy), borrowing),
+    Buy: unlessRepo(buying(buy), nothing),
     Sale: unlessRepo(selling({ price: sellingPrice, ...sell }), lending),
   };
 }

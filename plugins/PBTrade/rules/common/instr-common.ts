@@ -1,5 +1,7 @@
-import { isBuyBackStkType, marketType, PriceType } from '@ob/trade';
+import { marketType, opTypeConst, PriceType } from '@ob/trade';
+import type { Sides } from './order-rows';
 import type { Business } from './order-rules-base';
+import { borrowing, isRepo, lending, unlessRepo } from './repos';
 import { shares } from './sides';
 import { buyUnits, type Check, hasProtectionPrice, isMarketPrice, newListing, protectionPrice } from './stock-checks';
 
@@ -25,13 +27,22 @@ const noCreditAccounts: Check = ({ input: { funds = [] }, security }) => [
   {
     isError: funds.length > 0 && funds.every(({ asset }) => asset.isCreditAsset()),
     errorField: 'stkcode',
-    errorMsg: isBuyBackStkType(security?.stktype ?? '')
-      ? '信用账户不允许进行逆回购交易'
-      : '信用账户不允许进行非担保品交易',
+    errorMsg: isRepo({ security }) ? '信用账户不允许进行逆回购交易' : '信用账户不允许进行非担保品交易',
   },
 ];
 
+const heldRepo: Check = (form) => [
+  {
+    isError: isRepo(form) && form.input.opType === opTypeConst.Transfer,
+    errorField: 'stkcode',
+    errorMsg: '回购没有持仓，不能调仓',
+  },
+];
+
+const sides: Sides = { Buy: unlessRepo(shares.Buy, borrowing), Sale: unlessRepo(shares.Sale, lending) };
+
 export const commonStock: Business = {
-  sides: shares,
-  checks: [protectionPrice, priceType, newListing, noCreditAccounts, buyUnits],
+  sides,
+  checks: [protectionPrice, priceType, newListing, noCreditAccounts, heldRepo, buyUnits],
+  isUnpriced: (form) => isRepo(form) && form.input.opType === opTypeConst.Buy,
 };

@@ -32,9 +32,10 @@ function isStarOrReceipt({ security }: OrderForm): boolean {
 
 const TEN_THOUSAND = 10_000;
 
-/** After hours the exchange takes orders of one size at most. */
+/** After hours the exchange has a cap of its own. */
 function fixedPriceRemark({ bsflag, qty }: OrderRow, { input }: OrderForm): string | undefined {
-  if (!input.isFixedPriceMode || qty <= tradeNum.fixedMax) return undefined;
+  if (!input.isFixedPriceMode) return undefined;
+  if (qty <= tradeNum.fixedMax) return '';
   const side = businessProps[bsflag]?.opType === opTypeConst.Buy ? '买入' : '卖出';
   return `账户${side}数量超过交易所规定单笔最大可交易数量（${tradeNum.fixedMax / TEN_THOUSAND}万），请确认核实`;
 }

@@ -1,4 +1,14 @@
-import { calcMoneyDepositRate, isBondStkType, isFtMarket, isHKMarket, mul, numberOf, round, textOf } from '@ob/trade';
+import {
+  calcMoneyDepositRate,
+  isBondStkType,
+  isBuyBackStkType,
+  isFtMarket,
+  isHKMarket,
+  mul,
+  numberOf,
+  round,
+  textOf,
+} from '@ob/trade';
 import { dirtyPrice } from './bond-prices';
 import type { RulesCache } from './order-form';
 
@@ -11,6 +21,9 @@ export interface PricedOrder {
   readonly qty?: unknown;
 }
 
+/** What one unit of a repo moves: its price is a rate. */
+export const REPO_FACE = 100;
+
 /**
  * What an order comes to in yuan: with a share's fee where it is bought. Bonds are paid for with the interest that has
  * accrued, and cost no fee. `rate` is what one unit of the price counts, where its market doesn't say it.
@@ -21,7 +34,9 @@ export function orderMoney(
   { isSale, rate }: { isSale: boolean; rate?: number | undefined },
 ): number {
   const [exchange, code, value] = [textOf(market), textOf(stkcode), numberOf(price) || 0];
-  const isBond = isBondStkType(cache.stock(exchange, code)?.stktype ?? '', code);
+  const stktype = cache.stock(exchange, code)?.stktype ?? '';
+  if (isBuyBackStkType(stktype)) return mul(REPO_FACE, numberOf(qty) || 0);
+  const isBond = isBondStkType(stktype, code);
   const cost = isBond && value ? dirtyPrice(cache, exchange, code, value) : value;
   const amount = mul(cost, numberOf(qty) || 0, rate ?? yuanFor(cache, exchange, code, isSale));
   return isSale || isBond ? round(amount, 2) : calcMoneyDepositRate(amount);

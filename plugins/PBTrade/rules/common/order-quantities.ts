@@ -10,6 +10,7 @@ import {
   mul,
   numberOf,
   numTypeConst,
+  sub,
 } from '@ob/trade';
 import type { OrderForm } from './order-form';
 import { type Side, sellable } from './sides';
@@ -47,8 +48,9 @@ function percent(value: number, rate: number): number {
 }
 
 /**
- * The typed number for each account: the same for all, or shared out by their rates in whole units. The parts add up to
- * what was typed, and what is no whole unit goes to the last.
+ * The typed number for each account: the same for all, or shared out by their rates. A part is whole units, and no less
+ * than the exchange takes: what would be less goes to the next account. The parts add up to what was typed, and what is no
+ * whole unit goes to the last.
  */
 export function numbersOf({ input, security }: OrderForm): number[] {
   const num = numberOf(input.num) || 0;
@@ -56,13 +58,21 @@ export function numbersOf({ input, security }: OrderForm): number[] {
   if (input.fundMode !== fundMode.apportion || input.numType !== numTypeConst.NUM_TYPE) return funds.map(() => num);
   const rates = funds.map(({ rate }) => Math.max(0, numberOf(rate) || 0));
   const total = add(0, ...rates);
-  let [passed, given] = [0, 0];
-  return funds.map((_fund, index) => {
+  const unit = security?.buyunit || 1;
+  const least = Math.max(unit, security?.minbuyqty || 0);
+  const parts = funds.map(() => 0);
+  let [passed, given, served] = [0, 0, -1];
+  for (const index of funds.keys()) {
     passed = add(passed, total ? rates[index]! : 1);
-    const isLast = index === funds.length - 1;
-    const until = isLast ? num : calcMinUtil(mul(num, div(passed, total || funds.length)), security?.buyunit || 1);
-    const part = until - given;
-    given = until;
-    return part;
-  });
+    const until = calcMinUtil(mul(num, div(passed, total || funds.length)), unit);
+    if ((total && !rates[index]) || sub(until, given) < least) continue;
+    parts[index] = sub(until, given);
+    [given, served] = [until, index];
+  }
+  const last = total ? rates.findLastIndex((rate) => rate > 0) : funds.length - 1;
+  const rest = sub(num, given);
+  // too little to be an order of its own
+  const heir = served >= 0 && rest < least ? served : last;
+  if (heir >= 0) parts[heir] = add(parts[heir]!, rest);
+  return parts;
 }

@@ -5,7 +5,10 @@ import {
   isBondStkType,
   isBuyBackStkType,
   isFundStkType,
+  isHKMarket,
+  isReitsStkType,
   isStockOptionStkType,
+  marketType,
   numberOf,
   PriceMode,
   type Security,
@@ -39,9 +42,16 @@ export function overQuantityRemark(key: string, quantity: unknown, unit: string)
 export function getMaxQty(security: Security, pricemode: string): number {
   const isMarket = pricemode === PriceMode.MARKET_PRICE;
   const told = numberOf(isMarket ? security.mktpricemaxqty : security.maxqty);
-  const ofStar = isMarket ? tradeNum.marketPriceMax : tradeNum.limitPriceMax;
-  const standard = security.isSTI() ? ofStar : tradeNum.normalMax;
+  const standard = standardMax(security, isMarket);
   return told > 0 ? Math.min(told, standard) : standard;
+}
+
+function standardMax(security: Security, isMarket: boolean): number {
+  const { limitPriceMax, marketPriceMax, normalMax, hkMax, reitsSHMax, reitsSZMax } = tradeNum;
+  if (security.isSTI()) return isMarket ? marketPriceMax : limitPriceMax;
+  if (isHKMarket(security.market)) return hkMax;
+  if (isReitsStkType(security.stktype)) return security.market === marketType.sz ? reitsSZMax : reitsSHMax;
+  return normalMax;
 }
 
 /** An algorithm sends many small orders, so the cap of one is none of its concern. */

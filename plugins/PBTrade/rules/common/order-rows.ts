@@ -1,7 +1,6 @@
 import {
   type Account,
   bsFlagConst,
-  PBDicts as F,
   isBlankValue,
   marketType,
   numberOf,
@@ -9,11 +8,12 @@ import {
   PriceMode,
   PriceType,
 } from '@ob/trade';
+import { heldQty } from './holdings';
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
 import { orderMoney } from './order-money';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
-import { holdingIn, isSelling, type Side } from './sides';
+import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 
 // One row for each ticked account: what the form comes to there.
@@ -62,12 +62,15 @@ function rebalanced(
   { num, buying }: { num: number; buying: string },
 ): OrderRow {
   const { input } = form;
-  const held = numberOf(holdingIn(form, asset)?.[F.FN_STKHOLDQTY]) || 0;
+  const { projectid } = asset;
+  const held = heldQty(form.cache, { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' });
   const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;
   const side = sides[opType]!;
-  const qty = side.whole(form, Math.abs(target - held), side.quantity(form, asset));
+  const [missing, most] = [Math.abs(target - held), side.quantity(form, asset)];
+  // what is beyond the account is cut below, and told
+  const qty = missing > most ? missing : side.whole(form, missing, most);
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
   return rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
 }
@@ -119,8 +122,15 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
 function priceOf(form: OrderForm, opType: string): number {
   const { input } = form;
   const typed = numberOf(input.price) || 0;
-  if (!isMarketPrice(input) || (typed && keepsProtectionPrice(form))) return typed;
+  if (!isMarketPrice(input) || (typed && keepsProtectionPrice(form) && protects(form, typed, opType))) return typed;
   return numberOf(isSelling(opType) ? input.downLimitPrice : input.raiseLimitPrice) || typed;
+}
+
+/** A rebalancing buys and sells, and has one box for a price: above the last one it protects purchases, below it sales. */
+function protects({ cache, input }: OrderForm, typed: number, opType: string): boolean {
+  if (!buyingTypes[input.opType ?? '']) return true;
+  const last = numberOf(cache.quote(input.market ?? '', input.stkcode ?? '')?.lastprice) || 0;
+  return isSelling(opType) ? typed <= last : typed >= last;
 }
 
 /** The price type that the firm gets. */

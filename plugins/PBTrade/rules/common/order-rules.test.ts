@@ -12,6 +12,8 @@ const isNew = { isInIPOFirstFiveDay: () => true };
 const securities = new Map(
   [
     securityOf({ maxqty: '1000000', mktpricemaxqty: '500000' }),
+    securityOf({ stkcode: '600001' }),
+    securityOf({ stkcode: '508000', stktype: 'R', maxqty: '100000000' }),
     securityOf({ stkcode: '110001', stktype: 'C', buyunit: 10, minbuyqty: 10 }),
     securityOf({ stkcode: '204001', stktype: 'G', buyunit: 10, minbuyqty: 10 }),
     securityOf({ stkcode: '688001', ...star }),
@@ -35,18 +37,24 @@ class Account extends Asset {
 const normal = new Account({ projectid: 1 }, { t1insassetavl: 100_050, netasset: 500_000 });
 const poor = new Account({ projectid: 2 }, { t1insassetavl: 5000 });
 const credit = new Account({ projectid: 3, busiflag: '3' }, { assure_enbuy_balance: 10_005 });
+const rich = new Account({ projectid: 5 }, { t1insassetavl: 10_000_000_000 });
 const idle = new Account({ projectid: 4, fundacctstatus: '1' });
-const assets = new Map([normal, poor, credit, idle].map((asset) => [asset.projectid, asset]));
-const held: Readonly<Record<string, number>> = { '1:600000': 1250, '2:600000': 300, '1:688001': 250 };
+const assets = new Map([normal, poor, credit, idle, rich].map((asset) => [asset.projectid, asset]));
+const held: Readonly<Record<string, number>> = { '1:600000': 1250, '2:600000': 300, '1:600001': 1000, '1:688001': 250 };
+/** With 400 more on another shareholder card, which no order here deals with. */
+function holdingsOf(id: unknown, code: string): TradeRow[] {
+  const qty = held[`${id}:${code}`];
+  return qty === undefined
+    ? []
+    : [{ t0stkavl: qty, stkholdqty: qty }, ...(code === '600001' ? [{ stkholdqty: 400 }] : [])];
+}
 
 function rulesWith(over: Partial<RulesCache> = {}) {
   const cache = {
     stock: (market: string, code: string) => securities.get(`${market}:${code}`),
     asset: (id: unknown) => assets.get(id as number),
-    holding: (id: unknown, _market: string, code: string) => {
-      const qty = held[`${id}:${code}`];
-      return qty === undefined ? undefined : { t0stkavl: qty, stkholdqty: qty };
-    },
+    holding: (id: unknown, _market: string, code: string) => holdingsOf(id, code)[0],
+    holdingsOf: (id: unknown, _market: string, code: string) => holdingsOf(id, code),
     isRegistration: () => true,
     quote: () => undefined,
     ...over,
@@ -214,11 +222,73 @@ describe('rows', () => {
     expect(share(500, 0, 0)).toEqual([200, 300]);
   });
 
-  test('a rebalancing buys what a holding lacks, and sells what it has too much', () => {
-    const row = (num: number) => {
-      const [first] = rulesWith().common.calcOrderData(order({ opType: 'Transfer', num }));
-      return [first!.bsflag, first!.qty];
+  test('what each account gets is enough for the exchange', () => {
+    const share = (num: number, ...rates: number[]) => {
+      const funds = rates.map((rate) => ({ asset: normal, rate }));
+      return rulesWith()
+        .stib.calcOrderData(order({ stkcode: '688001', num, fundMode: '1', funds }))
+        .map(({ qty }) => qty);
     };
+    expect(share(1000, 1, 1, 1)).toEqual([333, 333, 334]);
+    expect(share(1000, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1)).toEqual([0, 200, 0, 200, 0, 200, 0, 200, 0, 200]);
+    expect(share(500, 1, 1, 1)).toEqual([0, 500, 0]);
+    expect(share(1000, 90, 10, 0)).toEqual([1000, 0, 0]);
+  });
+
+  test('a repo is worth its face, whatever its rate', () => {
+    const repo = (over: OrderInput) => {
+      const input = order({ stkcode: '204001', price: 1.93, numType: AVL_MONEY_RATIO_TYPE, num: 10, ...over });
+      const { common } = rulesWith();
+      const [row] = common.calcOrderData(input);
+      return [row!.qty, row!.money, row!.remark, common.calcNumMoneyAvail(input).placeholder];
+    };
+    // a tenth of 100,050 yuan
+    expect(repo({})).toEqual([100, 10_000, '', '']);
+    const lent = { opType: 'Sale', bsflag: '0Q' };
+    expect(repo({ ...lent, numType: AVL_NUM_RATIO_TYPE, num: 50 })).toEqual([500, 50_000, '', '可卖100']);
+    expect(repo({ ...lent, numType: NUM_TYPE, num: 1000 })).toEqual([1000, 100_000, '', '可卖1000']);
+    expect(repo({ ...lent, numType: NUM_TYPE, num: 1010 })[2]).toBe('指令数量超出账户最大可卖出数量1000张，请确认核实');
+    const { common } = rulesWith();
+    const refused = [{ opType: 'Transfer' }, { opType: 'Sale', num: 15 }].map(
+      (over) => common.validate(order({ stkcode: '204001', ...over })).errMsg,
+    );
+    expect(refused).toEqual(['回购没有持仓，不能调仓', '交易数量非最小数量变动单位']);
+  });
+
+  test('a rebalancing at the market sells down to its own limit, and never above the last price', () => {
+    const prices = (typed: number) =>
+      [0, 5000].map((num) => {
+        const input = {
+          opType: 'Transfer',
+          num,
+          price: typed,
+          priceMode: MARKET_PRICE,
+          raiseLimitPrice: 11,
+          downLimitPrice: 9,
+        };
+        const { common } = rulesWith({ quote: () => ({ lastprice: 10 }) });
+        return common.calcOrderData(order(input))[0]!.price;
+      });
+    // as the form fills it in, and as its user may type it to protect a side
+    expect([prices(11), prices(10.5), prices(9.8)]).toEqual([
+      [9, 11],
+      [9, 10.5],
+      [9.8, 11],
+    ]);
+  });
+
+  test('a rebalancing buys what a holding lacks, and sells what it has too much', () => {
+    const rebalanced = (num: number, over: OrderInput = {}) =>
+      rulesWith().common.calcOrderData(order({ opType: 'Transfer', num, ...over }))[0]!;
+    const row = (num: number) => {
+      const { bsflag, qty } = rebalanced(num);
+      return [bsflag, qty];
+    };
+    // both shareholder cards count, and one of them is sold
+    expect([rebalanced(1500, { stkcode: '600001' }).qty, rebalanced(0, { stkcode: '600001' })]).toMatchObject([
+      100,
+      { qty: 1000, remark: '指令数量超出账户最大可卖出数量，取账户最大可卖数量1000股' },
+    ]);
     expect([row(2000), row(1000), row(0), row(1250)]).toEqual([
       ['0B', 700],
       ['0S', 250],
@@ -227,11 +297,19 @@ describe('rows', () => {
     ]);
   });
 
+  test('a REIT has a cap of its own', () => {
+    const remark = (num: number) =>
+      rulesWith().common.calcOrderData(order({ stkcode: '508000', num, funds: [{ asset: rich }] }))[0]!.remark;
+    expect([remark(2_000_000), remark(200_000_000)]).toEqual(['', '下达数量超过交易所单笔上限100000000']);
+  });
+
   test('after hours the exchange takes a million at once', () => {
     const { stib } = rulesWith();
     const input = order({ stkcode: '688001', num: 1_000_001, bsflag: '1Y' });
-    const [row] = stib.calcOrderData(input, true);
-    expect(row?.remark).toBe('账户买入数量超过交易所规定单笔最大可交易数量（100万），请确认核实');
+    const remark = (num: number) => stib.calcOrderData({ ...input, num, funds: [{ asset: rich }] }, true)[0]!.remark;
+    expect(remark(1_000_001)).toBe('账户买入数量超过交易所规定单笔最大可交易数量（100万），请确认核实');
+    // the cap of the day's auction is another one
+    expect(remark(1_000_000)).toBe('');
   });
 });
 

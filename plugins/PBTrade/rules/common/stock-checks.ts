@@ -1,5 +1,6 @@
 import {
   isBlankValue,
+  isBuyBackStkType,
   isZCZShMarkPriceStkType,
   marketType,
   numberOf,
@@ -90,10 +91,11 @@ export function oldQuote({ cache, input }: OrderForm): Validator {
   return { isError, errorField: 'price', errorMsg: OLD_QUOTE, shouldDoOrder: true };
 }
 
-/** A purchase of so many shares comes in whole units, and reaches the smallest quantity. */
+/** A purchase of so many shares comes in whole units, and reaches the smallest quantity. So do repos on either side. */
 export const buyUnits: Check = ({ input, security }) => {
   const { num, numType = numTypeConst.NUM_TYPE, opType } = input;
-  if (!security || numType !== numTypeConst.NUM_TYPE || opType !== opTypeConst.Buy) return [];
+  if (!security || numType !== numTypeConst.NUM_TYPE) return [];
+  if (opType !== opTypeConst.Buy && !isBuyBackStkType(security.stktype)) return [];
   const quantity = numberOf(num) || 0;
   return [
     {
