@@ -1,6 +1,11 @@
 import type { Dataset } from '../../../base/core/common/dataset';
 import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
-import { isBondStkType, isHKMarket, isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
+import {
+  isBondStkType,
+  isHKMarket,
+  isReitsStkType,
+  isStockOptionStkType,
+} from '../../../base/core/common/trade/security-kinds';
 import {
   HK_STKTYPE,
   limitPriceFlag,
@@ -8,6 +13,7 @@ import {
   StockOptionDirection,
   StockTradeType,
   stock_info_stopFlag,
+  tradeNum,
 } from '../../../base/core/common/vocabulary/codes';
 import { ISSUE_PRICE, offerOf } from '../funds';
 import { optionMargin, type Security, underlyings } from '../securities';
@@ -15,6 +21,13 @@ import { optionMargin, type Security, underlyings } from '../securities';
 // Securities as terminals load them. Values are texts, as the firm's data base gives them.
 
 type Columns = Readonly<Record<string, (security: Security) => unknown>>;
+
+/** The largest order at a limit. */
+function largestOf({ market, stktype }: Security): number {
+  if (isHKMarket(market)) return tradeNum.hkMax;
+  if (!isReitsStkType(stktype)) return tradeNum.normalMax;
+  return market === marketType.sz ? tradeNum.reitsSZMax : tradeNum.reitsSHMax;
+}
 
 const stocks: Columns = {
   market: ({ market }) => market,
@@ -29,7 +42,7 @@ const stocks: Columns = {
   buyunit: ({ unit }) => String(unit),
   saleunit: () => '1',
   minbuyqty: ({ minimum }) => String(minimum),
-  maxqty: () => '1000000',
+  maxqty: (security) => String(largestOf(security)),
   mktpricemaxqty: () => '500000',
   priceunit: ({ tick }) => String(tick),
   ticketprice: ({ stktype }) => (isBondStkType(stktype) ? '100' : '1'),

@@ -100,7 +100,7 @@ describe('what the account can do', () => {
   });
 
   test.each<[string, TradeRow, string, number]>([
-    ['the value of its contracts', { numType: '2' }, '80000', 2],
+    ['the value of its contracts', { numType: '2' }, '8', 2],
     ['a part of its money', { numType: '4' }, '50', 14],
     ['a part of what it holds', { opType: f.MCPC, numType: '5' }, '70', 2],
   ])('an order can be for %s', (_what, values, num, lots) => {
@@ -121,6 +121,25 @@ describe('what the account can do', () => {
       params: { td_close: '0', businclass: '4', investstrategy: '止盈' },
     });
   });
+});
+
+test.each<[string, TradeRow, string, string]>([
+  ['a price between two steps', { price: '3500.5' }, 'price', '请输入正确的价格（变动单位为1）'],
+  ['a price of nothing', { price: '0' }, 'price', '请输入正确买卖价格！'],
+  ['half a lot', { num: '1.5' }, 'num', '请输入正确数量！'],
+  ['less than a contract is worth', { numType: '2', num: '3.4' }, 'num', '请输入正确合约价值！'],
+  ['a step', { price: '3501' }, 'price', ''],
+  ['a market order, whose price is the exchange’s', { priceMode: MARKET_PRICE, price: '3500.5' }, 'price', ''],
+  ['what a contract is worth', { numType: '2', num: '3.5' }, 'num', ''],
+])('%s', async (_what, values, field, fault) => {
+  choose(steel);
+  order.form.set(values);
+  await order.form.submit();
+  expect([order.form.errorMsg, order.form.$(field).error ?? '', send.mock.calls.length]).toEqual([
+    fault,
+    fault,
+    fault ? 0 : 1,
+  ]);
 });
 
 test('what is closed goes out at the other side’s price of that moment, and says when prices have stopped', () => {

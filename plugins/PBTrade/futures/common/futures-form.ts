@@ -1,5 +1,6 @@
 import {
   bsFlagConst,
+  Deci,
   Dict,
   PBDicts as F,
   ftBuySellFlag,
@@ -82,6 +83,21 @@ function numTypes(order: OrderModel): readonly string[] {
   return [NUM_TYPE, MONEY_TYPE, direction === ftDirection.Open ? AVL_MONEY_RATIO_TYPE : AVL_NUM_RATIO_TYPE];
 }
 
+function priceFault({ form, security }: OrderModel, price: unknown): string {
+  if (form.values.priceMode === MARKET_PRICE) return '';
+  if (!(numberOf(price) > 0)) return '请输入正确买卖价格！';
+  const step = security?.priceunit;
+  return step && new Deci(textOf(price)).mod(step).toNumber() ? `请输入正确的价格（变动单位为${step}）` : '';
+}
+
+function quantityFault({ form, orderData, quote }: OrderModel, num: unknown): string {
+  const value = numberOf(num);
+  if (form.values.numType === NUM_TYPE) return value > 0 && Number.isInteger(value) ? '' : '请输入正确数量！';
+  if (!(value > 0)) return `请输入正确${numLabels[form.values.numType]}！`;
+  const isNone = form.values.numType === MONEY_TYPE && quote && orderData.every(({ qty }) => !(qty > 0));
+  return isNone && orderData.length ? '请输入正确合约价值！' : '';
+}
+
 /** Those of the form for shares that futures have too, and their own. */
 export function futuresFields(order: OrderModel): readonly OrderField[] {
   const changed: Readonly<Record<string, Partial<OrderField>>> = {
@@ -97,10 +113,11 @@ export function futuresFields(order: OrderModel): readonly OrderField[] {
         onChange: (value: string) => order.choose('priceType', value),
       },
     },
-    price: {},
+    price: { validators: [(price) => priceFault(order, price)] },
     num: {
       label: () => numLabels[order.form.$('numType').value] ?? '委托手数',
       required: () => `请填写${order.form.$('num').label}`,
+      validators: [(num) => quantityFault(order, num)],
     },
     numType: {},
     fundMode: {},
@@ -191,5 +208,5 @@ export const futuresForm: OrderBusiness = {
   buttons: (order) => (isFourkey(order) ? fourKeys : undefined),
   events: [storeEvent.FtMarginChange],
   ...{ hasOneMarketOrder: true, hasNoQuickKeys: true, numTypes },
-  ...{ unit: '手', moneyLabel: '占用保证金' },
+  ...{ unit: '手', amountUnit: '万元', moneyLabel: '占用保证金' },
 };

@@ -124,7 +124,7 @@ function fields(order: OrderModel): readonly OrderField[] {
 /** What is ordered, in all forms for options. */
 export const contracts = {
   unit: '张',
-  hasNoQuickKeys: true,
+  ...{ hasNoQuickKeys: true, isForEach: true },
   admits: ({ stktype }) => isStockOptionStkType(stktype),
   security(cache, market, stkcode) {
     const contract = cache.getStockOption(market, stkcode);

@@ -94,6 +94,8 @@ export interface OrderBusiness {
   readonly numTypes?: readonly string[] | ((order: OrderModel) => readonly string[]);
   /** What is counted, where that isn't a matter of the security: lots. */
   readonly unit?: string;
+  /** In which an amount is typed, where that isn't yuan. */
+  readonly amountUnit?: string;
   /** What its amounts are, where they aren't what is paid or got. */
   readonly moneyLabel?: string;
   /** No keys that fill the form from the quote and send it. */
@@ -106,6 +108,8 @@ export interface OrderBusiness {
   readonly isRequest?: boolean;
   /** Goes to shareholder cards, which share nothing. */
   readonly hasCards?: boolean;
+  /** Each account orders the whole quantity: none is offered to be shared. */
+  readonly isForEach?: boolean;
   /** Only professional investors may order this. */
   isForProfessionals?(order: OrderModel): boolean;
   /** What can be ordered here. */

@@ -443,7 +443,17 @@ describe('other businesses', () => {
     model.takeSide('Buy');
     expect(model.form.values.opType).toBe('MarginBuy');
     // a short sale gives nothing of a holding away
-    expect(model.takeHolding({ market: '1', stkcode: bank.stkcode, t0stkavl: 100 })).toBe(false);
+    expect(model.takeHolding({ market: '1', stkcode: bank.stkcode, t0stkavl: 100 })).toContain('不支持此标的卖出');
+  });
+
+  test('a holding on another shareholder card is none that this form sells', () => {
+    const model = open();
+    const holding = { market: '1', stkcode: bank.stkcode, t0stkavl: 100 };
+    expect([model.takeHolding({ ...holding, secuid: 'A2' }), model.form.values.num]).toEqual([
+      '该持仓在股东卡A2上，此处下单只卖出主卡的持仓。请在持仓中勾选后减仓。',
+      '',
+    ]);
+    expect([model.takeHolding(holding), model.form.values.num]).toEqual(['', '100']);
   });
 
   test.each<[string, OrderBusiness, Security, boolean]>([

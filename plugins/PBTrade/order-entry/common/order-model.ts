@@ -118,6 +118,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
     return this.business.unit ?? unitOf(this.stock?.stktype ?? '');
   }
 
+  /** What the typed number counts. */
+  get numUnit(): string {
+    const { numType } = this.form.values;
+    if (numType === numTypeConst.NUM_TYPE) return this.unit;
+    const { amountUnit } = this.business;
+    return (numType === numTypeConst.MONEY_TYPE && amountUnit) || Dict.numTypeOptUtil[numType] || '';
+  }
+
   get credit(): CreditDesk | undefined {
     return this.host.credit;
   }
@@ -207,15 +215,24 @@ export class OrderModel extends PricedOrder implements BookTarget {
     this.host.settings.set(key, value, true);
   }
 
-  /** Fills in the sale of all that can be sold of a holding. False where the security has another form. */
-  takeHolding(holding: TradeRow): boolean {
-    const stock = this.securityOf(textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE]));
-    const { admits, sides, endOf } = this.business;
+  /** Fills in the sale of all that can be sold of a holding. Says why not where that isn't for this form, or ''. */
+  takeHolding(holding: TradeRow): string {
+    const [market, stkcode] = [textOf(holding[PBDicts.FN_MARKET]), textOf(holding[PBDicts.FN_STKCODE])];
+    const stock = this.securityOf(market, stkcode);
+    const { admits, sides, endOf, hasCards } = this.business;
     // what is sold short, or to repay a loan, is no sale of a holding
-    if (!stock || !admits(stock) || !(endOf || sides.some(({ value }) => value === opTypeConst.Sale))) return false;
+    if (!stock || !admits(stock) || !(endOf || sides.some(({ value }) => value === opTypeConst.Sale))) {
+      return '当前界面不支持此标的卖出，请切换界面';
+    }
+    // the form names no card, so its order sells what is on the main one
+    const ofOrder = this.host.cache.holding(holding[PBDicts.FN_PROJECTID], market, stkcode);
+    const card = textOf(holding[PBDicts.FN_SECUID]);
+    if (!hasCards && card && card !== textOf(ofOrder?.[PBDicts.FN_SECUID])) {
+      return `该持仓在股东卡${card}上，此处下单只卖出主卡的持仓。请在持仓中勾选后减仓。`;
+    }
     const num = textOf(holding[PBDicts.FN_T0STKAVL]);
     this.form.set({ stock, opType: opTypeConst.Sale, numType: numTypeConst.NUM_TYPE, num, ...endOf?.(holding, this) });
-    return true;
+    return '';
   }
 
   // Sending
@@ -346,6 +363,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (!this.offersSide(opType)) form.set({ opType: this.business.sides[0]!.value });
     if (!this.numTypes.some(({ value }) => value === numType)) form.set({ numType: numTypeConst.NUM_TYPE, num: '' });
     if (!this.priceModes.some(({ value }) => value === priceMode)) form.set({ priceMode: LIMIT_PRICE });
+  }
+
+  /** Accounts may share a quantity. */
+  get canShare(): boolean {
+    const { isRequest, hasCards, isForEach } = this.business;
+    return !isRequest && !hasCards && !isForEach;
   }
 
   private get isShared(): boolean {

@@ -1,4 +1,4 @@
-import { Dict, formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
+import { formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
 import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
@@ -74,7 +74,7 @@ export const QuantityBox = observer(function QuantityBox({ order, ...field }: Bo
       decimals={isShares ? 0 : 2}
       step={isShares ? security?.buyunit || 100 : 1}
       placeholder={preValidData.placeholder}
-      unit={isShares ? order.unit : (Dict.numTypeOptUtil[numType] ?? '')}
+      unit={order.numUnit}
     />
   );
 });
@@ -135,7 +135,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
     <span className="order-sum">
       {label && (
         <span>
-          {label} <b>{formatQty(quantity)}</b> {isShares ? unit : Dict.numTypeOptUtil[order.form.$('numType').value]}
+          {label} <b>{formatQty(quantity)}</b> {order.numUnit}
         </span>
       )}
       {rows.length > 0 && sum > 0 && isSummed && (

@@ -64,14 +64,15 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
     const listening = tradeCacheStore.on<TradeRow>(storeEvent.HoldingsDblClick, (holding) => {
       if (!root.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[下单组件]', 'businessType:', business.type);
-      if (order.takeHolding(holding)) {
+      const refusal = order.takeHolding(holding);
+      if (!refusal) {
         const key = business.hasCards ? tickKeyOf(holding) : holding[PBDicts.FN_PROJECTID];
         tradeCacheStore.emit(storeEvent.HoldingsDblClickToTradeFund, key);
         return;
       }
       Popup.standardNotice({
         className: 'holding-dbclick-tip-popup',
-        contentBody: '当前界面不支持此标的卖出，请切换界面',
+        contentBody: refusal,
         buttons: ['确定'],
         onBtnClick: () => true,
       });

@@ -47,6 +47,8 @@ export interface FuturesOrderInput extends OrderInput {
   readonly td_close?: string;
 }
 
+const TEN_THOUSAND = 10_000;
+
 /** Whose lots a flag opens or closes. */
 const positions: Readonly<Record<string, { side: string; opens: boolean }>> = {
   [bsFlagConst.MRKC]: { side: ftPositionType.Long, opens: true },
@@ -82,13 +84,15 @@ export class FuturesRules {
     return { datas, market, hedgeFlag };
   }
 
-  /** What was typed may be the value of the contracts, or a part of what the account can open or close. */
+  /** What was typed may be the value of the contracts, in 万元, or a part of what the account can open or close. */
   private lotsOf(input: FuturesOrderInput, asset: Account, num: number): number {
     const { numType = numTypeConst.NUM_TYPE, market = '', stkcode = '', price } = input;
     if (numType === numTypeConst.NUM_TYPE) return num;
     if (numType !== numTypeConst.MONEY_TYPE) return calcMinUtil(div(mul(this.available(input, asset), num), 100), 1);
-    const lot = mul(numberOf(price as number) || 0, this.host.cache.futures(market, stkcode)?.convertunit || 1);
-    return lot > 0 ? calcMinUtil(div(num, lot), 1) : 0;
+    const { cache } = this.host;
+    const last = numberOf(cache.quote(market, stkcode)?.lastprice) || numberOf(price as number) || 0;
+    const lot = mul(last, cache.futures(market, stkcode)?.convertunit || 1);
+    return lot > 0 ? calcMinUtil(div(mul(num, TEN_THOUSAND), lot), 1) : 0;
   }
 
   private rowOf(input: FuturesOrderInput, asset: Account, qty: number): TradeRow {
@@ -183,16 +187,14 @@ export function closableLots(
 }
 
 const checks: Check = ({ cache, input }) => {
-  const { market = '', stkcode = '', num, priceMode, price } = input;
+  const { market = '', stkcode = '', priceMode, price } = input;
   const contract = cache.futures(market, stkcode);
-  const isLots = (input.numType ?? numTypeConst.NUM_TYPE) === numTypeConst.NUM_TYPE;
   const { maxrisevalue = 0, maxdownvalue = 0 } = cache.quote(market, stkcode) ?? {};
   const isLimit = priceMode === PriceMode.LIMIT_PRICE && numberOf(price as number) > 0;
   const isOver = isLimit && maxrisevalue > 0 && numberOf(price as number) > maxrisevalue;
   const isBelow = isLimit && numberOf(price as number) < maxdownvalue;
   return [
     { isError: !contract, errorField: 'stkcode', errorMsg: '请输入正确的期货合约代码' },
-    { isError: isLots && !Number.isInteger(numberOf(num as number)), errorField: 'num', errorMsg: '委托手数须为整数' },
     { isError: isOver || isBelow, errorField: 'price', errorMsg: '指定价格超过涨跌停', shouldDoOrder: true },
   ];
 };

@@ -68,7 +68,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
             </em>
           )}
         </span>
-        {order && !order.business.isRequest && !order.business.hasCards && (
+        {order?.canShare && (
           <Checkbox
             className="share"
             checked={isShared}
