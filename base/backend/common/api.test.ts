@@ -73,12 +73,28 @@ describe('an order that was reported as failed is never sent', () => {
     expect(await unanswered).toMatchObject({ errcode: -109999, errmsg: '数据查询超时[funcid: 30002]' });
   });
 
-  it('also not by the push side, which is told until when it may', () => {
+  it('also when its caller tells his own before he stops waiting for the answer, and that at the moment it ends', async () => {
+    const heard: unknown[] = [];
+    const options = { givesUpAfter: 10_000 };
+    void api.callLBMAsync(ORDER, instruction, options).then(({ jdata }) => heard.push(jdata?.isUnsent));
+    const query = api.callLBMAsync(QUERY, {}, { isQuery: true });
+    // nobody can give it more time by setting the clock back
+    clock.setNow(0);
+    await clock.advanceAsync(9999);
+    expect(heard).toEqual([true]);
+    goOnline();
+    expect(sent.map(([, message]) => callOf(message).funcid)).toEqual([QUERY]);
+    answer({ errcode: 0 });
+    expect(await query).toMatchObject({ errcode: 0 });
+  });
+
+  it('also not by the push side, which is told how long it may', () => {
     goOnline();
     void api.callLBMAsync(ORDER, instruction, { timeout: 3000 });
     api.callConnector(ORDER, { system_id: 1, interface_id: 2 }, () => {}, 5000, true);
     api.callLBM(ORDER, instruction, () => {});
-    expect(sent.map(([, { expires }]) => expires)).toEqual([1_003_000, 1_005_000, 1_120_000]);
+    // sooner than its caller stops waiting, so that he hears of it
+    expect(sent.map(([, { left }]) => left)).toEqual([2250, 4000, 119_000]);
   });
 
   it('because it waited for two minutes, and then its caller hears that too', () => {
@@ -226,7 +242,7 @@ describe('the message manager', () => {
     user.logoutSessionId = 'over';
     const heard: LbmAnswer[] = [];
     messages.callBiz(QUERY, {}, (_request, given) => heard.push(given), { gparams });
-    expect(heard).toEqual([{ reqmsgid: expect.any(String), errcode: -1, errmsg: expect.stringContaining(errmsg) }]);
+    expect(heard).toMatchObject([{ errcode: -1, errmsg: expect.stringContaining(errmsg), isUnsent: true }]);
     expect(sent).toEqual([]);
     api.pbPreLoginCheck('100001', 'secret-cipher', 'm', 'h', '1', () => {});
     expect(sent).toHaveLength(1);

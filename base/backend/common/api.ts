@@ -47,6 +47,8 @@ export interface LbmOptions {
   gparams?: Partial<CommonParams>;
   /** It changes nothing at the firm, and is asked again when the line is lost before the answer. */
   isQuery?: boolean;
+  /** Milliseconds after which the caller's own caller is told, when that is sooner than `timeout`. Later it isn't sent. */
+  givesUpAfter?: number;
   /** Called with every answer, before the promise settles with the first. */
   callback?: (result: LbmResult) => void;
   /** For calls whose answers go on: `callback` gets them until this store is disposed. */
@@ -110,7 +112,8 @@ export class Api {
     const given = Object.entries(options).filter(([, value]) => value !== undefined);
     const settings: LbmOptions = { ...this.callBizAsyncOptions, ...Object.fromEntries(given) };
     const { method, gparams, timeout = -1, stream, alertErr, isQuery } = settings;
-    const limits = { callType: method, gparams, timeout, givesUpAfter: limitOf(timeout), stream, isQuery };
+    const givesUpAfter = settings.givesUpAfter ?? limitOf(timeout);
+    const limits = { callType: method, gparams, timeout, givesUpAfter, stream, isQuery };
     const call = (answered: AnswerCallback) => this.host.messages.callBiz(funcid, params, answered, limits);
     const result = await this.withLimit('callLBMAsync', funcid, timeout, call, (request, answer) =>
       resultOf(funcid, request, answer, settings),
@@ -340,7 +343,6 @@ export class Api {
       const timer =
         timeout > SHORTEST_TIMEOUT &&
         this.host.clock.after(timeout, () => {
-          if (req && this.host.messages.withdraw(req.msgID)) return;
           const errmsg = timeoutText(funcid);
           processLog.error('[PBAgent]', `${name} timeout[${timeout}]:`, errmsg, req?.msgID);
           resolve({ req, jdata: null, data: [], funcid, errcode: TIMED_OUT, errmsg });

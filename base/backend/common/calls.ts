@@ -24,6 +24,8 @@ export interface LbmAnswer extends Answer {
   errcode?: number;
   errno?: number;
   errmsg?: string;
+  /** It never left this machine, and never will. The firm's own refusals may have the code `NOT_SENT` too. */
+  isUnsent?: boolean;
   /** Whether a large answer was sent ("remote") or came from the copy on disk. */
   zipdata?: 'remote' | 'local';
 }

@@ -13,7 +13,7 @@ const counts = { keys: ['pidCounts'], rows: [['2']], colnum: 1, rownum: 1 };
 function open(errcodes: number[] = []) {
   const clock = new ManualClock();
   const heard: string[] = [];
-  const road = { send() {}, withdraw: () => false, onUnsent: nothing, onReadyChange: nothing };
+  const road = { send() {}, onUnsent: nothing, onReadyChange: nothing };
   const messages = new MsgManager(new SessionRecord(), { clock, env: {}, road });
   messages.on(messages.event.loginFinish, () => heard.push('loginFinish'));
   const api = {

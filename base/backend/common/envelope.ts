@@ -1,6 +1,8 @@
+import type { Clock } from '../../core/common/clock';
 import { PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import { names } from '../../core/common/vocabulary/names';
 import type { BinaryRequest } from '../../schema/common/records';
+import { NOT_SENT } from './calls';
 
 // What pages, worker threads and the receive process tell each other.
 //
@@ -136,12 +138,23 @@ export interface ApiMessage {
   /** When the page handed it over, in milliseconds since 1970. */
   t: number;
   /**
-   * From this time on it must not be sent any more, whatever it waited for: it may be an order, and its caller has been
-   * told that it failed, or is told when it is given up.
+   * So many milliseconds later it must not be sent any more, whatever it waited for: it may be an order, and its caller
+   * is told then that it was not sent.
    */
-  expires?: number;
+  left?: number;
   /** Sent as JSON text, or as the frame that `encodeRequest` makes of it. */
   payload: JsonCall | BinaryRequest;
+}
+
+/**
+ * What is left of a message's time when it arrives. It may have been on its way for long, when a process was busy. Only that
+ * is reckoned by the time of day, and a clock that was set back meanwhile gives it no more time than it had.
+ */
+export function leftOnArrival(
+  { t, left = Infinity }: Pick<ApiMessage, 't' | 'left'>,
+  clock: Pick<Clock, 'now'>,
+): number {
+  return left - Math.max(0, clock.now() - t);
 }
 
 export interface JsonCall {
@@ -174,7 +187,7 @@ export interface FromPushSide {
 }
 
 /** The function and the message id of a call. */
-export function callOf({ payload }: ApiMessage): { funcid: unknown; reqmsgid: string } {
+export function callOf({ payload }: Pick<ApiMessage, 'payload'>): { funcid: unknown; reqmsgid: string } {
   if (!isJsonCall(payload)) return { funcid: payload.funcid, reqmsgid: String(payload.gparams.g_reqmsgid) };
   const { funcid, jgparams } = Object(payload.data) as { funcid?: unknown; jgparams?: { g_reqmsgid?: unknown } };
   return { funcid, reqmsgid: String(jgparams?.g_reqmsgid) };
@@ -182,7 +195,7 @@ export function callOf({ payload }: ApiMessage): { funcid: unknown; reqmsgid: st
 
 /** What the push side answers in the back end's place for a call that it could not or must not send. */
 export function notSent(message: ApiMessage, errmsg: string): FromPushSide {
-  const data = { ...callOf(message), errcode: -1, errmsg };
+  const data = { ...callOf(message), errcode: NOT_SENT, errmsg, isUnsent: true };
   return { type: PB_TOPIC.JSON_CALL, payload: { topic: PB_TOPIC.JSON_CALL, data } };
 }
 

@@ -40,7 +40,7 @@ function open(replies: Record<number, Reply[]> = {}) {
   const calls: { funcid: number; params: TradeRow; session: unknown }[] = [];
   const messages = new MsgManager(new SessionRecord(), {
     ...{ clock, env: {} },
-    road: { send() {}, withdraw: () => false, onUnsent: nothing, onReadyChange: nothing },
+    road: { send() {}, onUnsent: nothing, onReadyChange: nothing },
   });
   let say: (message: ToMainWindow) => void = () => {};
   const groups = [{}] as never[];

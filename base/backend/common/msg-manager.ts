@@ -16,16 +16,15 @@ import type { TimeoutReport } from './timeout-report';
 
 /** The way to the back end. A call that it gives up is told in `onUnsent`, and is not sent later. */
 export interface CallRoad {
-  send(payload: ApiMessage['payload'], expires?: number): void;
-  /** Gives up the call with this id, if it still waits here. */
-  withdraw(reqmsgid: string): boolean;
+  /** The call may leave within the next `left` milliseconds. */
+  send(payload: ApiMessage['payload'], left?: number): void;
   readonly onUnsent: Event<Unsent>;
   /** False: what was sent until now will not be answered. */
   readonly onReadyChange: Event<boolean>;
 }
 
 export interface Unsent {
-  message: ApiMessage;
+  payload: ApiMessage['payload'];
   why: 'full' | 'expired';
 }
 
@@ -47,7 +46,7 @@ export interface CallOptions {
   gparams?: Partial<CommonParams>;
   /**
    * Milliseconds, two minutes unless given; up to 1000 there is no limit. OB_CALLLBM_TIMEOUT goes before it. A call that
-   * has not been sent by then never is.
+   * has not been sent by then never is, and its caller hears that before he would hear of a time-out.
    */
   timeout?: number;
   /** Tells the caller that the time is over. Else a call that was sent goes on waiting, and a late answer arrives. */
@@ -57,7 +56,7 @@ export interface CallOptions {
    * Never for orders.
    */
   isQuery?: boolean;
-  /** The caller tells its own caller after this many milliseconds that the call failed. */
+  /** The caller tells its own caller after this many milliseconds what is known by then, though answers may still come. */
   givesUpAfter?: number;
   /** The id that the call has already, when it is made for another page. */
   msgID?: string;
@@ -139,14 +138,6 @@ export class MsgManager extends SessionSetters {
     this.pending.delete(msgID);
   }
 
-  /**
-   * For a caller whose time is over. True when the call never left, which its callback has then been told: whoever placed
-   * an order need not wonder what became of it.
-   */
-  withdraw(msgID: string): boolean {
-    return this.host.road.withdraw(msgID);
-  }
-
   /** What the push side has received: one message, or a batch of them in `buffer`. */
   receive(received: unknown): void {
     const batch = isRecord(received) ? received['buffer'] : undefined;
@@ -220,10 +211,11 @@ export class MsgManager extends SessionSetters {
     isBinary: boolean,
     { givesUpAfter = Infinity, replyOnTimeout = false, isQuery = false, stream, ...options }: CallOptions,
   ): ConnectorRequest {
+    const { clock, road } = this.host;
     const { msgID, data } = request;
     const refuse = (errmsg: string) => {
       processLog.error(errmsg);
-      callback?.(request, { reqmsgid: msgID, errcode: NOT_SENT, errmsg });
+      callback?.(request, { reqmsgid: msgID, errcode: NOT_SENT, errmsg, isUnsent: true });
       return request;
     };
     const reason = this.refusal(request);
@@ -238,14 +230,15 @@ export class MsgManager extends SessionSetters {
     const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? STANDARD_TIMEOUT);
     if (callback) this.await(request, callback, timeout, replyOnTimeout, stream);
     const limit = Math.min(givesUpAfter, callback && timeout > SHORTEST_TIMEOUT ? timeout : Infinity);
-    const expires = limit < Infinity ? request.reqtime + limit : undefined;
+    const left = limit - Math.min(LEAD, limit / 4);
+    const until = clock.passed() + left;
     const entry = this.pending.get(msgID);
     if (entry && isQuery) {
       entry.askAgain = () => {
-        if (this.host.clock.now() < (expires ?? Infinity)) this.host.road.send(payloadOf(), expires);
+        if (clock.passed() < until) road.send(payloadOf(), until - clock.passed());
       };
     }
-    this.host.road.send(payload, expires);
+    road.send(payload, left);
     processLog.info('[PBAgent] callConnector:', { funcID: data.funcid, g_reqmsgid: msgID });
     return request;
   }
@@ -288,7 +281,6 @@ export class MsgManager extends SessionSetters {
 
   private timedOut(entry: Pending, timeout: number, replies: boolean, ends: boolean): void {
     const { request, answered } = entry;
-    if (this.withdraw(request.msgID)) return;
     const { funcid, jparams } = request.data;
     const length = JSON.stringify(jparams)?.length;
     if (!answered) processLog.warn(`[callConnector TIMEOUT][${timeout}ms]`, funcid, request.msgID, { length });
@@ -332,19 +324,24 @@ export class MsgManager extends SessionSetters {
     }
   }
 
-  private dropped({ message, why }: Unsent): void {
-    const id = callOf(message).reqmsgid;
+  private dropped({ why, ...call }: Unsent): void {
+    const id = callOf(call).reqmsgid;
     const entry = this.pending.get(id);
     if (!entry) return;
     this.removeCallBack(id);
-    const errmsg = `${why === 'full' ? '等待发送的请求过多' : '未连接交易站点'}，请求未发送，请检查网络或站点设置`;
+    const errmsg = `${why === 'full' ? '等待发送的请求过多' : '未连接交易站点'}，请求未发送，请检查网络或站点设置后重试`;
     processLog.error(callName(entry.request), errmsg);
-    this.call(entry, { reqmsgid: id, errcode: NOT_SENT, errmsg });
+    this.call(entry, { reqmsgid: id, errcode: NOT_SENT, errmsg, isUnsent: true });
   }
 }
 
 const HTTP = 'http';
 const MOST_REPEATS = 3;
+/**
+ * So long before its caller's time is over a call may leave for the last time: whoever holds it has until then to say that
+ * it wasn't sent.
+ */
+const LEAD = 1000;
 const STANDARD_TIMEOUT = 120_000;
 /** A time-out up to this one sets no timer. */
 const SHORTEST_TIMEOUT = 1000;

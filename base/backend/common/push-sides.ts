@@ -1,7 +1,7 @@
 import type { Clock } from '../../core/common/clock';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import { type ApiMessage, callOf, type ToPushSide, type TransportReport } from './envelope';
+import type { ApiMessage, ToPushSide, TransportReport } from './envelope';
 import type { CallRoad, Unsent } from './msg-manager';
 
 /** Who holds the connection that calls and pushes travel on: a worker thread, or in process mode the receive process. */
@@ -17,12 +17,18 @@ export interface SideReport {
   report: TransportReport;
 }
 
+interface WaitingCall {
+  readonly payload: ApiMessage['payload'];
+  /** By the stopwatch of this page. */
+  readonly until: number;
+}
+
 const MOST_WAITING = 100;
 
 /**
  * The pool's line to the push sides. Both are told which server to connect to, the one of the current mode gets the
- * calls. Calls wait here until it is connected: on the first start until both are. One whose caller has been told that
- * it failed is never handed over.
+ * calls. Calls wait here until it is connected: on the first start until both are. One whose time is over ends at that
+ * moment, and is never handed over.
  */
 export class PushSides implements CallRoad {
   /** The sides that were started anew: their first connection is a later one for everybody else. */
@@ -32,7 +38,7 @@ export class PushSides implements CallRoad {
   private readonly ready = new Set<PushSide>();
   /** The sides that have been connected at least once. */
   private readonly known = new Set<PushSide>();
-  private waiting: ApiMessage[] = [];
+  private waiting: WaitingCall[] = [];
   private readonly reports = new Emitter<SideReport>();
   private readonly unsent = new Emitter<Unsent>();
   private wasReady = false;
@@ -84,23 +90,16 @@ export class PushSides implements CallRoad {
     this.look();
   }
 
-  send(payload: ApiMessage['payload'], expires?: number): void {
-    const message: ApiMessage = { type: 'API', t: this.host.clock.now(), expires, payload };
-    if (this.isReady) return this.host.post(this.mode, message);
+  send(payload: ApiMessage['payload'], left = Infinity): void {
+    const { clock } = this.host;
+    const call: WaitingCall = { payload, until: clock.passed() + left };
+    if (this.isReady) return this.handOver(call);
     processLog.info('[TMPB] CHANNELS.backend 消息收发通道尚未就绪');
-    this.waiting = [...this.stillWanted(), message];
+    this.waiting.push(call);
+    if (left < Infinity) clock.after(left, () => this.giveUp(call, 'expired'));
     if (this.waiting.length <= MOST_WAITING) return;
     processLog.warn('[TMPB] 消息缓存队列已满，剔除最旧的请求');
-    const oldest = this.waiting.shift();
-    if (oldest) this.unsent.fire({ message: oldest, why: 'full' });
-  }
-
-  withdraw(reqmsgid: string): boolean {
-    const message = this.waiting.find((other) => callOf(other).reqmsgid === reqmsgid);
-    if (!message) return false;
-    this.waiting = this.waiting.filter((other) => other !== message);
-    this.unsent.fire({ message, why: 'expired' });
-    return true;
+    this.giveUp(this.waiting[0]!, 'full');
   }
 
   receive(side: PushSide, report: TransportReport): void {
@@ -136,17 +135,23 @@ export class PushSides implements CallRoad {
 
   private release(): void {
     if (!this.isReady || !this.waiting.length) return;
-    const messages = this.stillWanted();
+    const now = this.host.clock.passed();
+    // a page that was busy hears of the line before its timers run
+    for (const call of this.waiting.filter(({ until }) => until <= now)) this.giveUp(call, 'expired');
+    const wanted = this.waiting;
     this.waiting = [];
-    for (const message of messages) this.host.post(this.mode, message);
+    for (const call of wanted) this.handOver(call);
   }
 
-  private stillWanted(): ApiMessage[] {
-    const now = this.host.clock.now();
-    const isOver = ({ expires = Infinity }: ApiMessage) => expires <= now;
-    const over = this.waiting.filter(isOver);
-    const wanted = this.waiting.filter((message) => !isOver(message));
-    for (const message of over) this.unsent.fire({ message, why: 'expired' });
-    return wanted;
+  private handOver({ payload, until }: WaitingCall): void {
+    const { clock } = this.host;
+    const left = until < Infinity ? { left: until - clock.passed() } : {};
+    this.host.post(this.mode, { type: 'API', t: clock.now(), ...left, payload });
+  }
+
+  private giveUp(call: WaitingCall, why: Unsent['why']): void {
+    if (!this.waiting.includes(call)) return;
+    this.waiting = this.waiting.filter((other) => other !== call);
+    this.unsent.fire({ payload: call.payload, why });
   }
 }

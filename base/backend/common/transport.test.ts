@@ -82,7 +82,7 @@ it('tells that an address could not be opened', () => {
 it('sends once more after three seconds, unless nobody waits any more', async () => {
   transport.connect('ws://a/msg');
   const late = transport.send('order');
-  const given = transport.send('given up', () => false);
+  const given = transport.send('given up', 2000);
   await clock.advanceAsync(1000);
   sockets.last().open();
   await clock.advanceAsync(2000);

@@ -33,6 +33,8 @@ const RETRY_MS = 3000;
  * the site hears that it closed, and chooses again.
  */
 export class Transport {
+  /** When the site last said anything, by the stopwatch. */
+  heardAt = -Infinity;
   private url = '';
   private socket: Socket | undefined;
   /** The listeners of `socket`. They go with it, so that a replaced socket is never heard again. */
@@ -95,18 +97,28 @@ export class Transport {
     this.cut();
   }
 
-  /**
-   * False when it was not sent. A connection that is just being made gets one more chance, unless `isWanted` says by then
-   * that nobody waits any more.
-   */
-  async send(data: string | Uint8Array, isWanted: () => boolean = () => true): Promise<boolean> {
+  /** False when it was not sent: a connection that is just being made gets one more chance, up to `until` by the stopwatch. */
+  async send(data: string | Uint8Array, until = Infinity): Promise<boolean> {
+    const { clock } = this.host;
+    const left = until - clock.passed();
+    if (left <= 0) return false;
     if (this.socket?.send(data)) return true;
     processLog.log('[transport] not connected, sending again in 3 s, bytes:', data.length);
-    await sleep(this.host.clock, RETRY_MS);
-    if (!isWanted()) return false;
-    if (this.socket?.send(data)) return true;
+    await sleep(clock, Math.min(RETRY_MS, left));
+    if (left > RETRY_MS && this.socket?.send(data)) return true;
     processLog.error('[transport] WebSocket 连接状态异常，发送数据失败, bytes:', data.length);
     return false;
+  }
+
+  /** Asks the site for a sign of life. Whoever does that looks at `heardAt` later, and gives a silent line up. */
+  ping(): void {
+    this.socket?.send(HEARTBEAT);
+  }
+
+  /** Ends the connection, with all that waits in the system to leave on it. */
+  giveUp(why: string): void {
+    this.cut();
+    this.reportClose(why);
   }
 
   /** Also for what came to sockets of others but is ours to read. */
@@ -130,12 +142,11 @@ export class Transport {
 
   private beat(): void {
     if (++this.missed < MISSED_HEARTBEATS) {
-      this.socket?.send(HEARTBEAT);
+      this.ping();
       return;
     }
     processLog.error('[transport] 心跳丢失次数过多');
-    this.cut();
-    this.reportClose('no heartbeat');
+    this.giveUp('no heartbeat');
   }
 
   private cut(): void {
@@ -146,6 +157,7 @@ export class Transport {
 
   private hear(data: string | Uint8Array): void {
     this.missed = 0;
+    this.heardAt = this.host.clock.passed();
     this.receive(data);
   }
 

@@ -72,7 +72,7 @@ async function orderOnABadLine(): Promise<void> {
   const received = (mark: string) =>
     exchange.records(new Set([1001])).filter(({ row }) => row['ori_param_value_instr_stk'] === mark).length;
   const orders: { mark: string; errcode: number; received: number }[] = [];
-  const place = async (mark: string, timeout: number) => {
+  const paramsOf = (mark: string) => {
     const row = {
       projectid: 1001,
       market: '1',
@@ -83,12 +83,24 @@ async function orderOnABadLine(): Promise<void> {
       instrqty: 100,
     };
     const instrstk = toDataset([...Object.keys(row), 'ori_paramvalue'], [[...Object.values(row), mark]]);
-    const params = { instrtype: '1', instrstk };
-    const { errcode } = await backend.api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, params, { timeout });
+    return { instrtype: '1', instrstk };
+  };
+  const place = async (mark: string, timeout: number) => {
+    const { errcode } = await backend.api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, paramsOf(mark), { timeout });
     // what was on its way when the time was over may still arrive
     await sleep(systemClock, 50);
     orders.push({ mark, errcode, received: received(mark) });
   };
+  // who gives up early is told at that moment, and nothing leaves later
+  faults.add({ kind: 'drop', ms: 2500 });
+  await vi.waitFor(() => expect(backend.pushSides.isReady).toBe(false));
+  const begun = systemClock.passed();
+  const given = await backend.api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, paramsOf('given up'), { givesUpAfter: 2000 });
+  expect([given.jdata?.isUnsent, systemClock.passed() - begun < 2000]).toEqual([true, true]);
+  await vi.waitFor(() => expect(backend.pushSides.isReady).toBe(true), 10_000);
+  expect((await askSettings()).errcode).toBe(0);
+  expect(received('given up')).toBe(0);
+
   const placed: Promise<void>[] = [];
   for (const end = Date.now() + 3000; Date.now() < end; await sleep(systemClock, 20)) {
     const funcid = PB_LBM.INSTR_ORDER_MULTI;

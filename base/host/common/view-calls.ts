@@ -48,7 +48,7 @@ export class ViewMessages extends MsgManager {
     private readonly line: Pick<ViewMessenger, 'postMessage' | 'onTopic'>,
     private readonly events: WindowEvents,
   ) {
-    super(user, { ...host, road: { send() {}, withdraw: () => false, onUnsent: never, onReadyChange: never } });
+    super(user, { ...host, road: { send() {}, onUnsent: never, onReadyChange: never } });
     this.clock = host.clock;
     line.onTopic(ANSWER, ({ payload }) => {
       const { msgID, answer } = payload as { msgID: string; answer: LbmAnswer };
@@ -119,13 +119,19 @@ export function answersToCalls(messages: Pick<MsgManager, Kind>, clock: Clock): 
     [CALL](payload, held, tell) {
       const { kind, msgID, time, funcid, params, options, isAwaited, isStream } = payload as Call;
       const answered = (answer: LbmAnswer) => tell({ topic: ANSWER, payload: { msgID, answer } });
-      const late = clock.now() - time;
+      // by the time of day, which both know: when it was set back meanwhile, the way seems to have taken no time
+      const late = Math.max(0, clock.now() - time);
       const [timeout, givesUpAfter] = [options.timeout, options.givesUpAfter].map(
         (limit) => limit && limit - late - Math.min(lead, limit / 4),
       );
       if (givesUpAfter !== undefined && givesUpAfter <= 0) {
         processLog.warn('[view] a call came too late to be sent', funcid, msgID);
-        return answered({ reqmsgid: msgID, errcode: NOT_SENT, errmsg: '主窗口繁忙，请求未发送，请稍后重试' });
+        return answered({
+          reqmsgid: msgID,
+          errcode: NOT_SENT,
+          errmsg: '主窗口繁忙，请求未发送，请稍后重试',
+          isUnsent: true,
+        });
       }
       const stream = isStream ? new DisposableStore() : undefined;
       if (stream) held.hold(msgID, stream);

@@ -119,13 +119,13 @@ test('a request without an answer ends with a timeout, after as many attempts as
 });
 
 /** The message manager of the page in a view, and its window's, which hands its calls to `send`. */
-async function connectView(send: (payload: ApiMessage['payload'], expires?: number) => void) {
+async function connectView(send: (payload: ApiMessage['payload'], left?: number) => void) {
   await views.create({ url: 'x', bizId: 'a', active: false });
   const never = () => ({ dispose() {} });
   const user = new SessionRecord();
   Object.assign(user.PB_GPARAMS, { g_userid: 7, g_sessionid: 's' });
   const host = { clock, env: {} };
-  const road = { send, withdraw: () => false, onUnsent: never, onReadyChange: never };
+  const road = { send, onUnsent: never, onReadyChange: never };
   const messages = new MsgManager(user, { ...host, road });
   answerParts(views, {
     ...answersToCalls(messages, clock),
@@ -139,7 +139,7 @@ async function connectView(send: (payload: ApiMessage['payload'], expires?: numb
   return { messages, open };
 }
 
-const idOf = (payload: unknown) => callOf({ type: 'API', t: 0, payload: payload as ApiMessage['payload'] }).reqmsgid;
+const idOf = (payload: unknown) => callOf({ payload: payload as ApiMessage['payload'] }).reqmsgid;
 
 test('a view’s calls have the window’s session, and their answers come back to who called', async () => {
   const sent: string[] = [];

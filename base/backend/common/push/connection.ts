@@ -1,4 +1,4 @@
-import type { Clock } from '../../../core/common/clock';
+import { type Clock, sleep } from '../../../core/common/clock';
 import { errorOf } from '../../../core/common/dataset';
 import { safeJSONParse } from '../../../core/common/json';
 import { processLog } from '../../../core/common/process-log';
@@ -10,6 +10,7 @@ import {
   callOf,
   type FromPushSide,
   fromForwarded,
+  leftOnArrival,
   notSent,
   type ToPushSide,
   type TransportReport,
@@ -38,6 +39,10 @@ export interface PushConnectionHost {
   post(message: FromPushSide): void;
 }
 
+/** A line on which nothing is heard for so long, though the site was asked, is down. */
+const SILENCE = 4000;
+/** Calls with more time than this can wait for the heartbeats to find that. */
+const LONG = 15_000;
 const reports = { connected: 'READY', reconnected: 'RECONNECTED', error: 'ERROR', closed: 'CLOSED' } as const;
 const logins = new Map<number, string>([
   [PB_LBM.USER_PRE_LOGIN_CHECK, '预登录'],
@@ -47,12 +52,15 @@ const logins = new Map<number, string>([
 /** The terminal's line to the firm: calls out, answers and pushes in. It lives in the back-end worker or in a process. */
 export class PushConnection {
   private readonly transport: Transport;
+  /** Orders that were sent on this connection, until their time is over. */
+  private readonly unanswered = new Set<string>();
 
   constructor(private readonly host: PushConnectionHost) {
     const { clock, openSocket, wire, side } = host;
     this.transport = new Transport({ clock, openSocket, readFrame: wire.readFrame });
     this.transport.onOpen((how) => {
       processLog.warn(`[${side}] WebSocket ${how === 'connected' ? '连接成功' : '重新连接成功'}`, this.transport.state);
+      this.unanswered.clear();
       host.report({ type: reports[how], payload: this.transport.state });
       host.agent.connected();
     });
@@ -87,20 +95,38 @@ export class PushConnection {
 
   /** A call that can't be sent is answered here: nobody else would tell its caller. */
   private async call(message: ApiMessage): Promise<void> {
-    const { payload, expires = Number.POSITIVE_INFINITY } = message;
-    const isWanted = () => this.host.clock.now() < expires;
+    const { clock, wire } = this.host;
+    const until = clock.passed() + leftOnArrival(message, clock);
     const { funcid, reqmsgid } = callOf(message);
     const login = logins.get(Number(funcid));
     if (login) processLog.log(`[${this.host.side}][${login}请求] funcid：${funcid}, g_reqmsgid:${reqmsgid}`);
-    let errmsg = '连接异常，请求未发送';
+    let errmsg = '与交易站点的连接中断，请求未发送，请待连接恢复后重试';
     try {
-      const data = await this.host.wire.encode(payload);
-      if (isWanted() && (await this.transport.send(data, isWanted))) return;
+      if (await this.transport.send(await wire.encode(message.payload), until)) return void this.watch(reqmsgid, until);
     } catch (error) {
       processLog.error('[call] not sent', funcid, reqmsgid, error);
       errmsg = `请求未发送：${error instanceof Error ? error.message : error}`;
     }
     this.host.agent.receiveAnswer(notSent(message, errmsg).payload as AnswerMessage);
+  }
+
+  /**
+   * A network that is down takes what it is given, and delivers it when it is back. So a line that says nothing while an
+   * order waits for its answer is cut when the order's time is over. For calls that wait longer the heartbeats do that.
+   */
+  private async watch(reqmsgid: string, until: number): Promise<void> {
+    const { clock } = this.host;
+    const left = until - clock.passed();
+    if (left > LONG) return;
+    this.unanswered.add(reqmsgid);
+    await sleep(clock, left - SILENCE);
+    if (!this.unanswered.has(reqmsgid)) return;
+    const askedAt = clock.passed();
+    this.transport.ping();
+    await sleep(clock, SILENCE);
+    if (this.unanswered.delete(reqmsgid) && this.transport.heardAt < askedAt) {
+      this.transport.giveUp(`silent since the call ${reqmsgid}`);
+    }
   }
 
   private receive({ topic, data, frame }: Inbound): void {
@@ -119,6 +145,7 @@ export class PushConnection {
       }
       case PB_TOPIC.MSG_PUB: {
         const push = parsed(data);
+        if (isRecord(push)) this.unanswered.delete(String(push['reqmsgid']));
         if (!isAnswer(push)) this.host.onPush?.(frame ?? push);
         return this.host.agent.receivePush(push);
       }
@@ -131,6 +158,7 @@ export class PushConnection {
 
   private receiveAnswer(answer: AnswerMessage): void {
     const { funcid, reqmsgid, byteLen } = answer.data;
+    this.unanswered.delete(String(reqmsgid));
     const login = logins.get(Number(funcid));
     if (login) {
       const error = errorOf(answer.data) ?? '';

@@ -301,19 +301,21 @@ it('never sends a call whose time is over, and answers all that it does not send
   const side = await running();
   side.command({ type: 'SET_CONNECTION', payload: { server: 'ws://site/msg' } });
   side.clock.advance(20);
-  const now = side.clock.now();
-  const call = (g_reqmsgid: string, expires?: number) =>
+  const call = (g_reqmsgid: string, left?: number) =>
     side.command({
       type: 'API',
-      t: now,
-      expires,
+      t: side.clock.now(),
+      left,
       payload: { topic: 'qxpb.http', data: { funcid: 30002, jgparams: { g_reqmsgid } } },
     });
-  call('given up', now + 2000);
-  call('patient', now + 9000);
-  await side.clock.advanceAsync(1000);
-  side.sockets.last().open();
+  call('given up', 2000);
+  call('patient', 9000);
+  // set back by an hour: that gives nobody more time
+  side.clock.setNow(side.clock.now() - 3_600_000);
   await side.clock.advanceAsync(2000);
+  expect(side.items().map(({ payload }) => payload.data)).toMatchObject([{ reqmsgid: 'given up', isUnsent: true }]);
+  side.sockets.last().open();
+  await side.clock.advanceAsync(1000);
   const sent = side.sockets.last().sent.join();
   expect([sent.includes('given up'), sent.includes('patient')]).toEqual([false, true]);
   side.command({ type: 'CLOSE_CONNECTION' });
@@ -323,6 +325,20 @@ it('never sends a call whose time is over, and answers all that it does not send
     { reqmsgid: 'given up', errcode: -1 },
     { reqmsgid: 'nowhere to go', errcode: -1 },
   ]);
+});
+
+it.each([
+  ['that says nothing is cut when the time of an order is over', [], 1],
+  ['that says anything stays, however long the firm takes', ['{"topic":"sys.hb","data":{"method":"pong"}}'], 0],
+])('a line %s', async (_name, said, losses) => {
+  const side = await running();
+  await side.connect();
+  const payload = { topic: 'qxpb.http', data: { funcid: 30002, jgparams: { g_reqmsgid: 'order' } } };
+  side.command({ type: 'API', t: side.clock.now(), left: 9000, payload });
+  await side.clock.advanceAsync(6000);
+  for (const text of said) side.sockets.last().hear(text);
+  await side.clock.advanceAsync(3000);
+  expect(side.reports.filter(({ type }) => type === 'CLOSED')).toHaveLength(losses);
 });
 
 it('stores pushes, and keeps answers of the same form from those who store', async () => {

@@ -1,9 +1,10 @@
 import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
 import { createConfig, type PopupConfig } from './popup-config';
-import { ANSWER_LIMIT, type OrderQuestion, orderConfirm, type SendOrderHost } from './send-order';
+import { type OrderQuestion, orderConfirm, type SendOrderHost, sendRows } from './send-order';
 
 const row = { market: '1', stkcode: '600000', bsflag: '0B', qty: 100, price: 10, pricemode: '2', avlcheckflag: '1' };
 const datas = [
@@ -81,6 +82,18 @@ test('every row has an outcome of its own', async () => {
   expect(await orderConfirm(desk().host, { datas: [datas[1]!] })).toMatchObject([{ state: 'kept' }]);
   const silent = desk({ setting: unasked, isSilent: true }).host;
   expect(await orderConfirm(silent, { datas: [datas[0]!] })).toMatchObject([{ state: 'unknown' }]);
+});
+
+test('an answer that comes when the user has been told that nothing is known still reaches whoever acts on it', async () => {
+  const clock = new ManualClock();
+  const heard: unknown[] = [];
+  let refuse: (answers: LbmAnswer[]) => void = () => {};
+  const send = () => new Promise<LbmAnswer[]>((resolve) => (refuse = resolve));
+  const sending = sendRows({ clock, send, answered: ({ state }) => heard.push(state) }, [row], () => ({}));
+  clock.advance(ANSWER_LIMIT);
+  expect([(await sending)[0]?.state, heard]).toEqual(['unknown', []]);
+  refuse([{ errcode: -1, errmsg: '未发送', isUnsent: true }]);
+  await vi.waitFor(() => expect(heard).toEqual(['refused']));
 });
 
 test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {

@@ -1,4 +1,5 @@
 import { type Clock, type LbmAnswer, numberOf, processLog, raceTimeout, type TradeRow, textOf } from '@ob/trade';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import { type RequestWishes, tabRequests } from '../../order-entry/common/order-request';
 import { outcomesIn } from '../../rules/common/answers';
@@ -10,12 +11,6 @@ import type { PopupConfig } from './popup-config';
 // The way of an order from the form's rows to the firm: compliance, then the user's yes unless he wants no question, then
 // one request a row.
 
-/**
- * So long the user waits for the firm's answer. Then the order's fate is unknown, and he may go on: what comes later is
- * told in the notice centre and by the pushes.
- */
-export const ANSWER_LIMIT = 10_000;
-
 export interface SendOrderHost {
   readonly clock: Clock;
   readonly entry: PopupConfig;
@@ -23,6 +18,8 @@ export interface SendOrderHost {
   /** Tells the compliance service that rows are sent. */
   trace(rows: readonly TradeRow[]): void;
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+  /** What became of a row, whenever the firm says it: also when the user was told before that it is unknown. */
+  answered?: ((outcome: RowOutcome) => void) | undefined;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
   /** Sends what was agreed to, where that isn't all at once. */
@@ -89,14 +86,18 @@ export async function orderConfirm(
 
 /** One request a row, all at once. Each gets its outcome, whatever becomes of the others. */
 export function sendRows(
-  host: Pick<SendOrderHost, 'clock' | 'send'>,
+  host: Pick<SendOrderHost, 'clock' | 'send' | 'answered'>,
   rows: readonly TradeRow[],
   requestOf: (row: TradeRow) => InstrOrderRequest,
 ): Promise<RowOutcome[]> {
   const sending = rows.map(async (row): Promise<RowOutcome> => {
     try {
-      const answers = await raceTimeout(host.send(requestOf(row)), ANSWER_LIMIT, undefined, host.clock);
-      return outcomeOfRow(row, answers?.[0]);
+      const answered = host.send(requestOf(row)).then(([answer]) => {
+        const outcome = outcomeOfRow(row, answer);
+        host.answered?.(outcome);
+        return outcome;
+      });
+      return await raceTimeout(answered, ANSWER_LIMIT, () => outcomeOfRow(row, undefined), host.clock);
     } catch (error) {
       processLog.error('[sendRows] it is unknown whether this row went out', row, error);
       return outcomeOfRow(row, undefined);

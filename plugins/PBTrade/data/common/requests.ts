@@ -24,6 +24,8 @@ export interface RequestHost {
       params: unknown,
       options?: {
         timeout?: number;
+        givesUpAfter?: number;
+        isQuery?: boolean;
         formatData?: boolean;
         callback?: (result: LbmResult) => void;
         stream?: DisposableStore;
@@ -45,11 +47,26 @@ export interface RequestHost {
 
 /** Until then an answer is waited for. */
 const LIMIT = 60_000;
+/**
+ * So long users and services wait for what they ask the firm to change. What has not left by then never does: prices and
+ * minds have changed. Otherwise its fate is unknown, and they may go on: what comes later is told in the notice centre and
+ * by the pushes.
+ */
+export const ANSWER_LIMIT = 10_000;
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
+export interface AskOptions {
+  readonly timeout?: number;
+  /** When its caller is told, where that isn't `ANSWER_LIMIT`. */
+  readonly givesUpAfter?: number | undefined;
+  readonly isQuery?: boolean;
+  readonly late?: (answer: LbmAnswer) => void;
+  readonly stream?: DisposableStore;
+}
+
 /**
- * Asks the firm, and tells what came of it: the answer, or one that says why there is none. A request that never left has
- * the code `NOT_SENT`. One whose answer did not come has `TIMED_OUT`: the firm may have carried it out.
+ * Asks the firm, and tells what came of it: the answer, or one that says why there is none. A request that never left
+ * `isUnsent`, and may be made again. One whose answer did not come has `TIMED_OUT`: the firm may have carried it out.
  */
 export class Requests {
   readonly trace: TraceMarks;
@@ -58,16 +75,15 @@ export class Requests {
     this.trace = new TraceMarks(host.clock);
   }
 
-  /** `answered` is called once for each answer. After a time-out a late one is told to `late` alone. */
+  /**
+   * `answered` is called once for each answer. After a time-out a late one is told to `late` alone. What changes nothing at
+   * the firm is a query: it waits for the line, and is asked again when that is lost.
+   */
   protected async ask(
     funcid: number,
     params: unknown,
     answered: (answer: LbmAnswer) => void,
-    {
-      timeout = LIMIT,
-      late,
-      stream,
-    }: { timeout?: number; late?: (answer: LbmAnswer) => void; stream?: DisposableStore } = {},
+    { timeout = LIMIT, givesUpAfter = ANSWER_LIMIT, isQuery, late, stream }: AskOptions = {},
   ): Promise<void> {
     let isOver = false;
     const hear = ({ jdata, errcode, errmsg }: LbmResult) => {
@@ -79,7 +95,8 @@ export class Requests {
       else answered(answer);
       isOver ||= !jdata;
     };
-    const options = { timeout, formatData: false, callback: hear, ...(stream ? { stream } : {}) };
+    const patience = isQuery ? { isQuery } : { givesUpAfter: Math.min(givesUpAfter, timeout) };
+    const options = { timeout, ...patience, formatData: false, callback: hear, ...(stream ? { stream } : {}) };
     const result = await this.host.api.callLBMAsync(funcid, params, options);
     if (result.jdata) return;
     processLog.warn('[tradeRequestService] no answer', funcid, result.req?.msgID);

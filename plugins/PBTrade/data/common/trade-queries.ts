@@ -24,10 +24,11 @@ import {
 } from '@ob/trade';
 import type { Asset } from './account';
 import { type CounterQuestion, counterFunction, counterParams } from './counters';
-import { type Callback, Requests, tell } from './requests';
+import { type AskOptions, type Callback, Requests, tell } from './requests';
 
 // What the trading window asks the firm without changing anything there.
 
+const query: AskOptions = { isQuery: true };
 const AGREEMENTS_AT_ONCE = 10;
 const MAX_QUANTITY_ATP = 400610;
 const MAX_QUANTITY_HTS = 611004;
@@ -41,14 +42,14 @@ export class TradeQueries extends Requests {
   private readonly etfDetails = new Map<string, TradeRow[]>();
   private isCtpReported = false;
   /** Has the firm fetch an account's records from its counter. */
-  readonly syncData = this.commonRquest(PB_LBM.DATA_SYNC);
-  readonly queryETFBaseInfo = this.commonRquest(PB_LBM.QUERY_ETF_BASE_INFO);
-  readonly queryLOFBaseInfo = this.commonRquest(PB_LBM.QUERY_LOF_REDEMPTION);
-  readonly queryUniversalConfig = this.commonRquest(PB_LBM.QUERY_UNIVERSAL_CONFIG);
+  readonly syncData = this.commonRquest(PB_LBM.DATA_SYNC, query);
+  readonly queryETFBaseInfo = this.commonRquest(PB_LBM.QUERY_ETF_BASE_INFO, query);
+  readonly queryLOFBaseInfo = this.commonRquest(PB_LBM.QUERY_LOF_REDEMPTION, query);
+  readonly queryUniversalConfig = this.commonRquest(PB_LBM.QUERY_UNIVERSAL_CONFIG, query);
 
   /** For functions that need nothing more than to be called. The misspelt name is what screens know. */
-  commonRquest(funcid: number): (params: TradeRow, callback?: Callback) => void {
-    return (params, callback) => void this.ask(funcid, params, (answer) => tell(callback, answer, null));
+  commonRquest(funcid: number, options?: AskOptions): (params: TradeRow, callback?: Callback) => void {
+    return (params, callback) => void this.ask(funcid, params, (answer) => tell(callback, answer, null), options);
   }
 
   /** What a project holds. */
@@ -56,17 +57,18 @@ export class TradeQueries extends Requests {
     const { fund_id: fid, project_id: pid } = query;
     if (!fid || !pid) return;
     const funcid = PB_LBM.QUERY_PROJECT_HOLD;
-    void this.ask(funcid, { funcid, fid, pid }, (answer) =>
-      errorOf(answer) ? callback?.(answer, null) : callback?.(null, getDatasetValue(answer, 0)),
-    );
+    const answered = (answer: LbmAnswer) =>
+      errorOf(answer) ? callback?.(answer, null) : callback?.(null, getDatasetValue(answer, 0));
+    void this.ask(funcid, { funcid, fid, pid }, answered, query);
   }
 
   /** Groups of parameters, each with its members. */
   sysBusParam(params: TradeRow, callback?: (error: LbmAnswer | null, groups: TradeRow[] | null) => void): void {
-    void this.ask(PB_LBM.SYS_BUS_PARAM, params, (answer) => {
+    const answered = (answer: LbmAnswer) => {
       if (errorOf(answer)) return callback?.(answer, null);
       callback?.(null, withMembers(getDatasetValue(answer, 0), getDatasetValue(answer, 1)));
-    });
+    };
+    void this.ask(PB_LBM.SYS_BUS_PARAM, params, answered, query);
   }
 
   /** Answers tell how far it is. It is done at a hundred per cent. */
@@ -179,7 +181,7 @@ export class TradeQueries extends Requests {
   }
 
   private answerTo(funcid: number, params: unknown): Promise<LbmAnswer> {
-    return new Promise((resolve) => void this.ask(funcid, params, resolve));
+    return new Promise((resolve) => void this.ask(funcid, params, resolve, query));
   }
 }
 

@@ -11,8 +11,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ANSWER_LIMIT } from '../../confirm-popups/common/send-order';
 import { orderHost } from '../../confirm-popups/page/send-order';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';

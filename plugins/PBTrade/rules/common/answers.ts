@@ -23,6 +23,8 @@ export interface RowOutcome {
   /** Unknown: no answer came, and the pushes will tell. Kept: never sent, because the user or a rule held it back. */
   readonly state: RequestOutcome | 'kept';
   readonly reason: string;
+  /** Refused by the line, not by the firm, which has never heard of it. */
+  readonly isUnsent?: boolean;
 }
 
 /** A call about several rows may go well, and some of its rows not: the answer has a line for each, in their order. */
@@ -30,6 +32,7 @@ export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOut
   const state = outcomeOf(answer);
   const reason = errorOf(answer)?.errmsg ?? '';
   if (state === 'unknown') return rows.map((row) => ({ row, state, reason }));
+  if (answer.isUnsent) return rows.map((row) => ({ row, state, reason, isUnsent: true }));
   const refusals = getDatasetValue(answer, 0).map((line) => textOf(line['errmsg']));
   const isTold = refusals.length === rows.length;
   // it says that something was refused, and not what

@@ -9,8 +9,10 @@ const MOST_REASONS = 3;
 
 /** What became of the rows of one action, told once: 撤单：成功 12 条，被拒 2 条（指令已撤销），结果未知 1 条. */
 export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summary | undefined {
-  const of = (...states: RowOutcome['state'][]) => outcomes.filter(({ state }) => states.includes(state));
-  const [done, refused, unknown, kept] = [of('done'), of('refused'), of('unknown'), of('kept')];
+  const of = (wanted: RowOutcome['state']) => outcomes.filter((one) => !one.isUnsent && one.state === wanted);
+  const [done, refused, unknown] = [of('done'), of('refused'), of('unknown')];
+  const unsent = outcomes.filter(({ isUnsent }) => isUnsent);
+  const kept = [...unsent, ...of('kept')];
   if (outcomes.length === kept.length && !kept.some(({ reason }) => reason)) return undefined;
   const parts = [
     done.length && `成功 ${done.length} 条`,
@@ -19,7 +21,7 @@ export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summ
     kept.length && `未发送 ${kept.length} 条${reasonsOf(kept)}`,
   ];
   return {
-    kind: refused.length ? 'error' : unknown.length || kept.length ? 'warning' : 'success',
+    kind: refused.length || unsent.length ? 'error' : unknown.length || kept.length ? 'warning' : 'success',
     text: `${action}：${parts.filter(Boolean).join('；')}`,
   };
 }

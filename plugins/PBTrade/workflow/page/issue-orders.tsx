@@ -16,7 +16,7 @@ import { algoSelection } from '../../algorithms/page/algo-selections';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
-import { orderConfirm } from '../../confirm-popups/common/send-order';
+import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { askToSignAgain } from '../../confirm-popups/page/agreement-prompt';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -51,8 +51,11 @@ export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<rea
     sending(rows) {
       for (const { kid } of rows) sent.add(kid);
     },
+    answered({ row, state }) {
+      // without an answer for so long: the records show by now whether it arrived
+      if (state !== 'done') sent.delete(row['kid']);
+    },
   });
-  for (const { row, state } of outcomes) if (state === 'refused') sent.delete(row['kid']);
   return tellOutcomes('补单', outcomes);
 }
 
@@ -79,10 +82,11 @@ interface Issue {
   readonly rows: readonly TradeRow[];
   readonly amountType?: string;
   sending?(rows: readonly TradeRow[]): void;
+  readonly answered?: SendOrderHost['answered'];
 }
 
 async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
-  const { action, title, entry, catalog, rows, amountType, sending } = issue;
+  const { action, title, entry, catalog, rows, amountType, sending, answered } = issue;
   const config = Config.pageConf[entry];
   const { settingHandler } = config;
   const stored = settingHandler.getVal(entry);
@@ -114,7 +118,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   ]);
   const host = {
     ...orderHost,
-    entry: config,
+    ...{ entry: config, answered },
     algorithm: () => terms.algorithm,
     confirm: ({ rows: asked, tryRow, confirmed }: Parameters<typeof orderHost.confirm>[0]) =>
       openConfirmation({
