@@ -11,6 +11,7 @@ const kinds = {
   drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',
   silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
   move: 'all users are served by another server from the next business heartbeat on; it sends nothing before it is asked',
+  forget: 'the firm has restarted with the next call: it knows no session, and whoever wants to go on logs in again',
   losePush: 'one push of `topic` is sent to nobody, though it is counted',
 } as const;
 

@@ -79,6 +79,11 @@ export class Logins {
     return [...this.sessions.values()];
   }
 
+  /** Nobody hears of it. */
+  forget(): void {
+    this.sessions.clear();
+  }
+
   end(session: Session): void {
     this.sessions.delete(session.id);
   }

@@ -90,6 +90,7 @@ export async function openTradeSite(
 
   function take(call: Received, line: Line): void {
     const occasion = { funcid: call.funcid, site: site.name };
+    if (faults.take('forget', occasion)) firm.logins.forget();
     const refused = faults.take('refuse', occasion);
     const replies: readonly Reply[] = refused ? [refuse(-1, refused.text ?? '仿真后台拒绝')] : answer(call, line, firm);
     if (faults.take('drop', occasion)) return line.drop();

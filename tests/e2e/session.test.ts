@@ -197,3 +197,16 @@ it('tells a user whose account was taken over elsewhere, and sends nothing more 
   expect(await call()).toMatchObject({ errcode: -1, errmsg: expect.stringContaining('会话已失效') });
   elsewhere.close();
 });
+
+it('asks a user to log in again whom the firm has forgotten, and nothing looks as if it were new', async () => {
+  expect(await logInAgain({ userId: '100004', forceLogin: true })).toMatchObject({ said: 'LoadingFinished' });
+  const light = main.locator('.connection [role=status]');
+  await light.waitFor();
+  expect(await light.locator('xpath=self::*[contains(@class, "lost")]').count()).toBe(0);
+  practice.faults.add({ kind: 'forget' });
+  await main.getByText('当前登录已失效，交易系统可能已重启').waitFor();
+  expect(await light.innerText()).toContain('登录已失效，请重新登录');
+  await main.getByText('登录已失效，列表不再更新，请重新登录').first().waitFor();
+  expect(await logInAgain({ userId: '100004' })).toMatchObject({ said: 'LoadingFinished' });
+  expect(await light.innerText()).not.toContain('失效');
+});

@@ -4,6 +4,7 @@ import { processLog } from '../../core/common/process-log';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import type { Api } from './api';
 import type { LbmResult } from './calls';
+import { LoginErrno } from './login-answer';
 
 const STANDARD = 5000;
 
@@ -12,11 +13,15 @@ export class BusiHeartBreak implements Disposable {
   private duration = STANDARD;
   private next: Disposable | undefined;
 
-  /** `onRows` gets the answer's rows; failures change nothing. */
+  /**
+   * `onRows` gets the answer's rows. `onForgotten` gets the session that the firm doesn't know any more, as after a restart;
+   * other failures change nothing.
+   */
   constructor(
     private readonly clock: Clock,
     private readonly api: Pick<Api, 'callLBMAsync'>,
     private readonly onRows: (rows: LbmResult['data']) => void,
+    private readonly onForgotten: (sessionId: string) => void,
   ) {}
 
   startBusiHeartBreak(): void {
@@ -41,7 +46,8 @@ export class BusiHeartBreak implements Disposable {
   }
 
   private async ask(): Promise<void> {
-    const { errcode, data } = await this.api.callLBMAsync(PB_LBM.OB_BUSI_HEARTBREAK, { callflag: 2 });
+    const { errcode, data, req } = await this.api.callLBMAsync(PB_LBM.OB_BUSI_HEARTBREAK, { callflag: 2 });
     if (errcode === 0) this.onRows(data);
+    else if (errcode === LoginErrno.NO_SESSION && req) this.onForgotten(req.data.jgparams.g_sessionid);
   }
 }

@@ -22,9 +22,9 @@ export interface SubscriptionHost {
 
 /**
  * Of the day's records. "behind": the line to the firm is gone, or has just come back, so what is there may be old.
- * "failed": the user was told that they don't come.
+ * "failed": the user was told that they don't come. "ended": the firm doesn't serve this login any more, and nothing new comes.
  */
-export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed';
+export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed' | 'ended';
 
 export interface SubscriptionModes {
   /** As in `getMiniMode`. */
@@ -90,14 +90,14 @@ export class CheckConnectorSubStatus implements Disposable {
   login(modes: SubscriptionModes): void {
     this.modes = modes;
     this.hasLoggedIn = false;
-    this.setRecords('loading');
+    this.setRecords('loading', true);
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
   }
 
   /** The user is served by another server, as soon as that can be reached. */
   serverChanged(): void {
-    if (!this.modes) return;
+    if (!this.modes || this.current === 'ended') return;
     this.setRecords('loading');
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
@@ -134,7 +134,7 @@ export class CheckConnectorSubStatus implements Disposable {
    * them is told. While one request is on its way another one would bring nothing new.
    */
   load(): Promise<void> {
-    if (!this.modes) return Promise.resolve();
+    if (!this.modes || this.current === 'ended') return Promise.resolve();
     this.setRecords('loading');
     this.loading ??= this.askForRecords(this.modes).finally(() => {
       this.loading = undefined;
@@ -156,6 +156,13 @@ export class CheckConnectorSubStatus implements Disposable {
     if (this.hasLine && this.current === 'behind') this.setRecords('complete');
   }
 
+  /** Only another login brings records again. */
+  sessionEnded(): void {
+    this.resetConnectSubStatus();
+    this.isErrorHandle = true;
+    this.setRecords('ended');
+  }
+
   /** Asks once for the records of some projects alone. Whether they come is the caller's to see. */
   async loadProjects(projects: readonly unknown[]): Promise<void> {
     if (!this.modes || !projects.length) return;
@@ -172,8 +179,8 @@ export class CheckConnectorSubStatus implements Disposable {
     this.owned.dispose();
   }
 
-  private setRecords(state: RecordsState): void {
-    if (state === this.current) return;
+  private setRecords(state: RecordsState, isLogin = false): void {
+    if (state === this.current || (this.current === 'ended' && !isLogin)) return;
     this.current = state;
     this.changed.fire(state);
   }

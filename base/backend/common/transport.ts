@@ -105,7 +105,7 @@ export class Transport {
     if (this.socket?.send(data)) return true;
     processLog.log('[transport] not connected, sending again in 3 s, bytes:', data.length);
     await sleep(clock, Math.min(RETRY_MS, left));
-    if (left > RETRY_MS && this.socket?.send(data)) return true;
+    if (clock.passed() < until && this.socket?.send(data)) return true;
     processLog.error('[transport] WebSocket 连接状态异常，发送数据失败, bytes:', data.length);
     return false;
   }

@@ -103,8 +103,23 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     subscription.serverChanged();
   };
   const serverSwitch: XCServerManager = new XCServerManager({ user, messages, resetConnections });
-  const heartbeat = new BusiHeartBreak(clock, api, (rows) =>
-    serverSwitch.handleHeartbeatRes(rows.flat().map(({ userid, switch_flag }) => ({ userid, switch_flag }))),
+  /** Every call is refused from now on, here as at the firm. */
+  const endSession = (why: string) => {
+    user.logoutSessionId = user.PB_GPARAMS.g_sessionid;
+    heartbeat.endBusiHeartBreak();
+    subscription.sessionEnded();
+    parts.showMessage('提示', why);
+  };
+  const heartbeat: BusiHeartBreak = new BusiHeartBreak(
+    clock,
+    api,
+    (rows) => serverSwitch.handleHeartbeatRes(rows.flat().map(({ userid, switch_flag }) => ({ userid, switch_flag }))),
+    (sessionId) => {
+      if (sessionId !== user.PB_GPARAMS.g_sessionid || sessionId === user.logoutSessionId) return;
+      endSession(
+        '当前登录已失效，交易系统可能已重启：列表不再更新，也无法下单。请点击右上角“退出登录”，然后重新登录并核对委托。',
+      );
+    },
   );
   messages.on(MSG_EVENTS.sysParamsLoaded, () => heartbeat.setDuration(info.cache.businessHeartbeat));
   messages.on(MSG_EVENTS.loginFinish, () => heartbeat.startBusiHeartBreak());
@@ -117,10 +132,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     const { g_sessionid } = user.PB_GPARAMS;
     const isOver = isRecord(notice) && notice['type'] === 'trade.session.expired';
     if (!isOver || !g_sessionid || g_sessionid === user.logoutSessionId || user.PB_USERINFO.ignoreForceLogout) return;
-    // every call is refused from now on, here as at the firm
-    user.logoutSessionId = g_sessionid;
-    heartbeat.endBusiHeartBreak();
-    parts.showMessage('提示', '该账户已在其他终端登录，当前会话已失效。如需继续使用，请重新启动终端并登录。');
+    endSession('该账户已在其他终端登录，当前会话已失效。如需继续使用，请重新启动终端并登录。');
   });
 
   const channel = openMainWindowChannel(ipc);

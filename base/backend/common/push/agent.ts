@@ -223,7 +223,7 @@ export class PBAgent {
     // numbers of the login load count as well
     if (message.recvid && message.sno) {
       this.gaps.isReceiver = true;
-      this.sequences.receive(textOf(message.recvid), Number(message.sno));
+      if (!this.sequences.receive(textOf(message.recvid), Number(message.sno))) this.gaps.overtaken();
     }
     if (message.topic === LOADING_FINISHED) this.receiveProgress(message);
     else if (this.mustWait() && message.topic !== 'proto_base_info') this.held.add(message);

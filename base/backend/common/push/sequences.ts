@@ -11,15 +11,28 @@ export class Sequences {
   /** Numbers that came after a missing one. */
   private readonly early = new Map<string, Set<number>>();
 
-  receive(recvid: string, sno: number): void {
+  /** False when it came before others that are still to come. */
+  receive(recvid: string, sno: number): boolean {
     const last = this.last.get(recvid) ?? 0;
     if (sno === last + 1) this.last.set(recvid, sno);
     else if (!this.last.has(recvid)) this.last.set(recvid, last);
-    if (sno <= last + 1) return;
+    if (sno <= last + 1) return true;
     const early = this.early.get(recvid) ?? new Set();
     // nobody asks for the missing one; when somebody does, these come again behind it
     if (early.size === MOST_EARLY) early.clear();
     this.early.set(recvid, early.add(sno));
+    return false;
+  }
+
+  /** The last numbers before those that are missing, by receiver. */
+  get holes(): Record<string, number> {
+    const holes: Record<string, number> = {};
+    for (const [recvid, early] of this.early) {
+      let last = this.last.get(recvid) ?? 0;
+      while (early.has(last + 1)) last++;
+      if ([...early].some((sno) => sno > last)) holes[recvid] = last;
+    }
+    return holes;
   }
 
   /** Moves over numbers that came early, up to the first that is missing. The others are to be sent again. */

@@ -29,9 +29,12 @@ const securities = toDataset(
   ],
 );
 
-test('tells of each security whether it was placed', () => {
+test.each([
+  ['a text', { data: [{ ...toDataset(['errmsg'], [[''], ['资金不足']]), colnum: 1, rownum: 2 }] }],
+  ['a frame', { results: [[{ errmsg: '' }, { errmsg: '资金不足' }]], isHasConvert: true }],
+])('tells of each security whether it was placed, by an answer that came as %s', (_form, lines) => {
   const request = { instrstk: securities, instrtype: '2', queryparam: 'x,55' };
-  const answer = { funcid: PB_LBM.INSTR_ORDER_MULTI, errno: 0, data: [toDataset(['errmsg'], [[''], ['资金不足']])] };
+  const answer = { funcid: PB_LBM.INSTR_ORDER_MULTI, errno: 0, ...lines };
   const notices = noticesOf(context, request, answer);
   expect(told(notices)).toEqual(['指令下达成功: ', '指令下达失败: 资金不足']);
   expect(notices[1]).toMatchObject({ topic: 'instr', subType: '3' });
@@ -40,7 +43,7 @@ test('tells of each security whether it was placed', () => {
 
   const futures = toDataset(['projectid', 'stkcode'], [[20, 'IF2406']]);
   const mixed = noticesOf(context, { ...request, ft_instrstk: futures }, answer);
-  expect(mixed.map(({ message }) => message['stkcode'])).toEqual(['IF2406']);
+  expect(mixed.map(({ message }) => [message['stkcode'], message['remark']])).toEqual([['IF2406', '资金不足']]);
 });
 
 test.each([

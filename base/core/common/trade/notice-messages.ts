@@ -1,4 +1,4 @@
-import { errorOf } from '../dataset';
+import { errorOf, getDatasetValue } from '../dataset';
 import { formatDate } from '../date';
 import { Dict } from '../vocabulary/captions';
 import { PB_GSDT_InstrType, PriceMode } from '../vocabulary/codes';
@@ -102,13 +102,17 @@ interface Outcome {
   remark: string;
 }
 
-/** One message a security: the answer may refuse some of them. Futures stand for the stocks they came with. */
+/**
+ * One message a security: the answer may refuse some of them. Futures stand for the stocks they came with, and are refused
+ * with any of these.
+ */
 function securityNotices(context: NoticeContext, request: TradeRow, answer: TradeRow, outcome: Outcome): Notice[] {
   const futures = recordsOf(request['ft_instrstk']);
-  const rows = futures.length ? futures : recordsOf(request['instrstk']);
-  const results = Array.isArray(answer['data']) ? recordsOf(answer['data'][0]) : [];
-  return rows.map((row, index) => {
-    const refusal = textOf(results[index]?.['errmsg']);
+  const stocks = recordsOf(request['instrstk']);
+  const refusals = getDatasetValue(answer, 0).map(({ errmsg }) => textOf(errmsg));
+  const isHedge = futures.length > 0 && stocks.length > 0;
+  return (futures.length ? futures : stocks).map((row, index) => {
+    const refusal = isHedge ? refusals.find(Boolean) : refusals[index];
     const own = refusal ? { title: REFUSED, remark: refusal } : outcome;
     return instrNotice(context, securityMessage(context, row, request, own));
   });

@@ -20,7 +20,7 @@ export interface Connections {
 
 /** The data centre in use. A click tells of each connection. */
 export function ConnectionItem() {
-  const { centreName, isConnected, onConnectionChange, host } = useServices();
+  const { centreName, isConnected, isSessionOver, onConnectionChange, host } = useServices();
   useEvents(onConnectionChange, host.loginInfo.onTradeLoginChange);
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
@@ -34,6 +34,7 @@ export function ConnectionItem() {
   const centre = centreName();
   // without a login nothing connects
   if (!centre || !host.loginInfo.getTradeLoginId()) return null;
+  const fault = isSessionOver() ? '登录已失效，请重新登录' : isConnected() ? '' : '连接中断，正在重连';
   return (
     <>
       <button
@@ -44,10 +45,10 @@ export function ConnectionItem() {
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       >
-        <span className={isConnected() ? undefined : 'lost'} role="status">
+        <span className={fault ? 'lost' : undefined} role="status">
           <i className="dot" />
           {centre}
-          {!isConnected() && ' 连接中断，正在重连'}
+          {fault && ` ${fault}`}
         </span>
         {areQuotesLost && <span className="lost">行情中断</span>}
       </button>

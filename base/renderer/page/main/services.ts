@@ -18,6 +18,8 @@ export interface MainServices {
   centreName(): string;
   /** Whether calls get through to the firm now. */
   isConnected(): boolean;
+  /** The firm doesn't serve this login any more. */
+  isSessionOver(): boolean;
   readonly onConnectionChange: Event<unknown>;
   readonly connections: Connections;
   /** Whether views are to be made before they are opened. */

@@ -97,6 +97,7 @@ const connectionChanged = new Emitter<void>();
 pool.onConnected(() => connectionChanged.fire());
 pool.onReconnected(() => connectionChanged.fire());
 pushSides.onReadyChange(() => connectionChanged.fire());
+session.subscription.onRecordsChange(() => connectionChanged.fire());
 
 const close = () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
 const leave = () => void host.wayOut.leave({ closeSystem: true }, close);
@@ -111,6 +112,7 @@ const services: MainServices = {
   ...{ host, user, messages, window: own, now, onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
   isConnected: () => pushSides.isReady,
+  isSessionOver: () => session.subscription.records === 'ended',
   connections: { trade: pool, quotes: session.info.quotes, futures: session.info.futuresQuotes },
   needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),
   entryOf: (menuId) => entries.getEntry(menuId),

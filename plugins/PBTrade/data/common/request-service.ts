@@ -187,13 +187,14 @@ export class TradeRequestService extends TradeQueries {
     cancel: boolean,
     autoflag?: string,
     callback?: Callback,
+    givesUpAfter?: number,
   ): void {
     const params = {
       ...{ approveflag: approve ? '1' : '0', cancelflag: cancel ? '1' : '0', autoflag: autoflag || '0' },
       instrstk: tableOf(requestTables.stopAutoAdd, instrs),
       transferoperid: this.nextOperatorOf(instrs[0]),
     };
-    this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, callback);
+    this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, callback, givesUpAfter);
   }
 
   /** Of strategies that trade shares against futures. */
@@ -249,7 +250,7 @@ export class TradeRequestService extends TradeQueries {
   }
 
   /** Sends nothing about no instructions. `told` is what the notice is about. */
-  private send(funcid: number, params: TradeRow, told: unknown, callback?: Callback): void {
+  private send(funcid: number, params: TradeRow, told: unknown, callback?: Callback, givesUpAfter?: number): void {
     if (Array.isArray(told) && !told.length) return;
     const notice = (answer: LbmAnswer) => {
       if (told) this.sendMsgToNotice(told, answer);
@@ -258,7 +259,7 @@ export class TradeRequestService extends TradeQueries {
       tell(callback, answer, null);
       notice(answer);
     };
-    void this.ask(funcid, params, answered, { late: notice });
+    void this.ask(funcid, params, answered, { late: notice, givesUpAfter });
   }
 
   /** Who handles what is placed next. An order names one person, so where its rows go to several the firm chooses. */

@@ -66,7 +66,7 @@ const SCHEME_DELETED = '9';
 const NO_SCHEME = '无组合';
 
 /** "behind": the line to the firm is gone, so they may be old. "failed": the user was told that they don't come. */
-export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed';
+export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed' | 'ended';
 
 /**
  * The pushed records, merged into those that are there and handed on to the calculation flow, which works out what

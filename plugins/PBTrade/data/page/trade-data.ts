@@ -16,10 +16,12 @@ import {
 } from '@ob/renderer';
 import {
   ETFIopv,
+  errorOf,
   fileModeType,
   getMiniMode,
   isFtMarket,
   isRecord,
+  type LbmAnswer,
   numberOf,
   PB_LBM,
   PBDicts,
@@ -173,8 +175,10 @@ const line = new AgentLine({
   }),
   securities: () => CacheStore.stockInfo.values(),
   reloading: () => User.VELTA_PID_DATA_RELOAD,
-  loadMissing: (reportsno) =>
-    void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }, () => recordLoads?.caughtUp()),
+  loadMissing(reportsno) {
+    const answered = (_request: unknown, answer: LbmAnswer) => errorOf(answer) || recordLoads?.caughtUp();
+    api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }, answered);
+  },
   validInterval: (interval) => calcFlow.validInterval(interval),
   report: (info) => processLog.info('[REPORT_STAT]', info),
 });

@@ -67,3 +67,25 @@ test('pieces go out when they are due, each once, and the whole is told at its e
   await new Promise((resolve) => setImmediate(resolve));
   expect([told['d'], told['e']]).toEqual(Array(2).fill(['done 50', 'kept 50', 'kept 50', 'kept 50']));
 });
+
+test('after a refused piece its account gets no more of the order, and the others go on', async () => {
+  const clock = new ManualClock();
+  const runner = new SplitOrderRunner(clock);
+  const sent: unknown[] = [];
+  let told: string[] = [];
+  runner.doSplitOrder({
+    rows: [
+      { projectid: 1, qty: 150 },
+      { projectid: 2, qty: 150 },
+    ],
+    setting: { unit: 50, interval: 250 },
+    async send(rows) {
+      sent.push(rows.map(({ projectid }) => projectid));
+      return rows.map((row) => ({ row, state: row['projectid'] === 1 ? 'refused' : 'done', reason: '资金不足' }));
+    },
+    ended: (outcomes) => (told = outcomes.map(({ row, state }) => `${row['projectid']} ${state}`)),
+  });
+  await clock.advanceAsync(1000);
+  expect(sent).toEqual([[1, 2], [2], [2]]);
+  expect(told).toEqual(['1 refused', '2 done', '2 done', '1 kept', '2 done', '1 kept']);
+});

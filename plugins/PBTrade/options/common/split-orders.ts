@@ -103,10 +103,15 @@ interface Piece {
 /** A terminal that stood still for so long sends nothing that was due meanwhile: the market is another one. */
 const LATE = 5000;
 
-/** Sends the pieces of orders when they are due, each once. What waits is lost with the window. */
+/**
+ * Sends the pieces of orders when they are due, each once. An account that had one refused gets no more of that order; the
+ * others go on. What waits is lost with the window.
+ */
 export class SplitOrderRunner {
   private pieces: readonly Piece[] = [];
   private timer: Disposable | undefined;
+  /** Accounts that had a piece refused, and why. */
+  private readonly refusals = new WeakMap<SplitOrder, Map<unknown, string>>();
 
   constructor(
     private readonly clock: Clock,
@@ -150,6 +155,20 @@ export class SplitOrderRunner {
     if (left.length) this.changed();
   }
 
+  private async send({ order, num }: Piece): Promise<readonly RowOutcome[]> {
+    const refused = this.refusals.get(order) ?? new Map<unknown, string>();
+    this.refusals.set(order, refused);
+    const rows = order.rows.map((row): TradeRow => ({ ...row, qty: num, inputNum: num }));
+    const [stopped, open] = [true, false].map((is) => rows.filter(({ projectid }) => refused.has(projectid) === is));
+    const kept = stopped!.map((row): RowOutcome => {
+      return { row, state: 'kept', reason: `前一笔未成功：${refused.get(row['projectid'])}` };
+    });
+    if (!open!.length) return kept;
+    const outcomes = await order.send(open!);
+    for (const { row, state, reason } of outcomes) if (state === 'refused') refused.set(row['projectid'], reason);
+    return [...outcomes, ...kept];
+  }
+
   private run(): void {
     this.timer?.dispose();
     const now = this.clock.passed();
@@ -158,9 +177,9 @@ export class SplitOrderRunner {
     this.pieces = this.pieces.filter(({ runTime }) => runTime > now);
     const late = new Set(due.filter(({ runTime }) => now - runTime > LATE).map(({ order }) => order));
     for (const piece of due) {
-      const { order, num, done } = piece;
+      const { order, done } = piece;
       if (late.has(order)) done(kept(piece, TOO_LATE));
-      else void order.send(order.rows.map((row) => ({ ...row, qty: num, inputNum: num }))).then(done);
+      else void this.send(piece).then(done);
     }
     for (const piece of this.pieces) if (late.has(piece.order)) piece.done(kept(piece, TOO_LATE));
     this.pieces = this.pieces.filter(({ order }) => !late.has(order));

@@ -56,8 +56,8 @@ export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: St
     onNote: (listener) =>
       tradeCacheStore.on(storeEvent.LoadingProgress, () => {
         const now = tradeCacheStore.recordsState;
-        // what a lost line has kept back comes as changes
-        const isSame = before === 'behind' || now === 'behind';
+        // what a lost line has kept back comes as changes, and after the session's end nothing does
+        const isSame = before === 'behind' || now === 'behind' || now === 'ended';
         before = now;
         listener(!isSame);
       }),

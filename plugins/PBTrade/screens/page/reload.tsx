@@ -22,7 +22,7 @@ export function ReloadProgressContent({ finished, failed }: ReloadProgressProps)
   const end = useEffectEvent((next: RecordsState) => {
     setState(next);
     if (next === 'complete') setTimeout(finished, READING);
-    if (next === 'failed' || next === 'behind') failed();
+    if (next === 'failed' || next === 'behind' || next === 'ended') failed();
   });
   useEffect(() => {
     const parts = MsgManager.on(MsgManager.event.loadLoginData, (part) => setProgress(Number(part) || 0));

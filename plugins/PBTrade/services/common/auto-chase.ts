@@ -38,6 +38,9 @@ const STOP_AGAIN = 10;
 const LEAVE_LIMIT = 2500;
 const UNANSWERED = '未收到应答，是否停止未知';
 const ended = new Set<string>([instr_algo_status.stop, instr_algo_status.end]);
+const { canceled, confirmRejected, dispatchRejected } = instr_status_const;
+/** Nothing can be ordered for it any more, whatever its algorithm says. */
+const over = new Set<string>([canceled, confirmRejected, dispatchRejected]);
 const notPassed = new Set<string>([
   Constants.ex_instr_status_const.NotExec,
   Constants.ex_instr_status_const.NotApprove,
@@ -136,7 +139,9 @@ export class AutoAddOrderService implements Disposable {
     const rows = chases.map((instr) => withParams(instr, {}));
     const asked = byInstruction(rows).map((group) => {
       const unknown = group.map((row): RowOutcome => ({ row, state: 'unknown', reason: UNANSWERED }));
-      const answer = sendEach(group, (some, callback) => requests.stopAutoAddOrder(some, false, true, '2', callback));
+      const answer = sendEach(group, (some, callback) =>
+        requests.stopAutoAddOrder(some, false, true, '2', callback, LEAVE_LIMIT),
+      );
       return raceTimeout(answer, LEAVE_LIMIT, () => unknown, clock);
     });
     const outcomes = (await Promise.all(asked)).flat();
@@ -173,22 +178,22 @@ export class AutoAddOrderService implements Disposable {
 
   private addAutoAddOrderQueue(changed: readonly TradeRow[]): void {
     const chases = changed.filter((instr) => textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder);
-    const [running, over, complete]: TradeRow[][] = [[], [], []];
+    const [running, gone, complete]: TradeRow[][] = [[], [], []];
     for (const instr of chases) {
       const [status, wanted] = [storedAlgoStatus(instr), numberOf(instr[F.FN_INSTRQTY])];
       const isRunning = status === instr_algo_status.executing && wanted > 0;
       const isOpen = this.isOpen(instr, sub(wanted, numberOf(instr[F.FN_MATCHQTY])));
       if (isRunning && isOpen && isInForce(instr)) {
         if (this.begins(instr)) running!.push(instr);
-      } else if (ended.has(status)) {
-        if (this.forget(kidOf(instr))) over!.push(instr);
+      } else if (hasEnded(instr)) {
+        if (this.forget(kidOf(instr))) gone!.push(instr);
       } else if (isRunning && !isOpen && this.isOurs(instr)) {
         this.forget(kidOf(instr));
         complete!.push(instr);
       }
     }
     if (running!.length) this.host.queue.tell({ method: 'add', datas: running!.map(entryOf) });
-    const done = [...over!, ...complete!];
+    const done = [...gone!, ...complete!];
     if (done.length) this.host.queue.tell({ method: 'stop', datas: done.map(entryOf), isSendStopAddOrder: false });
     if (complete!.length) this.stop(complete!, { approveflag: false, cancelflag: true, autoflag: true });
     else this.handleAutoAddException(chases);
@@ -235,6 +240,7 @@ export class AutoAddOrderService implements Disposable {
       const [kid, chase] = [kidOf(instr), paramsOf(instr)];
       return (
         storedAlgoStatus(instr) === instr_algo_status.executing &&
+        !hasEnded(instr) &&
         !!chase?.uuid &&
         !(chase.uuid in this.begun || kid in this.stopping || kid in this.queued) &&
         !notPassed.has(textOf(instr[F.FN_EX_INSTRSTATUS])) &&
@@ -260,9 +266,9 @@ export class AutoAddOrderService implements Disposable {
     if (method === 'add') return this.order(entries);
     if (method === 'close') return void this.stopAllChases();
     if (method !== 'stop') return;
-    const over = this.recordsOf(entries.map(({ id }) => textOf(id)));
-    for (const instr of over) this.forget(kidOf(instr));
-    this.stop(over, { approveflag: false, cancelflag: false, autoflag: autoflag as boolean });
+    const due = this.recordsOf(entries.map(({ id }) => textOf(id)));
+    for (const instr of due) this.forget(kidOf(instr));
+    this.stop(due, { approveflag: false, cancelflag: false, autoflag: autoflag as boolean });
   }
 
   private order(entries: readonly TradeRow[]): void {
@@ -310,7 +316,7 @@ export class AutoAddOrderService implements Disposable {
       if (++entry.timeout < STOP_AGAIN) continue;
       entry.timeout = 0;
       const instr = this.host.cache.getInstr().get(kid);
-      if (instr && !ended.has(storedAlgoStatus(instr))) {
+      if (instr && !hasEnded(instr)) {
         processLog.info('[AutoAddOrder][stopAutoAddOrder] 调用后台停止追单kid:', kid);
         this.sendStops([instr], entry);
       } else {
@@ -357,6 +363,8 @@ const ownPriceType: Readonly<Record<string, string>> = {
 };
 
 const kidOf = (instr: TradeRow) => textOf(instr[F.FN_KID]);
+const hasEnded = (instr: TradeRow) =>
+  ended.has(storedAlgoStatus(instr)) || over.has(textOf(instr[F.FN_INSTRSTKSTATUS]));
 const isInForce = (instr: TradeRow) => textOf(instr[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid;
 
 /** None for an instruction that says nothing of its chase. */

@@ -69,6 +69,21 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
   window.line.close();
 });
 
+test('a chase whose instruction was cancelled runs no longer, is not told as left, and nothing is asked of the firm', async () => {
+  const window = await firm.open();
+  const { ask, queued, service, tellLeft, told } = follow(window);
+  const instr = await place(window);
+  await vi.waitFor(() => expect(queued()).toHaveLength(1));
+  firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ method: 'stop', datas: [{ id: instr.kid }] }), 3000);
+  expect(instr.algostatus).toBe('2');
+  ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  window.cache.emit(storeEvent.InstrChange, [window.cache.getInstr(instr.kid)!]);
+  expect([tellLeft.mock.calls, await service.stopAllChases()]).toEqual([[], []]);
+  service.dispose();
+  window.line.close();
+});
+
 test('what somebody else has ordered is chased at one terminal alone', async () => {
   const window = await firm.open();
   const { queued, service, tellLeft } = follow(window, 100009);

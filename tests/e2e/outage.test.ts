@@ -1,0 +1,103 @@
+import { beforeEach, expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { until } from './terminal';
+
+// The line is lost before the user's last key: nothing that he was told is unsent reaches the firm when it is back.
+
+const USER = 100001;
+logInFirst(USER, {
+  quotesEvery: 200,
+  async prepare() {
+    await main.getByLabel('证券代码').waitFor();
+  },
+});
+beforeEach(async () => {
+  practice.faults.clear();
+  // what wasn't sent stays in hand
+  for (const box of await main.locator('.list-tab:visible .GridRow.checked .check_box').all()) await box.click();
+});
+
+/** Waits at the exchange: the market doesn't come to its price. */
+function place(stkcode: string): number {
+  const { securities, prices } = practice.exchange['host'];
+  const price = prices.quote(securities.get('1', stkcode)!).lowest;
+  const line = {
+    projectid: 1001,
+    market: '1',
+    stkcode,
+    bsflag: '0B',
+    qty: 100,
+    amount: 0,
+    more: {},
+    pricemode: '2',
+    price,
+  };
+  const [outcome] = practice.exchange.place([line], { uid: USER, name: '周明远' });
+  expect(outcome?.errmsg).toBe('');
+  return Number(outcome!['instrsno']);
+}
+const row = (number: number) => main.locator('.list-tab:visible [role=row]', { hasText: String(number) });
+const tick = async (number: number) => {
+  await row(number).locator('.check_box').click();
+};
+const dialog = (name: string) => main.getByRole('dialog', { name });
+
+const steps: Record<string, () => Promise<void>> = {
+  async 下单() {
+    await main.locator('.accounts-panel .GridRow .check_box').nth(3).click();
+    await main.getByLabel('证券代码').focus();
+    await main.keyboard.type('600036');
+    await until('a price', async () => Number(await main.getByLabel('委托价格').inputValue()) > 0);
+    for (const key of ['Enter', 'Enter', '2', '0', '0', 'Enter']) await main.keyboard.press(key);
+    await until('the trial', () => dialog('下单确认').getByRole('button', { name: '确定' }).isEnabled());
+  },
+  async 撤单() {
+    await tick(place('600001'));
+    await main.keyboard.press('F5');
+    await dialog('撤单确认').getByText('已选 1 / 1').waitFor({ state: 'attached' });
+  },
+  async 追单() {
+    await tick(place('600002'));
+    await main.keyboard.press('F6');
+    await dialog('追单确认').getByText('已选 1 / 1').waitFor({ state: 'attached' });
+    await until('the quotes', () => dialog('追单确认').getByRole('button', { name: /^追单/ }).isEnabled());
+  },
+  async 补单() {
+    const number = place('600003');
+    practice.exchange.cancelInstr(number, '600003SS');
+    await until('the cancelled one', async () => (await row(number).innerText()).includes('已撤销'));
+    await tick(number);
+    await main.getByRole('button', { name: '补单' }).click();
+    await dialog('补单确认').getByText('通过 1').waitFor({ state: 'attached' });
+    await until('the trial', () => dialog('补单确认').getByRole('button', { name: /^补单/ }).isEnabled());
+  },
+};
+
+it.each(Object.entries(steps))('%s', async (name, prepare) => {
+  const books = () => {
+    const { instrs, orders } = practice.exchange;
+    return [...instrs.values()]
+      .map(({ instrsno, instrstkstatus }) => `${instrsno} ${instrstkstatus}`)
+      .concat(`${orders.size}`);
+  };
+  await prepare();
+  const before = books();
+  practice.faults.add({ kind: 'drop', ms: 600_000 });
+  const light = main.locator('.connection [role=status]');
+  await until('the outage', async () => (await light.innerText()).includes('连接中断'));
+  await main.keyboard.press('Enter');
+  const told =
+    name === '下单' ? main.locator('.order-form').getByText('请求未发送') : main.getByText(`${name}：未发送 1 条（`);
+  await told.waitFor({ timeout: 10_000 });
+  practice.faults.clear();
+  await until('the line', async () => !(await light.innerText()).includes('连接中断'), 30_000);
+  await main.waitForTimeout(2000);
+  expect(books()).toEqual(before);
+  if (name !== '补单') return;
+  await main.getByRole('button', { name }).click();
+  await until('the trial', () => dialog('补单确认').getByRole('button', { name: /^补单/ }).isEnabled());
+  await main.keyboard.press('Enter');
+  await main.getByText('补单：成功 1 条').waitFor();
+  // the last entry counts the orders
+  expect(books().length - before.length).toBe(1);
+});
