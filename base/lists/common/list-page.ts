@@ -1,10 +1,11 @@
-import { makeAutoObservable, observable } from 'mobx';
+import { makeAutoObservable, observable, observableRef } from 'mobx';
 import type { OrderBy } from '../../backend/common/sqlite/filter';
 import type { TradeRow } from '../../core/common/trade/row';
+import type { Form } from '../../ui/common/form/form';
 import { GridData } from '../../ui/common/grid/row-store';
 import type { SortEntry } from '../../ui/common/grid/types';
 import type { FilterCatalog, PageSearch } from './filter-catalog';
-import type { ListDescription, OpenSource, Question } from './list';
+import type { ListDescription, OpenSource, Question, ReadingState } from './list';
 
 /**
  * A list of the window with its rows. It lives as long as the window, so that a panel which comes back finds them as they
@@ -15,8 +16,14 @@ export class ListPage {
   readonly search: PageSearch;
   /** What users have to know of the rows as a whole. Observable. */
   note = '';
+  /** What may mend what the note says. Observable. */
+  again: (() => void) | undefined;
   /** How many records there are, where the list has only some of them. Observable. */
   total: number | undefined;
+  /** How far it has got, where the rows come by and by. Observable. */
+  progress: ReadingState | undefined;
+  /** What the firm is asked for. It keeps its values while the panel is away. */
+  readonly form: Form | undefined;
   private question: Question;
   private source: OpenSource | undefined;
 
@@ -28,6 +35,10 @@ export class ListPage {
     this.rows = new GridData(undefined, { isLightMode });
     this.search = catalog.getPageSearch(list.filters);
     this.question = { condition: { text: '', params: [] }, sort: sortOf(list, [list.sort].flat()) };
+    this.form = list.query?.((values) => {
+      this.question = { ...this.question, values };
+      this.source?.ask?.(this.question);
+    });
     makeAutoObservable<this, 'source' | 'question'>(this, {
       ...{
         list: false,
@@ -44,8 +55,12 @@ export class ListPage {
         ask: false,
         sortBy: false,
         more: false,
+        form: false,
+        hasAsked: false,
       },
       note: observable,
+      again: observableRef,
+      progress: observableRef,
       total: observable,
     });
   }
@@ -70,8 +85,13 @@ export class ListPage {
     this.source?.ask?.(this.question);
   }
 
-  more(): void {
-    this.source?.more?.();
+  more(): boolean {
+    return this.source?.more?.() ?? false;
+  }
+
+  /** Whether there is an answer to wait for. A list with a form asks nothing by itself. */
+  get hasAsked(): boolean {
+    return !this.form || this.question.values !== undefined;
   }
 
   /** The first of all rows under one more condition, whether the list has it or not. */
@@ -94,18 +114,24 @@ export class ListPage {
     const accepts = (row: TradeRow) => list.accepts?.(row) ?? true;
     this.source = list.source.open({
       ...{ rows, accepts },
-      tell: (note) => this.setNote(note),
+      tell: (note, again) => this.setNote(note, again),
       total: (count) => this.setTotal(count),
+      progress: (state) => this.setProgress(state),
     });
     this.source.ask?.(this.question);
   }
 
-  private setTotal(count: number): void {
+  private setTotal(count: number | undefined): void {
     this.total = count;
   }
 
-  private setNote(note: string): void {
+  private setProgress(state: ReadingState): void {
+    this.progress = state;
+  }
+
+  private setNote(note: string, again?: () => void): void {
     this.note = note;
+    this.again = again;
   }
 }
 

@@ -1,6 +1,7 @@
 import type { OrderBy } from '../../backend/common/sqlite/filter';
 import type { Disposable } from '../../core/common/lifecycle';
 import type { TradeRow } from '../../core/common/trade/row';
+import type { Form } from '../../ui/common/form/form';
 import type { GridData } from '../../ui/common/grid/row-store';
 import type { Measures, Sums } from '../../ui/common/grid/row-tally';
 import type { ColumnStyles, GridColumn, GroupOfRow, SortEntry } from '../../ui/common/grid/types';
@@ -15,10 +16,23 @@ export interface SourceTarget {
   readonly rows: GridData;
   /** The rows that belong to the list, whatever its filters say. */
   accepts(row: TradeRow): boolean;
-  /** What users have to know of the rows as a whole: that they are loading, incomplete or old. '' for nothing. */
-  tell(note: string): void;
+  /**
+   * What users have to know of the rows as a whole: that they are loading, incomplete or old. '' for nothing. `again` is
+   * what they can try.
+   */
+  tell(note: string, again?: () => void): void;
   /** How many records there are, where the list has only some of them. */
-  total?(count: number): void;
+  total?(count: number | undefined): void;
+  progress?(state: ReadingState): void;
+}
+
+/** How far a list has got whose rows come by and by. */
+export interface ReadingState {
+  /** What is on its way behind the rows that are there. '' for nothing. */
+  readonly reading: string;
+  readonly hasMore: boolean;
+  /** When the rows were told. */
+  readonly at: number | undefined;
 }
 
 /** What users ask of a source that finds its rows elsewhere. */
@@ -26,6 +40,8 @@ export interface Question {
   readonly condition: Condition;
   /** By stored fields. */
   readonly sort: readonly { readonly column: string; readonly asc: boolean }[];
+  /** What the list's form was sent with. */
+  readonly values?: object | undefined;
 }
 
 /** Where rows come from. It puts them into the target and keeps them as they are there. */
@@ -38,8 +54,8 @@ export interface OpenSource extends Disposable {
   see?(isSeen: boolean): void;
   reload?(): void;
   ask?(question: Question): void;
-  /** The end of the rows is on show. */
-  more?(): void;
+  /** The end of the rows is on show. Answers whether others are on their way now. */
+  more?(): boolean;
   /** The first of all rows under one more condition. */
   first?(condition: Condition, orders: readonly OrderBy[]): Promise<TradeRow | undefined>;
   /** All rows, those too that the list doesn't have. */
@@ -96,6 +112,8 @@ export interface ListDescription<Key extends string = string> {
   /** What only a drawing can show, by field. Where it gives nothing, the value is shown. */
   readonly drawings?: Readonly<Record<string, (row: TradeRow) => object | undefined>>;
   readonly filters: readonly Key[];
+  /** A form above the list, whose values the firm is asked for when it is sent: `pagedQuery` makes both. */
+  query?(ask: (values: object) => void): Form;
   /** What its source is asked for, instead of filters of the rows. */
   readonly searchList?: readonly SearchItem[];
   readonly sort: SortEntry | readonly SortEntry[];

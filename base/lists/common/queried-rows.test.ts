@@ -14,12 +14,12 @@ test('the latest question counts, and rows that could not be asked for again say
   };
   const clock = new ManualClock(new Date(2026, 0, 5, 10, 30).getTime());
   const source = queriedSource(ask, clock).open({ rows, accepts: () => true, tell });
+  source.ask!({ condition: { text: '', params: [] }, sort: [] });
   expect(note).toBe('查询中...');
   source.reload!();
   answers[1]!.resolve([{ kid: 'new' }]);
   answers[0]!.resolve([{ kid: 'old' }]);
-  await Promise.resolve();
-  await Promise.resolve();
+  await new Promise((resolve) => setTimeout(resolve));
   expect([rows.keys, note]).toEqual([['new'], '']);
   source.reload!();
   answers[2]!.reject(new Error('系统繁忙'));

@@ -75,13 +75,15 @@ class TableRows implements OpenSource {
     if (isSeen && this.isStale) this.reload();
   }
 
-  more(): void {
-    if (this.isReading || this.wanted >= this.keys.length) return;
+  /** What comes fits into the order that the user has chosen. */
+  more(): false {
+    if (this.isReading || this.wanted >= this.keys.length) return false;
     const begin = this.wanted;
     this.wanted += this.page;
     void this.read(async (isLatest) => {
       await this.take(this.keys.slice(begin, this.wanted), isLatest);
     });
+    return false;
   }
 
   async first(condition: Condition, orders: readonly OrderBy[]): Promise<TradeRow | undefined> {

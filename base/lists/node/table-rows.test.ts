@@ -83,7 +83,7 @@ it('loaders answer a page with the count of the same condition; the latest quest
 it('lists read as far as they are looked at, follow what is written, and say when they can’t', async () => {
   const rows = new GridData();
   const written = new Emitter<void>();
-  const told = { note: '', total: 0 };
+  const told: { note: string; total: number | undefined } = { note: '', total: 0 };
   const condition = { text: 'stkcode == ?', params: ['600000'] };
   const list: OpenSource = tableSource({
     ...{ kind: 'order', tables: () => tables, clock: systemClock, condition, pageSize: 100 },

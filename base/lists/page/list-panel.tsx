@@ -11,8 +11,10 @@ import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { ExportFileSpec } from '../../exports/common/export-file';
 import { ExportButton } from '../../exports/page/export-button';
 import { transformExportFileName } from '../../exports/page/export-method';
+import type { Form } from '../../ui/common/form/form';
 import type { GridSelected } from '../../ui/common/grid/selected';
 import type { GridSearch } from '../../ui/common/grid/types';
+import { FormView, SubmitButton } from '../../ui/page/form/form-view';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { openSetting } from '../../ui/page/grid/panel-grids';
@@ -52,7 +54,7 @@ export interface ListPanelProps {
 /** A list as its description says. While nobody sees it, it costs nothing. */
 export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const { page, toolbar, tools, ticks, onFocus, search: rowSearch = page.search } = props;
-  const { list, note } = page;
+  const { list, note, form, progress } = page;
   const panel = useRef<HTMLDivElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const [Grid] = useState(() => gridOf(list));
@@ -131,7 +133,22 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   return (
     <div ref={panel} className="list-panel" onKeyDown={openFocused}>
       {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
-      <Veil className="list-rows" stale={note}>
+      {form && <QueryForm form={form} name={list.name} />}
+      <Veil
+        className="list-rows"
+        stale={
+          note && (
+            <>
+              {note}
+              {page.again && (
+                <Button size="s" kind="link" onClick={page.again}>
+                  重试
+                </Button>
+              )}
+            </>
+          )
+        }
+      >
         <Grid
           ref={setGrid}
           name={list.name}
@@ -144,9 +161,12 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           group={list.group}
           paginationVisible={false}
           // nothing was found is another answer than nothing is known
-          empty={note || list.empty}
+          empty={note || (page.hasAsked ? list.empty : '选好条件后按“查询”')}
           onTableSort={(sort) => page.sortBy(sort)}
-          onScrollToBottom={() => page.more()}
+          onScrollToBottom={() => {
+            // what comes next stands at the end, where the user looks for it
+            if (page.more() && grid?.store.sortMap.length) grid.store.unsort();
+          }}
           checkable
           selectable
           sortable
@@ -164,10 +184,27 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           }}
         />
       </Veil>
-      {grid && <SummaryBar grid={grid} list={list} total={page.total} />}
+      {progress?.reading && (
+        <p className="list-reading" role="status">
+          <span className="tm-spinner" />
+          {progress.reading}
+        </p>
+      )}
+      {grid && <SummaryBar grid={grid} page={page} />}
     </div>
   );
 });
+
+/** What the firm is asked for. Enter asks. */
+function QueryForm({ form, name }: { form: Form; name: string }) {
+  return (
+    <FormView form={form} name={name} className="list-query" oneMessage>
+      <SubmitButton form={form} size="s">
+        查询 <small>Enter</small>
+      </SubmitButton>
+    </FormView>
+  );
+}
 
 /** With the name that the list shows. A group has none. */
 function stockOf(row: TradeRow | undefined, list: ListDescription) {

@@ -1,19 +1,19 @@
 import { observer } from 'mobx-react-lite';
+import { formatDate } from '../../core/common/date';
 import { formatMoneyDefault, formatQty } from '../../core/common/format';
 import { LangUtil } from '../../core/common/lang';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
-import type { ListDescription } from '../common/list';
 import { ROWS } from '../common/list-look';
+import type { ListPage } from '../common/list-page';
 
 interface SummaryBarProps {
   grid: TreeGrid;
-  list: ListDescription;
-  /** How many records there are, where the list has only some of them. */
-  total?: number | undefined;
+  page: ListPage;
 }
 
 /** What the rows of a list come to. It follows the grid's own sums, which are corrected by what changed. */
-export const SummaryBar = observer(function SummaryBar({ grid, list, total: known }: SummaryBarProps) {
+export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBarProps) {
+  const { list, total: known, progress } = page;
   const { all, shown, ticked } = grid.sums;
   const [count, total] = [shown[ROWS] ?? 0, all[ROWS] ?? 0];
   return (
@@ -28,7 +28,7 @@ export const SummaryBar = observer(function SummaryBar({ grid, list, total: know
         </span>
       ) : (
         <span>
-          共 <b>{formatQty(total)}</b> 条
+          {progress?.hasMore ? '已载入' : '共'} <b>{formatQty(total)}</b> 条{progress?.hasMore && '，向下滚动载入更多'}
         </span>
       )}
       {known !== undefined && known > total && (
@@ -49,6 +49,9 @@ export const SummaryBar = observer(function SummaryBar({ grid, list, total: know
           {label} <b className={colour}>{formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
         </span>
       ))}
+      {progress?.at !== undefined && (
+        <span className="list-told">{formatDate('hh:mm:ss', new Date(progress.at))} 更新</span>
+      )}
     </footer>
   );
 });

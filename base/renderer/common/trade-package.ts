@@ -122,6 +122,7 @@ export * from '../../lists/common/match-rows';
 export * from '../../lists/common/order-columns';
 export * from '../../lists/common/order-kinds';
 export * from '../../lists/common/order-rows';
+export * from '../../lists/common/paged-rows';
 export * from '../../lists/common/progress';
 export * from '../../lists/common/queried-rows';
 export * from '../../lists/common/query-pages';

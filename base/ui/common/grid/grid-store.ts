@@ -289,6 +289,12 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     this.props.onTableSort?.(this.sortMap);
   }
 
+  /** As the rows came. */
+  unsort(): void {
+    this.selected.sortMap = [];
+    this.reSort();
+  }
+
   /** Sorts again by what `sortMap` says now. */
   reSort(): void {
     this.index.resort();

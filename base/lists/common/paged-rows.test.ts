@@ -1,0 +1,125 @@
+import { describe, expect, it } from 'vitest';
+import { ManualClock } from '../../core/common/clock';
+import type { TradeRow } from '../../core/common/trade/row';
+import { GridData } from '../../ui/common/grid/row-store';
+import type { Question, ReadingState } from './list';
+import { type AskPage, allPages, pagedSource, type RowPage } from './paged-rows';
+
+const asked = (values?: object): Question => ({ condition: { text: '', params: [] }, sort: [], values });
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+function openList(question: (values: object | undefined) => AskPage<number>) {
+  const rows = new GridData(undefined, { noRenderLazy: true });
+  const told = { note: '', again: undefined as (() => void) | undefined, state: {} as Partial<ReadingState> };
+  const source = pagedSource({ question, clock: new ManualClock(new Date(2026, 0, 5, 10, 30).getTime()) }).open({
+    ...{ rows, accepts: () => true },
+    tell: (note, again) => Object.assign(told, { note, again }),
+    progress: (state) => Object.assign(told, { state }),
+  });
+  return { rows, told, source };
+}
+
+/** As many rows as there are, three a page. The next one is asked for by an offset. */
+const firmWith =
+  (count: () => number, fail: (from: number) => boolean = () => false): AskPage<number> =>
+  async (from = 0) => {
+    if (fail(from)) throw new Error('系统繁忙');
+    const end = Math.min(from + 3, count());
+    const rows = Array.from({ length: end - from }, (_, index) => ({ sno: from + index }));
+    return { rows, next: end < count() ? end : undefined };
+  };
+
+describe('a list that the firm tells page by page', () => {
+  it('goes on where it stopped, and says what is missing until that was asked for again', async () => {
+    let isDown = false;
+    const { rows, told, source } = openList(() =>
+      firmWith(
+        () => 8,
+        () => isDown,
+      ),
+    );
+    source.ask!(asked());
+    await settled();
+    expect([rows.value.length, told.state.hasMore]).toEqual([3, true]);
+    isDown = true;
+    expect([source.more!(), source.more!()]).toEqual([true, false]);
+    expect(told.state.reading).toBe('正在载入第4条起的记录...');
+    await settled();
+    expect([rows.value.length, told.note]).toEqual([3, '第4条起的记录查询失败：系统繁忙']);
+    isDown = false;
+    told.again!();
+    await settled();
+    source.more!();
+    await settled();
+    expect([rows.map((row) => row['sno']), told.note]).toEqual([[0, 1, 2, 3, 4, 5, 6, 7], '']);
+    expect([told.state.hasMore, source.more!()]).toEqual([false, false]);
+  });
+
+  it('shows no row of another question, and only the answer to the latest', async () => {
+    const answers: ((page: RowPage<number>) => void)[] = [];
+    const { rows, told, source } = openList(() => () => new Promise((resolve) => answers.push(resolve)));
+    source.ask!(asked({ stock: '1' }));
+    answers[0]!({ rows: [{ sno: 1 }], next: 1 });
+    await settled();
+    source.more!();
+    source.ask!(asked({ stock: '2' }));
+    expect([rows.value.length, told.note]).toEqual([0, '查询中...']);
+    answers[2]!({ rows: [{ sno: 2 }] });
+    answers[1]!({ rows: [{ sno: 11 }] });
+    await settled();
+    expect(rows.map((row) => row['sno'])).toEqual([2]);
+  });
+
+  it('keeps its rows when they can’t be asked for again, and says of when they are', async () => {
+    let isDown = false;
+    const { rows, told, source } = openList(() =>
+      firmWith(
+        () => 3,
+        () => isDown,
+      ),
+    );
+    source.ask!(asked());
+    await settled();
+    isDown = true;
+    source.reload!();
+    await settled();
+    expect([rows.value.length, told.note]).toEqual([3, '查询失败：系统繁忙，为10:30:00的记录']);
+  });
+
+  it('exports every page or nothing', async () => {
+    let broken = 6;
+    const { source } = openList(() =>
+      firmWith(
+        () => 8,
+        (from) => from === broken,
+      ),
+    );
+    source.ask!(asked());
+    const all = async () => {
+      const rows: TradeRow[] = [];
+      for await (const part of source.all!()) rows.push(...part);
+      return rows.length;
+    };
+    await expect(all()).rejects.toThrow('查询到第6条后中断：系统繁忙');
+    broken = -1;
+    expect(await all()).toBe(8);
+  });
+});
+
+it.each([
+  ['the last page', firmWith(() => 8), 8, ''],
+  [
+    'a failure',
+    firmWith(
+      () => 8,
+      (from) => from === 6,
+    ),
+    6,
+    '系统繁忙',
+  ],
+  ['a firm that goes round in circles', async () => ({ rows: [{}], next: 1 }), 2, '服务器重复返回同一页，未全部查询'],
+  ['too many pages', async (at = 0) => ({ rows: [{}], next: at + 1 }), 9, '记录过多，未全部查询'],
+] satisfies [string, AskPage<number>, number, string][])('all pages end at %s', async (_, ask, count, missing) => {
+  const all = await allPages(ask, { most: 9 });
+  expect([all.rows.length, all.missing]).toEqual([count, missing]);
+});

@@ -1,0 +1,228 @@
+import type { Clock } from '../../core/common/clock';
+import { formatDate } from '../../core/common/date';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { Form, type FormSpec } from '../../ui/common/form/form';
+import type { ListDescription, ListSource, OpenSource, Question, ReadingState, SourceTarget } from './list';
+
+// What the firm tells page by page. Each system asks for the next one in its own way (a number, an offset, the position of
+// the last row, a record of several fields): a page brings what the next question needs, and nobody else looks at it.
+
+export interface RowPage<Next = unknown> {
+  readonly rows: readonly TradeRow[];
+  /** What asks for the rows behind these. Nothing when there are no more. */
+  readonly next?: Next | undefined;
+  /** How many rows there are on all pages, where the firm says it. */
+  readonly total?: number | undefined;
+  /** What users have to know of these rows: that an account is missing from them, say. */
+  readonly note?: string | undefined;
+}
+
+/** Asks for the first page, or for the one behind another. It throws what users are to read when the firm refuses. */
+export type AskPage<Next = unknown> = (next: Next | undefined) => Promise<RowPage<Next>>;
+
+export interface AllPages {
+  readonly rows: TradeRow[];
+  /** Why these are not all rows: '' when they are. Who may not go on with a part of them refuses it by this. */
+  readonly missing: string;
+  /** What the pages said of their rows. */
+  readonly notes: readonly string[];
+}
+
+/** Beyond that a question is too wide, or the firm gives the same pages again and again. */
+const MOST_PAGES = 5000;
+
+/** Every page, for who needs all rows at once. It never throws: what came before a failure comes with the reason. */
+export async function allPages<Next>(
+  ask: AskPage<Next>,
+  { most = MOST_PAGES, onRows }: { most?: number; onRows?(count: number): void } = {},
+): Promise<AllPages> {
+  const rows: TradeRow[] = [];
+  const notes: string[] = [];
+  try {
+    for await (const page of pagesOf(ask, most)) {
+      for (const row of page.rows) rows.push(row);
+      if (page.note) notes.push(page.note);
+      onRows?.(rows.length);
+    }
+    return { rows, missing: '', notes };
+  } catch (error) {
+    return { rows, missing: reasonOf(error), notes };
+  }
+}
+
+/** Page after page. It throws where it can't go on to the last one. */
+async function* pagesOf<Next>(ask: AskPage<Next>, most = MOST_PAGES): AsyncGenerator<RowPage<Next>> {
+  let next: Next | undefined;
+  for (let count = 0; count < most; count++) {
+    const page = await ask(next);
+    yield page;
+    if (page.next === undefined) return;
+    if (isSame(page.next, next)) throw new Error('服务器重复返回同一页，未全部查询');
+    next = page.next;
+  }
+  throw new Error('记录过多，未全部查询');
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
+
+export interface PagedSource<V, Next> {
+  /** Made of what the user asks for. */
+  question(values: V): AskPage<Next>;
+  readonly clock: Pick<Clock, 'now'>;
+}
+
+/** Feeds a list from questions to the firm, a page at a time as far as it is looked at. */
+export function pagedSource<Next>({ question, clock }: PagedSource<Question['values'], Next>): ListSource {
+  return { open: (target) => new PagedRows(question, clock, target) };
+}
+
+/** The same for a list that asks nothing before its form was filled in and sent. */
+export function pagedQuery<V extends object, Next>(
+  asked: PagedSource<V, Next> & { form: Omit<FormSpec<V>, 'onSubmit'> },
+): Required<Pick<ListDescription, 'source' | 'query'>> {
+  const { form, question, clock } = asked;
+  const ofValues = (values: Question['values']) => values && question(values as V);
+  return {
+    source: { open: (target) => new PagedRows(ofValues, clock, target) },
+    query: (ask) => new Form<V>({ ...form, onSubmit: ({ values }) => ask(values) }) as unknown as Form,
+  };
+}
+
+interface Shown<Next> {
+  readonly ask: AskPage<Next>;
+  readonly next: Next | undefined;
+  readonly at: number;
+}
+
+class PagedRows<Next> implements OpenSource {
+  private values: Question['values'];
+  private hasBegun = false;
+  /** The latest question counts, whichever answer comes last. */
+  private asked = 0;
+  /** Of the rows that are there: the question, what asks for more, and when they were told. */
+  private shown: Shown<Next> | undefined;
+  private isReading = false;
+  private readonly notes = new Set<string>();
+
+  constructor(
+    private readonly question: (values: Question['values']) => AskPage<Next> | undefined,
+    private readonly clock: Pick<Clock, 'now'>,
+    private readonly target: SourceTarget,
+  ) {}
+
+  /** Rows are sorted as they are there: only other values are another question. */
+  ask({ values }: Question): void {
+    if (this.hasBegun && values === this.values) return;
+    this.hasBegun = true;
+    this.values = values;
+    // what is there answers something else
+    this.shown = undefined;
+    this.target.rows.replace([]);
+    this.reload();
+  }
+
+  reload(): void {
+    const ask = this.question(this.values);
+    if (ask) void this.begin(ask);
+  }
+
+  more(): boolean {
+    if (this.isReading || this.shown?.next === undefined) return false;
+    void this.goOn(this.shown);
+    return true;
+  }
+
+  /** All that the list was asked for, from the beginning: what it shows may be older than the rest. */
+  async *all(): AsyncGenerator<readonly TradeRow[]> {
+    const ask = this.question(this.values);
+    if (!ask) return;
+    let count = 0;
+    try {
+      for await (const { rows, note } of pagesOf(ask)) {
+        if (note) throw new Error(note);
+        yield keyed(rows, count).filter(this.target.accepts);
+        count += rows.length;
+      }
+    } catch (error) {
+      throw new Error(`${count ? `查询到第${count}条后中断` : '查询失败'}：${reasonOf(error)}`);
+    }
+  }
+
+  dispose(): void {
+    this.asked++;
+  }
+
+  private begin(ask: AskPage<Next>): Promise<void> {
+    const since = this.shown && `，为${formatDate('hh:mm:ss', new Date(this.shown.at))}的记录`;
+    return this.read(
+      async () => {
+        const page = await ask(undefined);
+        return () => {
+          this.notes.clear();
+          this.target.rows.replace(keyed(page.rows, 0), this.target.accepts);
+          this.take(ask, page, this.clock.now());
+        };
+      },
+      { reading: this.shown ? '正在刷新...' : '', note: this.shown ? '' : '查询中...' },
+      (reason) => this.target.tell(`查询失败：${reason}${since ?? ''}`, () => this.reload()),
+    );
+  }
+
+  private goOn({ ask, next, at }: Shown<Next>): Promise<void> {
+    const { rows, accepts, tell } = this.target;
+    const count = rows.value.length;
+    const told = [...this.notes].join('；');
+    return this.read(
+      async () => {
+        const page = await ask(next);
+        if (page.next !== undefined && isSame(page.next, next)) throw new Error('服务器重复返回同一页');
+        return () => {
+          rows.push(keyed(page.rows, count), accepts);
+          this.take(ask, page, at);
+        };
+      },
+      { reading: `正在载入第${count + 1}条起的记录...`, note: told },
+      (reason) => tell(`第${count + 1}条起的记录查询失败：${reason}`, () => this.more()),
+    );
+  }
+
+  private take(ask: AskPage<Next>, { next, total, note }: RowPage<Next>, at: number): void {
+    this.shown = { ask, next, at };
+    if (note) this.notes.add(note);
+    this.target.total?.(total);
+    this.target.tell([...this.notes].join('；'), note ? () => this.reload() : undefined);
+  }
+
+  /** Whoever asks again meanwhile gets his answer, not this one. */
+  private async read(
+    ask: () => Promise<() => void>,
+    { reading, note }: { reading: string; note: string },
+    fail: (reason: string) => void,
+  ): Promise<void> {
+    const question = ++this.asked;
+    this.isReading = true;
+    this.target.tell(note);
+    this.target.progress?.({ ...this.state, reading });
+    let settle: () => void;
+    try {
+      settle = await ask();
+    } catch (error) {
+      settle = () => fail(reasonOf(error));
+    }
+    if (question !== this.asked) return;
+    this.isReading = false;
+    settle();
+    this.target.progress?.({ ...this.state, reading: '' });
+  }
+
+  private get state(): Omit<ReadingState, 'reading'> {
+    return { hasMore: this.shown?.next !== undefined, at: this.shown?.at };
+  }
+}
+
+/** Rows that the firm gives no key of their own are known by their place. */
+function keyed(rows: readonly TradeRow[], from: number): TradeRow[] {
+  return rows.map((row, index) => (row['kid'] === undefined ? { ...row, kid: `row-${from + index}` } : row));
+}
