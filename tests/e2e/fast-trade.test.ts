@@ -14,7 +14,7 @@ async function begin(): Promise<void> {
   await dialog().getByLabel('交易账户').fill('普通一号');
   await main.keyboard.press('Enter');
   await desk().getByText('普通一号').waitFor();
-  await main.keyboard.press('Escape');
+  await dialog().getByRole('button', { name: '确定' }).click();
   await dialog().waitFor({ state: 'detached' });
 }
 
@@ -64,6 +64,24 @@ it('sells, cancels and sells again by five keys', async () => {
     ['0S', held],
   ]);
   expect(orders()[before]!.cancelqty).toBe(held);
+});
+
+it('Enter in a list is no order, and an account that was chosen in vain is none', async () => {
+  await main.keyboard.press('F2');
+  await main.keyboard.press('F8');
+  const filter = main.locator('.list-toolbar:visible').getByPlaceholder('代码/名称/拼音');
+  await filter.fill(STOCK);
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Enter');
+
+  await main.keyboard.press('F10');
+  await dialog().getByLabel('交易账户').fill('信用');
+  await main.keyboard.press('Enter');
+  await desk().getByText('普通一号').waitFor({ state: 'detached' });
+  await main.keyboard.press('Escape');
+  await desk().getByText('普通一号').waitFor();
+  await main.waitForTimeout(500);
+  expect(placed()).toEqual([]);
 });
 
 it('what the trader sets counts with the next key, and after a restart', async () => {

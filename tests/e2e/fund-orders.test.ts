@@ -137,10 +137,10 @@ it('a look at one tab leaves the filters of the others as they are', async () =>
     const rows = await page().locator('.list-tab:visible [role=row]').allInnerTexts();
     return new Set(rows.flatMap((text) => /\b5\d{5}\b/.exec(text) ?? []));
   };
-  await open('指令');
-  await until('the instructions', async () => (await codes()).size > 1);
+  await open('委托');
+  await until('the orders', async () => (await codes()).size > 1);
   await open('指令预览');
-  await open('指令');
+  await open('委托');
   await page().locator('.list-toolbar').getByPlaceholder('代码/名称/拼音').fill(REIT);
   await until('the filtered list', async () => (await codes()).size === 1);
 });

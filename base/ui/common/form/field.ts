@@ -71,6 +71,7 @@ export class Field<T = unknown, F = never> {
       edit: action,
       settle: action,
       reset: action,
+      hush: action,
       describe: action,
       invalidate: action,
     });
@@ -111,6 +112,11 @@ export class Field<T = unknown, F = never> {
   /** Begins anew with this value, or with the one that it began with. */
   reset(value: T = this.initial): void {
     this.initial = this.current = value;
+    this.hush();
+  }
+
+  /** Says no more what is wrong, until the user comes back to it. */
+  hush(): void {
     this.told = undefined;
     this.isSettled = this.isEdited = false;
   }

@@ -56,6 +56,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       init: action,
       reset: action,
       invalidate: action,
+      hush: action,
     });
     this.add(...spec.fields);
     for (const { of, run } of spec.observers ?? []) {
@@ -131,6 +132,12 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   reset(): void {
     this.init();
     this.spec.onReset?.(this);
+  }
+
+  /** What was said of the values, which stay, isn't shown any more. */
+  hush(): void {
+    this.message = '';
+    for (const field of this.fields) field.hush();
   }
 
   /** Shows what somebody else found wrong, until the user changes something. */

@@ -77,6 +77,32 @@ it('shows who follows a price what the others see, until he leaves, and why none
   expect([quotes.get(SH, '600000')?.isOld, watch.size]).toEqual([true, 0]);
 });
 
+it('says that quotes are switched off, of old and of new securities, until the next price comes', async () => {
+  const { quotes, feeds, watch } = open();
+  const heard: unknown[] = [];
+  const follow = (stkcode: string) =>
+    watch.follow(
+      { market: SH, stkcode },
+      ({ lastprice }) => heard.push(lastprice),
+      (fault) => heard.push(fault),
+    );
+  follow('600000');
+  await Promise.resolve();
+  feeds.get('1:600000')!.onData({ data: live('600000', 1) });
+  watch.destroy();
+  const off = expect.stringContaining('行情订阅已关闭');
+  expect([heard.splice(0), quotes.get(SH, '600000')?.isOld]).toEqual([[1, off], true]);
+  follow('600001');
+  await Promise.resolve();
+  expect(heard.splice(0)).toEqual([off]);
+  // a price that a list has asked for is followed by no other
+  quotes.update(SH, '600000', { busidate: 20261231, updatetime: 93100, lastprice: 2 });
+  expect(heard.splice(0)).toEqual([2, off]);
+  watch.restore();
+  feeds.get('1:600000')!.onData({ data: live('600000', 3) });
+  expect(heard).toEqual(['等待行情', '等待行情', '', 3]);
+});
+
 it('watches a security until the last of those who look at it has left, and the Shanghai index for ever', async () => {
   const { feeds, watch, clock } = open({ delay: 3000 });
   for (const stkcode of ['600000', '600000', '000001', '000001']) watch.subscribeStock({ market: SH, stkcode });

@@ -49,6 +49,8 @@ export interface QuoteWatchHost {
 const DELAY = 1000;
 const POLL = 3000;
 const MOST_POLLED = 9;
+/** Why no prices come while the user wants none. */
+const SWITCHED_OFF = '行情订阅已关闭，可在设置中打开';
 /** The Shanghai index, which the status bar shows. It is watched once, and for ever. */
 const INDEX = { market: marketType.sh as string, stkcode: '000001' };
 
@@ -82,7 +84,7 @@ export class QuoteWatch implements Disposable {
       known.holders++;
       return;
     }
-    const entry = { market, stkcode, holders: 1, fault: '' };
+    const entry = { market, stkcode, holders: 1, fault: this.isResting ? SWITCHED_OFF : '' };
     this.watched.set(key, entry);
     if (!this.isResting) this.begin(entry);
   }
@@ -102,7 +104,13 @@ export class QuoteWatch implements Disposable {
     const { quotes } = this.host;
     const own = new DisposableStore();
     const isMeant = (one: Watched) => one.market === market && one.stkcode === stkcode;
-    own.add(quotes.onQuote((quote) => isMeant(quote) && !quote.isOld && onQuote(quote)));
+    const hear = (quote: CachedQuote) => {
+      if (!isMeant(quote) || quote.isOld) return;
+      onQuote(quote);
+      // somebody has asked the firm for it once: no other one follows
+      if (this.isResting) onFault(SWITCHED_OFF);
+    };
+    own.add(quotes.onQuote(hear));
     own.add(this.faults.event((entry) => isMeant(entry) && onFault(entry.fault)));
     this.add(market, stkcode);
     let hasLeft = false;
@@ -128,14 +136,17 @@ export class QuoteWatch implements Disposable {
     for (const entry of this.watched.values()) {
       entry.live?.dispose();
       entry.live = undefined;
-      this.host.quotes.markOld(entry.market, entry.stkcode);
+      this.setFault(entry, SWITCHED_OFF);
     }
   }
 
   restore(): void {
     if (!this.isResting) return;
     this.isResting = false;
-    for (const entry of this.watched.values()) this.begin(entry);
+    for (const entry of this.watched.values()) {
+      this.setFault(entry, '等待行情');
+      this.begin(entry);
+    }
   }
 
   /** The callback gets the next price, or after the delay the one that is known, which may be none. */
@@ -227,7 +238,7 @@ export class QuoteWatch implements Disposable {
   }
 
   private async poll(): Promise<void> {
-    if (this.isAsking) return;
+    if (this.isAsking || this.isResting) return;
     this.isAsking = true;
     try {
       const quotes = await this.host.queryQuote(this.polled.map(({ market, stkcode }) => ({ market, stkcode })));

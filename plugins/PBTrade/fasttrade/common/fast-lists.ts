@@ -12,6 +12,7 @@ import {
   matchColumnsPlain,
   matchColumnsWithRepo,
   matchKinds,
+  OriParamValue,
   orderColumnsWithCancel,
   orderColumnsWithClearing,
   type RowTest,
@@ -39,12 +40,29 @@ const isOf = (host: Pick<FastListHost, 'projectid'>): RowTest => {
 export const withoutAccount = (columns: ListDescription['columns']): ListDescription['columns'] =>
   columns.map((column) => (column.title === F.FN_FUNDNAME_PROJECTNAME ? { ...column, hide: true } : column));
 
+/** Orders that went out together, and from which machine: there for who chooses it in the column settings. */
+const batch = { ...hidden(F.T0_BATCH_SNO_S), label: '批次' };
+const machine = [
+  { ...hidden(F.FN_IP_ADDR), label: 'IP地址' },
+  { ...hidden(F.FN_MAC_ADDR), label: 'MAC地址' },
+];
+
 /** Everything that was ordered today. */
 export function accountOrders(host: FastListHost): ListDescription {
   const orders = todayOrders(host);
+  const ofMachine = (field: string) => (order: TradeRow) => {
+    const params = host.instruction(order[F.FN_INSTRKID])?.[F.FN_ORI_PARAM_VALUE_INSTR_STK];
+    return textOf(OriParamValue.getVal(params, OriParamValue.Module.Base)[field]);
+  };
   return {
     ...narrowed(orders, `${host.id}Order`, isOf(host)),
-    columns: withoutAccount(orders.columns),
+    columns: [...withoutAccount(orders.columns), batch, ...machine],
+    values: {
+      ...orders.values,
+      // the day's number stands before it
+      [F.T0_BATCH_SNO_S]: (order) => textOf(order[F.T0_BATCH_SNO]).split('_').slice(1).join('_'),
+      ...Object.fromEntries([F.FN_IP_ADDR, F.FN_MAC_ADDR].map((field) => [field, ofMachine(field)])),
+    },
     ...{ filters: ['stock', 'instrOrderStatus'], actions: [] },
   };
 }
@@ -75,7 +93,7 @@ export function openOrders(host: FastListHost): ListDescription {
     name: `${host.id}Instr`,
     // the same ones that the cancel keys are for
     accepts: (row) => isOwn(row) && canCancel(row),
-    columns: openColumns,
+    columns: [...openColumns, batch],
     ...{ filters: [], empty: '没有可撤的委托' },
   };
 }

@@ -25,6 +25,7 @@ import type { OrderRow } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { businessOf, FINANCED_AND_OWN, isReturn, offersKind, type Side } from './fast-business';
 import type { FastSettings } from './fast-settings';
+import { SAVED } from './settings-fields';
 
 // One side of a fast trading screen: an order form of one account whose price and quantity fill themselves in from the
 // trader's settings, so that a key and Enter are an order.
@@ -66,8 +67,8 @@ export class FastOrder extends OrderModel {
   private pricedBy = '';
   private numberedBy = '';
   private asked = 0;
-  /** When the price was last filled in, or clicked. */
-  private pricedAt = 0;
+  /** When the price was last filled in, or clicked: never since the quotes stopped. */
+  private pricedAt = Number.NEGATIVE_INFINITY;
   /** The firm is to order as much as it can, */
   private wantsAll = false;
   /** The security whose price the trader has set, while no order went out at it. */
@@ -225,12 +226,17 @@ export class FastOrder extends OrderModel {
     return Boolean(this.account?.isCreditAsset() && this.stock && this.counted === undefined);
   }
 
+  /** All that the account can, for who has no other wish: but nobody orders that before he has seen the settings. */
+  get isUnset(): boolean {
+    return !this.fast.isOn(SAVED);
+  }
+
   /** What the form begins with. */
   get usual(): number {
     const { most, fast, at } = this;
     const money = at === 'Buy' ? fast.number('balance_default') : 0;
     const own = fast.number(at === 'Buy' ? 'buy_amount_default' : 'sell_amount_default');
-    return Math.min(most, money ? this.boughtFor(money) : own || most);
+    return Math.min(most, money ? this.boughtFor(money) : own || (this.isUnset ? 0 : most));
   }
 
   private boughtFor(money: number): number {
@@ -268,7 +274,7 @@ export class FastOrder extends OrderModel {
   /** Begins the next order: the price is filled in anew where the trader wants it so, and so is the quantity. */
   renew(keepsNum = false, keepsPrice = false): void {
     if (!keepsNum) this.numberedBy = '';
-    this.form.invalidate('');
+    this.form.hush();
     const isAnew = this.fast.isOn('auto_flush_price') && !keepsPrice;
     if (isAnew || !numberOf(this.form.values.price)) this.refillPrice();
     this.fillNum();
@@ -300,7 +306,7 @@ export class FastOrder extends OrderModel {
     }
     if (this.isPriceOld) {
       this.refillPrice();
-      return form.invalidate('价格已超过1分钟，已按最新行情更新，请再按回车下单');
+      return form.invalidate('价格不是最新，已按最新行情更新，请再按回车下单');
     }
     if (!this.isAllIn) return super.place();
     const { state, reason } = await this.fastHost.orderAllIn(this, this.cancelsFirst);
@@ -326,9 +332,15 @@ export class FastOrder extends OrderModel {
     const note = reaction(
       () => [this.filled, this.form.values.price],
       () => {
-        this.pricedAt = this.host.clock.passed();
+        this.pricedAt = this.quoteFault ? Number.NEGATIVE_INFINITY : this.host.clock.passed();
       },
       { fireImmediately: true },
+    );
+    const lose = reaction(
+      () => this.quoteFault,
+      (fault) => {
+        if (fault) this.pricedAt = Number.NEGATIVE_INFINITY;
+      },
     );
     const fill = reaction(
       () => [this.stockKey, this.form.values.price, this.form.values.opType, this.account, this.counted],
@@ -345,7 +357,7 @@ export class FastOrder extends OrderModel {
       (isOffered) => isOffered || this.form.set({ opType: this.business.sides[0]!.value }),
       { fireImmediately: true },
     );
-    for (const stop of [note, fill, ask, keep]) watching.add(toDisposable(stop));
+    for (const stop of [note, lose, fill, ask, keep]) watching.add(toDisposable(stop));
     return watching;
   }
 

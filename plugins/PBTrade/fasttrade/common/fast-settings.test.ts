@@ -39,7 +39,7 @@ test('day traders choose their keys; the next press counts already', () => {
   draft.change('sale', 'F9');
   expect(draft.save()).toBe(true);
   expect(settings.keys).toMatchObject({ buy: 'F2', sale: 'F9' });
-  expect(saved.at(-1)).toEqual({ buy: 'F2', sale: 'F9' });
+  expect(saved.at(-1)).toEqual({ buy: 'F2', sale: 'F9', isSaved: '1' });
 });
 
 test.each([

@@ -45,6 +45,8 @@ const mayTrade = vi.fn(async () => true);
 const countMost = vi.fn<FastTradeHost['countMost']>();
 const queryMoney = vi.fn<FastTradeHost['queryMoney']>();
 
+const usual = { isSaved: '1', balance_default: '100000' };
+
 function open(stored: Record<string, string> = {}, busiflag: string = accountBusiFlag.stock) {
   const account = new Account({ projectid: 1, busiflag, fundacctstatus: '0' });
   const cache = {
@@ -61,7 +63,13 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     ...{ userId: () => 7, isTrader: () => false, posts: () => userPostsOf('im') },
   });
   const fast = new FastSettings({
-    ...{ groups: fastGroups([]), keys: fastKeys, stored: () => stored, store: () => {}, hasMenu: () => true },
+    ...{
+      groups: fastGroups([]),
+      keys: fastKeys,
+      stored: () => ({ ...usual, ...stored }),
+      store: () => {},
+      hasMenu: () => true,
+    },
   });
   const trade = new FastTrade({
     ...{ clock, cache, rules, send, mayTrade, fast, isForDayTraders: false, search: () => [] },
@@ -165,6 +173,58 @@ describe('a key and Enter', () => {
     trade.enter();
     await settle();
     expect(sent()).toEqual([['0B', 10, 9900]]);
+  });
+
+  test('never order at a price from before an outage, also where a key has filled it in meanwhile', async () => {
+    for (const press of [() => {}, (trade: FastTrade) => trade.prepare('Buy')]) {
+      send.mockClear();
+      const { trade } = open();
+      await pick(trade);
+      quotes.fire(quoteOf());
+      faults.fire('行情中断');
+      press(trade);
+      quotes.fire(quoteOf({ saleprice1: 10.5 }));
+      trade.enter();
+      await settle();
+      expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('再按回车')]);
+      trade.enter();
+      await settle();
+      expect(sent()).toEqual([['0B', 10.5, 9500]]);
+    }
+  });
+
+  test('order nothing that nobody has named: who never saved his settings types the quantity', async () => {
+    holding = 700;
+    const { trade } = open({ isSaved: '', balance_default: '' });
+    await pick(trade);
+    quotes.fire(quoteOf());
+    for (const side of ['Buy', 'Sale'] as const) {
+      trade.prepare(side);
+      trade.enter();
+      await settle();
+      expect([sent(), trade.now.form.errorMsg]).toEqual([[], '请填写委托数量']);
+    }
+    const saved = open({ balance_default: '' }).trade;
+    await pick(saved);
+    quotes.fire(quoteOf());
+    expect(saved.now.form.values.num).toBe(String(saved.now.most));
+  });
+
+  test('leave no refusal on the side that the trader has left, but what is unknown', async () => {
+    holding = 700;
+    for (const state of ['refused', 'unknown'] as const) {
+      send.mockResolvedValueOnce([{ row: {}, state, reason: '可用不足' }]);
+      const { trade } = open();
+      await pick(trade);
+      quotes.fire(quoteOf());
+      trade.enter();
+      await settle();
+      expect(trade.sides.Buy.form.errorMsg).not.toBe('');
+      trade.prepare('Sale');
+      expect(trade.sides.Buy.form.errorMsg !== '').toBe(state === 'unknown');
+      trade.prepare('Buy');
+      expect(trade.sides.Buy.form.errorMsg).toBe('');
+    }
   });
 
   test('never order at the price that stood there when the screen was left', async () => {

@@ -48,6 +48,8 @@ export class FastTrade implements Disposable {
   private returning: Disposable | undefined;
   private moneyAsked = 0;
   private chosenAt = Number.NEGATIVE_INFINITY;
+  /** Sides whose last order may have gone out, or not. */
+  private readonly uncertain = new Set<Side>();
 
   constructor(private readonly host: FastTradeHost) {
     this.clock = host.clock;
@@ -121,7 +123,13 @@ export class FastTrade implements Disposable {
   }
 
   turnTo(side: Side): void {
+    if (side !== this.active) this.leave();
     this.active = side;
+  }
+
+  /** What was refused on the other side is over. That an order's fate is unknown isn't. */
+  private leave(side = this.active): void {
+    if (!this.uncertain.has(side)) this.sides[side].form.hush();
   }
 
   /** Both forms are about the same security. */
@@ -155,7 +163,11 @@ export class FastTrade implements Disposable {
     this.isSpent = false;
     // a price that was set since the cancel is meant for this order
     this.now.renew(isAgain, isAgain && this.now.isRepriced);
-    const other = this.sides[side === 'Buy' ? 'Sale' : 'Buy'];
+    this.uncertain.delete(side);
+    const at = side === 'Buy' ? 'Sale' : 'Buy';
+    // an answer may have come since the trader has turned to this side
+    this.leave(at);
+    const other = this.sides[at];
     if (!Number(other.form.values.price)) other.refillPrice();
   }
 
@@ -258,8 +270,11 @@ export class FastTrade implements Disposable {
 
   /** From now on Enter has done what it can, unless the trader holds the order back. */
   private async sending(order: ReturnType<FastHost['send']>): ReturnType<FastHost['send']> {
+    const { active, uncertain } = this;
     this.spend(true);
     const outcomes = await order;
+    if (outcomes.some(({ state }) => state === 'unknown')) uncertain.add(active);
+    else uncertain.delete(active);
     if (outcomes.every(({ state }) => state === 'kept')) this.spend(false);
     return outcomes;
   }

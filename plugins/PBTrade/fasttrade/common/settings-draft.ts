@@ -1,5 +1,6 @@
 import { action, makeObservable, observableRef } from 'mobx';
 import { type FastSettings, type SettingFault, type SettingValues, settingFault } from './fast-settings';
+import { SAVED } from './settings-fields';
 
 /** What a trader changes in the settings dialog. Nothing of it holds before it is saved. */
 export class SettingsDraft {
@@ -42,7 +43,7 @@ export class SettingsDraft {
     const changed = Object.entries(values).filter(
       ([field, value]) => value !== settings.values[field] && !settings.locked.has(field),
     );
-    settings.apply(Object.fromEntries(changed));
+    settings.apply({ ...Object.fromEntries(changed), [SAVED]: '1' });
     return true;
   }
 }

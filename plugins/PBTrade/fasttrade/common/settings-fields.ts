@@ -93,7 +93,7 @@ const prices: readonly SettingField[] = [
 
 const quantities: readonly SettingField[] = [
   {
-    ...{ field: 'balance_default', text: '每笔买入金额', type: 'input', defaultValue: '100000', unit: '元' },
+    ...{ field: 'balance_default', text: '每笔买入金额', type: 'input', defaultValue: '', unit: '元' },
     ...{ minValue: 0, decimals: 2, placeholder: '不按金额', desc: '按金额折算买入数量；留空则按默认数量' },
   },
   {
@@ -158,8 +158,12 @@ const orders: readonly SettingField[] = [
   },
 ];
 
+/** The trader has saved his settings: what he left empty there is meant. */
+export const SAVED = 'isSaved';
+
 /** Kept with the settings, and chosen on the screen itself. */
 const hidden: readonly SettingField[] = [
+  { field: SAVED, text: '已设置', type: 'checkbox', defaultValue: off },
   { field: 'hidden_other_menu', text: '隐藏非T0菜单', type: 'checkbox', defaultValue: off },
   { field: 'bsflagBuy', text: '买入方向', type: 'input', isNumber: false, defaultValue: '' },
   { field: 'bsflagSale', text: '卖出方向', type: 'input', isNumber: false, defaultValue: '' },
@@ -209,7 +213,7 @@ const keyCaptions: Readonly<Partial<Record<KeyAction, string>>> = {
     sale: '卖出',
     cancle: '撤单',
     allCancle: '全撤',
-    refresh: '全仓切换',
+    refresh: '撤单再下单',
     lock: '锁定全部',
   },
   ...{ fund: '资金股份', order: '今日委托', bsflag: '两融方向', esc: '回到可撤单' },

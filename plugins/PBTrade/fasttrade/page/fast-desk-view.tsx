@@ -194,6 +194,9 @@ function useOtherMenus(isAlone: boolean, origin: number): void {
   }, [isAlone, origin]);
 }
 
+/** Where Enter means an order: anywhere else, as in a list's filter, it means what stands there. */
+const HEARD = '.fast-form, .open-orders';
+
 /** Enter and the key above Tab, which fields would take: a button that has the focus keeps its Enter. */
 function useTypedKeys(root: RefObject<HTMLElement | null>, isShown: boolean, run: (action: KeyAction) => void): void {
   const press = useEffectEvent(run);
@@ -204,7 +207,7 @@ function useTypedKeys(root: RefObject<HTMLElement | null>, isShown: boolean, run
     const accepts = ({ target }: { target?: EventTarget | null }) =>
       target === document.body ||
       (target instanceof Element &&
-        Boolean(root.current?.contains(target)) &&
+        Boolean(root.current?.contains(target) && target.closest(HEARD)) &&
         !target.closest('button, a, [role=tab], [type=radio], [type=checkbox]'));
     for (const key of ['enter', 'tilde'] as const) {
       const binding = shortcutUtil.bind({ key, layer: BASE_LAYER, accepts, panel }, (event) => {

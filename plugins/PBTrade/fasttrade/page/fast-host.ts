@@ -155,6 +155,19 @@ export class FastDesk {
     if (isLocked && !settings.isOn(ALL_IN)) settings.apply({ [ALL_IN]: '1' });
   };
 
+  /** Gives back the account that is chosen now, and what follows from it. */
+  remember(): () => void {
+    const { accounts, settings, account } = this;
+    const isAllIn = settings.values[ALL_IN] ?? '';
+    return () => {
+      if (this.account !== account) {
+        if (account) accounts.choose(account.projectid);
+        else accounts.untick(accounts.accounts.map(({ asset }) => textOf(asset.projectid)));
+      }
+      if (settings.values[ALL_IN] !== isAllIn) settings.apply({ [ALL_IN]: isAllIn });
+    };
+  }
+
   get account(): (Account & TradeRow) | undefined {
     return this.accounts.accounts[0]?.asset as (Account & TradeRow) | undefined;
   }

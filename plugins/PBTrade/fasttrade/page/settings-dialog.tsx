@@ -13,14 +13,24 @@ const { Lang } = LangUtil;
 /** `onClose`: the forms begin anew with what was set. */
 export function openFastSettings(desk: FastDesk, onClose: () => void): void {
   const draft = new SettingsDraft(desk.settings);
+  const goBack = desk.remember();
+  let isSaved = false;
   const caption = menuCaption(desk.screen.menu);
   Popup.show({
     title: `${caption}设置`,
     className: 'OB-Popup fast-settings-popup',
     buttons: [Lang('Save'), Lang('Abort')],
     content: <FastSettingsPanel {...{ desk, draft }} />,
-    onBtnClick: (press) => press === 1 || draft.save(),
-    popupWillClose: onClose,
+    onBtnClick(press) {
+      if (press === 1) return true;
+      isSaved = draft.save();
+      return isSaved;
+    },
+    popupWillClose() {
+      // the account is the desk's own as soon as it is chosen
+      if (!isSaved) goBack();
+      onClose();
+    },
   });
 }
 

@@ -1,0 +1,14 @@
+import { PBDicts as F, OriParamValue } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { accountOrders, type FastListHost } from './fast-lists';
+
+test('an order tells its batch, and the machine from which its instruction came', () => {
+  const params = OriParamValue.setVal('{}', 'Base', { IPaddr: '10.0.0.1', MACaddr: '02' });
+  const instruction = (kid: unknown) => (kid === '7' ? { [F.FN_ORI_PARAM_VALUE_INSTR_STK]: params } : undefined);
+  const { columns, values } = accountOrders({ id: 'T0', instruction, uid: () => 1 } as unknown as FastListHost);
+  const told = [F.T0_BATCH_SNO_S, F.FN_IP_ADDR, F.FN_MAC_ADDR];
+  const of = (row: object) => told.map((field) => values[field]!(row as never));
+  expect(of({ [F.FN_INSTRKID]: '7', [F.T0_BATCH_SNO]: '20261231_12' })).toEqual(['12', '10.0.0.1', '02']);
+  expect(of({})).toEqual(['', '', '']);
+  expect(columns.map(({ title }) => title)).toEqual(expect.arrayContaining(told));
+});
