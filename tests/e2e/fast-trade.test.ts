@@ -73,6 +73,8 @@ it('Enter in a list is no order, and an account that was chosen in vain is none'
   await filter.fill(STOCK);
   await main.keyboard.press('Enter');
   await main.keyboard.press('Enter');
+  await main.waitForTimeout(500);
+  expect(placed()).toEqual([]);
 
   await main.keyboard.press('F10');
   await dialog().getByLabel('交易账户').fill('信用');
@@ -80,8 +82,6 @@ it('Enter in a list is no order, and an account that was chosen in vain is none'
   await desk().getByText('普通一号').waitFor({ state: 'detached' });
   await main.keyboard.press('Escape');
   await desk().getByText('普通一号').waitFor();
-  await main.waitForTimeout(500);
-  expect(placed()).toEqual([]);
 });
 
 it('what the trader sets counts with the next key, and after a restart', async () => {

@@ -235,7 +235,7 @@ const FastQuantity = observer(function FastQuantity({ order, ...field }: BoxProp
       decimals={0}
       step={security?.buyunit || 100}
       unit={unitOf(security?.stktype ?? '')}
-      placeholder={order.isUnset && !order.isAllIn ? '默认数量在设置中' : ''}
+      placeholder={order.isUnset && !order.isAllIn ? 'F10 可设默认数量' : ''}
       onChange={(text) => order.typeNum(text)}
       onFocus={(event) => {
         event.target.select();

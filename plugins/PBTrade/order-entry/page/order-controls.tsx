@@ -98,7 +98,7 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
     return (
       <span className="price-cage">
         <Icon name="warning" size={14} />
-        行情中断，价格未校验
+        没有最新行情，价格未校验
       </span>
     );
   }
