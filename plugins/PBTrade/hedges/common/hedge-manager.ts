@@ -1,14 +1,14 @@
 import { Constants, processLog, WK_SUBTOPIC } from '@ob/trade';
-import { type HedgeProgress, piecesDue, type WatchedHedge } from './hedge-progress';
+import type { Due } from './hedge-pieces';
+import { type HedgeProgress, isDone, piecesDue, type WatchedHedge } from './hedge-progress';
 import type { HedgeParams } from './hedge-types';
 
 const { hedgeStrategyStatus: status } = Constants;
 
-/** What the window is asked to do. Pieces are counted from the hedge's beginning, so that asking twice orders nothing twice. */
-export interface PiecesRequest {
+/** What the window is asked to do. It is counted from the hedge's beginning, so that asking twice orders nothing twice. */
+export interface PiecesRequest extends Due {
   readonly hedgeuuid: string;
   readonly firstKeyId: string;
-  readonly pieces: number;
 }
 
 /** How far a hedge should be told to have come. */
@@ -56,11 +56,11 @@ export class HedgeManager {
     const { stock, futures } = progress;
     const due = piecesDue(hedgeparams, progress);
     for (const leg of ['stock', 'futures'] as const) {
-      const request = { hedgeuuid, firstKeyId: hedge[leg].keyId, pieces: due[leg] };
-      if (due[leg]) this.push(WK_SUBTOPIC.HedgeBatchOrder, request);
+      const request = { hedgeuuid, firstKeyId: hedge[leg].keyId, ...due[leg] };
+      if (due[leg].pieces || due[leg].part) this.push(WK_SUBTOPIC.HedgeBatchOrder, request);
     }
     if (stock.part >= 1 && futures.part >= 1) return this.setStatus(hedge, status.end, '全部成交');
-    if (stock.isOver || futures.isOver) return this.setStatus(hedge, status.end, '指令已撤销，剩余部分不再下单');
+    if (isDone(progress)) return this.setStatus(hedge, status.end, '部分成交，其余不再下单');
     const hasBegun = stock.part > 0 || futures.part > 0;
     if (hasBegun && progress.status < status.executing) this.setStatus(hedge, status.executing);
   }

@@ -1,6 +1,6 @@
 import { PBDicts as F, type TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { type HedgeMatch, splitHedge } from './hedge-pieces';
+import { ALL, type HedgeMatch, splitHedge } from './hedge-pieces';
 import type { HedgeParams } from './hedge-types';
 
 const [BUY, SALE] = ['0B', '0S'];
@@ -18,7 +18,7 @@ function quantities(
   const match: HedgeMatch = { s: leg('s', false, shares), f: leg('f', true, [[lots, '1W']]) };
   const pieces = splitHedge(match, terms as HedgeParams, () => stock as never);
   const of = (name: string) =>
-    pieces[name]!.map((piece) => piece.map((row: TradeRow) => row[F.FN_EX_EXEC_ORDERQTY]).join());
+    pieces[name]!.take(ALL).map((piece) => piece.map((row: TradeRow) => row[F.FN_EX_EXEC_ORDERQTY]).join());
   return [of('s'), of('f')];
 }
 
@@ -68,5 +68,5 @@ it.each<[string, Partial<HedgeParams>, number, [number, string][], string[], str
 it('no part of a purchase is too small for the exchange, and none is lost', () => {
   const star = { buyunit: 1, minbuyqty: 200 };
   const terms = { priority: '1', stkUnit: '1', stkQty: 0.3, ftQty: 1 };
-  expect(quantities(terms, 9, [[700, BUY]], star)[0]).toEqual(['210', '210', '', '280']);
+  expect(quantities(terms, 9, [[700, BUY]], star)[0]).toEqual(['210', '210', '280']);
 });

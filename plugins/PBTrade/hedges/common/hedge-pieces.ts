@@ -1,4 +1,5 @@
 import {
+  add,
   Constants,
   calcMinUtil,
   div,
@@ -13,6 +14,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { HedgeLeg } from '../../data/common/hedge-index';
+import { isOver, legsOf, orderedOf, quantityOf, rowsOf } from './hedge-legs';
 import { calcSplitRules } from './hedge-split';
 import type { HedgeParams } from './hedge-types';
 
@@ -25,81 +27,157 @@ export type Pieces = TradeRow[][];
 
 export type HedgeMatch = Readonly<Record<string, Pick<HedgeLeg, 'isFtMarket' | 'FN_KID' | 'data'>>>;
 
-/** The legs of a hedge, by what they are made of. */
-export function legsOf<Leg extends { isFtMarket: boolean }>(match: Readonly<Record<string, Leg>>) {
-  const legs = Object.values(match);
-  return { stock: legs.find((leg) => !leg.isFtMarket), futures: legs.find((leg) => leg.isFtMarket) };
+/** How much of a leg should have gone out: so many of its pieces, and at least that part of each row. */
+export interface Due {
+  readonly pieces: number;
+  readonly part: number;
 }
 
-/** All pieces of both legs, by the keys of their instructions. What they add up to is what the instructions want. */
+export const ALL: Due = { pieces: Number.MAX_SAFE_INTEGER, part: 1 };
+
+/**
+ * One leg on its way out. It counts what has gone out row by row, so that saying the same twice orders nothing twice, and
+ * neither what somebody has ordered by hand nor what was taken back is ordered any more.
+ */
+export class LegPieces {
+  private readonly out = new Map<string, number>();
+
+  constructor(
+    private readonly whole: readonly TradeRow[],
+    private readonly planned: Pieces,
+    /** How much of what is left of a row can be ordered, so that this part of it has gone out. */
+    private readonly restOf: (row: TradeRow, part: number, out: number) => number,
+    /** The row as the firm's records have it now. */
+    private readonly record: (kid: string) => TradeRow | undefined,
+  ) {}
+
+  /** What is due and has not gone out, by pieces. Whoever takes it sends it, and nobody else can. */
+  take(due: Due): Pieces {
+    const taken = this.open(due);
+    for (const row of taken.flat()) this.count(row, 1);
+    return taken;
+  }
+
+  /** It has certainly not left. */
+  putBack(piece: readonly TradeRow[]): void {
+    for (const row of piece) this.count(row, -1);
+  }
+
+  /** Whether more of it is due than has gone out. */
+  hasOpen(due: Due = ALL): boolean {
+    return this.open(due).length > 0;
+  }
+
+  private open({ pieces, part }: Due): Pieces {
+    const reached = new Map<string, number>();
+    const open = this.planned.slice(0, pieces).map((piece) =>
+      piece.map((row) => {
+        const kid = textOf(row[F.FN_KID]);
+        const [from, qty] = [reached.get(kid) ?? 0, numberOf(row[F.FN_LIMITQTY])];
+        reached.set(kid, add(from, qty));
+        return withQuantity(row, Math.min(qty, sub(add(from, qty), this.goneOut(kid))));
+      }),
+    );
+    const rest = this.whole.map((row) => {
+      const kid = textOf(row[F.FN_KID]);
+      return withQuantity(row, this.restOf(row, part, Math.max(reached.get(kid) ?? 0, this.goneOut(kid))));
+    });
+    return [...open, rest]
+      .map((piece) => piece.filter((row) => numberOf(row[F.FN_LIMITQTY]) > 0))
+      .filter(({ length }) => length);
+  }
+
+  private goneOut(kid: string): number {
+    const record = this.record(kid);
+    if (record && isOver(record)) return quantityOf(record);
+    return Math.max(this.out.get(kid) ?? 0, record ? orderedOf(record) : 0);
+  }
+
+  private count(row: TradeRow, sign: 1 | -1): void {
+    const kid = textOf(row[F.FN_KID]);
+    this.out.set(kid, add(this.out.get(kid) ?? 0, mul(sign, numberOf(row[F.FN_LIMITQTY]))));
+  }
+}
+
+type StockOf = (row: TradeRow) => Pick<Stock, 'buyunit' | 'minbuyqty'> | undefined;
+
+/** Both legs, by the keys of their instructions. What their pieces add up to is what the instructions want. */
 export function splitHedge(
   match: HedgeMatch,
   params: HedgeParams,
-  stockOf: (row: TradeRow) => Pick<Stock, 'buyunit' | 'minbuyqty'> | undefined,
-): Record<string, Pieces> {
+  stockOf: StockOf,
+  record: (kid: string) => TradeRow | undefined = () => undefined,
+): Record<string, LegPieces> {
   const { stock, futures } = legsOf(match);
-  const [first] = Object.values(futures?.data ?? {});
+  const [first] = rowsOf(futures);
   if (!stock || !futures || !first) return {};
-  const shares = Object.values(stock.data);
-  const lots = numberOf(first[F.FN_INSTRQTY]);
+  const shares = rowsOf(stock);
+  const lots = quantityOf(first);
+  const whole = { stock: shares.map((row) => pieceOf(row, quantityOf(row))), futures: [pieceOf(first, lots)] };
+  const planned = { stock: [whole.stock], futures: [whole.futures] };
   const { priority, stkUnit, stkQty } = params;
-  const whole = {
-    stock: [shares.map((row) => pieceOf(row, numberOf(row[F.FN_INSTRQTY])))],
-    futures: [[pieceOf(first, lots)]],
-  };
   // as the user was shown it, where parts are told in per cent
   const terms = { ...params, stkQty: stkUnit === units.rate ? mul(stkQty, 100) : stkQty };
   const rule = calcSplitRules({ terms, stockNum: params.stkOrderQty, lots });
-  if (priority === priorities.Stock && rule.length) {
-    return { [stock.FN_KID]: whole.stock, [futures.FN_KID]: rule.map(([, qty]) => [pieceOf(first, qty)]) };
-  }
+  if (priority === priorities.Stock && rule.length) planned.futures = rule.map(([, qty]) => [pieceOf(first, qty)]);
   if (priority === priorities.Futures && rule.length) {
     const baskets = numberOf(params.stkOrderQty);
     const isOfBaskets = stkUnit === units.basket;
     const steps = rule.length;
     const shared = shares.map((row) => {
-      const qty = numberOf(row[F.FN_INSTRQTY]);
+      const qty = quantityOf(row);
       const wanted = isOfBaskets ? mul(div(qty, baskets), stkQty) : mul(qty, stkQty);
       return shareOut(row, steps, Math.floor(wanted), stockOf(row));
     });
-    const pieces = Array.from({ length: steps }, (_, index) =>
+    planned.stock = Array.from({ length: steps }, (_, index) =>
       shares.flatMap((row, at) => (shared[at]![index] ? [pieceOf(row, shared[at]![index]!)] : [])),
     );
-    return { [futures.FN_KID]: whole.futures, [stock.FN_KID]: pieces };
   }
-  return { [stock.FN_KID]: whole.stock, [futures.FN_KID]: whole.futures };
+  const restOfLots = (_row: TradeRow, part: number, out: number) => sub(Math.round(mul(part, lots)), out);
+  const restOfShares = (row: TradeRow, part: number, out: number) => {
+    const [wanted, left] = [sub(Math.floor(mul(part, quantityOf(row))), out), sub(quantityOf(row), out)];
+    return part >= 1 ? left : wanted > 0 ? orderable(row, wanted, left, stockOf(row)) : 0;
+  };
+  return {
+    [stock.FN_KID]: new LegPieces(whole.stock, planned.stock, restOfShares, record),
+    [futures.FN_KID]: new LegPieces(whole.futures, planned.futures, restOfLots, record),
+  };
+}
+
+/** A row's quantity in so many parts that the exchange takes each of them. The last part is what remains. */
+function shareOut(row: TradeRow, steps: number, wanted: number, stock: ReturnType<StockOf>): number[] {
+  const parts: number[] = [];
+  let left = quantityOf(row);
+  for (let step = 1; step < steps; step++) {
+    const part = orderable(row, wanted, left, stock);
+    parts.push(part);
+    left = sub(left, part);
+  }
+  return [...parts, left];
 }
 
 /**
- * A row's quantity in so many parts that the exchange takes each of them: purchases in whole units, sales with the odd
- * shares in one of them. The last part is what remains.
+ * What of a wanted quantity the exchange takes, when so much is left of the row: purchases in whole units, sales with the
+ * odd shares in one order.
  */
-function shareOut(
-  row: TradeRow,
-  steps: number,
-  wanted: number,
-  stock?: Pick<Stock, 'buyunit' | 'minbuyqty'>,
-): number[] {
+function orderable(row: TradeRow, wanted: number, left: number, stock: ReturnType<StockOf>): number {
   const unit = stock?.buyunit || 100;
   const minimum = stock?.minbuyqty || unit;
-  const isBuy = businessProps[textOf(row[F.FN_BSFLAG])]?.opType !== opTypeConst.Sale;
-  const parts: number[] = [];
-  let left = numberOf(row[F.FN_INSTRQTY]);
-  for (let step = 1; step < steps; step++) {
-    const part = isBuy ? calcMinUtil(wanted, unit, minimum) : Math.min(left, getOddShare(wanted, left, unit));
-    // nobody could order a rest below the minimum
-    const rest = sub(left, part);
-    const taken = isBuy && rest > 0 && rest < minimum ? 0 : Math.min(part, left);
-    parts.push(taken);
-    left = sub(left, taken);
+  if (businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale) {
+    return Math.min(left, getOddShare(wanted, left, unit));
   }
-  return [...parts, left];
+  const part = calcMinUtil(wanted, unit, minimum);
+  // nobody could order a rest below the minimum
+  const rest = sub(left, part);
+  return rest > 0 && rest < minimum ? 0 : Math.min(part, left);
 }
 
 const taken = [
   ...[F.FN_KID, F.FN_FUNDID, F.FN_PROJECTID, F.FN_COMBID, F.FN_SCHEMEID, F.FN_INSTRSNO, F.FN_INSTRSNOMODI],
   ...[F.FN_MARKET, F.FN_STKCODE, F.FN_BSFLAG, F.FN_INSTRPRICE, F.FN_PRICEMODE, F.FN_PRICETYPE, F.FN_DISPATCHID],
   ...[F.FN_ALGOPARAM, F.FN_HEDGEFLAG, F.FN_INSTRSUBTYPE, F.FN_INSTROFFSETTYPE, F.FN_INSTROFFSET],
+  // its price is as old as that
+  ...[F.FN_DIRECTDATE, F.FN_DIRECTTIME],
 ];
 
 /** A part of an instruction as `batchOrder` takes it. */
@@ -107,7 +185,10 @@ function pieceOf(row: TradeRow, qty: number): TradeRow {
   return {
     ...Object.fromEntries(taken.map((field) => [field, row[field]])),
     [F.FN_EX_EXEC_ORDERPRICE]: row[F.FN_INSTRPRICE],
-    [F.FN_EX_EXEC_ORDERQTY]: qty,
-    [F.FN_LIMITQTY]: qty,
+    ...withQuantity({}, qty),
   };
+}
+
+function withQuantity(row: TradeRow, qty: number): TradeRow {
+  return { ...row, [F.FN_EX_EXEC_ORDERQTY]: qty, [F.FN_LIMITQTY]: qty };
 }

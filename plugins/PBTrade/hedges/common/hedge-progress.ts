@@ -1,6 +1,7 @@
-import { add, Constants, div, PBDicts as F, instr_status_const, numberOf, type TradeRow, textOf } from '@ob/trade';
+import { add, Constants, div, PBDicts as F, numberOf, type TradeRow } from '@ob/trade';
 import type { HedgeNode } from '../../data/common/hedge-index';
-import { legsOf } from './hedge-pieces';
+import { attainablePart, isOver, type LegName, legsOf, rowsOf } from './hedge-legs';
+import { ALL, type Due } from './hedge-pieces';
 import type { HedgeParams } from './hedge-types';
 
 const { hedgeRulesPriority: priorities, hedgeRulesStkUnit: units } = Constants;
@@ -17,11 +18,14 @@ export interface WatchedHedge {
 }
 
 export interface LegProgress {
-  /** The matched part, up to 1. */
+  /** The matched part of the whole leg, up to 1, and how much of it was matched or still can be. */
   readonly part: number;
+  readonly most: number;
   readonly qty: number;
   readonly amount: number;
-  /** No more of it can be matched: it was taken back. */
+  /** Nothing of it is in the market, or due there: it goes on only if its other leg does, or somebody orders it by hand. */
+  readonly isResting: boolean;
+  /** Nothing more of it can be matched. */
   readonly isOver: boolean;
 }
 
@@ -31,36 +35,53 @@ export interface HedgeProgress {
   readonly status: number;
   readonly stock: LegProgress;
   readonly futures: LegProgress;
+  /** All was ordered that was to be. */
+  readonly isOut: boolean;
 }
 
-export function progressOf({ uuid, hedgeParams, match }: HedgeNode): HedgeProgress | undefined {
+export function progressOf(
+  { uuid, hedgeParams, match }: HedgeNode,
+  rests: (leg: LegName) => boolean,
+  isOut: boolean,
+): HedgeProgress | undefined {
   const { stock, futures } = legsOf(match);
   if (!stock || !futures) return undefined;
-  const leg = ({ data, FN_MATCHQTY_INSTRQTY = 0 }: typeof stock): LegProgress => {
-    const rows = Object.values(data);
-    const sum = (field: string) => rows.reduce((total, row) => add(total, numberOf(row[field]) || 0), 0);
-    const isInForce = rows.some((row) => textOf(row[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid);
-    const isOver = FN_MATCHQTY_INSTRQTY < 1 && !isInForce;
-    return { part: FN_MATCHQTY_INSTRQTY, qty: sum(F.FN_MATCHQTY), amount: sum(F.FN_MATCHAMT), isOver };
+  const leg = (name: LegName, { FN_MATCHQTY_INSTRQTY: part = 0, ...known }: typeof stock): LegProgress => {
+    const rows = rowsOf(known);
+    const sum = (field: string) => add(0, ...rows.map((row) => numberOf(row[field]) || 0));
+    return {
+      ...{ part, most: attainablePart(rows), qty: sum(F.FN_MATCHQTY), amount: sum(F.FN_MATCHAMT) },
+      ...{ isResting: rests(name), isOver: rows.every(isOver) },
+    };
   };
-  return { hedgeuuid: uuid, status: Number(hedgeParams['status']), stock: leg(stock), futures: leg(futures) };
+  const legs = { stock: leg('stock', stock), futures: leg('futures', futures) };
+  return { hedgeuuid: uuid, status: Number(hedgeParams['status']), ...legs, isOut };
 }
 
-/** More than any leg has. */
-const ALL = 1_000_000;
+/** Nothing is left that its terminal would do for it. */
+export function isDone({ stock, futures, isOut }: HedgeProgress): boolean {
+  const stands = [stock, futures].every((leg) => leg.isOver || leg.isResting);
+  return stands && (isOut || stock.isOver || futures.isOver);
+}
+
 const MONEY_UNIT = 10_000;
 
-/** How many pieces of each leg should have gone out by now, once the hedge has started. */
-export function piecesDue(params: HedgeParams, { stock, futures }: Pick<HedgeProgress, 'stock' | 'futures'>) {
+/**
+ * How much of each leg should have gone out by now, once the hedge has started. The leg that goes second follows step by
+ * step, and where the first one rests, it follows what was matched of that.
+ */
+export function piecesDue(params: HedgeParams, progress: Pick<HedgeProgress, LegName>): Readonly<Record<LegName, Due>> {
+  const { stock, futures } = progress;
   const { priority, stkUnit, stkQty } = params;
-  const steps = (leader: LegProgress, done: number, step: number) =>
-    leader.part >= 1 ? ALL : Math.floor(div(done, step));
+  const follow = (leader: LegProgress, steps: number, part = leader.part): Due =>
+    leader.part >= 1 ? ALL : { pieces: Math.floor(steps), part: leader.isResting || leader.isOver ? part : 0 };
   if (priority === priorities.Stock) {
-    const isOfMoney = stkUnit === units.money;
-    const done = isOfMoney ? div(stock.amount, MONEY_UNIT) : stock.part;
-    return { stock: 1, futures: steps(stock, done, stkQty) };
+    const done = stkUnit === units.money ? div(stock.amount, MONEY_UNIT) : stock.part;
+    return { stock: ALL, futures: follow(stock, div(done, stkQty)) };
   }
-  if (priority === priorities.Futures)
-    return { stock: steps(futures, futures.qty, numberOf(params.ftQty)), futures: 1 };
-  return { stock: 1, futures: 1 };
+  // futures that go out before the shares, or with them, are for those shares that can still be had
+  const covering = { pieces: 0, part: stock.most };
+  if (priority !== priorities.Futures) return { stock: ALL, futures: covering };
+  const part = stock.most ? Math.min(1, div(futures.part, stock.most)) : 0;
+  return { stock: follow(futures, div(futures.qty, numberOf(params.ftQty)), part), futures: covering };
 }

@@ -17,7 +17,7 @@ import {
 } from '@ob/trade';
 import type { HedgeLeg, HedgeNode } from '../../data/common/hedge-index';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { legsOf } from './hedge-pieces';
+import { legsOf } from './hedge-legs';
 
 const { hedgeStrategyStatus: status, hedgeMode, hedgeModeToCn, hedgeBasisSymbol } = Constants;
 

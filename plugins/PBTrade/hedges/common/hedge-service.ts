@@ -4,10 +4,8 @@ import {
   type Disposable,
   DisposableStore,
   PBDicts as F,
-  flowType_const,
   type LbmAnswer,
   NOT_SENT,
-  numberOf,
   processLog,
   storeEvent,
   type TaskWorkers,
@@ -16,23 +14,30 @@ import {
   textOf,
   WK_SUBTOPIC,
 } from '@ob/trade';
-import { checkFtAndStockIntegrity, type HedgeNode } from '../../data/common/hedge-index';
+import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { answerTo, outcomesIn } from '../../rules/common/answers';
+import { isInMarket, type LegName, legNames, legsOf, openText, rowsOf } from './hedge-legs';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
-import { HedgeOrderMonitor, MOST_REFUSALS, takePieces, waitingPieces } from './hedge-order-monitor';
-import { legsOf } from './hedge-pieces';
-import { type HedgeProgress, progressOf, type WatchedHedge } from './hedge-progress';
+import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
+import type { Due } from './hedge-pieces';
+import { type HedgeProgress, piecesDue, progressOf, type WatchedHedge } from './hedge-progress';
+import { hedgeNameOf, knownLegs } from './hedge-states';
 import { endOf, type HedgeStrategies, type HedgeTrace } from './hedge-strategy';
-import { hedgeParamsOf, sentHedges } from './hedge-types';
+import { HedgeTeller, isOrdered } from './hedge-teller';
+import { sentHedges } from './hedge-types';
 import { isFollowing, pricedPiece } from './piece-price';
 
-const { ex_instr_status_const: shown, hedgeStrategyStatus: status } = Constants;
-const awaited = new Set<string>([shown.NotExec, shown.NotApprove]);
+const { hedgeStrategyStatus: status } = Constants;
 const TAG = '[HedgeOrder]';
 const AGAIN = 3000;
-const PATIENCE = 5000;
+/** A leg of which nothing is in the market for so long rests: orders that are exchanged for others leave a gap. */
+const REST = 3000;
+/** So long the first orders of a hedge wait for quotes that were not watched before. */
+const QUOTES_WITHIN = 2000;
+const LOOK_FOR_QUOTES = 200;
+const BY_HAND = '请在今日指令中处理';
 
 export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
@@ -43,8 +48,12 @@ export interface HedgeServiceHost {
   readonly requests: Pick<TradeRequestService, 'batchOrder'>;
   readonly strategies: HedgeStrategies;
   readonly workers: Pick<TaskWorkers<HedgeWorkerName>, 'send' | 'on' | 'onLost' | 'dispose'>;
+  /** Chases of shares that go out piece by piece are held until all are out. Then they begin, or they never do. */
+  readonly chases: { release(kids: readonly string[], isWanted: boolean): void };
   /** The day's hedges by their ids, as the firm's records have them. */
   hedges(): Readonly<Record<string, HedgeNode>>;
+  /** Whether these records are complete and up to date. */
+  isCurrent(): boolean;
   onInstrChange(listener: (changed: readonly TradeRow[]) => void): Disposable;
   onFuturesQuote(listener: (quote: TradeRow) => void): Disposable;
   /** Has its quote kept up to date. */
@@ -54,23 +63,26 @@ export interface HedgeServiceHost {
   warn(text: string): void;
 }
 
-interface Running {
-  readonly hedge: WatchedHedge;
-  /** Pieces that have gone out, and that should have, by the keys of their legs. */
-  readonly out: Record<string, number>;
-  readonly due: Record<string, number>;
-  readonly quotes: DisposableStore;
+interface Leg {
+  /** What should have gone out by now. */
+  due: Due;
+  /** How many orders have gone out, and how many of them are not answered. */
+  sent: number;
+  unanswered: number;
+  /** Since when nothing of it is in the market. */
+  restsSince: number | undefined;
 }
 
-interface Wanted {
-  readonly status: number;
-  readonly traces: readonly HedgeTrace[];
-  /** When the firm was last asked. Asking once more changes nothing there, so an answer isn't waited for long. */
-  askedAt: number;
-  /** Nothing is left to ask: the firm has taken it, or refuses it for good. */
-  isSettled: boolean;
-  refusals: number;
+interface Running {
+  readonly hedge: WatchedHedge;
+  readonly legs: Readonly<Record<LegName, Leg>>;
+  readonly since: number;
+  readonly quotes: DisposableStore;
+  /** What the user was told last of what is left open. */
+  openText: string;
 }
+
+const newLeg = (): Leg => ({ due: { pieces: 0, part: 0 }, sent: 0, unanswered: 0, restsSince: undefined });
 
 /**
  * Carries out the hedges that this window has sent or approved. Workers watch the basis and say what is due; what goes out
@@ -80,17 +92,16 @@ interface Wanted {
 export class HedgeService implements Disposable {
   private readonly monitor: HedgeOrderMonitor;
   private readonly running = new Map<string, Running>();
-  /** What the firm is still to be told, until its records say so. */
-  private readonly wanted = new Map<string, Wanted>();
+  private readonly teller: HedgeTeller;
   private readonly owned = new DisposableStore();
 
   constructor(private readonly host: HedgeServiceHost) {
-    const { publicCache, cache, strategies } = host;
+    const { publicCache, cache, strategies, clock, hedges, warn, userId } = host;
+    this.teller = new HedgeTeller({ clock, strategies, hedges, warn });
     this.monitor = new HedgeOrderMonitor({
-      ...{ publicCache, cache, strategies, clock: host.clock },
-      isOwn: (instr) => this.isOwn(instr),
-      warn: host.warn,
+      ...{ publicCache, cache, strategies, clock, hedges, warn, userId },
       watch: (hedge) => this.begin(hedge),
+      end: (node, reason) => void this.teller.end(node, endOf(reason, 'leg_lost', node.hedgeParams['status'])),
     });
   }
 
@@ -124,13 +135,16 @@ export class HedgeService implements Disposable {
     this.owned.dispose();
     this.host.workers.dispose();
     for (const uuid of [...this.running.keys()]) this.forget(uuid);
-    this.wanted.clear();
+    this.teller.clear();
   }
 
   /** Of a user who leaves: hedges that would still order something. */
   get unfinished(): string[] {
     const { publicCache } = this.host;
-    return [...new Set([...Object.keys(waitingPieces(publicCache)), ...Object.keys(sentHedges(publicCache).toOrder)])];
+    const waiting = Object.entries(waitingPieces(publicCache)).filter(([, legs = {}]) =>
+      Object.values(legs).some((leg) => leg.hasOpen()),
+    );
+    return [...new Set([...waiting.map(([uuid]) => uuid), ...Object.keys(sentHedges(publicCache).toOrder)])];
   }
 
   /**
@@ -151,8 +165,8 @@ export class HedgeService implements Disposable {
       const node = this.host.hedges()[uuid];
       if (!node) return false;
       // wanted before the answer comes, or its next push would take it for one that a page has left behind
-      this.wanted.delete(uuid);
-      return this.tell(uuid, status.end, endOf(reason, 'user_logout', node.hedgeParams['status']));
+      this.teller.forget(uuid);
+      return this.teller.end(node, endOf(reason, 'user_logout', node.hedgeParams['status']));
     });
     const outcomes = await Promise.all(ended);
     return uuids.filter((_uuid, index) => !outcomes[index]);
@@ -160,158 +174,218 @@ export class HedgeService implements Disposable {
 
   private begin(hedge: WatchedHedge): void {
     const { hedgeuuid, futures } = hedge;
-    const { workers } = this.host;
+    const { workers, clock } = this.host;
     const quotes = new DisposableStore();
     quotes.add(this.host.watch(futures.market, futures.stkcode));
-    const pieces = waitingPieces(this.host.publicCache)[hedgeuuid] ?? {};
     // those that follow the market are priced when they go out
-    const followed = new Map(
-      Object.values(pieces)
-        .flat(2)
-        .filter(isFollowing)
-        .map((row) => [`${row[F.FN_MARKET]}:${row[F.FN_STKCODE]}`, row]),
-    );
-    for (const row of followed.values())
+    for (const row of this.rowsOf(hedgeuuid).filter(isFollowing)) {
       quotes.add(this.host.watch(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])));
-    this.running.set(hedgeuuid, { hedge, out: {}, due: {}, quotes });
+    }
+    const legs = { stock: newLeg(), futures: newLeg() };
+    this.running.set(hedgeuuid, { hedge, legs, since: clock.passed(), quotes, openText: '' });
     if (hedge.hedgeparams.isBasis) {
-      void this.tell(hedgeuuid, status.monitor, [{ info: '【期现差监控中】', diy2: 'monitor', diy3: 'add_monitor' }]);
+      const trace = { info: '【期现差监控中】', diy2: 'monitor', diy3: 'add_monitor' };
+      void this.teller.tell(hedgeuuid, status.monitor, [trace]);
     }
     workers.send('WKBasisMonitor', WK_SUBTOPIC.WKBasisMonitor.AddBasisMonitorInstr, hedge);
   }
 
+  private rowsOf(uuid: string): TradeRow[] {
+    const { stock, futures } = legsOf(this.host.hedges()[uuid]?.match ?? {});
+    return [...rowsOf(stock), ...rowsOf(futures)];
+  }
+
   private changed(rows: readonly TradeRow[]): void {
-    this.monitor.instrCalcInstrData(rows);
     const uuids = new Set(rows.map((row) => textOf(row[F.FN_HEDGEUUID])).filter(Boolean));
     if (!uuids.size) return;
+    this.monitor.look(uuids);
     const hedges = this.host.hedges();
     this.tellProgress([...uuids].filter((uuid) => this.running.has(uuid)));
     for (const uuid of uuids) {
       const node = hedges[uuid];
       if (!node) continue;
-      const now = Number(node.hedgeParams['status']);
-      if (now >= (this.wanted.get(uuid)?.status ?? status.end + 1)) this.wanted.delete(uuid);
-      if (now === status.end) this.forget(uuid);
+      this.teller.follow(node);
+      if (Number(node.hedgeParams['status']) === status.end) this.forget(uuid);
       else this.handleAbnormalEnd(node);
     }
   }
 
   private tellProgress(uuids: readonly string[]): void {
-    const hedges = this.host.hedges();
-    const changes = uuids
-      .map((uuid) => hedges[uuid] && progressOf(hedges[uuid]))
-      .filter((one): one is HedgeProgress => !!one);
+    const changes = uuids.map((uuid) => this.progressOf(uuid)).filter((one) => one !== undefined);
     if (!changes.length) return;
     for (const name of ['WKBasisMonitor', 'WKHedgeManager'] as const) {
       this.host.workers.send(name, storeEvent.CalcInstrGroupHedgeNoDetailChange, changes);
     }
   }
 
+  private progressOf(uuid: string): HedgeProgress | undefined {
+    const [running, node] = [this.running.get(uuid), this.host.hedges()[uuid]];
+    if (!running || !node) return undefined;
+    const pieces = waitingPieces(this.host.publicCache)[uuid] ?? {};
+    const isOut = !Object.values(pieces).some((leg) => leg.hasOpen());
+    let progress = progressOf(node, () => false, isOut);
+    // whether the second leg rests depends on whether the first one does
+    for (let pass = 0; pass < 2 && progress; pass++) {
+      const due = piecesDue(running.hedge.hedgeparams, progress);
+      progress = progressOf(node, (leg) => this.isResting(running, node, leg, due[leg]), isOut);
+    }
+    if (progress) this.tellOpen(running, node, progress);
+    return progress;
+  }
+
+  private isResting(running: Running, { match, hedgeParams }: HedgeNode, name: LegName, due: Due): boolean {
+    const [{ clock, publicCache }, leg] = [this.host, running.legs[name]];
+    const pieces = waitingPieces(publicCache)[running.hedge.hedgeuuid]?.[running.hedge[name].keyId];
+    // their chase begins with the last of them
+    const isHeld = name === 'stock' && pieces?.hasOpen() === true;
+    const isIdle =
+      Number(hedgeParams['status']) >= status.start &&
+      // what an order has come to shows in the records alone
+      this.host.isCurrent() &&
+      !leg.unanswered &&
+      !rowsOf(legsOf(match)[name]).some((row) => isInMarket(row, isHeld)) &&
+      !pieces?.hasOpen(due);
+    leg.restsSince = isIdle ? (leg.restsSince ?? clock.passed()) : undefined;
+    return leg.restsSince !== undefined && clock.passed() - leg.restsSince >= REST;
+  }
+
+  /** Whoever thinks that a hedge goes on by itself has to hear that a leg of it doesn't. */
+  private tellOpen(running: Running, node: HedgeNode, { stock, futures }: HedgeProgress): void {
+    const { priority } = running.hedge.hedgeparams;
+    const { Stock, Futures } = Constants.hedgeRulesPriority;
+    const leaders = (['stock', 'futures'] as const).filter(
+      (leg) => priority !== { stock: Futures, futures: Stock }[leg],
+    );
+    const stands = { stock, futures };
+    const open = openText(
+      node.match,
+      leaders.filter((leg) => stands[leg].isResting && stands[leg].part < 1),
+    );
+    if (open === running.openText) return;
+    running.openText = open;
+    if (!open) return;
+    const follows =
+      leaders.length === 1 ? `，${legNames[leaders[0] === 'stock' ? 'futures' : 'stock']}按已成交部分下单` : '';
+    this.tell(node, `${open}，已无挂单${follows}`, { diy2: 'executing', diy3: 'open' });
+  }
+
+  /** The user reads it now, and anybody later in the hedge's story. */
+  private tell(node: HedgeNode, text: string, diy: Omit<HedgeTrace, 'info'>): void {
+    this.host.warn(`${hedgeNameOf(node)}：${text}`);
+    this.host.strategies.trace(node, [{ info: `【${text}】`, ...diy }]);
+  }
+
   /** A worker says how far a hedge has come. */
   private strategyModify({ hedgeuuid, hedgeparams, reason }: StatusRequest): void {
     const next = Number(hedgeparams.status);
+    const node = this.host.hedges()[hedgeuuid];
     // it may have read older records than there are now
-    const now = Number(this.host.hedges()[hedgeuuid]?.hedgeParams['status']);
-    if (!this.running.has(hedgeuuid) || now >= next) return;
+    if (!node || !this.running.has(hedgeuuid) || Number(node.hedgeParams['status']) >= next) return;
     const traces: Readonly<Record<number, readonly HedgeTrace[]>> = {
       [status.start]: [{ info: '【已启动】', diy2: 'start' }],
       [status.executing]: [{ info: '【执行中】', diy2: 'executing', diy3: 'add_executing' }],
       [status.end]: endOf(reason ?? '', 'finished', status.executing),
     };
-    void this.tell(hedgeuuid, next, traces[next] ?? []);
-  }
-
-  /** Whether the firm has taken it at once. It is asked again until it does. */
-  private async tell(uuid: string, next: number, traces: readonly HedgeTrace[]): Promise<boolean> {
-    if (this.wanted.get(uuid)?.status === next) return false;
-    this.wanted.set(uuid, { status: next, traces, askedAt: Number.NEGATIVE_INFINITY, isSettled: false, refusals: 0 });
-    return this.ask(uuid);
-  }
-
-  private async ask(uuid: string): Promise<boolean> {
-    const [node, wanted] = [this.host.hedges()[uuid], this.wanted.get(uuid)];
-    const { clock, strategies, warn } = this.host;
-    if (!node || !wanted || wanted.isSettled || clock.now() - wanted.askedAt < PATIENCE) return false;
-    wanted.askedAt = clock.now();
-    const { state, reason } = await strategies.setStatus(node, wanted.status, []);
-    if (wanted.isSettled) return state === 'done';
-    wanted.refusals += Number(state === 'refused');
-    wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;
-    if (state === 'done') strategies.trace(node, wanted.traces);
-    else if (wanted.isSettled) warn(`期现单状态更新被后台拒绝：${reason}，请在对冲监控中核对`);
-    return state === 'done';
+    const open = next === status.end && !this.teller.has(hedgeuuid) ? openText(node.match) : '';
+    if (open) this.tell(node, `${reason}：${open}，${BY_HAND}`, { diy2: 'executing', diy3: 'open' });
+    void this.teller.tell(hedgeuuid, next, traces[next] ?? []);
   }
 
   private again(): void {
-    this.monitor.tellAgain();
-    for (const [uuid, { status: next }] of this.wanted) {
-      const now = Number(this.host.hedges()[uuid]?.hedgeParams['status']);
-      if (now >= next) this.wanted.delete(uuid);
-      else void this.ask(uuid);
+    this.monitor.look();
+    this.teller.again();
+    for (const [uuid, { legs }] of this.running) {
+      for (const name of Object.keys(legs) as LegName[]) this.order(uuid, name);
     }
-    for (const [uuid, { due }] of this.running) for (const key of Object.keys(due)) this.order(uuid, key);
+    // some of them rest by now
+    this.tellProgress([...this.running.keys()]);
   }
 
-  private piecesDue({ hedgeuuid, firstKeyId, pieces }: PiecesRequest): void {
+  private piecesDue({ hedgeuuid, firstKeyId, pieces, part }: PiecesRequest): void {
     const running = this.running.get(hedgeuuid);
-    if (!running || pieces <= (running.due[firstKeyId] ?? 0)) return;
-    running.due[firstKeyId] = pieces;
-    this.order(hedgeuuid, firstKeyId);
+    if (!running) return;
+    const name = firstKeyId === running.hedge.stock.keyId ? 'stock' : 'futures';
+    running.legs[name].due = { pieces, part };
+    this.order(hedgeuuid, name);
   }
 
   /** Sends what is due and has not gone out. A piece is taken from the waiting ones before it is sent. */
-  private order(uuid: string, key: string): void {
+  private order(uuid: string, name: LegName): void {
     const running = this.running.get(uuid);
-    if (!running) return;
-    const out = running.out[key] ?? 0;
-    const pieces = takePieces(waitingPieces(this.host.publicCache), uuid, key, (running.due[key] ?? 0) - out);
-    running.out[key] = out + pieces.length;
-    for (const [index, piece] of pieces.entries())
-      if (piece.length) void this.send(running, key, piece, out + index + 1);
-  }
-
-  private async send(running: Running, key: string, piece: TradeRow[], number: number): Promise<void> {
-    const { hedgeuuid, stock } = running.hedge;
-    const [leg, name] = key === stock.keyId ? ['stock', '现货'] : ['futures', '期货'];
-    const priced = piece.map((row) => pricedPiece(this.host.cache, row));
-    processLog.info(TAG, '[keyID]', key, '[i]', number, 'splitOrderDatas', priced);
-    const answer: LbmAnswer = await answerTo((callback) => this.host.requests.batchOrder(priced, callback));
-    // the firm may refuse with the same code, and then says what it answers
-    const hasLeft = answer.errcode !== NOT_SENT || 'topic' in answer;
-    if (!hasLeft) return this.putBack(running, key, piece);
-    const outcomes = outcomesIn(priced, answer);
-    const refused = outcomes.filter(({ state }) => state === 'refused');
-    const node = this.host.hedges()[hedgeuuid];
-    const text = `${name}第${number}笔`;
-    const diy = { diy2: 'executing', diy3: `${leg}_order_${number}` };
-    if (!refused.length) {
-      const isUnknown = outcomes.some(({ state }) => state === 'unknown');
-      if (node) this.host.strategies.trace(node, [{ info: `【${text}${isUnknown ? '结果未知' : '已下单'}】`, ...diy }]);
-      if (isUnknown) this.host.warn(`期现单${text}委托结果未知，不会重复下单，请核对今日委托`);
+    const pieces = running && waitingPieces(this.host.publicCache)[uuid]?.[running.hedge[name].keyId];
+    const { due } = running?.legs[name] ?? {};
+    if (!pieces || !due || !pieces.hasOpen(due)) return;
+    if (this.awaitsQuotes(running)) {
+      this.owned.add(this.host.clock.after(LOOK_FOR_QUOTES, () => this.order(uuid, name)));
       return;
     }
-    const reason = refused[0]!.reason;
-    if (node) this.host.strategies.trace(node, [{ info: `【${text}被拒绝：${reason}】`, ...diy }]);
-    if (refused.length < piece.length) {
-      return this.host.warn(`期现单${text}有${refused.length}只证券被拒绝：${reason}。其余继续执行`);
-    }
-    this.host.warn(`期现单${text}被拒绝：${reason}。该期现单已停止，未下单部分请在今日指令中处理`);
-    this.forget(hedgeuuid);
-    void this.tell(hedgeuuid, status.end, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
+    for (const piece of pieces.take(due)) void this.send(running, name, piece);
   }
 
-  /** It has certainly not left, and goes out when there is a line again. */
-  private putBack(running: Running, key: string, piece: TradeRow[]): void {
-    const { hedgeuuid } = running.hedge;
-    if (this.running.get(hedgeuuid) !== running) return;
-    const waiting = waitingPieces(this.host.publicCache);
-    const legs = waiting[hedgeuuid] ?? {};
-    waiting[hedgeuuid] = { ...legs, [key]: [piece, ...(legs[key] ?? [])] };
-    running.out[key] = (running.out[key] ?? 1) - 1;
+  /** They are watched from its beginning, and the first ones take a moment. */
+  private awaitsQuotes({ hedge, since }: Running): boolean {
+    const { cache, clock } = this.host;
+    if (clock.passed() - since >= QUOTES_WITHIN) return false;
+    const isKnown = (row: TradeRow) => {
+      const quote = cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+      return quote && !quote.isOld;
+    };
+    return this.rowsOf(hedge.hedgeuuid).some((row) => isFollowing(row) && !isKnown(row));
+  }
+
+  private async send(running: Running, name: LegName, piece: TradeRow[]): Promise<void> {
+    const { hedge, legs } = running;
+    const { hedgeuuid } = hedge;
+    const leg = legs[name];
+    const number = ++leg.sent;
+    leg.unanswered++;
+    const priced = piece.map((row) => pricedPiece(this.host.cache, row));
+    const rows = priced.map(({ row }) => row);
+    processLog.info(TAG, '[keyID]', hedge[name].keyId, '[i]', number, 'splitOrderDatas', rows);
+    const answer: LbmAnswer = await answerTo((callback) => this.host.requests.batchOrder(rows, callback));
+    leg.unanswered--;
+    // the records take a moment
+    leg.restsSince = undefined;
+    // the firm may refuse with the same code, and then says what it answers
+    const hasLeft = answer.errcode !== NOT_SENT || 'topic' in answer;
+    const pieces = waitingPieces(this.host.publicCache)[hedgeuuid]?.[hedge[name].keyId];
+    if (!hasLeft) {
+      leg.sent--;
+      // it goes out when there is a line again
+      return pieces?.putBack(piece);
+    }
+    if (name === 'stock' && pieces && !pieces.hasOpen() && !leg.unanswered) this.releaseChases(hedgeuuid, true);
+    const node = this.host.hedges()[hedgeuuid];
+    if (!node) return;
+    const text = `${legNames[name]}第${number}笔`;
+    const diy = { diy2: 'executing', diy3: `${name}_order_${number}` };
+    const doubts = priced.map(({ doubt }) => doubt).filter(Boolean);
+    if (doubts.length) this.tell(node, `${text}${doubts.join('、')}`, diy);
+    const outcomes = outcomesIn(rows, answer);
+    const refused = outcomes.filter(({ state }) => state === 'refused');
+    if (!refused.length) {
+      const isUnknown = outcomes.some(({ state }) => state === 'unknown');
+      if (isUnknown) return this.tell(node, `${text}委托结果未知，不会重复下单，请核对今日委托`, diy);
+      return this.host.strategies.trace(node, [{ info: `【${text}已下单】`, ...diy }]);
+    }
+    const { reason } = refused[0]!;
+    if (refused.length < piece.length) {
+      return this.tell(node, `${text}有${refused.length}只证券被拒绝：${reason}。其余继续执行`, diy);
+    }
+    this.tell(node, `${text}被拒绝：${reason}。该期现单已停止，正在通知后台终止并撤单。${openText(node.match)}`, diy);
+    this.forget(hedgeuuid);
+    void this.teller.end(node, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
+  }
+
+  private releaseChases(uuid: string, isWanted: boolean): void {
+    const { stock } = legsOf(this.host.hedges()[uuid]?.match ?? {});
+    const kids = rowsOf(stock).map((row) => textOf(row[F.FN_KID]));
+    this.host.chases.release(kids, isWanted);
   }
 
   private forget(uuid: string): void {
     const running = this.running.get(uuid);
+    if (running) this.releaseChases(uuid, false);
     running?.quotes.dispose();
     this.running.delete(uuid);
     delete waitingPieces(this.host.publicCache)[uuid];
@@ -332,29 +406,20 @@ export class HedgeService implements Disposable {
     this.tellProgress(uuids);
   }
 
-  /** Whose window has to order it: who sent it, or where others have to say yes the last of them. */
-  private isOwn(instr: TradeRow): boolean {
-    const isDirect = textOf(instr[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
-    const isPassed = !awaited.has(textOf(instr[F.FN_EX_INSTRSTATUS]));
-    const who = instr[isDirect ? F.FN_DIRECTOPERID : F.FN_PREOPER_ID];
-    return isPassed && textOf(who) === textOf(this.host.userId());
-  }
-
   /** The user's own hedges that no window carries out: their page is gone, or was loaded anew. */
   private handleAbnormalEnd(node: HedgeNode): void {
-    const { uuid, match, hedgeParams } = node;
+    const { uuid, hedgeParams, match } = node;
     const { invalid, toOrder } = sentHedges(this.host.publicCache);
-    if (this.running.has(uuid) || this.wanted.has(uuid) || uuid in invalid || uuid in toOrder) return;
-    const { stock, futures } = legsOf(match);
-    const rows = [stock, futures].flatMap((leg) => Object.values(leg?.data ?? {}));
-    const params = hedgeParamsOf(hedgeParams);
-    const isWhole =
-      checkFtAndStockIntegrity(match) && params && rows.length >= params.basketDetailQty + params.ftDetailQty;
-    if (!isWhole || !rows.every((row) => this.isOwn(row))) return;
+    if (this.running.has(uuid) || this.teller.has(uuid) || uuid in invalid || uuid in toOrder) return;
+    const { isWhole, awaited, isOwn } = knownLegs(node, this.host.userId(), false);
+    if (!isWhole || awaited.length || !isOwn) return;
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, hedgeParams['status']);
-    const isOrdered = rows.every((row) => numberOf(row[F.FN_ORDERQTY]) >= numberOf(row[F.FN_INSTRQTY]));
-    const why = isOrdered ? '已全部下单' : '终端中断，已终止';
-    void this.tell(uuid, status.end, endOf(why, 'abnormal_end', hedgeParams['status']));
-    if (!isOrdered) this.host.warn('终端重新加载前的期现单已不再执行，正在通知后台终止。未下单部分请在今日指令中处理');
+    const isDone = isOrdered(node);
+    const why = isDone ? '已全部下单' : '终端中断，已终止';
+    void this.teller.end(node, endOf(why, 'abnormal_end', hedgeParams['status']));
+    if (isDone) return;
+    this.host.warn(
+      `${hedgeNameOf(node)}在终端重新加载后不再执行，正在通知后台终止并撤单。${openText(match)}，${BY_HAND}`,
+    );
   }
 }

@@ -12,7 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { calcInstrPrice } from '../../confirm-popups/common/price-params';
+import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
 
 const { businessProps } = Constants;
 
@@ -20,25 +20,23 @@ export function isFollowing(row: TradeRow): boolean {
   return textOf(row[F.FN_PRICEMODE]) === PriceMode.FOLLOW_PRICE;
 }
 
-/**
- * What follows the market is priced when it goes out: a hedge may have waited for hours. Where there is no fresh price,
- * that of the instruction stands.
- */
-export function pricedPiece(cache: Pick<TradeCache, 'quote' | 'stock'>, row: TradeRow): TradeRow {
+/** What follows the market is priced when it goes out: a hedge may have waited for hours. `doubt` is for the user. */
+export function pricedPiece(
+  cache: Pick<TradeCache, 'quote' | 'stock'>,
+  row: TradeRow,
+): { readonly row: TradeRow; readonly doubt: string } {
+  if (!isFollowing(row)) return { row, doubt: '' };
+  const choice = { priceMode: PriceMode.FOLLOW_PRICE, priceType: textOf(row[F.FN_PRICETYPE]) };
+  const { price, isOwn, doubt } = priceAtSending(cache, row, choice);
+  // the instruction's own has its offset
+  if (isOwn) return { row, doubt };
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
-  const quote = cache.quote(market, stkcode);
-  if (!isFollowing(row) || !quote || quote.isOld) return row;
-  const price = calcInstrPrice(cache, row, {
-    priceMode: PriceMode.FOLLOW_PRICE,
-    priceType: textOf(row[F.FN_PRICETYPE]),
-  });
-  if (!price) return row;
   const moved = offsetPrice(cache, { market, stkcode }, price, {
     isSale: businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale,
     offset: numberOf(row[F.FN_INSTROFFSET]) || 0,
     isRate: textOf(row[F.FN_INSTROFFSETTYPE]) === price_amend_val.RATE_CTRL,
   });
-  return { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved };
+  return { row: { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved }, doubt };
 }
 
 export interface PriceOffset {

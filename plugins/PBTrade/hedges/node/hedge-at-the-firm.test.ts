@@ -1,148 +1,26 @@
-import {
-  Emitter,
-  getStkid,
-  ManualClock,
-  newMessageId,
-  PB_LBM,
-  storeEvent,
-  type TradeRow,
-  toDisposable,
-  userPostsOf,
-  WK_SUBTOPIC,
-} from '@ob/trade';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { InstrChangeCache } from '../../data/common/page-snap-cache';
-import { PublicCache } from '../../data/common/public-cache';
-import { answerTo } from '../../rules/common/answers';
-import { instrRequests } from '../../rules/common/instr-requests';
-import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { getStkid, PB_LBM, storeEvent, userPostsOf } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
-import { BasisMonitor } from '../common/basis-monitor';
-import { HedgeManager } from '../common/hedge-manager';
-import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
-import { HedgeService, type HedgeServiceHost } from '../common/hedge-service';
-import { HedgeStrategies } from '../common/hedge-strategy';
-import { sentHedges } from '../common/hedge-types';
+import {
+  booked,
+  clock,
+  contract,
+  FUTURES,
+  firm,
+  follow,
+  LIMIT,
+  ordersOf,
+  place,
+  quantities,
+  SHARES,
+  startHedgeFirm,
+  statusOf,
+  WAIT,
+} from './hedge-window.testing';
 
 // The life of hedges after they were sent, against the practice firm and its books.
 
-const [SHARES, FUTURES] = [1001, 1004];
-const WAIT = 20_000;
-const LIMIT = 90_000;
-const clock = new ManualClock(Date.now());
-let firm: TestFirm;
-beforeAll(async () => {
-  firm = await startFirm(clock);
-});
-afterAll(() => firm.stop());
-
-type Window = Awaited<ReturnType<TestFirm['open']>>;
-
-/** Both workers, without their threads. */
-function testWorkers(): HedgeServiceHost['workers'] {
-  const pushes = new Emitter<{ subTopic: string; data: unknown }>();
-  const push = (subTopic: string, data: unknown) => pushes.fire(JSON.parse(JSON.stringify({ subTopic, data })));
-  const { WKBasisMonitor, WKHedgeManager } = WK_SUBTOPIC;
-  const open = () => ({
-    monitor: new BasisMonitor({
-      now: () => new Date(),
-      start: (hedge) => push(WKHedgeManager.AddHedgeManagerInstr, hedge),
-    }),
-    manager: new HedgeManager(push),
-  });
-  let both = open();
-  return {
-    send(name, subTopic, data) {
-      const told = JSON.parse(JSON.stringify(data));
-      const worker = name === 'WKBasisMonitor' ? both.monitor : both.manager;
-      if (subTopic === storeEvent.FtStockChange) both.monitor.receive(told as TradeRow);
-      else if (subTopic === storeEvent.CalcInstrGroupHedgeNoDetailChange) worker.follow(told as HedgeProgress[]);
-      else if (subTopic === WKBasisMonitor.AddBasisMonitorInstr || subTopic === WKHedgeManager.AddHedgeManagerInstr)
-        worker.addHedgeInstr(told as WatchedHedge);
-    },
-    on: (subTopic, listener) =>
-      pushes.event((pushed) => pushed.subTopic === subTopic && listener(pushed.data as never)),
-    onLost: () => toDisposable(() => {}),
-    dispose() {
-      both = open();
-    },
-  };
-}
-
-function follow({ cache, requests }: Window, uid = 100001) {
-  const publicCache = new PublicCache();
-  const index = new InstrChangeCache(async () => '');
-  const hedges = () => index.getInstrChangeCache({ funcKey: 'hedgeIndex' }).cacheData.UUIDMap;
-  const quotes = new Emitter<TradeRow>();
-  const log: TradeRow[] = [];
-  const warn = vi.fn();
-  const strategies = new HedgeStrategies({
-    ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: () => new Date() },
-  });
-  const service = new HedgeService({
-    ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => uid, workers: testWorkers() },
-    strategies,
-    onInstrChange: (listener) =>
-      cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
-        const records = rows.map((row) => cache.getInstr(row['kid'])!);
-        index.instrFilterData(records);
-        listener(records);
-      }),
-    onFuturesQuote: quotes.event,
-    watch: () => toDisposable(() => {}),
-  });
-  service.start();
-  const story = () => log.map(({ info }) => /【(.*)】/.exec(String(info))?.[1]);
-  return { service, strategies, publicCache, hedges, quotes, log, warn, story };
-}
-
-const contract = () =>
-  [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(({ market }) => market === 'F')!;
-let uuid = '';
-
-/** Buys two shares against futures that are sold, as the form sends it. `price`: of the shares, in per cent of the last. */
-async function place(
-  { requests, cache }: Window,
-  { publicCache }: ReturnType<typeof follow>,
-  change: TradeRow = {},
-  price = 109,
-) {
-  uuid = String(newMessageId());
-  const { stkcode } = contract();
-  const terms = {
-    ...{ status: 0, priority: '0', stkUnit: '1', stkQty: 0.5, ftQty: 1, isBasis: false, basis: '', symbol: '0' },
-    ...{ stkOrderQty: 1, ftOrderQty: 3, basketDetailQty: 2, ftDetailQty: 1 },
-    monitor: { H1: '0', stock: { H4: '期现一号', H5: 1 }, futures: { H11: '期现一号', H12: 1 } },
-    ...change,
-  };
-  const row = (projectid: number, market: string, code: string, bsflag: string, qty: number, price: number) => ({
-    ...{ projectid, market, stkcode: code, bsflag, qty, price, pricemode: '2', pricetype: '' },
-  });
-  const params = { instrtype: '2', ishedgestategy: '1', hedgeuuid: uuid, hedgeparams: JSON.stringify(terms) };
-  const shares = ['600000', '600001'].map((code) => {
-    const close = Number(firm.securities.get(`1:${code}`)!['closeprice']);
-    return row(SHARES, '1', code, '0B', 400, Math.floor(close * price) / 100);
-  });
-  const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
-  const lots = [row(FUTURES, 'F', stkcode, '1W', 3, Math.ceil(limit * 0.95))];
-  const [request] = instrRequests({ datas: shares, params });
-  const [others] = instrRequests({ datas: lots, params });
-  const { invalid, toOrder } = sentHedges(publicCache);
-  invalid[uuid] = { hedgeuuid: uuid };
-  toOrder[uuid] = { hedgeuuid: uuid };
-  const answer = await answerTo((callback) =>
-    requests.instrOrderMulti({ ...request, ft_instrstk: others!['instrstk'] }, callback),
-  );
-  expect(answer).toMatchObject({ errcode: 0 });
-  return uuid;
-}
-
-const booked = (id: string) => [...firm.practice.exchange.instrs.values()].filter(({ hedgeuuid }) => hedgeuuid === id);
-const ordersOf = (id: string) => {
-  const kids = new Set(booked(id).map(({ kid }) => kid));
-  return [...firm.practice.exchange.orders.values()].filter(({ instrkid }) => kids.has(String(instrkid)));
-};
-const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
+startHedgeFirm();
 
 test(
   'shares go first, futures follow step by step, and everything is ordered once',
@@ -171,8 +49,6 @@ test(
   },
   LIMIT,
 );
-
-const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
 
 test(
   'a hedge waits for its basis or for somebody who starts it; what its page leaves behind is ended, not ordered',
@@ -268,7 +144,7 @@ test(
     expect(followed.warn.mock.calls[0]![0]).toContain('现货第1笔被拒绝：柜台繁忙');
     refused.dispose();
 
-    const resting = await place(window, followed, { priority: '2' }, 92);
+    const resting = await place(window, followed, { priority: '2' }, { prices: [92, 92] });
     await vi.waitFor(() => expect([quantities(resting), statusOf(resting)]).toEqual([[400, 400, 3], 4]), WAIT);
     const waiting = await place(window, followed, { isBasis: true, basis: 1e6, symbol: '0' });
     await vi.waitFor(() => expect(statusOf(waiting)).toBe(2), WAIT);
@@ -300,7 +176,7 @@ test(
     }
     const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
     const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
-    const id = await place(sender, sent);
+    const id = await place(sender, sent, {}, { isAwaited: true });
     await vi.waitFor(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2), WAIT);
     expect(quantities(id)).toEqual([]);
     const legs = () => [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id);

@@ -26,7 +26,7 @@ import { cancelInstructions, chaseInstructions, orderActions } from '../../query
 import { listHost, matchesHost, pageOf } from '../../query-panels/page/list-host';
 import { dayLists, drawnInstructions, instructions, matches, orders } from '../../query-panels/page/query-tabs';
 import { SyncButton } from '../../query-panels/page/sync-button';
-import { legsOf } from '../common/hedge-pieces';
+import { legsOf } from '../common/hedge-legs';
 import { HedgeFuturesPreview } from './hedge-futures-preview';
 import { HedgePreview } from './hedge-preview';
 import { hedgesOfToday } from './hedge-service';

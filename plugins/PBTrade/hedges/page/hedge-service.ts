@@ -1,10 +1,11 @@
 import { api, host, startTaskWorkers, User } from '@ob/renderer';
 import { storeEvent, systemClock, type TradeRow, toDisposable } from '@ob/trade';
-import { toast } from '@ob/ui';
 import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { publicCache } from '../../data/common/public-cache';
+import { tellTrouble } from '../../data/page/tell-trouble';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { autoAddOrderService } from '../../services/page/auto-chase';
 import { instrChangeCache } from '../../services/page/instr-index';
 import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { HedgeService } from '../common/hedge-service';
@@ -36,7 +37,9 @@ export const hedgeService = new HedgeService({
     return toDisposable(() => quoteWatch.remove(market, stkcode));
   },
   userId: () => User.PB_GPARAMS.g_userid,
-  warn: (content) => toast({ type: 'warning', duration: 10_000, content }),
+  isCurrent: () => tradeCacheStore.recordsState === 'complete',
+  warn: tellTrouble,
+  chases: autoAddOrderService,
 });
 
 /** For as long as the window lives. Its workers start with the first hedge. */

@@ -23,7 +23,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { calcInstrPrice } from '../../confirm-popups/common/price-params';
+import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { Callback, TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
@@ -78,6 +78,8 @@ export interface ChaseHost {
   onInstrChange(listener: (changed: ReadonlyMap<string, TradeRow>) => void): Disposable;
   /** Has its quote kept up to date. */
   watch(market: string, stkcode: string): Disposable;
+  /** A round goes out at a price that isn't fresh. */
+  tellOldPrice(text: string): void;
   /** Outside the exchanges' hours nothing is chased. */
   isCloseMarket(): boolean;
   nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
@@ -146,6 +148,28 @@ export class AutoAddOrderService implements Disposable {
     });
     const outcomes = (await Promise.all(asked)).flat();
     return outcomes.filter(({ state }) => state !== 'done');
+  }
+
+  /**
+   * Chases that were held until all was ordered that they chase: they would order what has still to go out, too. Now they
+   * begin, or it never comes to that.
+   */
+  release(kids: readonly string[], isWanted: boolean): void {
+    const held = this.recordsOf(kids).filter((instr) => this.isHeld(instr));
+    for (const instr of held) {
+      const uuid = textOf(paramsOf(instr)?.uuid);
+      if (isWanted) this.begun[uuid] = paramsOf(instr);
+      else delete this.begun[uuid];
+    }
+    const running = held.filter((instr) => isInForce(instr) && storedAlgoStatus(instr) === instr_algo_status.executing);
+    if (!running.length) return;
+    if (isWanted) this.addAutoAddOrderQueue(running);
+    else this.stop(running, { approveflag: false, cancelflag: false, autoflag: '2' });
+  }
+
+  private isHeld(instr: TradeRow): boolean {
+    const begun = this.begun[textOf(paramsOf(instr)?.uuid)];
+    return isRecord(begun) && begun['isHeld'] === true;
   }
 
   private recordsOf(kids: readonly string[]): TradeRow[] {
@@ -224,6 +248,7 @@ export class AutoAddOrderService implements Disposable {
   private begins(instr: TradeRow): boolean {
     const [kid, chase] = [kidOf(instr), paramsOf(instr)];
     if (this.stopping[kid] || !chase?.uuid || !(chase.uuid in this.begun) || !(numberOf(chase.left) > 0)) return false;
+    if (this.isHeld(instr)) return false;
     if (numberOf(instr[F.FN_PREOPER_ID]) && !this.isOrderedBy(instr)) return false;
     delete this.begun[chase.uuid];
     this.queued[kid] = instr;
@@ -286,18 +311,15 @@ export class AutoAddOrderService implements Disposable {
     }
   }
 
-  /** Fresh from the market, or the instruction's own where that has none. */
   private priceOf(instr: TradeRow): number {
     const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
-    const quote = this.host.cache.quote(market, stkcode) as { isOld?: boolean } | undefined;
     const { pricemode, ...prices } = paramsOf(instr)?.params ?? {};
     const isShare = isGpStkType(this.host.cache.stock(market, stkcode)?.stktype ?? '');
     const ofMarket = isShare ? prices[ownPriceType[market] ?? ''] : '';
     const priceType = textOf(pricemode === PriceMode.MARKET_PRICE ? ofMarket : prices['pricetype']);
-    const price = quote?.isOld
-      ? 0
-      : calcInstrPrice(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
-    return price || numberOf(instr[F.FN_INSTRPRICE]);
+    const { price, doubt } = priceAtSending(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
+    if (doubt) this.host.tellOldPrice(`自动追单：${doubt}`);
+    return price;
   }
 
   /** At once, and again until the firm's records say that they have ended. */

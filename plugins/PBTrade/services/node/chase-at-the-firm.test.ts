@@ -19,9 +19,18 @@ type Window = Awaited<ReturnType<TestFirm['open']>>;
 function follow({ cache, requests }: Window, uid = 100001) {
   const told: TradeRow[] = [];
   const asked = new Emitter<TradeRow>();
-  const tellLeft = vi.fn();
+  const [tellLeft, tellOldPrice] = [vi.fn(), vi.fn()];
   const service = new AutoAddOrderService({
-    ...{ clock, cache, requests, userId: () => uid, nextId: () => '', isCloseMarket: () => false, tellLeft },
+    ...{
+      clock,
+      cache,
+      requests,
+      userId: () => uid,
+      nextId: () => '',
+      isCloseMarket: () => false,
+      tellLeft,
+      tellOldPrice,
+    },
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
         listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
@@ -31,7 +40,7 @@ function follow({ cache, requests }: Window, uid = 100001) {
   });
   service.start();
   const queued = () => told.filter(({ method }) => method === 'add').flatMap(({ datas }) => datas as TradeRow[]);
-  return { service, told, tellLeft, ask: (request: TradeRow) => asked.fire(request), queued };
+  return { service, told, tellLeft, tellOldPrice, ask: (request: TradeRow) => asked.fire(request), queued };
 }
 
 /** At a price that the market won't come to. */

@@ -1,6 +1,7 @@
 import { CacheStore, chaseQueue, host, PB_MENU, User, WorkflowStore } from '@ob/renderer';
 import { processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
 import { toast } from '@ob/ui';
+import { tellTrouble } from '../../data/page/tell-trouble';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { AutoAddOrderService } from '../common/auto-chase';
@@ -20,6 +21,7 @@ export const autoAddOrderService = new AutoAddOrderService({
   },
   nextId: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   userId: () => User.PB_GPARAMS.g_userid,
+  tellOldPrice: tellTrouble,
   tellLeft: (count) =>
     toast({
       ...{ type: 'warning', duration: 10_000 },

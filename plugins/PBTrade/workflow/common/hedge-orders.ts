@@ -54,7 +54,8 @@ async function approve(
   invalid[hedgeuuid] ??= { hedgeuuid };
   toOrder[hedgeuuid] = { hedgeuuid };
   const outcomes = await sendEach(legs, (rows, callback) => requests.batchInstrApprove(rows, callback));
-  if (!isKnown && outcomes.some(({ state }) => state === 'refused')) {
+  // one leg may have passed, or one share been taken back meanwhile: the firm's records say what becomes of it
+  if (!isKnown && outcomes.every(({ state }) => state === 'refused')) {
     processLog.error('[OrderUtil] [HedgeInstrApproveExec] found err: ', hedgeuuid, outcomes);
     delete invalid[hedgeuuid];
     delete toOrder[hedgeuuid];

@@ -85,7 +85,10 @@ export class OrderAdapter {
     const kept = held.map((row): RowOutcome => ({ row, state: 'kept', reason: '已发送，尚未见结果' }));
     const sent = [
       this.once(lists.instrDispatch, (rows, callback) => requests.batchInstrDispatch(rows, callback)),
-      this.once(lists.order.map(withAlgoparamUuid), (rows, callback) => requests.batchOrder(rows, callback)),
+      this.once(
+        lists.order.map((instr) => withAlgoparamUuid(instr)),
+        (rows, callback) => requests.batchOrder(rows, callback),
+      ),
       this.once(lists.additionalOrder, (rows, callback) =>
         requests.batchAdditionalOrCancel(PB_LBM.BATCH_ADDITIONAL_ORDER, rows, callback),
       ),
@@ -168,16 +171,16 @@ export class OrderAdapter {
 
 /**
  * By this id an algorithm's parameters are known again in what it orders. Whoever orders an automatic chase looks after it
- * from then on.
+ * from then on; one that is held doesn't begin before it is released.
  */
-export function withAlgoparamUuid(instr: TradeRow): TradeRow {
+export function withAlgoparamUuid(instr: TradeRow, isHeld = false): TradeRow {
   const text = textOf(instr[F.FN_ALGOPARAM]);
   const params = text ? safeJSONParse(text) : undefined;
   if (!isRecord(params) || !Object.keys(params).length) return instr;
   const uuid = textOf(params['uuid']) || newMessageId();
   const chases = autoAddOrderCache.getAutoAddrOrderCache();
   const isChase = textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder;
-  if (chases && isChase) chases[uuid] = params;
+  if (chases && isChase) chases[uuid] = { ...params, isHeld };
   return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...params, uuid }) };
 }
 

@@ -1,0 +1,18 @@
+import type { TradeCache, TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { priceAtSending } from './price-at-sending';
+
+const instr = { market: '1', stkcode: '600000', bsflag: '0B', instrprice: 10, directdate: 20260105, directtime: 93000 };
+const at = (time: string, isOld: boolean) => ({ lastprice: 11, time: Number(`20260105${time}000`), isOld });
+const follow = { priceMode: '3', priceType: 'M' };
+
+test.each<[string, TradeRow | undefined, typeof follow, number, string]>([
+  ['the market says it', at('100000', false), follow, 11, ''],
+  ['an old quote, younger than the instruction', at('093100', true), follow, 11, '按09:31:00的行情以11委托'],
+  ['an old quote from before the instruction', at('092900', true), follow, 10, '行情已停止更新，按指令价10委托'],
+  ['no quote', undefined, follow, 10, '600000没有行情，按指令价10委托'],
+  ['what the exchange prices needs none', undefined, { priceMode: '1', priceType: 'D' }, 10, ''],
+])('%s', (_name, quote, choice, price, doubt) => {
+  const cache = { quote: () => quote } as unknown as Pick<TradeCache, 'quote'>;
+  expect(priceAtSending(cache, instr, choice)).toMatchObject({ price, doubt: doubt && expect.stringContaining(doubt) });
+});

@@ -1,0 +1,98 @@
+import { type Clock, Constants } from '@ob/trade';
+import type { HedgeNode } from '../../data/common/hedge-index';
+import { isOver, legsOf, orderedOf, quantityOf, rowsOf } from './hedge-legs';
+import { MOST_REFUSALS } from './hedge-order-monitor';
+import { hedgeNameOf } from './hedge-states';
+import type { HedgeStrategies, HedgeTrace } from './hedge-strategy';
+
+const { hedgeStrategyStatus: status } = Constants;
+const PATIENCE = 5000;
+
+export interface TellerHost {
+  readonly clock: Pick<Clock, 'passed'>;
+  readonly strategies: Pick<HedgeStrategies, 'setStatus' | 'trace'>;
+  hedges(): Readonly<Record<string, HedgeNode>>;
+  warn(text: string): void;
+}
+
+interface Wanted {
+  readonly status: number;
+  readonly traces: readonly HedgeTrace[];
+  /** What is not matched is taken back. */
+  readonly isCancelled: boolean;
+  /** When the firm was last asked. Asking once more changes nothing there, so an answer isn't waited for long. */
+  askedAt: number;
+  /** Nothing is left to ask: the firm has taken it, or refuses it for good. */
+  isSettled: boolean;
+  refusals: number;
+}
+
+/** Tells the firm how far hedges have come, until its records say so. */
+export class HedgeTeller {
+  private readonly wanted = new Map<string, Wanted>();
+
+  constructor(private readonly host: TellerHost) {}
+
+  has(uuid: string): boolean {
+    return this.wanted.has(uuid);
+  }
+
+  /** Whether the firm has taken it at once. It is asked again until it does. */
+  async tell(uuid: string, next: number, traces: readonly HedgeTrace[], isCancelled = false): Promise<boolean> {
+    if (this.wanted.get(uuid)?.status === next) return false;
+    const asked = { askedAt: Number.NEGATIVE_INFINITY, isSettled: false, refusals: 0 };
+    this.wanted.set(uuid, { status: next, traces, isCancelled, ...asked });
+    return this.ask(uuid);
+  }
+
+  /**
+   * Ends a hedge that would have gone on. What it has in the market would go on alone, and is taken back: not of one whose
+   * legs are both there already.
+   */
+  end(node: HedgeNode, traces: readonly HedgeTrace[]): Promise<boolean> {
+    return this.tell(node.uuid, status.end, traces, !isOrdered(node));
+  }
+
+  /** The firm's records have changed. */
+  follow({ uuid, hedgeParams }: HedgeNode): void {
+    const wanted = this.wanted.get(uuid);
+    if (wanted && Number(hedgeParams['status']) >= wanted.status) this.wanted.delete(uuid);
+  }
+
+  again(): void {
+    for (const uuid of [...this.wanted.keys()]) {
+      const node = this.host.hedges()[uuid];
+      if (node) this.follow(node);
+      void this.ask(uuid);
+    }
+  }
+
+  /** What was wanted of it before doesn't count any more. */
+  forget(uuid: string): void {
+    this.wanted.delete(uuid);
+  }
+
+  clear(): void {
+    this.wanted.clear();
+  }
+
+  private async ask(uuid: string): Promise<boolean> {
+    const [node, wanted] = [this.host.hedges()[uuid], this.wanted.get(uuid)];
+    const { clock, strategies, warn } = this.host;
+    if (!node || !wanted || wanted.isSettled || clock.passed() - wanted.askedAt < PATIENCE) return false;
+    wanted.askedAt = clock.passed();
+    const { state, reason } = await strategies.setStatus(node, wanted.status, [], wanted.isCancelled);
+    if (wanted.isSettled) return state === 'done';
+    wanted.refusals += Number(state === 'refused');
+    wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;
+    if (state === 'done') strategies.trace(node, wanted.traces);
+    else if (wanted.isSettled) warn(`${hedgeNameOf(node)}状态更新被后台拒绝：${reason}，请在对冲监控中核对`);
+    return state === 'done';
+  }
+}
+
+/** Nothing of either leg is left to be ordered. */
+export function isOrdered({ match }: Pick<HedgeNode, 'match'>): boolean {
+  const { stock, futures } = legsOf(match);
+  return [...rowsOf(stock), ...rowsOf(futures)].every((row) => isOver(row) || orderedOf(row) >= quantityOf(row));
+}

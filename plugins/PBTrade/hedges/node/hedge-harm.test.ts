@@ -1,0 +1,177 @@
+import { getStkid, PB_LBM, userPostsOf } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
+import {
+  booked,
+  clock,
+  FUTURES,
+  firm,
+  follow,
+  LIMIT,
+  ordersOf,
+  place,
+  quantities,
+  SHARES,
+  startHedgeFirm,
+  statusOf,
+  until,
+} from './hedge-window.testing';
+
+// What goes wrong on the way of a hedge: none of it may leave a leg unordered, order it twice or leave it in the market.
+
+startHedgeFirm();
+
+const lots = (id: string) =>
+  ordersOf(id)
+    .filter(({ market }) => market === 'F')
+    .reduce((sum, { matchqty }) => sum + matchqty, 0);
+const share = (id: string, code: string) => booked(id).find(({ stkcode }) => stkcode === code)!;
+const open = (id: string) =>
+  ordersOf(id).filter(({ orderqty, matchqty, cancelqty }) => orderqty > matchqty + cancelqty);
+const cancel = (id: string, code: string) => {
+  const row = share(id, code);
+  firm.practice.exchange.cancelInstr(row.instrsno, getStkid(row));
+};
+const told = (warn: ReturnType<typeof follow>['warn']) => warn.mock.calls.map(([text]) => text).join('\n');
+
+test(
+  'futures follow what was matched of shares of which one is thrown back or cancelled, and the user hears what stays open',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const thrownBack = await place(window, followed, {}, { prices: [109, 120] });
+    const cancelled = await place(window, followed, {}, { prices: [109, 92] });
+    // an order that waits is no reason to hedge its shares already
+    await until(() => expect([lots(thrownBack), lots(cancelled)]).toEqual([2, 1]));
+    expect(told(followed.warn)).toContain('现货600001剩余400股，已无挂单，期货按已成交部分下单');
+    cancel(cancelled, '600001');
+    await until(() => expect([lots(cancelled), statusOf(cancelled)]).toEqual([2, 5]));
+    expect(told(followed.warn)).toMatch(/部分成交.*现货600001剩余400股，期货\S+剩余1手/);
+    expect(followed.story()).toContain('现货600001剩余400股，已无挂单，期货按已成交部分下单');
+
+    // who orders the share after all gets its part of the futures
+    expect(statusOf(thrownBack)).toBe(4);
+    const row = share(thrownBack, '600001');
+    const close = Number(firm.securities.get('1:600001')!['closeprice']);
+    firm.practice.exchange.order(row, 400, Math.floor(close * 109) / 100, { uid: 100001, name: '' });
+    await until(() => expect([lots(thrownBack), statusOf(thrownBack)]).toEqual([3, 5]));
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'a hedge that runs is never told as one that waits, though the answer to its beginning is lost',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const late = firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.OB_STRATEGY_MODIFY, ms: 8000 });
+    const id = await place(window, followed, { priority: '2' }, { prices: [92, 92] });
+    await until(() => expect(statusOf(id)).toBe(4));
+    // it is asked for again, and the firm refuses
+    for (let time = 0; time < 15; time++) {
+      clock.advance(3000);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    expect([followed.warn.mock.calls, quantities(id)]).toEqual([[], [400, 400, 3]]);
+    late.dispose();
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'what ends before all of it is ordered takes its orders back, whoever ends it; what is ordered stays',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const resting = { prices: [92, 92] } as const;
+    const [refused, left] = [
+      await place(window, followed, {}, { prices: [109, 92] }),
+      await place(window, followed, {}, resting),
+    ];
+    const whole = await place(window, followed, { priority: '2' }, resting);
+    await until(() => expect([refused, left, whole].map((id) => open(id).length)).toEqual([1, 2, 2]));
+    firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ORDER, text: '保证金不足' });
+    cancel(refused, '600001');
+    await until(() => expect(statusOf(refused)).toBe(5));
+    expect(told(followed.warn)).toMatch(/期货第2笔被拒绝：保证金不足.*撤单/);
+    expect(share(refused, '600000').matchqty).toBe(400);
+
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    expect([statusOf(left), open(left), open(whole).length]).toEqual([5, [], 2]);
+
+    const reloaded = await place(window, followed, {}, resting);
+    await until(() => expect(open(reloaded)).toHaveLength(2));
+    followed.service.dispose();
+    window.line.close();
+    const next = await firm.open();
+    const after = follow(next);
+    after.seeAll();
+    await until(() => expect([reloaded, whole].map(statusOf)).toEqual([5, 5]));
+    expect([open(reloaded), open(whole).length]).toEqual([[], 2]);
+    expect(told(after.warn)).toContain('重新加载后不再执行');
+    after.service.dispose();
+    next.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'shares that follow futures are chased when the last of them are out',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const terms = { priority: '1', stkQty: 0.5, ftQty: 2 };
+    const chase = { $autoAddOrder: { interval: 5, num: 3, priceMode: '3', priceType: 'M' } };
+    const id = await place(window, followed, terms, { prices: [92, 92], chase });
+    const isBuying = () =>
+      ordersOf(id)
+        .filter(({ market }) => market === '1')
+        .map(({ orderqty }) => orderqty);
+    const states: [number, number][] = [];
+    await until(() => {
+      states.push([isBuying().length, followed.chased().length]);
+      expect(followed.chased()).toHaveLength(2);
+    });
+    expect(isBuying()).toEqual([200, 200, 200, 200]);
+    expect(states.filter(([orders, chased]) => orders < 4 && chased)).toEqual([]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'a hedge is ordered though a share was taken back before its approval, and though one leg passed alone at first',
+  async () => {
+    const APPROVER = 100010;
+    for (const projectid of [SHARES, FUTURES]) {
+      const [standard] = firm.practice.workflows.of(projectid);
+      firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+    }
+    const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
+    const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
+    const id = await place(sender, sent, {}, { isAwaited: true });
+    await until(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2));
+    cancel(id, '600001');
+    const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
+    const waiting = () =>
+      [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id && row['confirmstatus'] === 'N');
+    const yes = () => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, waiting());
+    await until(() => expect(waiting()).toHaveLength(2));
+    firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_INSTR_APPROVE, text: '柜台繁忙' });
+    expect((await yes()).map(({ state }) => state).sort()).toEqual(['done', 'refused']);
+    await until(() => expect(told(passed.warn)).toContain('尚未全部通过审批，两腿都通过后才会下单'));
+    expect(quantities(id)).toEqual([]);
+    await yes();
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect([share(id, '600000').matchqty, lots(id)]).toEqual([400, 2]);
+    expect(told(passed.warn)).toContain('有1只证券已撤销或被拒绝，其余照常下单');
+    for (const { service } of [sent, passed]) service.dispose();
+    for (const { line } of [sender, approver]) line.close();
+  },
+  LIMIT,
+);

@@ -1,0 +1,172 @@
+import { Emitter, ManualClock, newMessageId, storeEvent, type TradeRow, toDisposable, WK_SUBTOPIC } from '@ob/trade';
+import { afterAll, beforeAll, expect, vi } from 'vitest';
+import { InstrChangeCache } from '../../data/common/page-snap-cache';
+import { PublicCache } from '../../data/common/public-cache';
+import { answerTo } from '../../rules/common/answers';
+import { instrRequests } from '../../rules/common/instr-requests';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { AutoAddOrderService } from '../../services/common/auto-chase';
+import { BasisMonitor } from '../common/basis-monitor';
+import { HedgeManager } from '../common/hedge-manager';
+import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
+import { HedgeService, type HedgeServiceHost } from '../common/hedge-service';
+import { HedgeStrategies } from '../common/hedge-strategy';
+import { sentHedges } from '../common/hedge-types';
+
+// Windows that carry out hedges, on the practice firm. Tests compare what they do with its books.
+
+export const [SHARES, FUTURES] = [1001, 1004];
+export const WAIT = 20_000;
+export const LIMIT = 90_000;
+export const clock = new ManualClock(Date.now());
+export let firm: TestFirm;
+
+export function startHedgeFirm(): void {
+  beforeAll(async () => {
+    firm = await startFirm(clock);
+  });
+  afterAll(() => firm.stop());
+}
+
+type Window = Awaited<ReturnType<TestFirm['open']>>;
+
+/** Both workers, without their threads. */
+function testWorkers(): HedgeServiceHost['workers'] {
+  const pushes = new Emitter<{ subTopic: string; data: unknown }>();
+  const push = (subTopic: string, data: unknown) => pushes.fire(JSON.parse(JSON.stringify({ subTopic, data })));
+  const { WKBasisMonitor, WKHedgeManager } = WK_SUBTOPIC;
+  const open = () => ({
+    monitor: new BasisMonitor({
+      now: () => new Date(),
+      start: (hedge) => push(WKHedgeManager.AddHedgeManagerInstr, hedge),
+    }),
+    manager: new HedgeManager(push),
+  });
+  let both = open();
+  return {
+    send(name, subTopic, data) {
+      const told = JSON.parse(JSON.stringify(data));
+      const worker = name === 'WKBasisMonitor' ? both.monitor : both.manager;
+      if (subTopic === storeEvent.FtStockChange) both.monitor.receive(told as TradeRow);
+      else if (subTopic === storeEvent.CalcInstrGroupHedgeNoDetailChange) worker.follow(told as HedgeProgress[]);
+      else if (subTopic === WKBasisMonitor.AddBasisMonitorInstr || subTopic === WKHedgeManager.AddHedgeManagerInstr)
+        worker.addHedgeInstr(told as WatchedHedge);
+    },
+    on: (subTopic, listener) =>
+      pushes.event((pushed) => pushed.subTopic === subTopic && listener(pushed.data as never)),
+    onLost: () => toDisposable(() => {}),
+    dispose() {
+      both = open();
+    },
+  };
+}
+
+export function follow({ cache, requests }: Window, uid = 100001) {
+  const publicCache = new PublicCache();
+  const index = new InstrChangeCache(async () => '');
+  const hedges = () => index.getInstrChangeCache({ funcKey: 'hedgeIndex' }).cacheData.UUIDMap;
+  const quotes = new Emitter<TradeRow>();
+  const log: TradeRow[] = [];
+  const warn = vi.fn();
+  const queued: TradeRow[] = [];
+  const onInstrChange = (listener: (records: readonly TradeRow[]) => void) =>
+    cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
+      listener(rows.map((row) => cache.getInstr(row['kid'])!)),
+    );
+  const chases = new AutoAddOrderService({
+    ...{ clock, cache, requests, userId: () => uid, nextId: () => '', isCloseMarket: () => false },
+    ...{ tellLeft: warn, tellOldPrice: warn, watch: () => toDisposable(() => {}) },
+    onInstrChange: (listener) =>
+      onInstrChange((rows) => listener(new Map(rows.map((row) => [String(row['kid']), row])))),
+    queue: {
+      tell: ({ method, datas }) => method === 'add' && queued.push(...(datas as TradeRow[])),
+      onRequest: () => toDisposable(() => {}),
+    },
+  });
+  chases.start();
+  const strategies = new HedgeStrategies({
+    ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: () => new Date() },
+  });
+  const service = new HedgeService({
+    ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => uid, workers: testWorkers() },
+    ...{ strategies, chases, isCurrent: () => true },
+    onInstrChange: (listener) =>
+      onInstrChange((rows) => {
+        index.instrFilterData(rows);
+        listener(rows);
+      }),
+    onFuturesQuote: quotes.event,
+    watch: () => toDisposable(() => {}),
+  });
+  service.start();
+  const story = () => log.map(({ info }) => /【(.*)】/.exec(String(info))?.[1]);
+  const seeAll = () => cache.emit(storeEvent.InstrChange, [...cache.getInstr().values()]);
+  return { service, chased: () => queued, seeAll, strategies, publicCache, hedges, quotes, log, warn, story };
+}
+
+export const contract = () =>
+  [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(({ market }) => market === 'F')!;
+
+interface Wanted {
+  /** Of the two shares, in per cent of their last ones: 92 rests in the market, 120 is thrown back by the exchange. */
+  readonly prices?: readonly [number, number];
+  /** Others have to say yes. */
+  readonly isAwaited?: boolean;
+  readonly chase?: TradeRow;
+}
+
+/** Buys two shares against three lots that are sold, as the form sends it. */
+export async function place(
+  { requests, cache }: Window,
+  { publicCache }: ReturnType<typeof follow>,
+  change: TradeRow = {},
+  { prices = [109, 109], isAwaited = false, chase }: Wanted = {},
+): Promise<string> {
+  const uuid = String(newMessageId());
+  const { stkcode } = contract();
+  const terms = {
+    ...{ status: 0, priority: '0', stkUnit: '1', stkQty: 0.5, ftQty: 1, isBasis: false, basis: '', symbol: '0' },
+    ...{ stkOrderQty: 1, ftOrderQty: 3, basketDetailQty: 2, ftDetailQty: 1 },
+    monitor: { H1: '0', stock: { H4: '期现一号', H5: 1 }, futures: { H11: '期现一号', H12: 1 } },
+    ...change,
+  };
+  const row = (projectid: number, market: string, code: string, bsflag: string, qty: number, price: number) => ({
+    ...{ projectid, market, stkcode: code, bsflag, qty, price, pricemode: '2', pricetype: '' },
+  });
+  const params = { instrtype: '2', ishedgestategy: '1', hedgeuuid: uuid, hedgeparams: JSON.stringify(terms) };
+  const shares = ['600000', '600001'].map((code, index) => {
+    const close = Number(firm.securities.get(`1:${code}`)!['closeprice']);
+    return row(SHARES, '1', code, '0B', 400, Math.floor(close * prices[index]!) / 100);
+  });
+  const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
+  const lots = [row(FUTURES, 'F', stkcode, '1W', 3, Math.ceil(limit * 0.95))];
+  const [request] = instrRequests({ datas: shares, params: { ...params, ...chase } });
+  const [others] = instrRequests({ datas: lots, params });
+  const { invalid, toOrder } = sentHedges(publicCache);
+  invalid[uuid] = { hedgeuuid: uuid };
+  if (!isAwaited) toOrder[uuid] = { hedgeuuid: uuid };
+  const answer = await answerTo((callback) =>
+    requests.instrOrderMulti({ ...request, ft_instrstk: others!['instrstk'] }, callback),
+  );
+  expect(answer).toMatchObject({ errcode: 0 });
+  return uuid;
+}
+
+export const booked = (id: string) =>
+  [...firm.practice.exchange.instrs.values()].filter(({ hedgeuuid }) => hedgeuuid === id);
+export const ordersOf = (id: string) => {
+  const kids = new Set(booked(id).map(({ kid }) => kid));
+  return [...firm.practice.exchange.orders.values()].filter(({ instrkid }) => kids.has(String(instrkid)));
+};
+export const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
+export const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
+
+/** Waits for what also takes time by the window's clock. */
+export const until = (check: () => void) =>
+  vi.waitFor(
+    () => {
+      clock.advance(500);
+      check();
+    },
+    { timeout: WAIT, interval: 100 },
+  );
