@@ -117,7 +117,12 @@ it.each([
     6,
     '系统繁忙',
   ],
-  ['a firm that goes round in circles', async () => ({ rows: [{}], next: 1 }), 2, '服务器重复返回同一页，未全部查询'],
+  [
+    'a firm that goes round in circles',
+    async (at = 0) => ({ rows: [{}], next: (at + 1) % 3 }),
+    4,
+    '服务器重复返回同一页，未全部查询',
+  ],
   ['too many pages', async (at = 0) => ({ rows: [{}], next: at + 1 }), 9, '记录过多，未全部查询'],
 ] satisfies [string, AskPage<number>, number, string][])('all pages end at %s', async (_, ask, count, missing) => {
   const all = await allPages(ask, { most: 9 });

@@ -31,15 +31,22 @@ export interface AllPages {
 /** Beyond that a question is too wide, or the firm gives the same pages again and again. */
 const MOST_PAGES = 5000;
 
+interface HowFar<Next> {
+  /** Pages. */
+  readonly most?: number;
+  /** What asks for the first page, where that isn't nothing. */
+  readonly from?: Next;
+}
+
 /** Every page, for who needs all rows at once. It never throws: what came before a failure comes with the reason. */
 export async function allPages<Next>(
   ask: AskPage<Next>,
-  { most = MOST_PAGES, onRows }: { most?: number; onRows?(count: number): void } = {},
+  { onRows, ...far }: HowFar<Next> & { onRows?(count: number): void } = {},
 ): Promise<AllPages> {
   const rows: TradeRow[] = [];
   const notes: string[] = [];
   try {
-    for await (const page of pagesOf(ask, most)) {
+    for await (const page of pagesOf(ask, far)) {
       for (const row of page.rows) rows.push(row);
       if (page.note) notes.push(page.note);
       onRows?.(rows.length);
@@ -51,14 +58,20 @@ export async function allPages<Next>(
 }
 
 /** Page after page. It throws where it can't go on to the last one. */
-async function* pagesOf<Next>(ask: AskPage<Next>, most = MOST_PAGES): AsyncGenerator<RowPage<Next>> {
-  let next: Next | undefined;
+async function* pagesOf<Next>(
+  ask: AskPage<Next>,
+  { most = MOST_PAGES, from }: HowFar<Next> = {},
+): AsyncGenerator<RowPage<Next>> {
+  let next = from;
+  const asked = new Set([JSON.stringify(from)]);
   for (let count = 0; count < most; count++) {
     const page = await ask(next);
     yield page;
     if (page.next === undefined) return;
-    if (isSame(page.next, next)) throw new Error('服务器重复返回同一页，未全部查询');
     next = page.next;
+    const text = JSON.stringify(next);
+    if (asked.has(text)) throw new Error('服务器重复返回同一页，未全部查询');
+    asked.add(text);
   }
   throw new Error('记录过多，未全部查询');
 }

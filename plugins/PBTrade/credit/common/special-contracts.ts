@@ -1,6 +1,7 @@
 import {
   accountValues,
   add,
+  allPages,
   asset_path_type,
   CashType,
   captionText,
@@ -29,7 +30,6 @@ import { cellClassOf } from './list-parts';
 
 const BUSINESS = 336109;
 const PAGE = 1000;
-const MOST_PAGES = 100;
 const AT_ONCE = 5;
 const { uf20, uft, uf20JG, ATP, hts } = asset_path_type;
 /** One counter answers for those that don't know such contracts themselves. */
@@ -80,27 +80,17 @@ async function contractsOf(ask: Ask, account: CreditAccount): Promise<{ rows: Tr
     processLog.info(LOG, `资产单元id[${textOf(projectid)}]对应机构`, pathtype, '功能号不存在');
     return { rows: [], isWhole: true };
   }
-  const rows: TradeRow[] = [];
-  const failed = (reason: unknown, position: string) =>
-    processLog.info(LOG, `资产单元id[${textOf(projectid)}]查询出错:`, reason, '定位:', position);
-  for (let [page, position_str] = [0, '']; page < MOST_PAGES; page++) {
-    const question = {
-      ...{ businessid: BUSINESS, counters: { ref_type: '1' } },
-      page: { request_num: PAGE, position_str },
-    };
+  const readPage = async (position_str = '') => {
+    const page = { request_num: PAGE, position_str };
+    const question = { businessid: BUSINESS, counters: { ref_type: '1' }, page };
     const { errcode, errmsg, data } = await ask(funcid, counterParams(account, question));
-    if (errcode !== 0) {
-      failed(errmsg, position_str);
-      return { rows, isWhole: false };
-    }
-    rows.push(...data.map((row) => contractOf(row, account)));
-    const next = textOf(data.at(-1)?.['position_str']);
-    if (data.length < PAGE) return { rows, isWhole: true };
-    if (!next || next === position_str) break;
-    position_str = next;
-  }
-  failed('记录过多', '');
-  return { rows, isWhole: false };
+    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    const next = data.length < PAGE ? undefined : textOf(data.at(-1)?.['position_str']);
+    return { rows: data.map((row) => contractOf(row, account)), next };
+  };
+  const { rows, missing } = await allPages(readPage, { from: '' });
+  if (missing) processLog.info(LOG, `资产单元id[${textOf(projectid)}]查询出错:`, missing, '已查询:', rows.length);
+  return { rows, isWhole: !missing };
 }
 
 export function contractOf(row: TradeRow, { projectid, fundid }: CreditAccount): TradeRow {

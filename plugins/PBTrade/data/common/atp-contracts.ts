@@ -1,6 +1,7 @@
 import {
   ATPContractType,
   add,
+  allPages,
   asset_path_type,
   CashType,
   contractStatus,
@@ -20,7 +21,6 @@ import type { Ask } from './ask';
 
 const BUSINESS = 400658;
 const PAGE = 100;
-const MOST_PAGES = 100;
 const { sh, sz } = marketType;
 const markets: Readonly<Record<string, string>> = { 101: sh, 102: sz };
 export const atpMarkets: Readonly<Record<string, string>> = { [sh]: '101', [sz]: '102' };
@@ -50,18 +50,14 @@ export async function atpContracts(
     ...{ pathtype: asset_path_type.ATP, market: '', businessid: BUSINESS, fundacct: account.fundacct, stkcode },
     ...{ cash_margin_set: kinds[type] ?? Object.values(kinds).join(), request_num: PAGE, query_times: 1 },
   };
-  const rows: TradeRow[] = [];
-  for (let [page, position] = [0, 0]; page < MOST_PAGES; page++) {
-    const { errcode, errmsg, data } = await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, {
-      ...question,
-      position_str: position,
-    });
+  const readPage = async (position_str?: number) => {
+    const { errcode, errmsg, data } = await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, { ...question, position_str });
     if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
-    rows.push(...data.map((row) => contractOf(row, account)));
-    const last = numberOf(data.at(-1)?.['last_index']);
-    if (data.length < PAGE || !(last >= position)) return rows;
-    position = last + 1;
-  }
+    const next = data.length < PAGE ? undefined : (numberOf(data.at(-1)?.['last_index']) || 0) + 1;
+    return { rows: data.map((row) => contractOf(row, account)), next };
+  };
+  const { rows, missing } = await allPages(readPage, { from: 0 });
+  if (missing) throw new Error(missing);
   return rows;
 }
 

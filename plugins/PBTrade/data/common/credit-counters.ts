@@ -1,6 +1,7 @@
 import {
   type Account,
   add,
+  allPages,
   asset_path_type,
   bsFlagConst,
   CashType,
@@ -35,7 +36,6 @@ export interface CreditCounter {
 }
 
 const PAGE = 200;
-const MOST_PAGES = 100;
 const { ATP, hts } = asset_path_type;
 const of = (row: TradeRow | undefined, field: string) => numberOf(row?.[field]) || 0;
 
@@ -56,15 +56,16 @@ const atp: CreditCounter = {
   },
   async owed(ask, account) {
     const fields = ['security_symbol', 'security_id', 'real_time_qty', 'market_id', 'last_index', 'total_num'];
-    const rows: TradeRow[] = [];
-    for (let [page, position] = [0, 0]; page < MOST_PAGES; page++) {
-      const asked = { businessid: 400657, fields, page: { request_num: PAGE, position_str: String(position) } };
-      const found = await question(ask, account, asked);
-      rows.push(...found);
+    let count = 0;
+    const readPage = async (position?: number) => {
+      const page = { request_num: PAGE, position_str: String(position) };
+      const found = await question(ask, account, { businessid: 400657, fields, page });
+      count += found.length;
       const last = found.at(-1);
-      if (!last || of(last, 'total_num') <= rows.length || of(last, 'last_index') < position) break;
-      position = of(last, 'last_index') + 1;
-    }
+      return { rows: found, next: last && of(last, 'total_num') > count ? of(last, 'last_index') + 1 : undefined };
+    };
+    const { rows, missing } = await allPages(readPage, { from: 0 });
+    if (missing) throw new Error(missing);
     const markets = new Map(Object.entries(atpMarkets).map(([market, name]) => [name, market]));
     return rows.map((row) => ({
       ...{ market: markets.get(textOf(row['market_id'])) ?? '', stkcode: textOf(row['security_id']) },

@@ -1,4 +1,4 @@
-import { type Account, asset_path_type, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import { type Account, allPages, asset_path_type, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
 import type { Ask } from '../../data/common/ask';
 import { counterFunction, counterParams } from '../../data/common/counters';
 
@@ -43,16 +43,17 @@ export async function getPrivateContractInfo(
   if (!funcid) return gaps;
   const counters = { fund_account: asset['exfundacct'], action_in: '1' };
   const question = counterParams(asset, { businessid: BUSINESS, counters, fields });
-  let [position, size] = [position_str, request_num];
-  for (let left = count; ; left--, size = PAGE) {
-    const { errcode, errmsg, data } = await ask(funcid, { ...question, request_num: size, position_str: position });
-    if (errcode !== 0) return { ...gaps, error: errmsg || String(errcode) };
-    gaps.rows.push(...data);
-    const next = textOf(data.at(-1)?.['position_str']);
-    if (data.length < size || !next || next === position) return gaps;
-    if (left <= 0) return { ...gaps, error: '记录过多，未全部查询' };
-    position = next;
-  }
+  let size = request_num;
+  const readPage = async (position?: string) => {
+    const asked = { ...question, request_num: size, position_str: position };
+    const { errcode, errmsg, data } = await ask(funcid, asked);
+    if (errcode !== 0) throw new Error(errmsg || String(errcode));
+    const next = data.length < size ? undefined : textOf(data.at(-1)?.['position_str']) || undefined;
+    size = PAGE;
+    return { rows: data, next };
+  };
+  const { rows, missing } = await allPages(readPage, { from: position_str, most: count + 1 });
+  return { rows, error: missing };
 }
 
 /** One answer an account, in their order. */
