@@ -80,7 +80,7 @@ it('shows that prices are old, and lets no quick key send at one', async () => {
   await type('600000', '100');
   for (const { NAME: site } of practice.quoteSites) practice.faults.add({ kind: 'drop', site, ms: 3000 });
   await main.locator('.order-book.old').waitFor();
-  await main.getByText('行情中断，价格未校验').waitFor();
+  await main.getByText('没有最新行情，价格未校验').waitFor();
   await main.keyboard.press('Control+1');
   await main.getByText('行情中断，快捷下单未执行').waitFor();
   await main.locator('.order-book:not(.old)').waitFor();
