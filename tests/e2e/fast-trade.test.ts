@@ -82,6 +82,8 @@ it('Enter in a list is no order, and an account that was chosen in vain is none'
   await desk().getByText('普通一号').waitFor({ state: 'detached' });
   await main.keyboard.press('Escape');
   await desk().getByText('普通一号').waitFor();
+  // nor is what went with it
+  expect(await desk().getByText('撤单再下单').count()).toBe(0);
 });
 
 it('what the trader sets counts with the next key, and after a restart', async () => {

@@ -160,7 +160,7 @@ export class FastDesk {
     const { accounts, settings, account } = this;
     const isAllIn = settings.values[ALL_IN] ?? '';
     return () => {
-      if (this.account !== account) {
+      if (this.account?.projectid !== account?.projectid) {
         if (account) accounts.choose(account.projectid);
         else accounts.untick(accounts.accounts.map(({ asset }) => textOf(asset.projectid)));
       }
