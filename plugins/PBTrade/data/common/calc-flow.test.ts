@@ -99,6 +99,10 @@ it('sums the holdings of a scheme every 3 seconds, a short one against the other
   clock.advance(3001);
   expect(cache.getSchemeGroup('1_2_0_5')).toMatchObject({ stkmktvalue: 1.2, [F.FN_EX_SCHEME_HOLD_CNT]: 3 });
   expect(cache.getSchemeGroup('1_2_0_0')).toMatchObject({ schemename: '无组合', stkmktvalue: 4 });
+  push(cache, 'stkhold', { kid: 'b', schemename: '乙' });
+  clock.advance(3000);
+  const names = [cache.getSchemeGroup('1_2_0_5')![F.FN_SCHEMENAME], cache.schemeName(held('b', {}))];
+  expect(names).toEqual(['乙', '乙']);
 });
 
 it("tells a day trader's money at once, everybody else's with the next cycle", () => {

@@ -251,6 +251,8 @@ export class CalcFlow implements Disposable {
     const { cache } = this.host;
     const group = cache.getSchemeGroup(key) ?? newScheme(key, holding);
     cache.setSchemeGroup(key, group);
+    // its user may have given it another one
+    group[F.FN_SCHEMENAME] = textOf(holding[F.FN_SCHEMEID]) === '0' ? '无组合' : holding[F.FN_SCHEMENAME];
     (group['schemeDetail'] as Map<unknown, TradeRow>).set(holding[F.FN_KID], holding);
     const totals = this.schemes.get(key) ?? new SchemeTotals(group);
     this.schemes.set(key, totals);
@@ -370,12 +372,10 @@ function newGroup(key: string, instr: TradeRow): TradeRow {
 
 function newScheme(key: string, holding: TradeRow): TradeRow {
   const fields = [F.FN_FUNDID, F.FN_PROJECTID, F.FN_COMBID, F.FN_SCHEMEID, F.FN_SCHEME_OPENDATE];
-  const scheme = textOf(holding[F.FN_SCHEMEID]);
   return {
     ...Object.fromEntries([...fields, F.FN_SCHEME_OPENTIME, F.FN_MARKET].map((field) => [field, holding[field]])),
     ...Object.fromEntries([...schemeSums, F.FN_EX_SCHEME_HOLD_CNT].map((field) => [field, 0])),
     [F.FN_KID]: key,
-    [F.FN_SCHEMENAME]: scheme === '0' ? '无组合' : holding[F.FN_SCHEMENAME],
     schemeDetail: new Map(),
   };
 }

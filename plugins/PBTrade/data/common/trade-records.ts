@@ -310,7 +310,7 @@ export class TradeRecords {
       const schemes = this.schemeInfo.get(key) ?? new Map<string, string>();
       this.schemeInfo.set(key, schemes);
       if (textOf(row[FN_SCHEMESTATUS]) === SCHEME_DELETED) schemes.delete(scheme);
-      else if (!schemes.has(scheme)) schemes.set(scheme, scheme === '0' ? NO_SCHEME : textOf(row[FN_SCHEMENAME]));
+      else schemes.set(scheme, scheme === '0' ? NO_SCHEME : textOf(row[FN_SCHEMENAME]));
     }
   }
 }
