@@ -136,7 +136,8 @@ export function instrGroupValues(host: RowHost) {
     const plain = Object.entries(first).filter(([field, value]) => typeof value !== 'object' || wholes.has(field));
     const group: TradeRow = { ...Object.fromEntries(plain), instrDetail: members };
     Object.assign(group, calcMinstrStatus(group), sums);
-    const [matched, cleared] = [numberOf(group[F.FN_MATCHQTY]), numberOf(group[F.FN_HS_CLEARAMT])];
+    // the clearing amount is there only after the day
+    const [matched, amount] = [numberOf(group[F.FN_MATCHQTY]), numberOf(group[F.FN_MATCHAMT])];
     const basket = basketOf(group);
     return {
       ...group,
@@ -145,7 +146,7 @@ export function instrGroupValues(host: RowHost) {
       [F.FN_INSTRSNO_S]: instrNumber(group, 'parent').sno,
       [F.FN_BSFLAG_S]: textOf(group[F.FN_BSFLAG]) === Constants.common_val ? '混合' : getBsflagName(group, 'instr'),
       [F.FN_EX_PRICETYPE_S]: priceTypeText(group, 'parent'),
-      [F.FN_AVG_MATCHPRIVE]: matched ? div(cleared || 0, matched) : '',
+      [F.FN_AVG_MATCHPRIVE]: matched ? div(amount || 0, matched) : '',
       [F.FN_INSTRPRICE]: '',
     };
   };

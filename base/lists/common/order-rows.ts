@@ -48,8 +48,10 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
 
 const AT_LIMIT = '1';
 
+/** What is given back, or moved, has none. */
 export function orderPrice(row: TradeRow): unknown {
-  return textOf(row[F.FN_PRICETYPE]) === AT_LIMIT ? row[F.FN_REALPRICE] : row[F.FN_ORDERPRICE];
+  const price = textOf(row[F.FN_PRICETYPE]) === AT_LIMIT ? row[F.FN_REALPRICE] : row[F.FN_ORDERPRICE];
+  return numberOf(price) ? price : '';
 }
 
 /** Movements of money have no quantity that could be matched. */

@@ -45,7 +45,7 @@ test('a basket shows what its instructions come to, and no price', () => {
   ].map(([wanted, matched]) =>
     instr({ [F.FN_INSTRQTY]: wanted, [F.FN_MATCHQTY]: matched, [F.FN_ORI_PARAM_VALUE_INSTR_STK]: panel }),
   );
-  const sums = { [F.FN_INSTRQTY]: 600, [F.FN_MATCHQTY]: 350, [F.FN_HS_CLEARAMT]: 3500 };
+  const sums = { [F.FN_INSTRQTY]: 600, [F.FN_MATCHQTY]: 350, [F.FN_MATCHAMT]: 3500, [F.FN_HS_CLEARAMT]: 0 };
   const group = instrGroupValues(host)(members, sums);
   expect(group).toMatchObject({
     ...{ [F.FN_STKCODE]: '0', [F.FN_STKNAME]: '总仓', [F.FN_INSTRPRICE]: '', [F.FN_MATCHQTY_INSTRQTY]: 58 },
@@ -56,6 +56,7 @@ test('a basket shows what its instructions come to, and no price', () => {
 test.each<[string, TradeRow, string, unknown]>([
   ['money that was paid back', { [F.FN_BSFLAG]: '6B', [F.FN_ORDERSTATUS]: '8' }, F.FN_MATCHQTY_ORDERQTY, 100],
   ['a price that follows the market', { [F.FN_PRICETYPE]: '1', [F.FN_REALPRICE]: 9 }, F.FN_ORDERPRICE_S, 9],
+  ['no price of what was given back', { [F.FN_BSFLAG]: '6S', [F.FN_ORDERPRICE]: 0 }, F.FN_ORDERPRICE_S, ''],
   ['the amount of a fund’s purchase', { [F.FN_MARKET]: 'W', [F.FN_ORDERQTY]: 5 }, F.FN_ORDERQTY, 0],
 ])('an order shows %s', (_what, row, field, value) => {
   const order = { [F.FN_BSFLAG]: '0B', [F.FN_ORDERPRICE]: 10, [F.FN_MARKET]: '1', ...row };

@@ -44,9 +44,12 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
       <span>
         已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
       </span>
-      {list.totals?.map(({ label, sum, decimals = 0, colour }) => (
+      {list.totals?.map(({ label, sum, known: counted, decimals = 0, colour }) => (
         <span key={sum}>
-          {label} <b className={colour}>{formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
+          {label}{' '}
+          <b className={colour}>
+            {counted && count && !shown[counted] ? '--' : formatMoneyDefault(shown[sum] ?? 0, decimals)}
+          </b>
         </span>
       ))}
       {progress?.at !== undefined && (

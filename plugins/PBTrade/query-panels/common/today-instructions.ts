@@ -1,5 +1,6 @@
 import {
   accountOrders,
+  adjustRepayment,
   businessProps,
   codeOrders,
   columnsOf,
@@ -66,6 +67,7 @@ export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): Li
       [F.FN_MATCHQTY_INSTRQTY]: (row) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
       [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
     },
+    adjust: adjustRepayment,
     cellClass: instrCellClass,
     filters: ['stFunds', 'exInstrStatus', 'instrNo', 'stock', 'instrStSource', 'allowCancelOrder'],
     sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),

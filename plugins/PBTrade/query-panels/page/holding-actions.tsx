@@ -11,6 +11,7 @@ import {
   LangUtil,
   type LbmAnswer,
   type ListAction,
+  numberOf,
   processLog,
   SchemeManageAction,
   SchemeStatus,
@@ -49,11 +50,14 @@ const { Lang } = LangUtil;
 const { CLEAN, MAKE_TARGET } = HoldingOperationType;
 const cache = tradeCacheStore;
 
+/** 0 while there is none. */
+const lastOf = (row: TradeRow) => numberOf(row[F.FN_LASTPRICE]) || 0;
+
 /** The records behind the rows, at their last price. */
 function recordsOf(datas: readonly TradeRow[]): TradeRow[] {
   return datas.flatMap((row) => {
     const record = cache.getStkhold().get(textOf(row[F.FN_KID]));
-    return record ? [{ ...record, [F.FN_LASTPRICE]: row[F.FN_LASTPRICE] }] : [];
+    return record ? [{ ...record, [F.FN_LASTPRICE]: lastOf(row) }] : [];
   });
 }
 
@@ -122,7 +126,8 @@ const toBasket: ListAction = {
   async run(datas) {
     const valued = datas.map((row) => ({
       ...row,
-      [F.FN_STKMKTVALUE]: row[F.FN_STKMKTVALUE_S] ?? row[F.FN_EX_SHORT_STKMKTVALUE],
+      [F.FN_STKMKTVALUE]: numberOf(row[F.FN_STKMKTVALUE_S] ?? row[F.FN_EX_SHORT_STKMKTVALUE]) || 0,
+      [F.FN_LASTPRICE]: lastOf(row),
     }));
     const rows = calcExportBasketData(valued).filter(
       (row) => !isHKMarket(textOf(row[F.FN_MARKET])) && !standardBonds.has(textOf(row[F.FN_STKCODE])),
@@ -206,7 +211,7 @@ const remove: ListAction = {
 const close: ListAction = {
   ...{ id: 'closePositions', action: 'close-positions', caption: '平仓', isShown: mayPlace },
   log: ['[InstrHoldQry.closePositions]', '[持仓-空头仓平仓]'],
-  run: (datas) => closeShortPositions(datas.map((row) => ({ ...row, [F.FN_INSTRPRICE]: row[F.FN_LASTPRICE] }))),
+  run: (datas) => closeShortPositions(datas.map((row) => ({ ...row, [F.FN_INSTRPRICE]: lastOf(row) }))),
 };
 
 export const holdingActions: readonly ListAction[] = [toBasket, reduce];

@@ -20,6 +20,7 @@ import {
   transMarket,
 } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { heldQty } from '../../rules/common/holdings';
 import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import type { SearchFilterKey } from '../common/filters';
 import { HoldingValues, type HoldingValuesHost, valuedSource } from '../common/holdings/holding-values';
@@ -98,7 +99,8 @@ const values = holdingWorths;
 const shorts = new ShortPositions({
   accounts: () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable()),
   contracts: cacheRecords(() => tradeCacheStore.getCreditContract(), CalcCreditContractChange),
-  holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
+  heldQty: (projectid, market, stkcode) => heldQty(tradeCacheStore, { projectid, market, stkcode }),
+  holdings,
   stockName: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
   queryGaps: (asset) => getPrivateContractInfo(ask, { asset }),
   today: () => Number(formatDate('yyyyMMdd', new Date(systemClock.now()))),

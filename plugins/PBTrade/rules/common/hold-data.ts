@@ -33,6 +33,8 @@ const NO_CHANGE = '0.00%';
 
 /** What a holding is worth now. */
 export interface HoldingWorth {
+  /** There is a price. Without one its value isn't known, and 0 stands for it and for the profit. */
+  readonly isPriced: boolean;
   readonly last: number;
   readonly costPrice: number;
   readonly cost: number;
@@ -46,7 +48,7 @@ export interface HoldingWorth {
 }
 
 /** The fields of a record under which screens find it. */
-const fields: Readonly<Record<keyof HoldingWorth, string>> = {
+const fields: Readonly<Record<Exclude<keyof HoldingWorth, 'isPriced'>, string>> = {
   ...{ last: F.FN_LASTPRICE, costPrice: F.FN_COSTPRICE, cost: F.FN_COST_S, value: F.FN_STKMKTVALUE },
   profit: F.FN_FLOATPROFIT,
   ...{ change: F.FN_RISEDOWNRATE, paidIncome: F.FN_HOLD_INCOME_BALANCE, allIncome: F.FN_ACCINCOME },
@@ -66,8 +68,8 @@ export function dealHoldData(cache: HoldCache, rows: readonly TradeRow[]): Trade
   });
 }
 
-/** In percent: of the profit to the value, and of the value to the account's net asset. */
-export const profitRateOf = ({ profit, value }: HoldingWorth) => (value > 0 ? percentOf(profit, value) : 0);
+/** In percent: of the profit to the cost, and of the value to the account's net asset. */
+export const profitRateOf = ({ profit, cost }: HoldingWorth) => (cost > 0 ? percentOf(profit, cost) : 0);
 export const ratioOf = ({ value }: HoldingWorth, netAsset: unknown) => percentOf(value, amountOf(netAsset));
 
 /** Asked for some ten thousand holdings at a time: it copies nothing. */
@@ -81,6 +83,7 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
   let [last, costPrice] = [amountOf(row[F.FN_LASTPRICE]), amountOf(row[F.FN_COSTPRICE])];
   let [cost, value, paidIncome, allIncome] = [0, 0, 0, 0];
   let isOwed = textOf(row[F.FN_DIRECTION]) === 'S';
+  let isPriced = true;
   if (market === marketType.CW) {
     // told with their value and income
     cost = amountOf(row[F.FN_COST]);
@@ -101,10 +104,14 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
     isOwed ||= isStockOptionStkType(stktype) && textOf(row[F.FN_QQ_HOLD_DIRECTION]) !== StockOptionHoldDirection.right;
     const paid = row[F.FN_COST] === undefined ? mul(costPrice, units) : amountOf(row[F.FN_COST]);
     cost = mul(paid, rate);
-    value = mul(valuationPriceOf(cache, stktype, last, { market, stkcode, quote }), units, rate);
+    const price = valuationPriceOf(cache, stktype, last, { market, stkcode, quote });
+    isPriced = price > 0 || qty === 0 || Boolean(kept?.includes(F.FN_STKMKTVALUE));
+    value = mul(price, units, rate);
   }
-  const profit = own(F.FN_FLOATPROFIT, isOwed ? sub(cost, value) : sub(value, cost));
+  const gain = isOwed ? sub(cost, value) : sub(value, cost);
+  const profit = own(F.FN_FLOATPROFIT, isPriced ? gain : 0);
   return {
+    isPriced,
     last: own(F.FN_LASTPRICE, last),
     costPrice,
     cost: own(F.FN_COST_S, cost),

@@ -1,10 +1,12 @@
 import { PBDicts as F, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { Confirmation } from '../../../confirm-popups/common/confirmation';
+import { holdingWorth } from '../../../rules/common/hold-data';
 import type { RulesCache } from '../../../rules/common/order-form';
 import { futuresHoldings } from './futures-holdings';
 import { type HoldingDeal, holdingOrderRequest, holdingOrderRows, quantityRemark } from './holding-orders';
 import { holdingTest } from './holding-test';
+import { allHoldings } from './holdings';
 import { OTHER, ReduceHoldRatioStore, ReduceTerms, reducedQuantity } from './reduce-ratio';
 import { ShortPositions } from './short-positions';
 
@@ -129,6 +131,24 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
   });
 });
 
+test('what has no price yet is neither lost nor worth nothing, and a gain counts against what was paid', () => {
+  let last: number | undefined;
+  const prices = { ...cache, quote: () => ({ lastprice: last }), asset: () => undefined, bond: () => undefined };
+  const list = allHoldings({
+    ...{ account: () => undefined, accounts: () => [], dict: () => '', netAsset: () => 20_000, actions: [], open() {} },
+    ...{ stock: () => undefined, source: {} as never, worth: (row) => holdingWorth(prices as never, row) },
+  });
+  const row = holding({ stkholdqty: 1000, costprice: 10 });
+  const fields = [F.FN_STKMKTVALUE_S, F.FN_EX_FLOATPROFIT_S, F.FN_PROFITRATE, F.FN_COST_S];
+  const shown = () => {
+    const sums = Object.fromEntries(Object.entries(list.sums!).map(([name, of]) => [name, Number(of(row))]));
+    return [fields.map((field) => list.values[field]!(row)), list.groupValues!([row], sums)[F.FN_EX_FLOATPROFIT_S]];
+  };
+  expect(shown()).toEqual([['--', '--', '--', 10_000], '--']);
+  last = 5;
+  expect(shown()).toEqual([[5000, -5000, '-50.00%', 10_000], -5000]);
+});
+
 test('short positions: what contracts owe and what counters want back are one row, until nothing is left', async () => {
   const contract = (more: TradeRow): TradeRow => ({
     ...{ projectid: 1, market: '1', stkcode: '600000', contract_type: '1', cash_type: '1', unrepaid_contract_qty: 100 },
@@ -141,7 +161,8 @@ test('short positions: what contracts owe and what counters want back are one ro
     contract({ contract_type: '0', stkcode: '600001' }),
   ];
   let tell = (_changed: Iterable<TradeRow>) => {};
-  let error = '';
+  let tellHolding = (_changed: Iterable<TradeRow>) => {};
+  let [error, held] = ['', 20];
   const shorts = new ShortPositions({
     accounts: () => [{ projectid: 1, fundname: '云舟', projectname: '信用' }] as never,
     contracts: {
@@ -151,7 +172,13 @@ test('short positions: what contracts owe and what counters want back are one ro
         return { dispose() {} };
       },
     },
-    ...{ holding: () => ({ [F.FN_STKHOLDQTY]: 20 }), stockName: () => '名称', today: () => 20240105 },
+    ...{ heldQty: () => held, stockName: () => '名称', today: () => 20240105 },
+    holdings: {
+      onChange: (listener) => {
+        tellHolding = listener;
+        return { dispose() {} };
+      },
+    },
     queryGaps: async () => ({ rows: [{ stock_code: '600000', exchange_type: '1', short_amount: 50 }], error }),
   });
   await shorts.refresh();
@@ -161,6 +188,12 @@ test('short positions: what contracts owe and what counters want back are one ro
       ...{ [F.FN_EX_SHORT_EXPIRE_QTY]: 150, [F.FN_EX_STK_HOLD_QTY]: 20 },
     },
   ]);
+  held = 320;
+  tellHolding([{ projectid: 1, market: '1', stkcode: '600001' }]);
+  const shown = () => [...shorts.all()][0]![F.FN_EX_STK_HOLD_QTY];
+  expect(shown()).toBe(20);
+  tellHolding([{ projectid: 1, market: '1', stkcode: '600000' }]);
+  expect(shown()).toBe(320);
   error = '柜台超时';
   await shorts.refresh();
   expect(shorts.note()).toContain('云舟/信用');

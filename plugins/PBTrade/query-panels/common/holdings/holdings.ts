@@ -71,8 +71,15 @@ const byAccount = { sortKey: F.FN_PROJECTID, leafSortKey: F.FN_STKCODE, asc: fal
 
 const ratioIn = (host: HoldingsHost) => (row: TradeRow) => ratioOf(host.worth(row), host.netAsset(row[F.FN_PROJECTID]));
 
+/** Stands for what isn't known before there is a price. */
+export const UNKNOWN = '--';
+
 export function holdingValues(host: HoldingsHost) {
   const { worth } = host;
+  const priced = (value: (worth: HoldingWorth, row: TradeRow) => unknown) => (row: TradeRow) => {
+    const known = worth(row);
+    return known.isPriced ? value(known, row) : UNKNOWN;
+  };
   const ratio = ratioIn(host);
   const securityOf = (row: TradeRow) => host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
   return {
@@ -80,13 +87,13 @@ export function holdingValues(host: HoldingsHost) {
     [F.FN_STKNAME]: (row: TradeRow) => (standardBonds.has(textOf(row[F.FN_STKCODE])) ? '标准券' : getStkName(row)),
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
     [F.FN_COSTPRICE_S]: (row: TradeRow) => worth(row).costPrice,
-    [F.FN_LASTPRICE]: (row: TradeRow) => worth(row).last,
-    [F.FN_RISEDOWNRATE]: (row: TradeRow) => worth(row).change,
+    [F.FN_LASTPRICE]: priced(({ last }) => last),
+    [F.FN_RISEDOWNRATE]: priced(({ change }) => change),
     [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
-    [F.FN_STKMKTVALUE_S]: (row: TradeRow) => worth(row).value,
-    [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
-    [F.FN_PROFITRATE]: (row: TradeRow) => percent(profitRateOf(worth(row))),
-    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(ratio(row)),
+    [F.FN_STKMKTVALUE_S]: priced(({ value }) => value),
+    [F.FN_EX_FLOATPROFIT_S]: priced(({ profit }) => profit),
+    [F.FN_PROFITRATE]: priced((known) => percent(profitRateOf(known))),
+    [F.FN_EX_HOLDQRY_RATIO_S]: priced((_known, row) => percent(ratio(row))),
     [F.FN_STOP_S]: (row: TradeRow) =>
       (securityOf(row) as TradeRow | undefined)?.['stopflag'] === stock_info_stopFlag.stop ? '停牌' : '正常',
     [F.FN_EX_TRADE_MARKET]: (row: TradeRow) =>
@@ -132,21 +139,23 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
       cost: (row) => worth(row).cost,
       value: (row) => worth(row).value,
       profit: (row) => worth(row).profit,
+      priced: (row) => Number(worth(row).isPriced),
     },
-    groupValues([first = {}], { cost = 0, value = 0, profit = 0 }) {
+    groupValues([first = {}], { cost = 0, value = 0, profit = 0, priced = 0 }) {
       const netAsset = host.netAsset(first[F.FN_PROJECTID]);
       const keys = [F.FN_FUNDID, F.FN_PROJECTID, ...(isCombine ? [F.FN_SCHEMEID, F.FN_SCHEMENAME] : [])];
       return {
         ...Object.fromEntries(keys.map((key) => [key, first[key]])),
-        ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost, [F.FN_STKMKTVALUE_S]: value },
-        [F.FN_EX_FLOATPROFIT_S]: profit,
-        [F.FN_EX_HOLDQRY_RATIO_S]: percent(netAsset ? (value / netAsset) * 100 : 0),
+        ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost },
+        [F.FN_STKMKTVALUE_S]: priced ? value : UNKNOWN,
+        [F.FN_EX_FLOATPROFIT_S]: priced ? profit : UNKNOWN,
+        [F.FN_EX_HOLDQRY_RATIO_S]: priced ? percent(netAsset ? (value / netAsset) * 100 : 0) : UNKNOWN,
       };
     },
     totals: [
       { label: '成本', sum: 'cost', decimals: 2 },
-      { label: '市值', sum: 'value', decimals: 2 },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
+      { label: '市值', sum: 'value', decimals: 2, known: 'priced' },
+      { label: '浮动盈亏', sum: 'profit', decimals: 2, known: 'priced' },
     ],
     actions: host.actions,
     open: (row) => host.open(row),
@@ -159,8 +168,8 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
   const ratio = ratioIn(host);
   const names = accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!;
   const shown = {
-    [F.FN_EX_SHORT_STKMKTVALUE]: (row: TradeRow) => round(worth(row).value, 2),
-    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => percent(ratio(row)),
+    [F.FN_EX_SHORT_STKMKTVALUE]: (row: TradeRow) => (worth(row).isPriced ? round(worth(row).value, 2) : UNKNOWN),
+    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => (worth(row).isPriced ? percent(ratio(row)) : UNKNOWN),
   };
   return {
     name: 'hold.query.InstrHoldQry_short',
@@ -186,12 +195,12 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
     filters: ['stFunds', 'stock'],
     sort: byAccount,
     group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
-    sums: { value: (row) => worth(row).value },
-    groupValues: ([first = {}], { value = 0 }) => ({
+    sums: { value: (row) => worth(row).value, priced: (row) => Number(worth(row).isPriced) },
+    groupValues: ([first = {}], { value = 0, priced = 0 }) => ({
       ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
-      [F.FN_EX_SHORT_STKMKTVALUE]: round(value, 2),
+      [F.FN_EX_SHORT_STKMKTVALUE]: priced ? round(value, 2) : UNKNOWN,
     }),
-    totals: [{ label: '空头市值', sum: 'value', decimals: 2 }],
+    totals: [{ label: '空头市值', sum: 'value', decimals: 2, known: 'priced' }],
     actions: host.actions,
     empty: '没有空头持仓',
     exportName: '持仓空头仓',

@@ -17,8 +17,9 @@ export interface ShortPositionsHost {
   /** Those that trade on credit. */
   accounts(): readonly (Account & TradeRow)[];
   contracts: Pick<LiveRecords, 'all' | 'onChange'>;
-  /** All that an account holds of a security. */
-  holding(projectid: unknown, market: string, stkcode: string): TradeRow | undefined;
+  /** How much an account holds of a security, and which holdings have changed. */
+  heldQty(projectid: unknown, market: string, stkcode: string): number;
+  holdings: Pick<LiveRecords, 'onChange'>;
   stockName(market: string, stkcode: string): string;
   /** What an account has to give back of securities that the firm keeps for it alone. */
   queryGaps(account: Account & TradeRow): Promise<SpecialGaps>;
@@ -41,6 +42,13 @@ export class ShortPositions implements LiveRecords {
 
   constructor(private readonly host: ShortPositionsHost) {
     host.contracts.onChange(() => this.update());
+    host.holdings.onChange((changed) => {
+      if (!this.rows.size) return;
+      const keys = [...changed].map((row) =>
+        keyOf(row[F.FN_PROJECTID], textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])),
+      );
+      if (keys.some((key) => this.rows.has(key))) this.update();
+    });
   }
 
   all(): Iterable<TradeRow> {
@@ -74,7 +82,7 @@ export class ShortPositions implements LiveRecords {
     const positions = new Map<string, TradeRow>();
     const today = this.host.today();
     const at = (projectid: unknown, market: string, stkcode: string) => {
-      const kid = `${projectid}_${market}_${stkcode}`;
+      const kid = keyOf(projectid, market, stkcode);
       const known = positions.get(kid) ?? this.newRow(kid, projectid, market, stkcode);
       positions.set(kid, known);
       return known;
@@ -118,15 +126,16 @@ export class ShortPositions implements LiveRecords {
   }
 
   private newRow(kid: string, projectid: unknown, market: string, stkcode: string): TradeRow {
-    const held = this.host.holding(projectid, market, stkcode);
     return {
       ...{ kid, [F.FN_PROJECTID]: Number(projectid), [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode },
       ...{ [F.FN_STKNAME]: this.host.stockName(market, stkcode), [F.FN_DIRECTION]: 'S', isShortHold: '1' },
       ...{ [F.FN_EX_SHORT_HOLD_QTY]: 0, [F.FN_EX_CONTRACT_EXPIRE_QTY]: 0, [F.FN_SHORT_AMOUNT]: 0, isEnded: false },
-      [F.FN_EX_STK_HOLD_QTY]: numberOf(held?.[F.FN_STKHOLDQTY]) || 0,
+      [F.FN_EX_STK_HOLD_QTY]: this.host.heldQty(projectid, market, stkcode),
     };
   }
 }
+
+const keyOf = (projectid: unknown, market: string, stkcode: string) => `${projectid}_${market}_${stkcode}`;
 
 const compared = [
   ...[F.FN_EX_SHORT_HOLD_QTY, F.FN_EX_CONTRACT_EXPIRE_QTY, F.FN_SHORT_AMOUNT, F.FN_EX_STK_HOLD_QTY, 'isEnded'],
