@@ -89,8 +89,8 @@ export interface ListTotal {
   readonly label: string;
   /** Its name among the `sums`. */
   readonly sum: string;
-  /** The sum that counts the rows for which it is known. While there is none it isn't told. */
-  readonly known?: string;
+  /** The sum that counts the rows for which it isn't known yet: while there are any, it isn't told. */
+  readonly awaited?: string;
   readonly decimals?: number;
   readonly colour?: 'up' | 'down';
 }

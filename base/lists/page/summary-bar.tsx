@@ -44,12 +44,9 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
       <span>
         已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
       </span>
-      {list.totals?.map(({ label, sum, known: counted, decimals = 0, colour }) => (
+      {list.totals?.map(({ label, sum, awaited = '', decimals = 0, colour }) => (
         <span key={sum}>
-          {label}{' '}
-          <b className={colour}>
-            {counted && count && !shown[counted] ? '--' : formatMoneyDefault(shown[sum] ?? 0, decimals)}
-          </b>
+          {label} <b className={colour}>{shown[awaited] ? '--' : formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
         </span>
       ))}
       {progress?.at !== undefined && (

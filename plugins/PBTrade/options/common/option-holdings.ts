@@ -15,7 +15,13 @@ import {
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { allHoldings, type HoldingsHost, UNKNOWN } from '../../query-panels/common/holdings/holdings';
+import {
+  allHoldings,
+  type HoldingsHost,
+  isSumKnown,
+  priceCounts,
+  UNKNOWN,
+} from '../../query-panels/common/holdings/holdings';
 
 // What accounts have of options, and of the funds and shares below them.
 
@@ -105,19 +111,19 @@ export function optionHoldings(host: OptionHoldingsHost): ListDescription<Search
       value: (row) => (isOwed(row) ? -host.worth(row).value : host.worth(row).value),
       margin: (row) => row[F.FN_QQ_MARGIN],
       profit: (row) => host.worth(row).profit,
-      priced: (row) => Number(host.worth(row).isPriced),
+      ...priceCounts(host),
       earned: (row) => row[F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD],
     },
-    groupValues: ([first = {}], { value = 0, margin = 0, profit = 0, earned = 0, priced = 0 }) => ({
+    groupValues: ([first = {}], { value = 0, margin = 0, profit = 0, earned = 0, ...counts }) => ({
       ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
-      ...{ [F.FN_STKMKTVALUE_S]: priced ? value : UNKNOWN, [F.FN_QQ_MARGIN]: margin },
-      [F.FN_EX_FLOATPROFIT_S]: priced ? profit : UNKNOWN,
+      ...{ [F.FN_STKMKTVALUE_S]: isSumKnown(counts) ? value : UNKNOWN, [F.FN_QQ_MARGIN]: margin },
+      [F.FN_EX_FLOATPROFIT_S]: isSumKnown(counts) ? profit : UNKNOWN,
       [F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD]: earned,
     }),
     totals: [
-      { label: '净市值', sum: 'value', decimals: 2, known: 'priced' },
+      { label: '净市值', sum: 'value', decimals: 2, awaited: 'awaited' },
       { label: '占用保证金', sum: 'margin', decimals: 2 },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2, known: 'priced' },
+      { label: '浮动盈亏', sum: 'profit', decimals: 2, awaited: 'awaited' },
       { label: '实现盈亏', sum: 'earned', decimals: 2 },
     ],
     filters: ['soFunds', 'stockOptionStock'],

@@ -35,6 +35,8 @@ const NO_CHANGE = '0.00%';
 export interface HoldingWorth {
   /** There is a price. Without one its value isn't known, and 0 stands for it and for the profit. */
   readonly isPriced: boolean;
+  /** It may still come. */
+  readonly isAwaited?: boolean;
   readonly last: number;
   readonly costPrice: number;
   readonly cost: number;
@@ -48,7 +50,7 @@ export interface HoldingWorth {
 }
 
 /** The fields of a record under which screens find it. */
-const fields: Readonly<Record<Exclude<keyof HoldingWorth, 'isPriced'>, string>> = {
+const fields: Readonly<Record<Exclude<keyof HoldingWorth, 'isPriced' | 'isAwaited'>, string>> = {
   ...{ last: F.FN_LASTPRICE, costPrice: F.FN_COSTPRICE, cost: F.FN_COST_S, value: F.FN_STKMKTVALUE },
   profit: F.FN_FLOATPROFIT,
   ...{ change: F.FN_RISEDOWNRATE, paidIncome: F.FN_HOLD_INCOME_BALANCE, allIncome: F.FN_ACCINCOME },

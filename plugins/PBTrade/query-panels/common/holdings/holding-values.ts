@@ -82,7 +82,8 @@ export class HoldingValues {
   of(row: TradeRow): HoldingWorth {
     const known = this.worths.get(row);
     if (known) return known;
-    const worth = holdingWorth(this.cache, row);
+    const found = holdingWorth(this.cache, row);
+    const worth = found.isPriced || this.lastLook ? found : { ...found, isAwaited: true };
     this.worths.set(row, worth);
     return worth;
   }
@@ -155,7 +156,10 @@ export class HoldingValues {
   private setLost(isLost: boolean): void {
     const before = this.note;
     this.isLost = isLost;
+    const isFirst = !isLost && !this.lastLook;
     if (!isLost) this.lastLook = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
+    // those without a price by now have none
+    if (isFirst) this.revalue([...this.host.records.all()].filter((row) => !this.of(row).isPriced));
     if (this.note !== before) this.notes.fire();
   }
 

@@ -145,6 +145,9 @@ test('what has no price yet is neither lost nor worth nothing, and a gain counts
     return [fields.map((field) => list.values[field]!(row)), list.groupValues!([row], sums)[F.FN_EX_FLOATPROFIT_S]];
   };
   expect(shown()).toEqual([['--', '--', '--', 10_000], '--']);
+  // while another holding may still get a price the sum is none
+  const whole = list.groupValues!([row], { value: 5000, profit: -5000, priced: 1, awaited: 1 });
+  expect(whole[F.FN_STKMKTVALUE_S]).toBe('--');
   last = 5;
   expect(shown()).toEqual([[5000, -5000, '-50.00%', 10_000], -5000]);
 });

@@ -74,6 +74,16 @@ const ratioIn = (host: HoldingsHost) => (row: TradeRow) => ratioOf(host.worth(ro
 /** Stands for what isn't known before there is a price. */
 export const UNKNOWN = '--';
 
+/** For sums of what holdings are worth: how many have a price, and how many may still get one. */
+export const priceCounts = ({ worth }: Pick<HoldingsHost, 'worth'>) => ({
+  priced: (row: TradeRow) => Number(worth(row).isPriced),
+  awaited: (row: TradeRow) => Number(worth(row).isAwaited ?? false),
+});
+
+/** A part isn't told as the whole. What never gets a price keeps no sum back. */
+export const isSumKnown = ({ priced = 0, awaited = 0 }: Readonly<Record<string, number>>): boolean =>
+  priced > 0 && !awaited;
+
 export function holdingValues(host: HoldingsHost) {
   const { worth } = host;
   const priced = (value: (worth: HoldingWorth, row: TradeRow) => unknown) => (row: TradeRow) => {
@@ -139,23 +149,24 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
       cost: (row) => worth(row).cost,
       value: (row) => worth(row).value,
       profit: (row) => worth(row).profit,
-      priced: (row) => Number(worth(row).isPriced),
+      ...priceCounts(host),
     },
-    groupValues([first = {}], { cost = 0, value = 0, profit = 0, priced = 0 }) {
+    groupValues([first = {}], { cost = 0, value = 0, profit = 0, ...counts }) {
+      const isKnown = isSumKnown(counts);
       const netAsset = host.netAsset(first[F.FN_PROJECTID]);
       const keys = [F.FN_FUNDID, F.FN_PROJECTID, ...(isCombine ? [F.FN_SCHEMEID, F.FN_SCHEMENAME] : [])];
       return {
         ...Object.fromEntries(keys.map((key) => [key, first[key]])),
         ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost },
-        [F.FN_STKMKTVALUE_S]: priced ? value : UNKNOWN,
-        [F.FN_EX_FLOATPROFIT_S]: priced ? profit : UNKNOWN,
-        [F.FN_EX_HOLDQRY_RATIO_S]: priced ? percent(netAsset ? (value / netAsset) * 100 : 0) : UNKNOWN,
+        [F.FN_STKMKTVALUE_S]: isKnown ? value : UNKNOWN,
+        [F.FN_EX_FLOATPROFIT_S]: isKnown ? profit : UNKNOWN,
+        [F.FN_EX_HOLDQRY_RATIO_S]: isKnown ? percent(netAsset ? (value / netAsset) * 100 : 0) : UNKNOWN,
       };
     },
     totals: [
       { label: '成本', sum: 'cost', decimals: 2 },
-      { label: '市值', sum: 'value', decimals: 2, known: 'priced' },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2, known: 'priced' },
+      { label: '市值', sum: 'value', decimals: 2, awaited: 'awaited' },
+      { label: '浮动盈亏', sum: 'profit', decimals: 2, awaited: 'awaited' },
     ],
     actions: host.actions,
     open: (row) => host.open(row),
@@ -195,12 +206,12 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
     filters: ['stFunds', 'stock'],
     sort: byAccount,
     group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
-    sums: { value: (row) => worth(row).value, priced: (row) => Number(worth(row).isPriced) },
-    groupValues: ([first = {}], { value = 0, priced = 0 }) => ({
+    sums: { value: (row) => worth(row).value, ...priceCounts(host) },
+    groupValues: ([first = {}], { value = 0, ...counts }) => ({
       ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
-      [F.FN_EX_SHORT_STKMKTVALUE]: priced ? round(value, 2) : UNKNOWN,
+      [F.FN_EX_SHORT_STKMKTVALUE]: isSumKnown(counts) ? round(value, 2) : UNKNOWN,
     }),
-    totals: [{ label: '空头市值', sum: 'value', decimals: 2, known: 'priced' }],
+    totals: [{ label: '空头市值', sum: 'value', decimals: 2, awaited: 'awaited' }],
     actions: host.actions,
     empty: '没有空头持仓',
     exportName: '持仓空头仓',
