@@ -101,6 +101,25 @@ it('waits for the risk rules, and sends what was typed over and left ticked', as
   expect(placed().map(({ instrqty }) => instrqty)).toEqual([500, 200]);
 });
 
+it('what an account may not order stands at the end with its reason, and stays behind', async () => {
+  // the second one is a credit account, for which the share is no collateral
+  await main.locator('.accounts-panel .GridRow .check_box').nth(1).click();
+  await open();
+  const rows = dialog()
+    .getByRole('row')
+    .filter({ has: main.getByRole('gridcell') });
+  expect(await rows.last().innerText()).toContain('该证券不属于担保证券范围');
+  expect([await dialog().locator('.GridRow.held').count(), await dialog().locator('.GridTotals').innerText()]).toEqual([
+    1,
+    expect.stringMatching(/已选 3 \/ 4/),
+  ]);
+  await main.keyboard.press('Enter');
+  await until('the orders', () => placed().length >= ACCOUNTS);
+  await ended();
+  expect(placed()).toHaveLength(ACCOUNTS);
+  await main.locator('.accounts-panel .GridRow .check_box').nth(1).click();
+});
+
 it.each([
   ['refused', { kind: 'refuse', text: '柜台拒绝' }, 2, '1笔未下达：柜台拒绝'],
   ['answered twice', { kind: 'twice' }, 3, ''],

@@ -12,7 +12,11 @@ const row = { projectid: 1, pricemode: '2', opType: 'Sale', price: 10, qty: 300,
 /** Answers come when the test gives them. */
 function open(rows: readonly TradeRow[] = [row, { ...row, projectid: 2 }]) {
   const clock = new ManualClock();
-  const asked: { row: TradeRow; answer: (result: string, errmsg?: string) => Promise<void> }[] = [];
+  const asked: {
+    row: TradeRow;
+    answer: (result: string, errmsg?: string) => Promise<void>;
+    fail: () => Promise<void>;
+  }[] = [];
   const tryRow = (tried: TradeRow) =>
     new Promise<LbmAnswer>((resolve) => {
       asked.push({
@@ -20,6 +24,10 @@ function open(rows: readonly TradeRow[] = [row, { ...row, projectid: 2 }]) {
         async answer(result, errmsg = '') {
           const summary = toDataset(['result', 'warncount', 'summary', 'errmsg'], [[result, 1, '仓位过高', errmsg]]);
           resolve({ errcode: 0, data: [{ ...summary, rownum: 1, colnum: 4 }] } as unknown as LbmAnswer);
+          await Promise.resolve().then();
+        },
+        async fail() {
+          resolve({ errcode: -1, errmsg: '风控服务不可用' } as LbmAnswer);
           await Promise.resolve().then();
         },
       });
@@ -44,6 +52,21 @@ test('nothing is confirmed while rows are tried; what the rules ban doesn’t go
   await asked[3]!.answer('0');
   // the user's own decision stands
   expect(confirmation.chosen).toEqual([lines[0]]);
+});
+
+test('what the firm would refuse stays behind, though its risk rules let it pass, until another quantity does', async () => {
+  const { asked, confirmation, lines } = open([1, 2, 3].map((projectid) => ({ ...row, projectid })));
+  confirmation.startTrial();
+  await asked[0]!.answer('1', '可用资金不足');
+  await asked[1]!.answer('1');
+  await asked[2]!.fail();
+  expect(lines[0]!.verdict!.reason).toBe('可用资金不足；仓位过高');
+  // a warning may go, and what nobody could judge
+  expect([confirmation.chosen, confirmation.trial]).toEqual([lines.slice(1), 'fail']);
+  confirmation.edit(lines[0]!, 'qty', '100');
+  confirmation.typedIn(lines[0]!);
+  await asked[3]!.answer('0');
+  expect(confirmation.chosen).toHaveLength(3);
 });
 
 test('a trial without an answer frees the order and says so; a late answer still counts for the row that was tried', async () => {

@@ -8,7 +8,6 @@ import {
   mul,
   numberOf,
   numTypeConst,
-  opTypeConst,
   PBDicts,
   PriceMode,
   round,
@@ -18,6 +17,7 @@ import {
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import type { RulesCache } from '../../rules/common/order-form';
 import { orderMoney } from '../../rules/common/order-money';
+import { isSelling } from '../../rules/common/sides';
 import { priceFault } from './price-fault';
 import { isBanned, type RiskVerdict, trying, untold, verdictIn } from './risk-trial';
 
@@ -74,8 +74,10 @@ export class ConfirmLine {
   typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string; readonly contract?: string } = {};
   /** Counts the trials: an answer to an earlier one is none to what the row is now. */
   trials = 0;
-  /** It can't go out as it is: the risk rules took it from the order, or its remark says why. */
+  /** It can't go out as it is: the firm's trial took it from the order, or its remark says why. */
   isHeld: boolean;
+  /** Its instruction has come to its end. */
+  private isOver = false;
   /** What was typed when it was last tried. */
   tried: ConfirmLine['typed'] | undefined;
 
@@ -86,12 +88,20 @@ export class ConfirmLine {
   ) {
     this.isHeld = this.isUnfit;
     this.isTicked = !this.isHeld;
-    const observed = { isTicked: observableRef, verdict: observableRef, typed: observableRef, source: observableRef };
+    const observed = {
+      ...{ isTicked: observableRef, isHeld: observableRef, verdict: observableRef },
+      ...{ typed: observableRef, source: observableRef },
+    };
     makeObservable<this, 'given' | 'source'>(this, { ...observed, given: computed, row: computed, fault: computed });
   }
 
+  /** Whatever is typed into it, it can't go out. */
   get isUnfit(): boolean {
-    return this.source['isHasError'] === true;
+    return this.isOver || this.source['isHasError'] === true;
+  }
+
+  get goesOut(): boolean {
+    return this.isTicked && !this.isEmpty;
   }
 
   /** The firm's pushes have it otherwise now. One that has come to its end can't be taken back or passed on any more. */
@@ -101,6 +111,7 @@ export class ConfirmLine {
     this.source = { ...this.source, ...(this.host.renewed?.(now) ?? now) };
     if (!isInstrFinalState(this.source)) return;
     this.verdict = untold('指令已结束');
+    this.isOver = true;
     this.isHeld = true;
     this.isTicked = false;
   }
@@ -127,13 +138,13 @@ export class ConfirmLine {
     if (!isTyped && !host.terms) return given;
     const price = typed.price === undefined || !this.hasOwnPrice ? numberOf(given['price']) : Number(typed.price);
     const qty = typed.qty === undefined ? numberOf(given['qty']) : Number(typed.qty);
-    if (host.reckon) return host.reckon({ ...given, price, qty });
-    const isSale = given['opType'] === opTypeConst.Sale;
+    const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
+    if (host.reckon) return host.reckon({ ...given, ...wanted, price, qty });
+    const isSale = isSelling(textOf(given['opType']));
     // at any price it is as much for each share as the form reckoned
     const reckoned = () => round(mul(div(numberOf(given['money']), numberOf(given['qty'])), qty), 2);
     const priced = () => orderMoney(host.cache, { ...given, price, qty }, { isSale });
     const money = !price && !this.hasOwnPrice ? reckoned() : priced();
-    const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
     const row = { ...given, ...wanted, price, qty, money };
     return { ...row, remark: this.isEmpty ? textOf(given['remark']) : (host.remarkOf?.(row) ?? '') };
   }
@@ -214,7 +225,7 @@ export class Confirmation {
   }
 
   get chosen(): readonly ConfirmLine[] {
-    return this.lines.filter(({ isTicked, isEmpty }) => isTicked && !isEmpty);
+    return this.lines.filter(({ goesOut }) => goesOut);
   }
 
   get trial(): TrialStatus {
@@ -325,7 +336,7 @@ export class Confirmation {
         line.isHeld = isHeld;
       });
     runInAction(() => {
-      for (const line of unfit) line.verdict = undefined;
+      for (const line of unfit) if (!line.isUnfit) line.verdict = undefined;
       for (const { line } of started) {
         line.verdict = trying;
         line.tried = line.typed;

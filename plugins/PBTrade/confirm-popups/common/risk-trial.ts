@@ -26,16 +26,15 @@ export const trying: RiskVerdict = { level: riskLevel.riskPrecalcing, count: 0, 
 export const untold = (reason: string): RiskVerdict => ({ level: '', count: 0, reason, details: [] });
 
 export function verdictIn(answer: LbmAnswer | undefined): RiskVerdict {
+  // the trial itself failed: that says nothing about the order
   const error = errorOf(answer);
   if (error) return untold(error.errmsg || '风控试算失败');
   const { result, warncount, summary, errmsg } = getRowValue(answer, 0, 0);
   if (result === undefined) return untold('风控试算没有结果');
-  return {
-    level: textOf(result),
-    count: numberOf(warncount) || 0,
-    reason: textOf(errmsg) || textOf(summary),
-    details: getDatasetValue(answer, 1),
-  };
+  const verdict = { count: numberOf(warncount) || 0, details: getDatasetValue(answer, 1) };
+  const reason = [errmsg, summary].map(textOf).filter(Boolean).join('；');
+  // the firm would not take the order, whatever its risk rules let pass
+  return { ...verdict, reason, level: errmsg ? riskLevel.ban : textOf(result) };
 }
 
 export function isBanned({ level }: RiskVerdict): boolean {

@@ -37,6 +37,8 @@ export interface OrderQuestion {
   readonly tips: string;
   /** Whom the orders are left to, and what it was told. */
   readonly items: readonly { readonly label: string; readonly value: string }[];
+  /** What a changed row comes to. */
+  readonly reckon: OrderAbout['reckon'];
   tryRow(row: TradeRow): Promise<LbmAnswer | undefined>;
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
@@ -45,7 +47,7 @@ export interface OrderQuestion {
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '', algorithm }: Partial<OrderAbout> = {},
+  { tips = '', algorithm, reckon }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
   const wanted = datas.filter(({ qty, money }) => numberOf(qty) > 0 || numberOf(money) > 0);
   const empty = keep(
@@ -77,10 +79,13 @@ export async function orderConfirm(
   if (isSilent) {
     const unfit = rows.filter(({ isHasError }) => isHasError);
     const fit = rows.filter((row) => !unfit.includes(row));
-    return [...empty, ...keep(unfit, '不符合下单条件'), ...(fit.length ? await confirmed(fit, '') : [])];
+    // nobody sees them in a confirmation
+    const refused = unfit.map((row) => ({ row, state: 'refused', reason: textOf(row['remark']) }) as const);
+    return [...empty, ...refused, ...(fit.length ? await confirmed(fit, '') : [])];
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
-  const outcomes = await host.confirm({ rows, tips, items: algorithm?.selectStore?.items ?? [], tryRow, confirmed });
+  const items = algorithm?.selectStore?.items ?? [];
+  const outcomes = await host.confirm({ ...{ rows, tips, items, reckon }, tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 

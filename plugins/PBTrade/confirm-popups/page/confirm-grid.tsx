@@ -39,6 +39,7 @@ export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation 
       autoCollapse={config.autoCollapse && confirmation.lines.length > 1}
       {...(config.group && { group: config.group })}
       {...{ checkable: !config.isWhole, autoChecked: true, sortable: true, selectable: true, keySupport: true }}
+      sort={heldLast}
       paginationVisible={false}
       totals={(column) => <Total {...{ column, columns, confirmation }} />}
     />
@@ -53,6 +54,8 @@ function columnsOf({ columns }: PopupConfig, { canTry }: Confirmation): GridColu
   // what there is to say gets the room that is left
   return shown.map((column) => (column.title === F.FN_REMARK ? { ...column } : { maxWidth: column.width, ...column }));
 }
+
+const heldLast = { sortKey: 'isHeld', asc: true };
 
 /** Holds what the rows show in step with the confirmation, and its ticks with the grid's. */
 class GridRows {
@@ -74,20 +77,21 @@ class GridRows {
   private showAll(): void {
     const { lines } = this.confirmation;
     // one that comes back is ticked as it was, and not because it is new
-    for (const line of lines) if (this.isShown(line)) this.map.selected.addRows([line.kid], line.isTicked);
+    for (const line of lines) if (this.isShown(line)) this.map.selected.addRows([line.kid], line.goesOut);
     this.data.replaceAll(lines.flatMap((line, index) => (this.isShown(line) ? [this.rowOf(line, index)] : [])));
   }
 
   follow(): () => void {
     const { selected } = this.map;
     const { lines } = this.confirmation;
-    for (const { kid, isTicked } of lines) selected.set(kid, isTicked);
+    for (const { kid, goesOut } of lines) selected.set(kid, goesOut);
     const ticks = selected.onTicks((kids) =>
       runInAction(() => {
         for (const kid of kids) {
           const line = lines[Number(kid)]!;
+          const isTicked = selected.isTicked(kid);
           // a row that is only out of sight goes out all the same
-          if (this.isShown(line)) this.confirmation.tick(line, selected.isTicked(kid));
+          if (this.isShown(line) && isTicked !== line.goesOut) this.confirmation.tick(line, isTicked);
         }
       }),
     );
@@ -97,8 +101,8 @@ class GridRows {
         (row) => this.isShown(line) && this.data.push([row]),
       ),
       reaction(
-        () => line.isTicked,
-        (isTicked) => selected.set(line.kid, isTicked),
+        () => line.goesOut,
+        (goesOut) => selected.set(line.kid, goesOut),
       ),
     ]);
     ends.push(
@@ -114,14 +118,13 @@ class GridRows {
   }
 
   private rowOf(line: ConfirmLine, index: number): GridRow {
-    const { row, verdict, isHeld, isEmpty, kid } = line;
+    const { row, verdict, isHeld, isUnfit, isEmpty, kid } = line;
     const view = this.config.dataForRow!(row, index, tradeCacheStore);
     // the trial and the rules may say the same
     const remark = [...new Set([verdict?.reason, textOf(view[F.FN_REMARK])])].filter(Boolean).join('；');
     return {
       ...view,
-      kid,
-      isHeld,
+      ...{ kid, isHeld, isUnfit },
       isFaint: isHeld || isEmpty,
       [F.FN_REMARK]: remark,
       [F.FN_RISK_OPERATION]: verdict?.level ?? '',
@@ -134,7 +137,8 @@ const Grid = extendConfig()({
     const { config, confirmation } = grid.props.reflection as ConfirmGridProps;
     const line = confirmation.lines[Number(row['kid'])]!;
     const view = { ...row, [F.FN_RISK_OPERATION]: <RiskCell line={line} /> };
-    if (row['isHeld']) return view;
+    // another quantity may do
+    if (row['isUnfit']) return view;
     for (const column of config.columns) {
       const field = column.edits;
       if (!field || (field === 'price' && !line.hasOwnPrice)) continue;
@@ -155,7 +159,7 @@ const Grid = extendConfig()({
   },
   dataForGroup(group, _key, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
-    return config.dataForGroup?.(group.childs) ?? group;
+    return { ...(config.dataForGroup?.(group.childs) ?? group), isHeld: false };
   },
   cssClassForCell({ label, row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
@@ -168,7 +172,7 @@ const Grid = extendConfig()({
     const { config } = grid.props.reflection as ConfirmGridProps;
     return row['isFaint'] ? 'held' : (config.cssClassForRow?.(row) ?? '');
   },
-  isDisabledCheck: (row) => Boolean(row['isHeld']),
+  isDisabledCheck: (row) => Boolean(row['isFaint']),
 });
 
 interface ChoiceCellProps extends Pick<EditCellProps, 'confirmation' | 'line' | 'label'> {

@@ -1,10 +1,11 @@
-import { isHKMarket, LangUtil, opTypeConst, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { isHKMarket, LangUtil, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import type { OrderRow } from '../../rules/common/order-form';
+import { isSelling } from '../../rules/common/sides';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { Confirmation, type ConfirmationHost, type RowTerms } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
@@ -13,7 +14,8 @@ import { ConfirmContent, type ConfirmContentProps, ConfirmFooter } from './confi
 import { canTryRisk } from './risk-setting';
 
 const { Lang } = LangUtil;
-const WIDTH = 1140;
+/** What there is to say of a row fits. */
+const WIDTH = 1280;
 
 export interface ConfirmationRequest {
   readonly config: PopupConfig;
@@ -122,5 +124,5 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
 }
 
 function sideOf(rows: readonly TradeRow[]): 'buy' | 'sell' {
-  return rows[0]?.['opType'] === opTypeConst.Sale ? 'sell' : 'buy';
+  return isSelling(textOf(rows[0]?.['opType'])) ? 'sell' : 'buy';
 }

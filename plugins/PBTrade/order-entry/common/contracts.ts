@@ -1,4 +1,4 @@
-import type { BusinessType, Event } from '@ob/trade';
+import type { BusinessType, Event, TradeRow } from '@ob/trade';
 import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection, SelectedAccount } from '../../rules/common/order-form';
@@ -28,4 +28,6 @@ export interface OrderAbout {
   readonly tips: string;
   /** Who works the orders off. */
   readonly algorithm?: AlgoSelection | undefined;
+  /** What the form would have made of a row whose price or quantity is changed before it goes out. */
+  readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
 }

@@ -61,6 +61,7 @@ function open(
     asset: (id: unknown) => accounts.find(({ asset }) => asset.projectid === id)?.asset,
     holding: () => undefined,
     quote: () => undefined,
+    getCreditCashPublicByMarketCode: () => undefined,
     isRegistration: () => true,
     isContinuousAuction: () => true,
     on: () => toDisposable(() => {}),
@@ -230,12 +231,28 @@ describe('sending', () => {
     expect(send).toHaveBeenCalledTimes(1);
     const [{ datas }, about] = send.mock.calls[0]!;
     expect(datas).toMatchObject([1, 2].map((projectid) => ({ projectid, qty: 300, price: 10, bsflag: '0B' })));
-    expect(about).toEqual({ businessType: 'instr_trade', tips: '' });
+    expect(about).toMatchObject({ businessType: 'instr_trade', tips: '' });
     clock.advance(1000);
     // who sets the clock back has not pressed twice
     clock.setNow(0);
     void model.form.submit();
     expect(send).toHaveBeenCalledTimes(2);
+  });
+
+  test.each([
+    [aShares, 'Buy', 200_000, 2_001_000, /超出账户最大可买入数量/],
+    [aShares, 'Buy', 200, 2001, /^$/],
+    [margin, 'MarginSale', 200, 2000, /./],
+  ] as const)('says what a row comes to that is changed later: %#', async (business, opType, qty, money, remark) => {
+    const model = open(business);
+    fill(model);
+    model.form.set({ opType });
+    const [row] = model.orderData;
+    expect(model.reckoned(model.value, { ...row, qty })).toMatchObject({
+      qty,
+      money,
+      remark: expect.stringMatching(remark),
+    });
   });
 
   test('a key that bounced sends nothing, though the price has moved on by itself', async () => {

@@ -298,7 +298,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     host.pressed?.(form.values.opType);
     let isSent = true;
     try {
-      const outcomes = await host.send({ datas }, { businessType: business.type, tips: errMsg, algorithm });
+      const about = { businessType: business.type, tips: errMsg, algorithm };
+      const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = faultOf(outcomes);
       if (fault) {
@@ -311,6 +312,25 @@ export class OrderModel extends PricedOrder implements BookTarget {
     } finally {
       if (isSent) this.sent = { values, until: host.clock.passed() + SAME_PRESS };
     }
+  }
+
+  /** A row that was changed in the confirmation, as the form would have had it: what it comes to, and what is to be told. */
+  reckoned(form: OrderInput, row: TradeRow): TradeRow {
+    const { opType, bsflag, qty, price } = row;
+    // at the market's price the form's own counts
+    const typed = row['pricemode'] === LIMIT_PRICE ? { price: numberOf(price) } : {};
+    const input = {
+      ...{ ...form, ...typed, opType: textOf(opType), bsflag: textOf(bsflag), num: numberOf(qty) },
+      ...{ numType: numTypeConst.NUM_TYPE, fundMode: '', funds: this.fundsOf(row) },
+    };
+    const [own] = this.rules.calcOrderData(input);
+    return { ...row, money: own?.money, remark: own?.remark };
+  }
+
+  private fundsOf(row: TradeRow): readonly SelectedAccount[] {
+    return this.funds.filter(({ asset, secuidInfo }) =>
+      secuidInfo ? tickKeyOf(row) === tickKeyOf({ ...asset, ...secuidInfo }) : asset.projectid === row['projectid'],
+    );
   }
 
   /** The order is out, and the hand goes on to the next one. */

@@ -184,18 +184,22 @@ export class CreditRules extends InstrRules {
   }
 
   /** Accounts have collateral and targets of their own, so one row may be refused and the next one not. */
-  override addCalcRemark(row: OrderRow, form: OrderForm = this.formOf({})): string {
+  protected override refusalOf(row: OrderRow, form: OrderForm): string {
     if (isBlankValue(row['inputNum'])) return '';
     const { market, stkcode, bsflag } = row;
     const { cashType, opType = textOf(row['opType']) } = form.input;
     const isSold = opType === MarginTransfer && bsflag === bsFlagConst.ZQMC;
     const order = { market, stkcode, opType: isSold ? Sale : opType, bsflag, cashType };
-    const isShort = opType === MarginSale && form.security?.isSTI();
     return (
       this.accountCatalogRemark(row.projectid) ||
       (stockRefusal(this.host.cache, row.projectid, order)?.text ?? '') ||
-      super.addCalcRemark(isShort ? { ...row, minbuyqty: 1 } : row, form)
+      super.refusalOf(row, form)
     );
+  }
+
+  protected override warningOf(row: OrderRow, form: OrderForm): string {
+    const isShort = form.input.opType === MarginSale && form.security?.isSTI();
+    return super.warningOf(isShort ? { ...row, minbuyqty: 1 } : row, form);
   }
 
   validateStock(

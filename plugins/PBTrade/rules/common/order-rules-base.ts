@@ -151,19 +151,29 @@ export class OrderRulesBase {
   calcOrderData(input: OrderInput, isFixedPriceMode = input.isFixedPriceMode ?? false): OrderRow[] {
     const form = this.formOf({ ...input, isFixedPriceMode });
     return orderRowsOf(form, this.business.sides).map((row) => {
-      row.remark = this.addCalcRemark(row, form) || row.remark;
+      const refusal = this.refusalOf(row, form);
+      row.remark = refusal || this.warningOf(row, form) || row.remark;
+      if (refusal) row['isHasError'] = true;
       return row;
     });
   }
 
   /** What is told of a row: of its account before its quantity. */
   addCalcRemark(row: OrderRow, form: OrderForm = this.formOf({})): string {
+    return this.refusalOf(row, form) || this.warningOf(row, form);
+  }
+
+  /** Why the firm would refuse the row whatever its quantity. */
+  protected refusalOf(row: OrderRow, _form: OrderForm): string {
     if (isBlankValue(row['inputNum'])) return '';
-    const first =
-      this.accountCatalogRemark(row.projectid) ||
-      collateralRemark(this.host.cache.asset(row.projectid), row) ||
-      lowQuantityRemark(row);
-    if (first) return first;
+    return this.accountCatalogRemark(row.projectid) || collateralRemark(this.host.cache.asset(row.projectid), row);
+  }
+
+  /** What the user has to know of its quantity. It may go out. */
+  protected warningOf(row: OrderRow, form: OrderForm): string {
+    if (isBlankValue(row['inputNum'])) return '';
+    const low = lowQuantityRemark(row);
+    if (low) return low;
     const own = this.business.quantityRemark?.(row, form);
     return own ?? orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo);
   }
