@@ -27,7 +27,7 @@ import {
 } from '../../query-panels/page/holding-lists';
 import { notice } from '../../query-panels/page/holding-popups';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
-import { cancelInstructions, chaseInstructions, mayPlace, orderActions } from '../../query-panels/page/list-actions';
+import { cancelAs, chaseInstructions, mayPlace, orderActions } from '../../query-panels/page/list-actions';
 import { listHost, matchesHost } from '../../query-panels/page/list-host';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -154,7 +154,9 @@ const tabs: readonly DayTab[] = [
   {
     ...{ id: 'FuturesInstrQry', label: '今日指令', isSource: true },
     describe: () =>
-      drawnInstructions(futuresInstructions(listHost(instructions, [cancelInstructions, chaseInstructions]))),
+      drawnInstructions(
+        futuresInstructions(listHost(instructions, [cancelAs('stockCancelFutures'), chaseInstructions])),
+      ),
   },
   { id: 'FuturesOrderQry', label: '委托', describe: () => futuresOrders(listHost(orders, orderActions)) },
   { id: 'FuturesMatchQry', label: '成交', describe: () => futuresMatches(matchesHost(matches)) },

@@ -22,7 +22,7 @@ import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
 import { narrowed } from '../../query-panels/common/narrowed';
 import { refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
-import { cancelInstructions, chaseInstructions, orderActions } from '../../query-panels/page/list-actions';
+import { cancelAs, chaseInstructions, orderActions } from '../../query-panels/page/list-actions';
 import { listHost, matchesHost, pageOf } from '../../query-panels/page/list-host';
 import { dayLists, drawnInstructions, instructions, matches, orders } from '../../query-panels/page/query-tabs';
 import { SyncButton } from '../../query-panels/page/sync-button';
@@ -79,15 +79,16 @@ interface Pair {
   readonly isLinked?: boolean;
 }
 
-const instrActions = [cancelInstructions, chaseInstructions];
+const spotActions = [cancelAs('hedgeStockCancelInstr'), chaseInstructions];
+const futuresActions = [cancelAs('hedgeFuturesCancelInstr'), chaseInstructions];
 const pairs: readonly Pair[] = [
   {
     ...{ id: 'HedgeQry', isLinked: true },
-    spot: { id: 'hedgeStockQry', describe: () => ofHedges(dayLists.instructions(instrActions), false) },
+    spot: { id: 'hedgeStockQry', describe: () => ofHedges(dayLists.instructions(spotActions), false) },
     futures: {
       id: 'hedgeFuturesQry',
       describe: () =>
-        flat(ofHedges(drawnInstructions(futuresInstructions(listHost(instructions, instrActions))), true)),
+        flat(ofHedges(drawnInstructions(futuresInstructions(listHost(instructions, futuresActions))), true)),
     },
   },
   {

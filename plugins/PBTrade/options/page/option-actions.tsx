@@ -7,13 +7,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import {
-  cancelInstructions,
-  chaseInstructions,
-  makeUpInstructions,
-  mayPlace,
-} from '../../query-panels/page/list-actions';
-import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { cancelAs, chaseInstructions, makeUpInstructions, mayPlace } from '../../query-panels/page/list-actions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
 import { orderWithConfirm, type RowOrders } from '../../workflow/page/order-with-confirm';
 import { closingRows, exerciseRows, lockingRows } from '../common/option-positions';
@@ -128,7 +122,7 @@ export const underlyingActions: readonly ListAction[] = [locking(true), locking(
 
 /** For those who place instructions: the same as everywhere, with the words of options. */
 export const optionInstructionActions: readonly ListAction[] = [
-  { ...cancelInstructions, run: (datas) => cancelWithConfirm(datas, 'stockOptionCancelOrder') },
+  cancelAs('stockOptionCancelOrder'),
   {
     ...chaseInstructions,
     run: (datas) =>

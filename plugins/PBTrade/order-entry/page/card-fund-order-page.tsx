@@ -9,7 +9,7 @@ import type { AccountCard } from './accounts/trade-accounts';
 import { FundBook } from './fund-book';
 import { fundHost } from './fund-desk';
 import { FundFacts } from './fund-facts';
-import { FundLists } from './fund-lists';
+import { CardFundLists } from './fund-lists';
 import { OrderPage, type OrderPageParts } from './order-page';
 
 const exchanges = new Set<string>([marketType.sh, marketType.sz]);
@@ -43,7 +43,7 @@ const parts: OrderPageParts = {
   },
   Book: FundBook,
   details: (order) => <FundFacts order={order} />,
-  Lists: FundLists,
+  Lists: CardFundLists,
 };
 
 /** Funds for accounts with several shareholder cards. */

@@ -3,6 +3,7 @@ import {
   type Disposable,
   DisposableStore,
   isFundStkType,
+  type ListAction,
   type ListDescription,
   type ListSource,
   numberOf,
@@ -29,6 +30,7 @@ import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
+import { cancelAs, chaseAs, makeUpInstructions } from '../../query-panels/page/list-actions';
 import { newList, pageOf } from '../../query-panels/page/list-host';
 import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
 import { hasBasket } from '../common/fund-issue';
@@ -67,11 +69,18 @@ const holdings = holdingLists
     describe: () => narrowed(list.describe(), `fund.${list.id}`, isFund),
   }));
 
-const dayTabs: readonly DayTab[] = [
-  {
-    ...{ id: 'instrStockQry', label: '指令', page: 'fund.instrStockQry', isSource: true },
-    describe: () => narrowed(dayLists.instructions(), 'instr.query.fund', isFund),
-  },
+const instructionsTab = (page: string, cancel: ListAction, chase: ListAction): DayTab => ({
+  ...{ id: 'instrStockQry', label: '指令', page, isSource: true },
+  describe: () => narrowed(dayLists.instructions([cancel, chase, makeUpInstructions]), 'instr.query.fund', isFund),
+});
+const ofAccounts = instructionsTab('fund.instrStockQry', cancelAs('fundCancel'), chaseAs('fundAdditionOrder'));
+const ofCards = instructionsTab(
+  'cardFund.instrStockQry',
+  cancelAs('multiFundCancel'),
+  chaseAs('multiFundStockAdditionOrder'),
+);
+
+const otherTabs: readonly DayTab[] = [
   {
     ...{ id: 'instrOrderQry', label: '委托', page: 'fund.instrOrderQry' },
     describe: () => narrowed(dayLists.orders(), 'order.query.fund', isFund),
@@ -90,11 +99,19 @@ const dayTabs: readonly DayTab[] = [
 ];
 
 /** What the form would send, the day's records of funds, and what there is to know of them. */
-export function FundLists({ order, isShown }: { order: OrderModel | undefined; isShown: boolean }) {
+export const FundLists = (props: FundListsProps) => <Lists {...props} instructions={ofAccounts} />;
+export const CardFundLists = (props: FundListsProps) => <Lists {...props} instructions={ofCards} />;
+
+interface FundListsProps {
+  order: OrderModel | undefined;
+  isShown: boolean;
+}
+
+function Lists({ order, isShown, instructions }: FundListsProps & { instructions: DayTab }) {
   const tabs = useMemo(() => {
     const content = (toolbar: Element | null) => order && <FundPreview {...{ order, toolbar }} />;
-    return [{ id: 'FundInstrPreview', label: '指令预览', content }, ...dayTabs];
-  }, [order]);
+    return [{ id: 'FundInstrPreview', label: '指令预览', content }, instructions, ...otherTabs];
+  }, [order, instructions]);
   return <DayTabs {...{ tabs, isShown }} />;
 }
 

@@ -16,13 +16,12 @@ import { useInstructions } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
-import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { algoOperationCaptions, algoOperationOf, operateAlgorithm } from '../../workflow/page/operate-algorithms';
 import { instrFacts } from '../common/instr-facts';
 import { todayOrders } from '../common/today-orders';
 import { DesignatedContracts } from './designated-contracts';
 import { createCatalog } from './filter-host';
-import { cancelInstructions, orderActions } from './list-actions';
+import { actionIn, cancelInstructions, orderActions } from './list-actions';
 import { cacheSource, listHost, newList, rowHost } from './list-host';
 import './instr-popup.css';
 
@@ -55,7 +54,7 @@ function showInstruction(list: ListDescription, members: readonly TradeRow[]): v
     buttons: ['关闭'],
     onBtnClick: () => true,
     content: <InstrOrderDetail list={list} kids={kids} />,
-    footer: <Answers kids={kids} />,
+    footer: <Answers {...{ list, kids }} />,
   });
 }
 
@@ -93,7 +92,7 @@ function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonl
 }
 
 /** Only what would be done if it was pressed. */
-function Answers({ kids }: { kids: readonly string[] }) {
+function Answers({ list, kids }: { list: ListDescription; kids: readonly string[] }) {
   const members = useInstructions(kids);
   const isWaiting = common.calcApproveData({ datas: members }).filterData.length > 0;
   const { stopped, cancelled } = planCancel(common, members);
@@ -117,7 +116,7 @@ function Answers({ kids }: { kids: readonly string[] }) {
         </Button>
       )}
       {mayCancel && stopped.length + cancelled.length > 0 && (
-        <Button size="s" onClick={() => void cancelWithConfirm(members)}>
+        <Button size="s" onClick={() => void actionIn(list, cancelInstructions).run([...members])}>
           撤单
         </Button>
       )}

@@ -1,6 +1,7 @@
 import { User } from '@ob/renderer';
-import { type ListAction, userPostsOf } from '@ob/trade';
+import { type ListAction, type ListDescription, userPostsOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
+import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
@@ -36,6 +37,20 @@ export const makeUpInstructions: ListAction = {
   isShown: () => posts().isFirstPoint,
   run: (datas) => makeUpWithConfirm(datas),
 };
+
+/** Each business has switches of its own for what its user is asked. */
+export const cancelAs = (entry: PopupKey): ListAction => ({
+  ...cancelInstructions,
+  run: (datas) => cancelWithConfirm(datas, entry),
+});
+export const chaseAs = (entry: PopupKey): ListAction => ({
+  ...chaseInstructions,
+  run: (datas) => chaseWithConfirm(datas, entry),
+});
+
+/** The action as a list has it. */
+export const actionIn = ({ actions = [] }: Pick<ListDescription, 'actions'>, action: ListAction): ListAction =>
+  actions.find(({ id }) => id === action.id) ?? action;
 
 /** For those who place instructions. */
 export const instructionActions: readonly ListAction[] = [cancelInstructions, chaseInstructions, makeUpInstructions];

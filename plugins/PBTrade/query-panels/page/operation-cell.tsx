@@ -1,13 +1,19 @@
 import { User } from '@ob/renderer';
-import { ApproveResult, detailsOf, PBDicts as F, type TradeRow, textOf, userPostsOf } from '@ob/trade';
+import {
+  ApproveResult,
+  detailsOf,
+  PBDicts as F,
+  type ListDescription,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
 import { Icon, startOperation, ToolTip } from '@ob/ui';
 import { memo } from 'react';
 import { instructionsOf } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
-import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
-import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
 import { editAlgorithm } from '../../workflow/page/edit-algorithm';
 import {
   algoOperationOf,
@@ -15,17 +21,21 @@ import {
   canEditAlgorithm,
   operateAlgorithm,
 } from '../../workflow/page/operate-algorithms';
+import { actionIn, cancelInstructions, chaseInstructions } from './list-actions';
 import './operation-cell.css';
 
 // What can be done with one instruction, or one basket, in its own row: nothing has to be ticked for it.
 
 const { common } = orderRulesRegistry.instr;
 
+type Actions = Pick<ListDescription, 'actions'>;
+
 interface Operation {
   caption(): string;
   /** Whether it would do anything now. */
   fits(rows: readonly TradeRow[]): boolean;
-  run(rows: readonly TradeRow[]): Promise<unknown>;
+  /** As the list has it. */
+  run(rows: readonly TradeRow[], list: Actions): Promise<unknown>;
 }
 
 const isPlacing = () => userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
@@ -56,26 +66,26 @@ const operations = {
   chase: {
     caption: () => '追单',
     fits: (rows) => isPlacing() && isChasable(rows),
-    run: (rows) => chaseWithConfirm(rows),
+    run: async (rows, list) => actionIn(list, chaseInstructions).run([...rows]),
   },
   cancel: {
     caption: () => '撤单',
     fits: (rows) => isPlacing() && isCancellable(rows),
-    run: (rows) => cancelWithConfirm(rows),
+    run: async (rows, list) => actionIn(list, cancelInstructions).run([...rows]),
   },
 } satisfies Record<string, Operation>;
 type OperationName = keyof typeof operations;
 const names = Object.keys(operations) as OperationName[];
 
 /** In a list. Rows that need nothing more have nothing to draw. */
-export function operationCell(row: TradeRow): object | undefined {
+export function operationCell(row: TradeRow, list: Actions): object | undefined {
   const members = detailsOf(row);
   const kids = (members.length ? members : [row]).map((one) => textOf(one[F.FN_KID]));
   const rows = instructionsOf(kids);
   const offered = names.filter((name) => operations[name].fits(rows));
   const fault = rows.map((one) => algoOperations.faultOf(one)).find(Boolean);
   if (!offered.length && !fault) return undefined;
-  return <OperationCell kids={kids.join(' ')} offered={offered.join(' ')} fault={fault} />;
+  return <OperationCell kids={kids.join(' ')} offered={offered.join(' ')} {...{ fault, list }} />;
 }
 
 interface CellProps {
@@ -83,9 +93,10 @@ interface CellProps {
   kids: string;
   offered: string;
   fault: string | undefined;
+  list: Actions;
 }
 
-const OperationCell = memo(function OperationCell({ kids, offered, fault }: CellProps) {
+const OperationCell = memo(function OperationCell({ kids, offered, fault, list }: CellProps) {
   const rows = () => instructionsOf(kids.split(' '));
   const buttons = (offered ? offered.split(' ') : []) as OperationName[];
   return (
@@ -105,7 +116,7 @@ const OperationCell = memo(function OperationCell({ kids, offered, fault }: Cell
       )}
       {buttons.map((name) => {
         const { caption, run } = operations[name];
-        const press = () => startOperation('[InstrOperCell]', `[今日指令-${caption()}]`) && void run(rows());
+        const press = () => startOperation('[InstrOperCell]', `[今日指令-${caption()}]`) && void run(rows(), list);
         return (
           <button key={name} type="button" tabIndex={-1} onClick={press}>
             {caption()}

@@ -30,7 +30,7 @@ export const drawnInstructions = (list: ListDescription<SearchFilterKey>): ListD
     ...list,
     drawings: {
       ...{ [PBDicts.FN_EX_INSTRSTATUS_S]: failedStatus, [PBDicts.FN_EX_FLOWTYPE_S]: flowLogCell },
-      [PBDicts.FN_OPER]: operationCell,
+      [PBDicts.FN_OPER]: (row) => operationCell(row, list),
     },
   });
 
