@@ -16,7 +16,15 @@ const datas = [
 const unasked = { noLongerRemind: true };
 
 /** Says in its order what happens on the way. */
-function desk(options: { setting?: TradeRow; cancels?: boolean; answers?: LbmAnswer[]; isSilent?: boolean } = {}) {
+function desk(
+  options: {
+    setting?: TradeRow;
+    cancels?: boolean;
+    isUnsigned?: boolean;
+    answers?: LbmAnswer[];
+    isSilent?: boolean;
+  } = {},
+) {
   const seen: string[] = [];
   const requests: InstrOrderRequest[] = [];
   const settings = { getVal: () => options.setting, save() {} };
@@ -24,6 +32,10 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; answers?: LbmAns
   const host: SendOrderHost = {
     clock,
     entry: createConfig(settings).pageConf.stockDoOrder,
+    async isSigned(rows, businessType) {
+      if (options.isUnsigned) seen.push(`to sign ${rows.length} ${businessType}`);
+      return !options.isUnsigned;
+    },
     async checkCompliance(rows) {
       seen.push(`compliance ${rows.length}`);
       const answer = { ...rows[0], serialNum: 'S1', pellmarStatus: '2' } as unknown as ComplianceAnswer;
@@ -55,6 +67,22 @@ test.each([
   const { host, seen } = desk(options);
   await orderConfirm(host, { datas }, { tips: '注意' });
   expect(seen).toEqual(['compliance 2', ...then]);
+});
+
+test('nothing goes on before its buyer has signed what he must', async () => {
+  const { host, seen } = desk({ isUnsigned: true, setting: unasked });
+  const outcomes = await orderConfirm(host, { datas }, { businessType: 'instr_trade' });
+  expect([seen, outcomes.map(({ state }) => state)]).toEqual([['to sign 2 instr_trade'], ['kept', 'kept', 'kept']]);
+});
+
+test('who wants no question is told of rows that the rules refuse', async () => {
+  const { host, seen } = desk({ setting: unasked });
+  const outcomes = await orderConfirm(host, {
+    datas: [datas[0]!, { ...datas[2]!, isHasError: true, remark: '账户已冻结，不能下单' }],
+  });
+  expect(outcomes).toMatchObject([{ state: 'refused', reason: '账户已冻结，不能下单' }, { state: 'done' }]);
+  expect(seen).toContain('send 1');
+  expect(seen).not.toContain('send 3');
 });
 
 test('what was changed in the confirmation goes out, with what the compliance service said of it', async () => {

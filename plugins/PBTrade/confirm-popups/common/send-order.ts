@@ -14,6 +14,8 @@ import type { PopupConfig } from './popup-config';
 export interface SendOrderHost {
   readonly clock: Clock;
   readonly entry: PopupConfig;
+  /** What some securities ask of who buys them is signed. */
+  isSigned?(rows: readonly TradeRow[], businessType?: string): Promise<boolean>;
   checkCompliance(orderData: readonly TradeRow[]): Promise<ComplianceResult>;
   /** Tells the compliance service that rows are sent. */
   trace(rows: readonly TradeRow[]): void;
@@ -47,7 +49,7 @@ export interface OrderQuestion {
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '', algorithm, reckon }: Partial<OrderAbout> = {},
+  { tips = '', algorithm, reckon, businessType }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
   const wanted = datas.filter(({ qty, money }) => numberOf(qty) > 0 || numberOf(money) > 0);
   const empty = keep(
@@ -55,6 +57,8 @@ export async function orderConfirm(
     '数量为0',
   );
   if (!wanted.length) return empty;
+  if (host.isSigned && !(await host.isSigned(wanted, businessType)))
+    return [...empty, ...keep(wanted, '未签署风险揭示书')];
   const { isCancelOrder, riskData } = await host.checkCompliance(wanted);
   if (isCancelOrder) return [...empty, ...keep(wanted, '已取消')];
   const rows = withCompliance(wanted, riskData);

@@ -1,6 +1,7 @@
 import { AppDispatcher, api, CacheStore } from '@ob/renderer';
 import { ActionTypes, LangUtil, systemClock } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { signedForReits } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
@@ -46,6 +47,7 @@ export const askedIn =
 export const orderHost: SendOrderHost = {
   clock: systemClock,
   entry: Config.pageConf.stockDoOrder,
+  isSigned: signedForReits,
   checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
   trace: (rows) => recordComplianceTrace(compliance, rows),
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),

@@ -13,6 +13,8 @@ const { BONDB, ZQMC, BONDS, MQHK, RQMC, ZXRQMC, ZHG, NHG } = bsFlagConst;
 const buying = new Set<unknown>([YXB, DJB, DZJYB, MQHQ, ZXMQHQ, ZQMR, RZMR, SPGJMR]);
 const ofDayTraders = new Set<unknown>([...buying, BONDB, ZQMC, BONDS, MQHK, RQMC, ZXRQMC, ZHG, NHG]);
 
+export const isPurchase = ({ bsflag }: TradeRow): boolean => buying.has(bsflag);
+
 export const keyOf = (row: TradeRow) => `${textOf(row['code'] ?? row['stkcode'])}-${textOf(row['market'])}`;
 
 /** Which agreements an order needs. `config`: agreements by their ids, each with the kinds of security it is for. */

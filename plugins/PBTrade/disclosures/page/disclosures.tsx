@@ -10,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { type Disclosure, disclosuresOf, filled, listedStocks, reitsNames } from '../common/monitored';
+import { type Disclosure, disclosuresOf, filled, isPurchase, listedStocks, reitsNames } from '../common/monitored';
 import { askToSign } from './agreement';
 
 // What users sign before an order of some securities goes out. Each answers whether to go on.
@@ -40,6 +40,18 @@ export async function showReitsRiskTipPopup({ stocks, businessType }: ReitsQuest
         sign_busi: businessType || 'Reits',
       }),
   });
+}
+
+/** Who buys REITs signs that he knows their risk, whatever form or list his rows come from. */
+export function signedForReits(rows: readonly TradeRow[], businessType = ''): Promise<boolean> {
+  const stocks = rows
+    .filter(isPurchase)
+    .map(({ market, stkcode }) => ({
+      market,
+      stkcode,
+      verbose: CacheStore.getStockInfo(textOf(market), textOf(stkcode)),
+    }));
+  return showReitsRiskTipPopup({ stocks, businessType });
 }
 
 export interface MonitoredQuestion {

@@ -15,6 +15,7 @@ import { orderHost } from '../../confirm-popups/page/send-order';
 import { ANSWER_LIMIT } from '../../data/common/requests';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { signedForReits } from '../../disclosures/page/disclosures';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import type { FastOrder } from '../common/fast-order';
 import { isOpen, isOrderLike } from './open-orders';
@@ -25,6 +26,8 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promi
   const { projectid } = account!;
   const { market, stkcode } = stock!;
   const row = { projectid, market, stkcode, bsflag, price: value.price };
+  if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
+    return { row, state: 'kept', reason: '未签署风险揭示书' };
   const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty: order.most }]);
   if (isCancelOrder) return { row, state: 'kept', reason: '已取消' };
   const isMeant = isOrderLike(order);

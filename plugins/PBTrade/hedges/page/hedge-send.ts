@@ -17,6 +17,7 @@ import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { signedForReits } from '../../disclosures/page/disclosures';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { answerTo, outcomeOf } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -39,6 +40,7 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const leg = rows.futures[0]!;
   const unfit = chaseFault(hedge);
   if (unfit) return [{ row: leg, state: 'refused', reason: unfit }];
+  if (!(await signedForReits(rows.stocks, 'hedge'))) return keep([leg], '未签署风险揭示书');
   // as the form is now: what it says while the question is open belongs to the next one
   const now = new Date(systemClock.now());
   const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase: chaseOf(hedge) });

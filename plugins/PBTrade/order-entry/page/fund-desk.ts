@@ -3,9 +3,8 @@ import { type BusinessType, bsFlagConst, numberOf, OriParamValue, PB_MENU, PBDic
 import { type PopupConfig, withColumns } from '../../confirm-popups/common/popup-config';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { askedIn, sendOrderBy } from '../../confirm-popups/page/send-order';
+import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
-import { showReitsRiskTipPopup } from '../../disclosures/page/disclosures';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { fundIssueRequest, fundTradeRequest } from '../common/fund-request';
@@ -16,13 +15,13 @@ import { fundIssuers } from './fund-issuers';
 
 const { fund, multiFund } = orderRulesRegistry;
 const { fundDoOrder, fundETF, multiFundDoOrder, multiFundLOF } = Config.pageConf;
-const { JJSG, JJSH, ZQMR } = bsFlagConst;
+const { JJSG, JJSH } = bsFlagConst;
 
 type Rules = Pick<typeof fund.trade, 'instrOrderMulti'>;
 
 /** On the exchange. */
-const trades = (type: BusinessType, entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
-  ...{ entry, checkCompliance: signedFor(type), requestOf: fundTradeRequest },
+const trades = (entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
+  ...{ ...withoutCompliance, entry, requestOf: fundTradeRequest },
   send: (request) => rules.instrOrderMulti(request),
 });
 
@@ -34,9 +33,9 @@ const issues = (entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
 });
 
 const ways: Readonly<Partial<Record<BusinessType, Partial<SendOrderHost>>>> = {
-  fund_trade: trades('fund_trade', fundDoOrder, fund.trade),
+  fund_trade: trades(fundDoOrder, fund.trade),
   fund_redemption: issues(fundETF, fund.redemption),
-  multi_fund_trade: trades('multi_fund_trade', multiFundDoOrder, multiFund.trade),
+  multi_fund_trade: trades(multiFundDoOrder, multiFund.trade),
   multi_fund_redemption: issues(multiFundLOF, multiFund.redemption),
 };
 
@@ -51,16 +50,6 @@ export function fundHost(type: BusinessType): Partial<OrderHost> {
   return {
     ...{ send: sendOrderBy(ways[type] ?? {}), algorithmRefusal, issuers: fundIssuers },
     pressed: (opType) => menus && sensorsStat.trackBtnClick(opType, 'doOrder', ...menus),
-  };
-}
-
-/** Who buys REITs signs that he knows their risk. */
-function signedFor(businessType: BusinessType) {
-  return async (rows: readonly TradeRow[]) => {
-    const stocks = rows
-      .filter(({ bsflag }) => bsflag === ZQMR)
-      .map(({ market, stkcode, stkName }) => ({ market, stkcode, stkname: stkName }));
-    return { isCancelOrder: !(await showReitsRiskTipPopup({ stocks, businessType })), riskData: [] };
   };
 }
 

@@ -1,6 +1,7 @@
 import { type LbmAnswer, numberOf, systemClock, type TradeRow } from '@ob/trade';
 import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { signedForReits } from '../../disclosures/page/disclosures';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
@@ -38,6 +39,7 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
     const request = requestOf(row, { isTrial: true });
     return request && (await send(request))[0];
   }
+  if (!(await signedForReits(question.rows))) return [];
   const outcomes = isSilent
     ? await confirmed(question.rows, '')
     : await openConfirmation({ label: caption, ...question, confirmed, ...(!isUntried && { tryRow }) });
