@@ -74,15 +74,22 @@ export interface ListAction {
   /** The key that does the same, as the user has set it. */
   key?(): string;
   isShown?(): boolean;
+  /** Without a tick it takes the row with the focus, or all of a group that has it. */
+  readonly takesCurrent?: boolean;
   /** Its button says how many rows are ticked. */
   readonly isCounted?: boolean;
   /** What the log calls it. */
   readonly log: readonly [tag: string, caption: string];
   /**
    * Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. Those that come back lose
-   * their ticks: the others, which were refused, stay in hand. `source` finds rows that the list doesn't have.
+   * their ticks: the others, which were refused, stay in hand. `source` finds rows that the list doesn't have. What nobody
+   * has ticked is asked about, whatever questions the user has turned off.
    */
-  run(rows: TradeRow[], source?: Pick<OpenSource, 'first'>): Promise<readonly TradeRow[] | undefined>;
+  run(
+    rows: TradeRow[],
+    source?: Pick<OpenSource, 'first'>,
+    isUnticked?: boolean,
+  ): Promise<readonly TradeRow[] | undefined>;
 }
 
 export interface ListTotal {

@@ -59,9 +59,11 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
-  const run = async ({ run: act, log }: ListAction) => {
+  const run = async ({ run: act, log, takesCurrent }: ListAction) => {
     if (!grid || !startOperation(...log)) return;
-    const done = await act(grid.item.selected, page);
+    const ticked = grid.item.selected;
+    const isUnticked = !ticked.length && takesCurrent === true;
+    const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked);
     if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));
   };
   useShortcuts(

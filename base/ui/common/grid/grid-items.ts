@@ -15,6 +15,16 @@ export class GridItems {
     return this.valuesOf(this.selectedKeys);
   }
 
+  /** The row with the focus, or the members of a group that has it. None that is out of sight. */
+  get focused(): GridRow[] {
+    const { index, selected } = this.grid;
+    const key = selected.focus;
+    const entry = key !== null && index.positionOf(key) >= 0 ? index.get(key) : undefined;
+    if (!entry) return [];
+    const members = entry.isGroup ? index.membersOf(entry).map(({ id }) => id) : [entry.id];
+    return this.valuesOf(members.filter((id) => !index.isFiltered(id)));
+  }
+
   get all(): GridRow[] {
     return this.valuesOf(this.grid.index.allIndex);
   }

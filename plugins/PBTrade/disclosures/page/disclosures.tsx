@@ -44,13 +44,11 @@ export async function showReitsRiskTipPopup({ stocks, businessType }: ReitsQuest
 
 /** Who buys REITs signs that he knows their risk, whatever form or list his rows come from. */
 export function signedForReits(rows: readonly TradeRow[], businessType = ''): Promise<boolean> {
-  const stocks = rows
-    .filter(isPurchase)
-    .map(({ market, stkcode }) => ({
-      market,
-      stkcode,
-      verbose: CacheStore.getStockInfo(textOf(market), textOf(stkcode)),
-    }));
+  const stocks = rows.filter(isPurchase).map(({ market, stkcode }) => ({
+    market,
+    stkcode,
+    verbose: CacheStore.getStockInfo(textOf(market), textOf(stkcode)),
+  }));
   return showReitsRiskTipPopup({ stocks, businessType });
 }
 

@@ -18,15 +18,15 @@ export const cancelInstructions: ListAction = {
   ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
   log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
   key: () => shortcutOf('cancell_order'),
-  isShown: () => posts().isFirstPoint,
-  run: (datas) => cancelWithConfirm(datas),
+  ...{ isShown: () => posts().isFirstPoint, takesCurrent: true },
+  run: (datas, _source, isUnticked) => cancelWithConfirm(datas, undefined, isUnticked),
 };
 
 export const chaseInstructions: ListAction = {
   ...{ id: 'additionalOrder', action: 'add-order', caption: '追单' },
   log: ['[InstrStockQry.additionalOrder]', '[今日指令-追单]'],
   key: () => shortcutOf('add_order'),
-  isShown: () => posts().isFirstPoint,
+  ...{ isShown: () => posts().isFirstPoint, takesCurrent: true },
   run: (datas) => chaseWithConfirm(datas),
 };
 
@@ -41,7 +41,7 @@ export const makeUpInstructions: ListAction = {
 /** Each business has switches of its own for what its user is asked. */
 export const cancelAs = (entry: PopupKey): ListAction => ({
   ...cancelInstructions,
-  run: (datas) => cancelWithConfirm(datas, entry),
+  run: (datas, _source, isUnticked) => cancelWithConfirm(datas, entry, isUnticked),
 });
 export const chaseAs = (entry: PopupKey): ListAction => ({
   ...chaseInstructions,

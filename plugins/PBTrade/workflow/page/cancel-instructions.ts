@@ -15,10 +15,14 @@ const { Lang } = LangUtil;
 
 const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 
-/** What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. */
+/**
+ * What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. `isAsked`: the
+ * user has to see them first, though he wants no question.
+ */
 export async function cancelWithConfirm(
   datas: readonly TradeRow[],
   entry: PopupKey = datas.every(isOfFutures) ? 'stockCancelFutures' : 'stockCancelInstr',
+  isAsked = false,
 ): Promise<readonly TradeRow[]> {
   const config = Config.pageConf[entry];
   const outcomes = await cancelInstructions(
@@ -27,7 +31,7 @@ export async function cancelWithConfirm(
       record: (kid) => tradeCacheStore.getInstr(String(kid)),
       onRecords: (listener) => tradeCacheStore.on(storeEvent.CalcInstrChange, () => listener()),
       sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
-      isSilent: () => config.settingHandler.getVal(entry)?.noLongerRemind === true,
+      isSilent: () => !isAsked && config.settingHandler.getVal(entry)?.noLongerRemind === true,
       checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
       confirm: (question) =>
         openConfirmation({
