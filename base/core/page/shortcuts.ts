@@ -206,7 +206,8 @@ const oncePressed = /(^|\+)(enter|esc|f\d+)$/;
 /** Keys that write, delete or move in a text. */
 const editing = /^(?:ctrl\+)?(?:shift\+)?(?:backspace|del|left|right|home|end|space|tilde)$/;
 
-function isTextField(target: EventTarget | null | undefined): boolean {
+/** What is typed there is its text. */
+export function isTextField(target: EventTarget | null | undefined): boolean {
   const fields = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, [contenteditable]';
   return (target as Partial<Element> | null | undefined)?.matches?.(fields) ?? false;
 }

@@ -1,6 +1,7 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Panel } from '../../core/page/panel';
+import { useShortcuts } from '../../core/page/use-shortcuts';
 import { RadioGroup } from '../../ui/page/kit/checks';
 import './lists.css';
 
@@ -19,13 +20,18 @@ export interface ListTabsProps {
   /** Opened by others too. */
   value: string;
   onChange(id: string): void;
+  /** Leads to the rows. */
+  hotkey?: string | undefined;
 }
 
 /** Lists behind tabs, with the tools of the one that is seen beside them. What was opened lives on behind the others. */
-export function ListTabs({ label, toolbar: place, tabs, value, onChange }: ListTabsProps) {
+export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey }: ListTabsProps) {
+  const root = useRef<HTMLElement>(null);
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [opened, setOpened] = useState<readonly string[]>([]);
   if (!opened.includes(value)) setOpened([...opened, value]);
+  const goToRows = () => root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap')?.focus();
+  useShortcuts(hotkey ? { [hotkey]: goToRows } : {});
   const bar = (
     <>
       <RadioGroup
@@ -35,11 +41,12 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange }: ListT
         value={value}
         onChange={onChange}
       />
+      {hotkey && <small className="hotkey">{hotkey}</small>}
       <div ref={setToolbar} className="list-toolbar" />
     </>
   );
   return (
-    <section className="list-tabs" aria-label={label}>
+    <section ref={root} className="list-tabs" aria-label={label}>
       {place === undefined ? <header className="list-bar">{bar}</header> : place && createPortal(bar, place)}
       {tabs
         .filter(({ id }) => opened.includes(id))

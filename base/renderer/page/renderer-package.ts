@@ -23,7 +23,7 @@ export { CrashReporter, captureException, captureMessage } from '../../core/page
 export { focusToEnd } from '../../core/page/form-focus';
 export { getLogger } from '../../core/page/logger';
 export { Panel } from '../../core/page/panel';
-export { BASE_LAYER, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
+export { BASE_LAYER, isTextField, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
 export { sensorsStat } from '../../core/page/usage-stats';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';

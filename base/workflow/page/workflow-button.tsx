@@ -10,7 +10,7 @@ import { openedWorkflowPopup, openWorkflowPopup, type WorkflowPopupOptions, Work
 
 export interface WorkflowButtonProps
   extends WorkflowProps,
-    Pick<WorkflowPopupOptions, 'tradeType' | 'position' | 'isInPopup' | 'isShowTips'> {
+    Pick<WorkflowPopupOptions, 'tradeType' | 'position' | 'room' | 'isInPopup' | 'isShowTips'> {
   /** A form without products stands for all that the user trades. */
   isUseAllAssets?: boolean;
 }

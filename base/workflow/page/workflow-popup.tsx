@@ -15,6 +15,8 @@ export interface WorkflowPopupOptions extends WorkflowProps {
   /** Hears when it opens and when it has gone. */
   cb?(isOpen: boolean): void;
   position?: 'left' | 'right' | 'bottom';
+  /** What it may cover. It stays within, and opens nowhere else. */
+  room?: (() => Element | null | undefined) | undefined;
   /** The form's kind of business. The popup opens where it was when it was last closed there. */
   tradeType?: string;
   isInPopup?: boolean;
@@ -26,6 +28,8 @@ export interface WorkflowPopupOptions extends WorkflowProps {
 
 const WIDTH = 288;
 const GAP = 10;
+/** So high is one that came by itself, at most. */
+const REMINDER = 252;
 const places = new Map<string, { x: number; y: number }>();
 let current: OpenPopup | undefined;
 
@@ -44,17 +48,21 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
     isCachePosition = true,
     isShowTips = true,
     isReminder,
+    room,
     ...props
   } = options;
   void WorkflowStore.refreshWorkflowInfo();
   if (current) return current;
   const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
+  const own = room?.()?.getBoundingClientRect();
   const popup: OpenPopup = Popup.show({
     className: isReminder ? 'workflow-popup reminder' : 'workflow-popup',
     modal: false,
     // who types an order isn't to be interrupted: a digit would be lost
     keepsFocus: isReminder,
-    at: places.get(place) ?? besides(DOM, options.position),
+    ...(own
+      ? { at: within(own, isReminder), style: { width: own.width, maxHeight: own.height } }
+      : { at: places.get(place) ?? besides(DOM, options.position) }),
     title: <WorkflowTab {...props} isShowTips={isShowTips} />,
     content: (
       <>
@@ -64,7 +72,7 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
     ),
     popupWillClose() {
       const { left: x, top: y } = popup.popupRef?.getBoundingClientRect() ?? {};
-      if (isCachePosition && x !== undefined && y !== undefined) places.set(place, { x, y });
+      if (isCachePosition && !own && x !== undefined && y !== undefined) places.set(place, { x, y });
       current = undefined;
       cb?.(false);
     },
@@ -73,6 +81,10 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   current = popup;
   cb?.(true);
   return popup;
+}
+
+function within({ left: x, top, bottom }: DOMRect, isReminder = false): { x: number; y: number } {
+  return { x, y: isReminder ? Math.max(top, bottom - REMINDER) : top };
 }
 
 function besides(anchor: Element, position: WorkflowPopupOptions['position'] = 'right'): { x: number; y: number } {

@@ -5,7 +5,7 @@ import { type WorkflowProps, workflowsFor } from './workflow';
 import { effectiveScope } from './workflow-button';
 import { openWorkflowPopup, type WorkflowPopupOptions } from './workflow-popup';
 
-export interface WatchOptions extends WorkflowProps, Pick<WorkflowPopupOptions, 'position'> {
+export interface WatchOptions extends WorkflowProps, Pick<WorkflowPopupOptions, 'position' | 'room'> {
   /** The form's `name`. */
   tradeType: string;
 }
@@ -13,6 +13,8 @@ export interface WatchOptions extends WorkflowProps, Pick<WorkflowPopupOptions, 
 export interface WatchedFormProps extends WatchOptions {
   /** A form that nobody sees asks for nothing. */
   isShown?: boolean;
+  /** The order is on its way: there is nothing more to choose for it. */
+  isSending?: boolean;
   children: ReactNode;
 }
 
@@ -31,10 +33,12 @@ export function WorkflowWatch(options: WatchOptions) {
 }
 
 /** The same for a form whose business is known only when it is drawn. */
-export function WatchedForm({ children, isShown = true, ...options }: WatchedFormProps) {
+export function WatchedForm({ children, isShown = true, isSending = false, ...options }: WatchedFormProps) {
   const form = useRef<HTMLSpanElement>(null);
   function open(): OpenPopup | undefined {
     if (!screens.opensItself() || unwatched.has(options.tradeType)) return undefined;
+    // where it would hide what the order is about the user opens it himself
+    if (options.room && !options.room()) return undefined;
     const scope = effectiveScope(options);
     const isNeeded = workflowsFor({ getAssets: screens.assets, showAll: true }).length > 0;
     if (!isNeeded || !workflowsFor(scope).length) return undefined;
@@ -42,7 +46,7 @@ export function WatchedForm({ children, isShown = true, ...options }: WatchedFor
   }
   return (
     <span ref={form} style={{ display: 'contents' }}>
-      <FoucsWatchHOC opener={open} formName={options.tradeType} isShown={isShown}>
+      <FoucsWatchHOC opener={open} formName={options.tradeType} {...{ isShown, isSending }}>
         {children}
       </FoucsWatchHOC>
     </span>
@@ -54,12 +58,18 @@ interface FocusWatchProps {
   opener(): OpenPopup | undefined;
   formName: string;
   isShown?: boolean;
+  isSending?: boolean;
   children?: ReactNode;
 }
 
 /** Hears where the user works, and closes what it has opened when that is somewhere else. */
-export function FoucsWatchHOC({ opener, formName, isShown = true, children }: FocusWatchProps) {
+export function FoucsWatchHOC({ opener, formName, isShown = true, isSending = false, children }: FocusWatchProps) {
   const opened = useRef<OpenPopup>(undefined);
+  useEffect(() => {
+    if (!isSending) return;
+    opened.current?.close();
+    opened.current = undefined;
+  }, [isSending]);
   const look = useEffectEvent((target: Element | null) => {
     // what is chosen there belongs to what is filled in here
     if (target?.closest('.workflow-popup')) return;

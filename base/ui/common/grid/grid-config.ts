@@ -95,6 +95,8 @@ export interface GridProps {
   /** A click selects the cell's text, and may copy it. */
   autoSelectTdText?: boolean;
   autoSelectToClipboard?: boolean;
+  /** One row always has the focus: the first, and when it goes the one that takes its place. */
+  hasCurrent?: boolean;
   /** Changes nothing: every row can have the focus. */
   selectable?: boolean;
   sortable?: boolean;

@@ -379,10 +379,14 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
       for (const key of removed) this.group.delete(key);
     });
 
-    const { focus } = selected;
+    const { focus, foucsIndex: place } = selected;
+    const position = focus === null ? -1 : index.positionOf(focus);
     const isGone = focus !== null && !index.get(focus) && !selected.isManualFocus;
-    if (isGone) selected.place(null, -1);
-    else if (focus !== null) selected.place(focus, index.positionOf(focus));
+    if (this.props.hasCurrent && position < 0 && index.count && !selected.isManualFocus) {
+      const next = Math.min(Math.max(place, 0), index.count - 1);
+      selected.place(index.at(next)!.id, next);
+    } else if (isGone) selected.place(null, -1);
+    else if (focus !== null) selected.place(focus, position);
 
     const rows = table.scrollHeight / table.itemHeight;
     table.measure(index.count);

@@ -1,4 +1,4 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
+import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../../core/common/clock';
 import { Emitter } from '../../../core/common/lifecycle';
@@ -137,7 +137,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
           <Live on={this.parts.event}>
             {() => <GridHeader {...{ store, control: this.grid, table: this.head, multiHeaders, changeColumnWidth }} />}
           </Live>
-          <div ref={this.viewport} className="TbodyWrap" role="rowgroup" tabIndex={0}>
+          <div ref={this.viewport} className="TbodyWrap" role="rowgroup" tabIndex={0} onFocus={this.arrive}>
             <Live on={this.parts.event}>
               {() => {
                 const placeholder = body ?? this.emptyState();
@@ -170,6 +170,13 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
       </div>
     );
   }
+
+  /** Who comes by keys finds a row that they are for. A click chooses its own. */
+  private readonly arrive = ({ target, currentTarget }: FocusEvent): void => {
+    const { selected } = this.store;
+    if (target !== currentTarget || !this.props.keySupport || selected.focus !== null) return;
+    if (currentTarget.matches(':focus-visible')) this.grid.selectFirst();
+  };
 
   private readonly press = ({ nativeEvent: event }: KeyboardEvent): void => {
     const isDone =

@@ -18,6 +18,7 @@ import { useUser } from '../../data/page/user';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../../futures/common/futures-lists';
 import { futuresHoldingLists } from '../../futures/page/futures-lists';
 import { Messages } from '../../messages/page/messages';
+import { LISTS_KEY } from '../../order-entry/page/code-field';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
 import { narrowed } from '../../query-panels/common/narrowed';
@@ -132,7 +133,7 @@ export function HedgeQueryBoard() {
   });
   return (
     <ListTabs
-      {...{ label: '期现记录', value: tab, onChange: setTab }}
+      {...{ label: '期现记录', value: tab, onChange: setTab, hotkey: LISTS_KEY }}
       tabs={[
         labelled(PREVIEW, () => (
           <HGROUP id="hedgePage:preview">

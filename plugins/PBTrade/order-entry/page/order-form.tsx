@@ -25,6 +25,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tickKeyOf } from '../common/account-ticks';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
+import { CODE_KEY, useCodeField } from './code-field';
 import { ContractWaySelector } from './contract-picker';
 import { OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
 import { QuickKeys } from './quick-keys';
@@ -43,6 +44,10 @@ export interface OrderFormProps {
 
 const STOCK_FIELD = '[data-field=stock] input';
 
+const CodeField = (props: ComponentProps<typeof BondStockField>) => (
+  <BondStockField placeholder={`代码/简称/拼音 (${CODE_KEY})`} {...props} />
+);
+
 /** The order form of every business: what is in it comes from the description in `order.business`. */
 export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
   const { order, isShown = true, children } = props;
@@ -54,6 +59,7 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
     const watching = order.watch();
     return () => watching.dispose();
   }, [order, isShown]);
+  useCodeField(() => root.current?.querySelector<HTMLInputElement>(STOCK_FIELD), isShown);
   useActions(({ type }) => {
     if (type === AppConstants.Events.SetPBTradeCheckAssetHold) order.recheck();
     if (!isShown || !root.current?.checkVisibility()) return;
@@ -99,9 +105,11 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
     getBsflags: () => order.bsflag,
     getMarkets: () => order.stock?.market ?? '',
   };
+  // the accounts and the lists stay in sight
+  const book = () => root.current?.closest('.order-page')?.querySelector('.beside-form');
+  const panel = () => root.current?.closest('.order-panel');
   return (
-    // not beside the form: the book stands there
-    <WatchedForm {...handled} position="bottom" isShown={isShown}>
+    <WatchedForm {...handled} room={book} isShown={isShown} isSending={form.isSubmitting}>
       <div ref={root} className="order-form" onKeyDown={openDetail}>
         <FormView
           name={business.type}
@@ -123,7 +131,7 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
         </FormView>
         <footer>
           <OrderRemark order={order} />
-          <WorkflowButton {...handled} />
+          <WorkflowButton {...handled} room={() => book() ?? panel()} />
           {!business.hasNoQuickKeys && <QuickKeys order={order} isShown={isShown} />}
         </footer>
       </div>
@@ -138,7 +146,7 @@ function partsOf(order: OrderModel): { controls: FormControls; rows: readonly Fo
   };
   return {
     controls: {
-      stock: BondStockField,
+      stock: CodeField,
       contractWay: (props: ControlProps<string>) => <ContractWaySelector {...props} order={order} />,
       orderPrice: (props: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...props} order={order} />,
       orderQuantity: (props: Omit<ComponentProps<typeof QuantityBox>, 'order'>) => (

@@ -79,7 +79,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
           </OrderPanel>
         </View>
         {tabs.showFlag && order && (
-          <View width={232}>
+          <View className="beside-form" width={232}>
             <Book order={order} />
           </View>
         )}

@@ -3,6 +3,7 @@ import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf }
 import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
+import { LISTS_KEY } from '../../order-entry/page/code-field';
 import type { SearchFilterKey } from '../common/filters';
 import { pageOf } from './list-host';
 import { RelatedBox, RelatedInstruction } from './related-records';
@@ -57,6 +58,7 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
     <ListTabs
       key={String(user)}
       label="今日记录"
+      hotkey={LISTS_KEY}
       value={tab}
       onChange={(id) => {
         openedAt.current = systemClock.passed();

@@ -1,9 +1,11 @@
+import { useShortcuts } from '@ob/renderer';
 import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
 import { ListPanel, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf, useUser } from '../../data/page/user';
+import { LISTS_KEY } from '../../order-entry/page/code-field';
 import { createCatalog } from '../../query-panels/page/filter-host';
 import { withDetails } from '../../query-panels/page/instr-popup';
 import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
@@ -48,6 +50,13 @@ const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown:
   const [hand, setHand] = useState<Hand>('waiting');
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [chosen, setChosen] = useState<TradeRow>();
+  const rows = useRef<HTMLElement>(null);
+  const goToRows = useEffectEvent(() => rows.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
+  useShortcuts({ [LISTS_KEY]: goToRows });
+  useEffect(() => {
+    // who goes along the tabs by keys is still on his way
+    if (isShown && !document.activeElement?.matches(':focus-visible')) goToRows();
+  }, [isShown]);
   const name = `instr.manage.${hand}`;
   const describe = () => withDetails(othersInstructions(listHost(instructions, actionsFor()), handOf, hand));
   const page = listPages.get(name, () => newList(describe(), createCatalog({ tabIndex: name })));
@@ -74,10 +83,11 @@ const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown:
             setChosen(undefined);
           }}
         />
+        <small>{LISTS_KEY}</small>
         <div ref={setToolbar} className="list-toolbar" />
       </header>
-      <section className="rows">
-        <ListPanel key={hand} page={page} toolbar={toolbar} tools={<SyncButton />} onFocus={setChosen} />
+      <section ref={rows} className="rows">
+        <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={setChosen} hasCurrent />
       </section>
       <Veil stale={page.note}>
         {row ? (

@@ -1,4 +1,4 @@
-import { host, PB_MENU, User } from '@ob/renderer';
+import { host, PB_MENU, User, useShortcuts } from '@ob/renderer';
 import { formatMoneyDefault, formatQty, fundMode, numberOf, PBDicts, processLog, storeEvent, textOf } from '@ob/trade';
 import { Button, Checkbox, classes, Icon, openSetting, RefreshBtn, TextField, type TreeGrid } from '@ob/ui';
 import { computed } from 'mobx';
@@ -9,6 +9,7 @@ import { syncAccounts } from '../../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../../data/page/trade-data';
 import { tickKeyOf } from '../../common/account-ticks';
 import type { OrderModel } from '../../common/order-model';
+import { ACCOUNTS_KEY } from '../code-field';
 import { AccountGrid, type AccountGridParts, accountColumns, columnsFor, sharingColumns } from './account-grid';
 import { showNotice } from './notice';
 import type { TradeAccounts } from './trade-accounts';
@@ -46,19 +47,24 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const own = useMemo(() => columnsFor({ hasCards, isForProfessionals }), [hasCards, isForProfessionals]);
   const isShared = order?.form.$('fundMode').value === fundMode.apportion;
   const headers = isShared ? sharingColumns : hasCards || isForProfessionals ? own : accountColumns;
+  const goToRows = () => {
+    panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
+    grid?.grid.selectFirst();
+  };
+  useShortcuts({ [ACCOUNTS_KEY]: goToRows });
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
-    else if (event.key === 'ArrowDown' || event.key === 'Enter') {
-      panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
-      grid?.grid.selectFirst();
-    } else return;
+    else if (event.key === 'ArrowDown' || event.key === 'Enter') goToRows();
+    else return;
     event.preventDefault();
     event.stopPropagation();
   }
   return (
     <section ref={panel} className="accounts-panel tm-section" aria-label="账户信息">
       <header>
-        <b>账户信息</b>
+        <b title={ACCOUNTS_KEY}>
+          账户信息 <small>{ACCOUNTS_KEY}</small>
+        </b>
         <span className={classes('count', order && !accounts.accounts.length && 'none')}>
           已选 <i>{accounts.accounts.length}</i> / {accounts.count}
           {accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}

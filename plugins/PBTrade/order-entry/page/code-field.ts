@@ -1,0 +1,33 @@
+import { isTextField, useShortcuts } from '@ob/renderer';
+import { useEffect, useEffectEvent } from 'react';
+
+/** Where the hands go from the page's places, as their captions say. */
+export const CODE_KEY = 'Alt+1';
+export const ACCOUNTS_KEY = 'Alt+2';
+export const LISTS_KEY = 'Alt+3';
+
+/**
+ * The code field has the focus where nothing else needs it: when its page or its form opens, and as soon as digits are
+ * typed that no other field is meant to get.
+ */
+export function useCodeField(find: () => HTMLInputElement | null | undefined, isShown: boolean): void {
+  const focus = useEffectEvent(() => {
+    const field = find();
+    field?.focus();
+    field?.select();
+  });
+  useShortcuts(isShown ? { [CODE_KEY]: focus } : {});
+  useEffect(() => {
+    if (!isShown) return;
+    // who goes along the tabs by keys is still on his way
+    if (!document.activeElement?.matches(':focus-visible')) focus();
+    const typed = (event: KeyboardEvent) => {
+      const { key, ctrlKey, altKey, metaKey, isComposing, defaultPrevented, target } = event;
+      if (!/^\d$/.test(key) || ctrlKey || altKey || metaKey || isComposing || defaultPrevented) return;
+      // the key itself follows the focus
+      if (!isTextField(target) && !(target as Element).closest('dialog, select')) focus();
+    };
+    addEventListener('keydown', typed);
+    return () => removeEventListener('keydown', typed);
+  }, [isShown]);
+}
