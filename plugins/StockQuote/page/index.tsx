@@ -3,11 +3,13 @@ import { AppDispatcher, Events, host } from '@ob/renderer';
 import { processLog, type QuotedStock, textOf } from '@ob/trade';
 import type { ComponentType } from 'react';
 import { shanghai } from '../market/common/indices';
+import { MarketPage } from '../market/page/market-page';
 import { offerIndexFigures } from '../market/page/status-line';
 import { offerPanels } from './panels';
 
 offerPanels();
 offerIndexFigures();
+host.pluginStore.register({ id: 'PBTrade:LEVEL2', title: '行情' }, MarketPage);
 
 /** The last one that was looked at: an indicator that is asked for is shown of it. */
 let stock: QuotedStock = shanghai;

@@ -108,11 +108,14 @@ function MenuPage({ menu, isShown }: { menu: MenuNode; isShown: boolean }) {
   return <Page menuid={menu.menuid} isShown={isShown} />;
 }
 
-/** The menus of a module of the plugin bar, in their order. */
+/** The menus of a module of the plugin bar, in their order. Those whose page is to come stand behind the others. */
 function menusOf(moduleId: string): readonly MenuNode[] {
   const top = host.menus.findSysMenu(undefined, moduleId)?.menuId ?? PB_MENU.PBTrade;
-  return pagesBelow(host.menus.findParentMenu(top));
+  const pages = pagesBelow(host.menus.findParentMenu(top));
+  return [...pages.filter(isThere), ...pages.filter((menu) => !isThere(menu))];
 }
+
+const isThere = ({ menuid, linkplugins }: MenuNode) => menuid in menuPages || Number(linkplugins) === 1;
 
 function showOtherPlugins(isShown: boolean): void {
   const { ADD_PLUGIN_TASK, REMOVE_PLUGIN_TASK } = AppConstants.ActionTypes;

@@ -8,17 +8,22 @@ import { useQuote } from '../../side/page/use-quote';
 import { SynthesisQuote, SynthesisRank } from './boards';
 import './market.css';
 
-/** The whole market over the window: its indices, the shares that move most, and beside them the one that is chosen. */
-export function MarketView({ close }: { close(): void }) {
+/**
+ * The whole market: its indices, the shares that move most, and beside them the one that is chosen. Over the window it can
+ * be closed.
+ */
+export function MarketView({ close }: { close?(): void }) {
   const [chosen, setChosen] = useState<QuotedStock>();
-  useShortcuts({ [textOf(host.prefs.getPref('shortcuts')['back'])]: close });
+  useShortcuts(close ? { [textOf(host.prefs.getPref('shortcuts')['back'])]: close } : {});
   const press = (event: KeyboardEvent) => isDetailKey(event.nativeEvent) && openStockDetail(chosen);
   return (
     <div className="market-view" onKeyDown={press}>
       <header>
-        <Button size="s" onClick={close}>
-          ‹ 返回 <kbd>Esc</kbd>
-        </Button>
+        {close && (
+          <Button size="s" onClick={close}>
+            ‹ 返回 <kbd>Esc</kbd>
+          </Button>
+        )}
         <b>大盘行情</b>
         <span className="hint">单击选中　双击或 Enter 查看走势</span>
       </header>
