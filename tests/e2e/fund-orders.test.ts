@@ -76,7 +76,8 @@ it('an account leaves its orders to no algorithm that it may not use', async () 
   const before = placed().length;
   await tick('8810010001', false);
   await tick('8810220001');
-  await fill(ETF, '1000');
+  // collateral: a credit account buys nothing else
+  await fill('510220', '1000');
   await page().getByLabel('算法', { exact: true }).fill('KF VWAP');
   // it ends before midnight
   for (const key of ['Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab']) await main.keyboard.press(key);

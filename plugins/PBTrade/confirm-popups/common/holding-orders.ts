@@ -39,7 +39,7 @@ export const holdingOrder: PopupLooks = {
       dataType: 'number',
       dataTypeParam: 0,
       upimportantrefs: true,
-      ...{ edits: 'qty', isSum: 'qty' },
+      ...{ edits: 'qty', isSum: 'qty', width: 100 },
     },
     { title: F.FN_INSTRAMT, label: Lang('金额'), dataType: 'money', upimportantrefs: true, isSum: 'money', width: 104 },
     { title: F.FN_REMARK, label: Lang(F.FN_REMARK), minWidth: 96 },

@@ -37,7 +37,7 @@ export const stockOrder: PopupLooks = {
       dataType: 'number',
       dataTypeParam: 0,
       upimportantrefs: true,
-      ...{ edits: 'qty', isSum: 'qty' },
+      ...{ edits: 'qty', isSum: 'qty', width: 100 },
     },
     { title: F.FN_INSTRAMT, label: Lang('金额'), dataType: 'money', upimportantrefs: true, isSum: 'money', width: 110 },
     { title: F.FN_INSTR_CONTRACT_NUM, label: '指定合约数量', dataType: 'number', hide: true },

@@ -14,8 +14,8 @@ import { ConfirmContent, type ConfirmContentProps, ConfirmFooter } from './confi
 import { canTryRisk } from './risk-setting';
 
 const { Lang } = LangUtil;
-/** What there is to say of a row fits. */
-const WIDTH = 1280;
+/** What keeps an order back is read in full. */
+const WIDTH = { order: 1280, placed: 1140 };
 
 export interface ConfirmationRequest {
   readonly config: PopupConfig;
@@ -72,7 +72,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   return new Promise((resolve) => {
     const popup: OpenPopup = Popup.show({
       ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
-      style: { width: WIDTH },
+      style: { width: WIDTH[placed ? 'placed' : 'order'] },
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
       content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children }} />,

@@ -62,9 +62,8 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   return (
     <section ref={panel} className="accounts-panel tm-section" aria-label="账户信息">
       <header>
-        <b title={ACCOUNTS_KEY}>
-          账户信息 <small>{ACCOUNTS_KEY}</small>
-        </b>
+        <b>账户信息</b>
+        <small className="hotkey">{ACCOUNTS_KEY}</small>
         <span className={classes('count', order && !accounts.accounts.length && 'none')}>
           已选 <i>{accounts.accounts.length}</i> / {accounts.count}
           {accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}
