@@ -86,7 +86,8 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         terms?.agreed();
         const send = () => {
           const sent = confirmed(agreed, remark);
-          const held = lines.filter((line) => !chosen.includes(line));
+          const isChosen = new Set(chosen);
+          const held = lines.filter((line) => !isChosen.has(line));
           const kept = held.flatMap(({ row, verdict, isEmpty }) =>
             keep([row], isEmpty ? '数量为0' : verdict?.reason || '未勾选'),
           );

@@ -1,8 +1,9 @@
-import { PBDicts as F, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/common/cancel';
+import { changedInstructions } from '../../workflow/page/cancel-instructions';
 import { checkNextPersons } from '../../workflow/page/divergence';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { chooseCancels } from '../common/choose-cancels';
@@ -74,9 +75,9 @@ export class FastCancel {
 }
 
 const host = {
-  rules: orderRulesRegistry.instr.common,
+  ...{ clock: systemClock, rules: orderRulesRegistry.instr.common },
   record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
-  onRecords: (listener: () => void) => tradeCacheStore.on(storeEvent.CalcInstrChange, () => listener()),
+  onRecords: changedInstructions,
   sending: (rows: readonly TradeRow[], answers: Promise<unknown>) => followOutcomes('撤单', rows.length, answers),
   isSilent: () => true,
   checkNextPersons: (rows: readonly TradeRow[]) => checkNextPersons(rows, 'cancel'),

@@ -1,4 +1,5 @@
 import {
+  type Clock,
   errorOf,
   PBDicts as F,
   getDatasetValue,
@@ -49,6 +50,27 @@ export type SendRows = (rows: readonly TradeRow[], callback: Callback) => void;
 /** One request an instruction, or more for a long one. */
 export function sendEach(rows: readonly TradeRow[], send: SendRows, most?: number): Promise<RowOutcome[]> {
   return sendGroups(byInstruction(rows, most), send);
+}
+
+/** Milliseconds for which sending takes up the page. Then what the user does has its turn. */
+const SLICE = 10;
+
+/** Begins with one after the other without waiting for answers, however many there are. */
+export async function inTurn<Item, Result>(
+  clock: Pick<Clock, 'passed' | 'after'>,
+  items: readonly Item[],
+  begin: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+  const begun: Promise<Result>[] = [];
+  let since = clock.passed();
+  for (const item of items) {
+    if (clock.passed() - since > SLICE) {
+      await new Promise<void>((resolve) => clock.after(0, resolve));
+      since = clock.passed();
+    }
+    begun.push(begin(item));
+  }
+  return Promise.all(begun);
 }
 
 /** One request a group. Each row gets its outcome, whatever becomes of the others. */

@@ -1,4 +1,4 @@
-import { Emitter, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { Emitter, ManualClock, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 import type { Callback } from '../../data/common/request-service';
 import type { RulesHost } from '../../rules/common/order-rules-base';
@@ -33,9 +33,9 @@ const requests = {
   },
 };
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
-const pushed = new Emitter<void>();
+const pushed = new Emitter<Iterable<string>>();
 const host: CancelHost = {
-  rules,
+  ...{ clock: new ManualClock(), rules },
   record: (kid) => records.get(kid),
   onRecords: pushed.event,
   sending() {},
@@ -93,7 +93,7 @@ test('each row has its outcome, which is told once', async () => {
   // a push tells of the one whose answer never comes
   await Promise.resolve();
   records.set('5_0_600000SS', instr(5, { instrstkstatus: '3' }));
-  pushed.fire();
+  pushed.fire(records.keys() as Iterable<string>);
   const outcomes = await cancelling;
   expect(outcomes!.map(({ state }) => state)).toEqual(['done', 'refused', 'refused', 'unknown', 'done']);
   expect(summaryOf('撤单', outcomes!)).toEqual({

@@ -1,5 +1,6 @@
 import {
-  DisposableStore,
+  type Clock,
+  type Disposable,
   type Event,
   PBDicts as F,
   flowType_const,
@@ -8,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byInstruction, type RowOutcome } from '../../rules/common/answers';
+import { byInstruction, inTurn, type RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 
 // From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another
@@ -20,11 +21,12 @@ export type CancelRules = Pick<
 >;
 
 export interface CancelHost {
+  readonly clock: Pick<Clock, 'passed' | 'after'>;
   readonly rules: CancelRules;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
-  /** Pushes have changed records. */
-  readonly onRecords: Event<void>;
+  /** Pushes have changed the records of these keys. */
+  readonly onRecords: Event<Iterable<string>>;
   /** Answers are waited for. */
   sending(rows: readonly TradeRow[], outcomes: Promise<unknown>): void;
   /** The user wants no question. */
@@ -71,27 +73,46 @@ export async function cancelInstructions(
     const isChosen = new Set(chosen);
     const [stopping, cancelling] = [stopped, cancelled].map((all) => all.filter((row) => isChosen.has(row)));
     const stops = stopChases(rules, stopping!);
-    const answers = Promise.all([stops, ...byInstruction(cancelling!).map((group) => cancel(host, group))]);
+    const pushes = new CancelPushes(host);
+    const cancels = inTurn(host.clock, byInstruction(cancelling!), (group) =>
+      // a push that tells of it is as good as the answer, which may be late or lost
+      Promise.race([rules.cancelOrder({ datas: group }), pushes.cancelled(group)]),
+    );
+    const answers = Promise.all([stops, cancels]).finally(() => pushes.dispose());
     host.sending(chosen, answers);
-    return (await answers).flat();
+    const [stopOutcomes, outcomes] = await answers;
+    return [...stopOutcomes, ...outcomes.flat()];
   };
   const allows = (chosen: readonly TradeRow[]) => host.checkNextPersons(chosen);
   if (host.isSilent()) return (await allows(rows)) ? send(rows) : [];
   return (await host.confirm({ rows, tips: tipsOf(stopped, cancelled), allows, confirmed: send })) ?? [];
 }
 
-/** A push that tells of it is as good as the answer, which may be late or lost. */
-async function cancel(host: CancelHost, rows: readonly TradeRow[]): Promise<readonly RowOutcome[]> {
-  const isCancelled = ({ [F.FN_KID]: kid }: TradeRow) =>
-    textOf(host.record(kid)?.[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
-  const listening = new DisposableStore();
-  const told = new Promise<readonly RowOutcome[]>((resolve) => {
-    const look = () => rows.every(isCancelled) && resolve(rows.map((row) => ({ row, state: 'done', reason: '' })));
-    listening.add(host.onRecords(look));
-  });
-  const outcomes = await Promise.race([host.rules.cancelOrder({ datas: rows }), told]);
-  listening.dispose();
-  return outcomes;
+/** Hears by pushes of what is cancelled. One listener for all of it: there may be thousands. */
+class CancelPushes implements Disposable {
+  private readonly waiting = new Map<string, () => void>();
+  private readonly listening: Disposable;
+
+  constructor(private readonly host: Pick<CancelHost, 'record' | 'onRecords'>) {
+    this.listening = host.onRecords((kids) => {
+      for (const kid of kids) this.waiting.get(kid)?.();
+    });
+  }
+
+  cancelled(rows: readonly TradeRow[]): Promise<readonly RowOutcome[]> {
+    const isCancelled = ({ [F.FN_KID]: kid }: TradeRow) =>
+      textOf(this.host.record(kid)?.[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
+    return new Promise((resolve) => {
+      const look = () => {
+        if (rows.every(isCancelled)) resolve(rows.map((row) => ({ row, state: 'done', reason: '' })));
+      };
+      for (const row of rows) this.waiting.set(textOf(row[F.FN_KID]), look);
+    });
+  }
+
+  dispose(): void {
+    this.listening.dispose();
+  }
 }
 
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */

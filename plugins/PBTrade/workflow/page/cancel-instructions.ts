@@ -1,4 +1,13 @@
-import { PBDicts as F, isFtMarket, LangUtil, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Event,
+  PBDicts as F,
+  isFtMarket,
+  LangUtil,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
@@ -15,6 +24,10 @@ const { Lang } = LangUtil;
 
 const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 
+/** The keys of instructions that pushes have changed. */
+export const changedInstructions: Event<Iterable<string>> = (listener) =>
+  tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
+
 /**
  * What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. `isAsked`: the
  * user has to see them first, though he wants no question.
@@ -27,9 +40,9 @@ export async function cancelWithConfirm(
   const config = Config.pageConf[entry];
   const outcomes = await cancelInstructions(
     {
-      rules: orderRulesRegistry.instr.common,
+      ...{ clock: systemClock, rules: orderRulesRegistry.instr.common },
       record: (kid) => tradeCacheStore.getInstr(String(kid)),
-      onRecords: (listener) => tradeCacheStore.on(storeEvent.CalcInstrChange, () => listener()),
+      onRecords: changedInstructions,
       sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
       isSilent: () => !isAsked && config.settingHandler.getVal(entry)?.noLongerRemind === true,
       checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
