@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
+import { QUOTEId } from '../../../core/common/vocabulary/codes/client';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { sensorsStat } from '../../../core/page/usage-stats';
 import { useActions } from '../../../core/page/use-actions';
@@ -68,7 +69,8 @@ export function usePluginBar() {
   });
   /** When what is open isn't, or is no longer, among the items. */
   const openFirst = useEffectEvent(async () => {
-    const [first] = items;
+    // users begin with their work, and look at the market when they want to
+    const first = items.find(({ id }) => id !== QUOTEId) ?? items[0];
     const { moduleId, pluginId } = router.current;
     const isThere = items.some((item) => item.id === moduleId || item.pluginId === pluginId);
     if (first && !isThere) await open(first.id);

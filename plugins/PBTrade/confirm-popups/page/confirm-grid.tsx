@@ -1,4 +1,14 @@
-import { add, captionOf, PBDicts as F, riskLevel, type TradeRow, textOf, tradingRiskOperation } from '@ob/trade';
+import {
+  add,
+  captionOf,
+  type Disposable,
+  PBDicts as F,
+  riskLevel,
+  systemClock,
+  type TradeRow,
+  textOf,
+  tradingRiskOperation,
+} from '@ob/trade';
 import {
   extendConfig,
   type GridColumn,
@@ -55,6 +65,9 @@ function columnsOf({ columns }: PopupConfig, { canTry }: Confirmation): GridColu
   return shown.map((column) => (column.title === F.FN_REMARK ? { ...column } : { maxWidth: column.width, ...column }));
 }
 
+/** Milliseconds for which rows take up the page at once. */
+const SLICE = 20;
+
 const heldLast = { sortKey: 'isHeld', asc: true };
 
 /** Holds what the rows show in step with the confirmation, and its ticks with the grid's. */
@@ -95,26 +108,46 @@ class GridRows {
         }
       }),
     );
-    const ends = lines.flatMap((line, index) => [
-      reaction(
-        () => this.rowOf(line, index),
-        (row) => this.isShown(line) && this.data.push([row]),
-      ),
-      reaction(
-        () => line.goesOut,
-        (goesOut) => selected.set(line.kid, goesOut),
-      ),
-    ]);
-    ends.push(
+    const ends: (() => void)[] = [
       reaction(
         () => this.confirmation.filter,
         () => this.showAll(),
       ),
-    );
+    ];
+    let next = 0;
+    let later: Disposable | undefined;
+    // there may be thousands: the user reads the first of them meanwhile
+    const followMore = (isLate: boolean) => {
+      const since = systemClock.passed();
+      while (next < lines.length && systemClock.passed() - since < SLICE) {
+        ends.push(...this.followLine(lines[next]!, next, isLate));
+        next++;
+      }
+      later = next < lines.length ? systemClock.after(0, () => followMore(true)) : undefined;
+    };
+    followMore(false);
     return () => {
+      later?.dispose();
       ticks.dispose();
       for (const end of ends) end();
     };
+  }
+
+  /** `isLate`: it may have changed since it was first shown. */
+  private followLine(line: ConfirmLine, index: number, isLate: boolean): (() => void)[] {
+    const options = { fireImmediately: isLate };
+    return [
+      reaction(
+        () => this.rowOf(line, index),
+        (row) => this.isShown(line) && this.data.push([row]),
+        options,
+      ),
+      reaction(
+        () => line.goesOut,
+        (goesOut) => this.map.selected.set(line.kid, goesOut),
+        options,
+      ),
+    ];
   }
 
   private rowOf(line: ConfirmLine, index: number): GridRow {
