@@ -42,6 +42,7 @@ const tick = async (number: number) => {
 };
 const dialog = (name: string) => main.getByRole('dialog', { name });
 
+/** Each brings an action up to its last key. */
 const steps: Record<string, () => Promise<void>> = {
   async 下单() {
     await main.locator('.accounts-panel .GridRow .check_box').nth(3).click();
@@ -71,6 +72,38 @@ const steps: Record<string, () => Promise<void>> = {
     await dialog('补单确认').getByText('通过 1').waitFor({ state: 'attached' });
     await until('the trial', () => dialog('补单确认').getByRole('button', { name: /^补单/ }).isEnabled());
   },
+  async 担保品划转() {
+    await main.getByRole('tab', { name: '担保品' }).click();
+    await main.getByRole('button', { name: '担保品划转' }).click();
+    // out of the credit account: the other one holds no collateral
+    await dialog('担保品划转').getByRole('button', { name: '划入' }).click();
+    await dialog('担保品划转')
+      .getByLabel(/^划转数量/)
+      .first()
+      .fill('100');
+    await dialog('担保品划转').getByRole('button', { name: '划转' }).focus();
+  },
+  async 期权拆单() {
+    await main.keyboard.press('Escape');
+    await main.getByText('股票期权', { exact: true }).first().click();
+    await main.locator('[aria-label=搜索账户]:visible').fill('8812930001');
+    const account = main.locator('.accounts-panel:visible .GridRow');
+    await until('the account', async () => (await account.count()) === 1);
+    await account.locator('.check_box').click();
+    await main.getByText('限价拆单：').click();
+    await main.locator('input[name=unit-2]').fill('2');
+    const field = (name: string) => main.locator(`.order-form:visible [data-field=${name}] input`);
+    await field('stock').fill('10006006');
+    await until('a price', async () => Number(await field('price').inputValue()) > 0);
+    await field('num').fill('6');
+    await field('num').press('Enter');
+    await until('the trial', () => dialog('下单确认').getByRole('button', { name: '确定' }).isEnabled());
+  },
+};
+const told = (name: string) => {
+  if (name === '下单') return main.locator('.order-form').getByText('请求未发送');
+  if (name === '担保品划转') return dialog(name).getByText('请求未发送');
+  return main.getByText(new RegExp(`${name}：.*未发送 \\d 条（`));
 };
 
 it.each(Object.entries(steps))('%s', async (name, prepare) => {
@@ -86,9 +119,7 @@ it.each(Object.entries(steps))('%s', async (name, prepare) => {
   const light = main.locator('.connection [role=status]');
   await until('the outage', async () => (await light.innerText()).includes('连接中断'));
   await main.keyboard.press('Enter');
-  const told =
-    name === '下单' ? main.locator('.order-form').getByText('请求未发送') : main.getByText(`${name}：未发送 1 条（`);
-  await told.waitFor({ timeout: 10_000 });
+  await told(name).waitFor({ timeout: 10_000 });
   practice.faults.clear();
   await until('the line', async () => !(await light.innerText()).includes('连接中断'), 30_000);
   await main.waitForTimeout(2000);

@@ -49,7 +49,13 @@ function freeze(on: boolean): void {
 const received = (mark: string) =>
   practice.exchange.records(new Set([1001])).filter(({ row }) => row['ori_param_value_instr_stk'] === mark).length;
 
+/** Nobody but the user waits for it. */
+const told = async () => {
+  await new Promise((resolve) => setTimeout(resolve, 5000));
+};
+
 it.each([
+  ['has been told that nothing is known of it', '100004', told],
   ['loads the main page anew', '100004', async () => void (await (await terminal.page('main')).reload())],
   ['closes the terminal, in process mode', '100005', () => terminal.stop()],
 ])('an order that waits in the system never arrives once its user %s', async (_what, account, leave) => {
@@ -75,7 +81,9 @@ it.each([
     ];
     const params = { instrtype: '1', instrstk: { keys, rows: [values], colnum: keys.length, rownum: 1 } };
     return main.evaluate(
-      `import('@ob/renderer').then(({ api }) => void api.callLBMAsync(30002, ${JSON.stringify(params)}))`,
+      `import('@ob/renderer').then(({ api }) => {
+        void api.callLBMAsync(30002, ${JSON.stringify(params)}, { givesUpAfter: 4000 });
+      })`,
     );
   };
   await place(`${account} first`);
@@ -94,7 +102,11 @@ it.each([
   await leave();
   await new Promise((resolve) => setTimeout(resolve, 500));
   freeze(false);
-  await until('the end of the old lines', () => hanging.every((line) => !lines.has(line)));
+  // who stays keeps the lines that carry no orders
+  const ended = () => hanging.filter((line) => !lines.has(line)).length;
+  await until('the end of the old lines', () => ended() >= (leave === told ? 1 : hanging.length));
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(received(`${account} second`)).toBe(0);
+  // the next one logs in again
+  if (leave === told) await Promise.all([main.waitForEvent('load'), main.evaluate(() => location.reload())]);
 });

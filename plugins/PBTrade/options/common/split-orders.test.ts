@@ -89,3 +89,27 @@ test('after a refused piece its account gets no more of the order, and the other
   expect(sent).toEqual([[1, 2], [2], [2]]);
   expect(told).toEqual(['1 refused', '2 done', '2 done', '1 kept', '2 done', '1 kept']);
 });
+
+test('while the firm says nothing the rest of an order is not piled up', async () => {
+  const clock = new ManualClock();
+  const runner = new SplitOrderRunner(clock);
+  const sent: number[] = [];
+  let answer = () => {};
+  const silence = new Promise<void>((resolve) => (answer = resolve));
+  let told: string[] = [];
+  runner.doSplitOrder({
+    rows: [{ projectid: 1, qty: 500 }],
+    setting: { unit: 50, interval: 1000 },
+    async send(rows) {
+      sent.push(clock.passed());
+      await silence;
+      return rows.map((row) => ({ row, state: 'unknown', reason: '' }));
+    },
+    ended: (outcomes) => (told = outcomes.map(({ state }) => state)),
+  });
+  await clock.advanceAsync(60_000);
+  expect([sent.at(-1), runner.taskSize]).toEqual([5000, 0]);
+  answer();
+  await clock.advanceAsync(1);
+  expect(told).toEqual([...Array(6).fill('unknown'), ...Array(4).fill('kept')]);
+});

@@ -100,7 +100,10 @@ interface Piece {
   readonly done: (outcomes: readonly RowOutcome[]) => void;
 }
 
-/** A terminal that stood still for so long sends nothing that was due meanwhile: the market is another one. */
+/**
+ * A terminal that stood still for so long sends nothing that was due meanwhile: the market is another one. Nor does it send
+ * more of an order that the firm hasn't answered for so long: what waits for the line would go out all at once.
+ */
 const LATE = 5000;
 
 /**
@@ -112,6 +115,8 @@ export class SplitOrderRunner {
   private timer: Disposable | undefined;
   /** Accounts that had a piece refused, and why. */
   private readonly refusals = new WeakMap<SplitOrder, Map<unknown, string>>();
+  /** When they were sent. */
+  private readonly unanswered = new Map<Piece, number>();
 
   constructor(
     private readonly clock: Clock,
@@ -155,7 +160,8 @@ export class SplitOrderRunner {
     if (left.length) this.changed();
   }
 
-  private async send({ order, num }: Piece): Promise<readonly RowOutcome[]> {
+  private async send(piece: Piece): Promise<readonly RowOutcome[]> {
+    const { order, num } = piece;
     const refused = this.refusals.get(order) ?? new Map<unknown, string>();
     this.refusals.set(order, refused);
     const rows = order.rows.map((row): TradeRow => ({ ...row, qty: num, inputNum: num }));
@@ -164,7 +170,9 @@ export class SplitOrderRunner {
       return { row, state: 'kept', reason: `前一笔未成功：${refused.get(row['projectid'])}` };
     });
     if (!open!.length) return kept;
+    this.unanswered.set(piece, this.clock.passed());
     const outcomes = await order.send(open!);
+    this.unanswered.delete(piece);
     for (const { row, state, reason } of outcomes) if (state === 'refused') refused.set(row['projectid'], reason);
     return [...outcomes, ...kept];
   }
@@ -175,13 +183,19 @@ export class SplitOrderRunner {
     const due = this.pieces.filter(({ runTime }) => runTime <= now);
     // before anything is sent: what is on its way is in the queue no longer, whatever happens
     this.pieces = this.pieces.filter(({ runTime }) => runTime > now);
-    const late = new Set(due.filter(({ runTime }) => now - runTime > LATE).map(({ order }) => order));
+    const late = new Map<SplitOrder, string>();
+    for (const [{ order }, sentAt] of this.unanswered) if (now - sentAt > LATE) late.set(order, NO_ANSWER);
+    for (const { order, runTime } of due) if (now - runTime > LATE) late.set(order, TOO_LATE);
     for (const piece of due) {
       const { order, done } = piece;
-      if (late.has(order)) done(kept(piece, TOO_LATE));
+      const reason = late.get(order);
+      if (reason) done(kept(piece, reason));
       else void this.send(piece).then(done);
     }
-    for (const piece of this.pieces) if (late.has(piece.order)) piece.done(kept(piece, TOO_LATE));
+    for (const piece of this.pieces) {
+      const reason = late.get(piece.order);
+      if (reason) piece.done(kept(piece, reason));
+    }
     this.pieces = this.pieces.filter(({ order }) => !late.has(order));
     if (this.pieces.length) {
       const next = Math.min(...this.pieces.map(({ runTime }) => runTime));
@@ -192,6 +206,7 @@ export class SplitOrderRunner {
 }
 
 const TOO_LATE = '终端曾停顿，已过发送时间';
+const NO_ANSWER = '前面的委托未收到应答';
 
 function kept({ order, num }: Piece, reason: string): RowOutcome[] {
   return order.rows.map((row) => ({ row: { ...row, qty: num }, state: 'kept', reason }));

@@ -27,6 +27,7 @@ import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { Callback, TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import { byInstruction, type RowOutcome, sendEach } from '../../rules/common/answers';
 
 const { instr_algo_status } = Constants;
@@ -97,6 +98,8 @@ export class AutoAddOrderService implements Disposable {
   private owned: DisposableStore | undefined;
   private isPaused = false;
   private readonly quotes = new Map<string, Disposable>();
+  /** When the last round was sent that has no answer, by instruction. */
+  private readonly rounds = new Map<string, number>();
 
   constructor(private readonly host: ChaseHost) {}
 
@@ -298,16 +301,25 @@ export class AutoAddOrderService implements Disposable {
 
   private order(entries: readonly TradeRow[]): void {
     const { cache, requests } = this.host;
+    const { clock } = this.host;
     const due: TradeRow[] = [];
     for (const { id, left } of entries) {
       const instr = cache.getInstr().get(textOf(id));
       if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[textOf(id)]) continue;
+      // rounds that wait for the line would go out all at once
+      if (clock.passed() - (this.rounds.get(textOf(id)) ?? -Infinity) < ANSWER_LIMIT) {
+        processLog.warn(TAG, 'a round is left out, as the last one has no answer yet', id);
+        continue;
+      }
       due.push(withParams({ ...instr, price: this.priceOf(instr) }, { left }));
     }
     for (const group of byInstruction(due)) {
       const params = additionOf(group);
       processLog.info(TAG, 'add.params:', JSON.stringify(params));
-      requests.additionalOrder(params);
+      for (const instr of group) this.rounds.set(kidOf(instr), clock.passed());
+      requests.additionalOrder(params, () => {
+        for (const instr of group) this.rounds.delete(kidOf(instr));
+      });
     }
   }
 

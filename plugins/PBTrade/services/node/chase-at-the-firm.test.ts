@@ -66,7 +66,8 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
   await vi.waitFor(() => expect(queued()).toMatchObject([{ id: instr.kid, interval: 5, left: 3, num: 3 }]));
   expect([instr.matchqty, instr.algostatus]).toEqual([0, '2']);
 
-  ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  // the next round is due before the firm has said anything: two at once would order the rest twice
+  for (const left of [2, 1]) ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left } } });
   await vi.waitFor(() => expect(instr.matchqty).toBe(300), 5000);
   // the firm is asked to end it, once its last push has come
   await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
