@@ -15,6 +15,7 @@ const last = [
 const more = [
   { label: '是否停牌', title: F.FN_STOP_S, sortable },
   { label: '交易市场', title: F.FN_EX_TRADE_MARKET, sortable, sortMapping: F.FN_MARKET },
+  { label: '股东卡编号', title: F.FN_SECUID, width: 180, sortable },
   { label: '客户编号', title: F.FN_CUSTID_S, sortable },
   { label: '资金账户', title: F.FN_EX_FUNDACCT, sortable },
 ];

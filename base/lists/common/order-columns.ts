@@ -72,6 +72,7 @@ export const orderColumnsWithCancel = columnTable([
   { label: '撤单数量', title: F.FN_CANCELQTY, dataType: 'number' },
   { label: '委托状态', title: F.FN_ORDERSTATUS_S, sortMapping: F.FN_ORDERSTATUS },
   { label: '备注', title: F.FN_REMARK },
+  { label: '股东卡编号', title: F.FN_SECUID, width: 180 },
   { label: '客户编号', title: F.FN_CUSTID_S },
   { label: '资金账户', title: F.FN_EX_FUNDACCT },
   {

@@ -9,6 +9,8 @@ export interface RowHost {
   accounts(): readonly RowAccount[];
   /** The caption of a code in one of the firm's dictionaries. */
   readonly dict: DictName;
+  /** The first of an account's cards at an exchange. */
+  isMainCard?(market: string, secuid: string): boolean;
   /** Repos of agreements name their fee in another field. */
   isRepoFeeExternal?(): boolean;
 }
@@ -25,6 +27,9 @@ export interface RowAccount {
 export const accountNameOf = (account: RowAccount | undefined): string =>
   `${textOf(account?.fundname)}/${textOf(account?.projectname)}`;
 
+/** What a shareholder card is called. */
+export const cardNameOf = (secuid: string, isMain: boolean): string => (secuid && isMain ? `${secuid} 主卡` : secuid);
+
 /** To choose from. */
 export const accountOption = (account: RowAccount) => ({
   value: textOf(account.projectid),
@@ -39,6 +44,10 @@ export function accountValues(host: RowHost) {
     [F.FN_CUSTID_S]: (row: TradeRow) => textOf(of(row)?.custid).replace(/(.{4})(?=.)/g, '$1 '),
     [F.FN_CUSTID]: (row: TradeRow) => textOf(of(row)?.custid),
     [F.FN_EX_FUNDACCT]: (row: TradeRow) => textOf(of(row)?.exfundacct),
+    [F.FN_SECUID]: (row: TradeRow) => {
+      const secuid = textOf(row[F.FN_SECUID]);
+      return cardNameOf(secuid, host.isMainCard?.(textOf(row[F.FN_MARKET]), secuid) ?? false);
+    },
   };
 }
 

@@ -11,6 +11,7 @@ import {
   order_status_const as orderStatus,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { cardOf } from '../base-info/accounts';
 import { isListedFund, offerOf } from '../funds';
 import type { Security } from '../securities';
 import type { Books, ExchangeHost } from './books';
@@ -162,7 +163,8 @@ export class Floor {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
       ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
-      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close', 'secuid'),
+      ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close'),
+      secuid: instr['secuid'] || cardOf(instr.projectid, instr.market),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
       ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },

@@ -1,4 +1,5 @@
 // Fields for dense forms. A page also loads fields.css.
+export { type AccountChoice, accountChoices } from '../../common/form/account-choices';
 export { searchAll } from '../../common/form/choices';
 export type { TreeOption } from '../../common/form/tree';
 export { AssetSelect, type AssetSelectProps } from './asset-select';

@@ -1,5 +1,6 @@
 import {
   add,
+  cardNameOf,
   collaTransfer,
   Dict,
   PBDicts as F,
@@ -99,7 +100,7 @@ export function shareholderCard(row: TradeRow, cache: RulesCache): string {
   const card = cache
     .getStkholder?.()
     .find((one) => textOf(one['secuid']) === secuid && textOf(one['market']) === textOf(row[F.FN_MARKET]));
-  return secuid && textOf(card?.['mainflag']) === textOf(MainFlag.main) ? `${secuid} 主卡` : secuid;
+  return cardNameOf(secuid, textOf(card?.['mainflag']) === textOf(MainFlag.main));
 }
 
 const [cash, securities] = marginTradeRe;

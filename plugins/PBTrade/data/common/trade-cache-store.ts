@@ -73,6 +73,9 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
     ...{ all: [], byId: new Map() },
   };
   private readonly creditCash = new Map<string, TradeRow>();
+  /** Some account has more than one at an exchange. */
+  hasSeveralCards = false;
+  private mainCards: ReadonlySet<string> = new Set();
   private stkholder: readonly TradeRow[] = [];
   /** Those beside an account's main one. */
   private otherCards: ReadonlySet<string> = new Set();
@@ -127,9 +130,15 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
     return this.stkholder;
   }
 
+  isMainCard(market: string, secuid: string): boolean {
+    return this.mainCards.has(`${market}:${secuid}`);
+  }
+
   setStkholder(rows: readonly TradeRow[]): void {
     this.stkholder = rows;
     this.otherCards = otherCardsOf(rows);
+    this.mainCards = new Set(rows.filter(isMain).map(({ market, secuid }) => `${market}:${secuid}`));
+    this.hasSeveralCards = new Set(rows.map(({ projectid, market }) => `${projectid}:${market}`)).size < rows.length;
     this.emit(storeEvent.StkholderChange, rows);
   }
 
@@ -330,8 +339,9 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
 
 const cardKeyOf = (row: TradeRow) => `${row[FN_PROJECTID]}:${row[FN_MARKET]}:${row[FN_SECUID]}`;
 
+const isMain = (card: TradeRow) => textOf(card[FN_EX_MAINFLAG]) === MainFlag.main;
+
 function otherCardsOf(cards: readonly TradeRow[]): Set<string> {
-  const isMain = (card: TradeRow) => textOf(card[FN_EX_MAINFLAG]) === MainFlag.main;
   const placeOf = (card: TradeRow) => `${card[FN_PROJECTID]}:${card[FN_MARKET]}`;
   // where the firm names none as the main one, all are the same
   const withMain = new Set(cards.filter(isMain).map(placeOf));

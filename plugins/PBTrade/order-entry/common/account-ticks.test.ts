@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { activationGuide, judge, laymenNotice, type TradeAccount } from './account-ticks';
+import { activationGuide, agencyStatus, chosenAccounts, judge, laymenNotice, type TradeAccount } from './account-ticks';
 
 const account = (projectname: string, more: object = {}): TradeAccount => ({
   ...{ projectname, fundacctstatus: '0', isFreeze: '0', prof_flag: '1', mm_status: '0', mm_flag: '1' },
@@ -44,4 +44,18 @@ test('says whom it means', () => {
   ]);
   const inactive = [account('', { fundacctfullname: '东岭一号' }), account(''), account('')];
   expect(activationGuide(inactive, { isAgency: false })[0]).toBe('账户：东岭一号等3个账户未激活');
+});
+
+test('a choice of accounts is kept, unless none of them is there any more', () => {
+  const all = ['1', '2', '3'];
+  const chosen = ['-1', ['2', 9], [3, 1], ['9'], undefined].map((stored) => chosenAccounts(stored, all));
+  expect(chosen.map((ids) => ids && [...ids])).toEqual([undefined, ['2'], ['1', '3'], undefined, undefined]);
+});
+
+test.each([
+  [{ mm_flag: '1', mm_status: '0' }, '正常'],
+  [{ mm_flag: 1, mm_status: 1 }, '冻结'],
+  [{ mm_flag: '0', mm_status: '0' }, '非免密账号'],
+])('an account without a password is told to be %o', (account, status) => {
+  expect(agencyStatus(account)).toBe(status);
 });

@@ -26,6 +26,12 @@ export function canTrade(account: TradeAccount | undefined, { isAgency }: Pick<T
   return textOf(account['fundacctstatus']) !== '1';
 }
 
+/** How an account that needs no password stands. */
+export function agencyStatus({ mm_flag, mm_status }: Readonly<TradeRow>): string {
+  if (textOf(mm_flag) !== '1') return '非免密账号';
+  return textOf(mm_status) === '0' ? '正常' : '冻结';
+}
+
 export const isFrozen = (account: TradeAccount): boolean => textOf(account.isFreeze) === '1';
 export const isProfessional = (account: TradeAccount): boolean => textOf(account['prof_flag']) === '1';
 
@@ -56,6 +62,16 @@ export function frozenQuestion(count: number, isAll: boolean): string {
 export function laymenNotice(accounts: readonly TradeAccount[], isAll: boolean): string {
   const names = isAll ? accounts.map((account) => `"${textOf(account['projectname'])}"`).join('、') : '';
   return `${names ? '' : '该'}账户${names}为非专业投资者，暂不支持认购和申购，请联系您的客户经理。`;
+}
+
+/** Stands for a choice of all accounts: it holds for later ones too. */
+export const ALL_ACCOUNTS = '-1';
+
+/** Those that the user has chosen to work with. Nothing where he meant all, or none of them is there any more. */
+export function chosenAccounts(stored: unknown, all: readonly string[]): ReadonlySet<string> | undefined {
+  const wanted = new Set(Array.isArray(stored) ? stored.map(textOf) : []);
+  const known = all.filter((id) => wanted.has(id));
+  return known.length ? new Set(known) : undefined;
 }
 
 /** What keeps accounts from trading, and what to do about it. */

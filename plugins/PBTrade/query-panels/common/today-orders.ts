@@ -50,7 +50,7 @@ const columns = columnsOf(
     { title: F.FN_REMARK, minWidth: 130 },
     ...[F.FN_ORDERAMT, F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT_S, F.FN_CANCELQTY, F.FN_EX_TRADE_MARKET].map(hidden),
     ...[F.FN_ORDERLOCALID, F.FN_INSTRSNO].map((title) => ({ title, dataType: undefined, hide: true })),
-    ...[F.FN_COUNTER_ORDER_TIME_S, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
+    ...[F.FN_COUNTER_ORDER_TIME_S, F.FN_SECUID, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
 ).map((column) => ({ ...column, sortable: true }));
 
@@ -85,7 +85,7 @@ export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDesc
     ...orderKinds(host).stock,
     orders: {
       ...accountOrders(host),
-      ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS),
+      ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS, F.FN_SECUID),
       [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
       [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
     },

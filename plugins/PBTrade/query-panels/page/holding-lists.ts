@@ -117,6 +117,7 @@ export function holdingsHost(of: HoldingValues, source: ListSource, actions: rea
     ...{ ...rowHost, source, actions, open: takeIntoForm },
     stock: (market, stkcode) => tradeCacheStore.stock(market, stkcode),
     worth: (row) => of.of(row),
+    hasSeveralCards: () => tradeCacheStore.hasSeveralCards,
     netAsset: (projectid) => numberOf(tradeCacheStore.asset(projectid)?.detail?.[PBDicts.FN_NETASSET]) || 0,
   };
 }

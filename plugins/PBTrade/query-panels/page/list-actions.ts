@@ -4,7 +4,7 @@ import { confirm, ShowMessageBox } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { cancelWithConfirm, stopChasesWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
 import { makeUpWithConfirm } from '../../workflow/page/issue-orders';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
@@ -30,6 +30,14 @@ export const chaseInstructions: ListAction = {
   run: (datas) => chaseWithConfirm(datas),
 };
 
+export const stopChases: ListAction = {
+  ...{ id: 'stopAdditionalOrder', action: 'stop-add-order', caption: '停止追单' },
+  log: ['[InstrStockQry.stopAddition]', '[今日指令-停止追单]'],
+  key: () => shortcutOf('stop_add_order'),
+  isShown: () => posts().isFirstPoint,
+  run: (datas) => stopChasesWithConfirm(datas),
+};
+
 export const makeUpInstructions: ListAction = {
   ...{ id: 'issueOrders', action: 'issue-orders', caption: '补单' },
   log: ['[InstrStockQry.issueOrders]', '[今日指令-补单]'],
@@ -53,7 +61,12 @@ export const actionIn = ({ actions = [] }: Pick<ListDescription, 'actions'>, act
   actions.find(({ id }) => id === action.id) ?? action;
 
 /** For those who place instructions. */
-export const instructionActions: readonly ListAction[] = [cancelInstructions, chaseInstructions, makeUpInstructions];
+export const instructionActions: readonly ListAction[] = [
+  cancelInstructions,
+  chaseInstructions,
+  stopChases,
+  makeUpInstructions,
+];
 
 /** For those who carry instructions out. */
 export const orderActions: readonly ListAction[] = [

@@ -37,6 +37,7 @@ export const rowHost: OrderKindHost = {
   account: (projectid) => tradeCacheStore.asset(projectid),
   instruction: (kid) => tradeCacheStore.getInstr(kid),
   accounts: () => tradeCacheStore.getAsset(),
+  isMainCard: (market, secuid) => tradeCacheStore.isMainCard(market, secuid),
   dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };

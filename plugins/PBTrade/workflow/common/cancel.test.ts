@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Callback } from '../../data/common/request-service';
 import type { RulesHost } from '../../rules/common/order-rules-base';
 import { createOrderRules } from '../../rules/common/registry';
-import { type CancelHost, cancelInstructions } from './cancel';
+import { type CancelHost, cancelInstructions, planStop } from './cancel';
 import { summaryOf } from './summary';
 
 const ME = 7;
@@ -56,6 +56,12 @@ test('an automatic chase is stopped, and rows of its instruction get no second c
     ['stop', [3], false, false],
     ['cancel', [2]],
   ]);
+});
+
+test('who ends chases cancels nothing else', async () => {
+  await cancelInstructions(host, [instr(1, chase), instr(2)], planStop);
+  expect(sent).toEqual([['stop', [1], false, true]]);
+  expect(await cancelInstructions(host, [instr(2), instr(3, { ...chase, algostatus: '4' })], planStop)).toBeUndefined();
 });
 
 test('without a question too, a changed next person keeps everything back', async () => {

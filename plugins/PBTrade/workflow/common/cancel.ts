@@ -45,7 +45,7 @@ export interface CancelQuestion {
   confirmed(rows: readonly TradeRow[]): Promise<readonly RowOutcome[]>;
 }
 
-interface CancelPlan {
+export interface CancelPlan {
   /** Automatic chases. */
   readonly stopped: readonly TradeRow[];
   readonly cancelled: readonly TradeRow[];
@@ -60,13 +60,19 @@ export function planCancel(rules: CancelRules, datas: readonly TradeRow[]): Canc
   return { stopped, cancelled };
 }
 
-/** Nothing comes back when none of the rows can be cancelled, an empty list when the user changed his mind. */
+/** Of the rows only the chases end: what isn't ordered yet of their instructions stays. */
+export function planStop(rules: CancelRules, datas: readonly TradeRow[]): CancelPlan {
+  return { stopped: rules.filterStopAddOrderData({ datas }).filterData, cancelled: [] };
+}
+
+/** Nothing comes back when there is nothing to do for any row, an empty list when the user changed his mind. */
 export async function cancelInstructions(
   host: CancelHost,
   datas: readonly TradeRow[],
+  planOf = planCancel,
 ): Promise<readonly RowOutcome[] | undefined> {
   const { rules } = host;
-  const { stopped, cancelled } = planCancel(rules, datas);
+  const { stopped, cancelled } = planOf(rules, datas);
   const rows = [...stopped, ...cancelled];
   if (!rows.length) return undefined;
   const send = async (chosen: readonly TradeRow[]) => {

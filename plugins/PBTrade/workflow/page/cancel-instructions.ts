@@ -16,7 +16,7 @@ import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelInstructions } from '../common/cancel';
+import { cancelInstructions, planCancel, planStop } from '../common/cancel';
 import { checkNextPersons } from './divergence';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
@@ -28,14 +28,45 @@ const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 export const changedInstructions: Event<Iterable<string>> = (listener) =>
   tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
 
+interface Taking {
+  readonly entry: PopupKey;
+  readonly caption: string;
+  readonly title: string;
+  /** What is said where the button has nothing to do. */
+  readonly none: readonly [title: string, text: string];
+  readonly planOf: typeof planCancel;
+  readonly tips?: string;
+  readonly isAsked?: boolean;
+}
+
 /**
  * What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. `isAsked`: the
  * user has to see them first, though he wants no question.
  */
-export async function cancelWithConfirm(
+export const cancelWithConfirm = (
   datas: readonly TradeRow[],
   entry: PopupKey = datas.every(isOfFutures) ? 'stockCancelFutures' : 'stockCancelInstr',
   isAsked = false,
+): Promise<readonly TradeRow[]> =>
+  takeBack(datas, {
+    ...{ entry, caption: '撤单', title: Lang('撤单确认'), planOf: planCancel, isAsked },
+    none: [Lang('InstrStockCancelMessageTitle'), Lang('InstrStockCancelInstrStockNull')],
+  });
+
+/** Ends the automatic chases among them. */
+export const stopChasesWithConfirm = (datas: readonly TradeRow[]): Promise<readonly TradeRow[]> =>
+  takeBack(datas, {
+    ...{ entry: 'stockStopAddition', caption: '停止追单', title: '停止追单', planOf: planStop, tips: stopTips },
+    none: ['停止追单', '没有选中可停止追单的指令。'],
+  });
+
+const stopTips =
+  '执行停止追单后，指令将不再进行自动追单，并将所有未成的委托进行撤单。请确认是否进行停止追单操作？ \n' +
+  '不可停止追单指令为非自动追单指令以及自动追单指令的策略状态为【未执行】、【已停止】、【已结束】，不允许进行停止追单操作';
+
+async function takeBack(
+  datas: readonly TradeRow[],
+  { entry, caption, title, none, planOf, tips, isAsked }: Taking,
 ): Promise<readonly TradeRow[]> {
   const config = Config.pageConf[entry];
   const outcomes = await cancelInstructions(
@@ -43,25 +74,27 @@ export async function cancelWithConfirm(
       ...{ clock: systemClock, rules: orderRulesRegistry.instr.common },
       record: (kid) => tradeCacheStore.getInstr(String(kid)),
       onRecords: changedInstructions,
-      sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
+      sending: (rows, answers) => followOutcomes(caption, rows.length, answers),
       isSilent: () => !isAsked && config.settingHandler.getVal(entry)?.noLongerRemind === true,
-      checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
+      // a chase ends with whoever runs it
+      checkNextPersons: async (rows) => planOf === planStop || checkNextPersons(rows, 'cancel'),
       confirm: (question) =>
         openConfirmation({
           ...question,
           config: withColumns(config, (columns) => columns.filter(({ title }) => isNeeded(title, question.rows))),
-          title: Lang('撤单确认'),
+          ...{ title, ...(tips && { tips }) },
           topInfo: topInfoOf(question.rows),
           placed: { kind: 'danger' },
         }),
     },
     datas,
+    planOf,
   );
-  if (outcomes) return tellOutcomes('撤单', outcomes);
+  if (outcomes) return tellOutcomes(caption, outcomes);
   Popup.standardNotice({
     className: 'OB-Popup popup-notice',
-    title: Lang('InstrStockCancelMessageTitle'),
-    contentBody: Lang('InstrStockCancelInstrStockNull'),
+    title: none[0],
+    contentBody: none[1],
     buttons: [Lang('Save')],
     onBtnClick: () => true,
   });

@@ -33,9 +33,8 @@ const columns: readonly GridColumn[] = [
 ];
 const rate: GridColumn = { title: F.FN_EX_SHARE_RATE, label: '分摊比例', width: 82, sortable: false };
 
-export const accountColumns = columns;
 /** Where the accounts share the quantity, each has a part of its own. */
-export const sharingColumns = columns.flatMap((column) => (column.title === ORDERED ? [rate, column] : [column]));
+const sharingColumns = columns.flatMap((column) => (column.title === ORDERED ? [rate, column] : [column]));
 
 /** Orders go to shareholder cards. */
 const cards: readonly GridColumn[] = [
@@ -44,14 +43,26 @@ const cards: readonly GridColumn[] = [
 ];
 const professional: GridColumn = { title: 'prof_flag', label: '专业投资者', width: 78 };
 
-/** With the columns that a business has besides. */
-export function columnsFor({ hasCards, isForProfessionals }: { hasCards: boolean; isForProfessionals: boolean }) {
-  return columns.flatMap((column) => {
+const agency: GridColumn = { title: 'mm_status', label: '免密状态', width: 78, sortable: false };
+
+interface ColumnWishes {
+  hasCards: boolean;
+  isForProfessionals: boolean;
+  /** The accounts share the quantity. */
+  isShared: boolean;
+  /** The user trades through accounts that need no password. */
+  isAgency: boolean;
+}
+
+/** With the columns that a business and its user have besides. */
+export function columnsFor({ hasCards, isForProfessionals, isShared, isAgency }: ColumnWishes): readonly GridColumn[] {
+  const own = (isShared ? sharingColumns : columns).flatMap((column) => {
     if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
     // there is no room for both
     if (hasCards && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
     return isForProfessionals && column.title === F.FN_EX_ACCOUNT_STATUS ? [professional, column] : [column];
   });
+  return isAgency ? [...own, agency] : own;
 }
 
 /** What the grid's owner hands to its rows; they follow whatever is read here. */
@@ -95,6 +106,7 @@ export const AccountGrid = extendConfig()({
   cssClassForRow: ({ row }) => (row['isUnable'] ? 'gridrow-disabled' : ''),
   cssClassForCell: ({ label, row }) => {
     if (label === ORDERED) return row['isOver'] ? 'error-info' : row[ORDERED] === '—' ? 'gray' : 'highlight';
+    if (label === agency.title) return row[label] === '正常' ? 'gray' : 'error-info';
     if (label === F.FN_EX_ACCOUNT_STATUS) return row['isUnable'] ? 'error-info' : 'gray';
     return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
   },

@@ -1,6 +1,16 @@
 import { host, PB_MENU, User, useShortcuts } from '@ob/renderer';
 import { formatMoneyDefault, formatQty, fundMode, numberOf, PBDicts, processLog, storeEvent, textOf } from '@ob/trade';
-import { Button, Checkbox, classes, Icon, openSetting, RefreshBtn, TextField, type TreeGrid } from '@ob/ui';
+import {
+  AssetSelect,
+  Button,
+  Checkbox,
+  classes,
+  Icon,
+  openSetting,
+  RefreshBtn,
+  TextField,
+  type TreeGrid,
+} from '@ob/ui';
 import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
@@ -10,7 +20,7 @@ import { tradeCacheStore } from '../../../data/page/trade-data';
 import { tickKeyOf } from '../../common/account-ticks';
 import type { OrderModel } from '../../common/order-model';
 import { ACCOUNTS_KEY } from '../code-field';
-import { AccountGrid, type AccountGridParts, accountColumns, columnsFor, sharingColumns } from './account-grid';
+import { AccountGrid, type AccountGridParts, columnsFor } from './account-grid';
 import { showNotice } from './notice';
 import type { TradeAccounts } from './trade-accounts';
 import './accounts-panel.css';
@@ -44,14 +54,17 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const note = useRecordsNote();
   const isForProfessionals = order?.business.isForProfessionals?.(order) ?? false;
   const hasCards = order?.business.hasCards ?? false;
-  const own = useMemo(() => columnsFor({ hasCards, isForProfessionals }), [hasCards, isForProfessionals]);
   const isShared = order?.form.$('fundMode').value === fundMode.apportion;
-  const headers = isShared ? sharingColumns : hasCards || isForProfessionals ? own : accountColumns;
   const goToRows = () => {
     panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
     grid?.grid.selectFirst();
   };
   useShortcuts({ [ACCOUNTS_KEY]: goToRows });
+  const isAgency = User.isFreeAccoutUser();
+  const headers = useMemo(
+    () => columnsFor({ hasCards, isForProfessionals, isShared, isAgency }),
+    [hasCards, isForProfessionals, isShared, isAgency],
+  );
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
     else if (event.key === 'ArrowDown' || event.key === 'Enter') goToRows();
@@ -81,6 +94,18 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
           >
             <span title="勾选：各账户分摊委托数量；不勾选：每个账户都按委托数量下单">分摊数量</span>
           </Checkbox>
+        )}
+        {accounts.offered.length > 1 && (
+          <AssetSelect
+            className="own-accounts"
+            aria-label="显示的账户"
+            isMulti
+            mulTitle="全部产品/账户"
+            canShowTags={false}
+            options={accounts.offered}
+            value={accounts.offered.filter(({ value }) => accounts.isOwn(value))}
+            onSelect={(chosen) => accounts.limitTo(chosen.map(({ value }) => textOf(value)))}
+          />
         )}
         <TextField
           className="search"
@@ -117,7 +142,11 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         sortable
         keySupport
         paginationVisible={false}
-        body={accounts.count ? undefined : <p className="accounts-none">没有可以交易的账户</p>}
+        body={
+          accounts.count ? undefined : (
+            <p className="accounts-none">{accounts.offered.length ? '没有选择要显示的账户' : '没有可以交易的账户'}</p>
+          )
+        }
         onToggleCheck={() => void accounts.toggled()}
         onToggleCheckAll={() => void accounts.toggled(true)}
       />

@@ -14,7 +14,15 @@ import {
   textOf,
   throttle,
 } from '@ob/trade';
-import { confirm, GridData, type GridRow, type GridSearch, GridSelected } from '@ob/ui';
+import {
+  type AccountChoice,
+  accountChoices,
+  confirm,
+  GridData,
+  type GridRow,
+  type GridSearch,
+  GridSelected,
+} from '@ob/ui';
 import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { tellOfCompliance } from '../../../confirm-popups/page/compliance-popups';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
@@ -22,7 +30,10 @@ import type { Asset } from '../../../data/common/account';
 import { tradeCacheStore } from '../../../data/page/trade-data';
 import type { SelectedAccount, ShareholderCard } from '../../../rules/common/order-form';
 import {
+  ALL_ACCOUNTS,
+  agencyStatus,
   canTrade,
+  chosenAccounts,
   frozenQuestion,
   isFrozen,
   judge,
@@ -33,6 +44,7 @@ import {
 import type { AccountSelection } from '../../common/contracts';
 import { showNotice } from './notice';
 
+const OWN = 'ObTradeFundList';
 const TICKED = 'ObTradeFundSelectedAccount';
 const TICKED_CARDS = 'TradeFundSelectedAccount';
 /** In ms. */
@@ -80,6 +92,9 @@ export class TradeAccounts implements AccountSelection, Disposable {
   searched = '';
   /** How many there are to choose from. */
   count = 0;
+  /** All accounts, for who works with some of them only: the others are neither listed nor ticked. */
+  offered: readonly AccountChoice[] = [];
+  private own: ReadonlySet<string> | undefined = undefined;
   private pushes = 0;
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
@@ -93,12 +108,13 @@ export class TradeAccounts implements AccountSelection, Disposable {
     readonly catalog: string,
     private readonly options: TradeAccountsOptions = {},
   ) {
-    makeObservable<this, 'publish' | 'ids' | 'pushes'>(this, {
+    makeObservable<this, 'publish' | 'ids' | 'pushes' | 'own'>(this, {
+      ...{ offered: observableRef, own: observableRef },
       ...{ accounts: observableRef, searched: observableRef, count: observableRef, pushes: observableRef },
       ...{ ids: computed, filter: computed, hidden: computed, available: computed, publish: action },
     });
     this.settings = host.configs.getInstance(`${catalog}_TradeFund`, true, 'ObPlugin');
-    this.load();
+    this.load((ids) => chosenAccounts(this.settings.get(OWN), ids));
     const stored = this.settings.get(this.storedAs);
     const { keepsTick = () => true } = options;
     const isKept = (key: string) => {
@@ -169,6 +185,21 @@ export class TradeAccounts implements AccountSelection, Disposable {
     return true;
   }
 
+  isOwn(projectid: unknown): boolean {
+    return this.own?.has(textOf(projectid)) ?? true;
+  }
+
+  /** The user works with these accounts alone. Who leaves none begins with all again the next time. */
+  limitTo(ids: readonly string[]): void {
+    const before = [...this.listed.keys()];
+    const isAll = ids.length === this.offered.length;
+    runInAction(() => (this.own = isAll ? undefined : new Set(ids)));
+    this.settings.set(OWN, isAll || !ids.length ? ALL_ACCOUNTS : ids, true);
+    this.load();
+    this.ticks.removeRows(before.filter((key) => !this.listed.has(key)));
+    this.save();
+  }
+
   /** Lists the accounts that have this text in their names or numbers. The others stay ticked, or not. */
   search(text: string): void {
     runInAction(() => {
@@ -229,12 +260,18 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.publish();
   }
 
-  private load(): void {
+  private load(ownOf = (_ids: readonly string[]) => this.own): void {
     const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
     const { serving = forShares, admits = () => true, cardsOf } = this.options;
-    const accounts = tradeCacheStore
+    const able = tradeCacheStore
       .getAsset()
       .filter((account) => serving.includes(account.busiflag) && mayTrade.has(idOf(account)) && admits(account));
+    const own = ownOf(able.map(idOf));
+    runInAction(() => {
+      this.own = own;
+      this.offered = accountChoices(able);
+    });
+    const accounts = own ? able.filter((account) => own.has(idOf(account))) : able;
     const all = accounts.flatMap((asset): Listed[] =>
       cardsOf
         ? cardsOf(asset).map((card) => ({ key: tickKeyOf({ ...card, projectid: asset.projectid }), asset, card }))
@@ -282,7 +319,7 @@ function rowOf({ key, asset: account, card }: Listed): GridRow {
     ...(card && { [F.FN_SECUID]: card.secuid, [F.FN_MARKET]: card.market, [F.FN_EX_ACCOUNTTYPE]: card.accounttype }),
     ...{ prof_flag: account['prof_flag'], kid: key, [F.FN_PROJECTID]: projectid, [F.FN_Ft_PROJECTNAME]: projectname },
     ...{ [F.FN_FUNDNAME]: fundname, [F.FN_EX_FUNDACCT]: exfundacct, [F.FN_EX_SCHEME_COUNT]: schemeNum },
-    ...{ isFrozen: isFrozen(account), isCredit: account.isCreditAsset() },
+    ...{ mm_status: agencyStatus(account), isFrozen: isFrozen(account), isCredit: account.isCreditAsset() },
     ...{ [F.FN_EX_ACCOUNT_STATUS]: fundacctstatus, [F.FN_TRADEDESK]: counters.get(pathtype) ?? pathtype },
     // unknown is not 0
     ...Object.fromEntries(balances.map((field) => [field, detail && (numberOf(detail[field]) || 0)])),

@@ -37,6 +37,8 @@ export interface HoldingsHost extends RowHost {
   source: ListSource;
   actions: readonly ListAction[];
   open(row: TradeRow): void;
+  /** Some account has several shareholder cards at an exchange, and the same security on each. */
+  hasSeveralCards?(): boolean;
 }
 
 /** Funds over the counter have lists of their own, as futures do. */
@@ -65,6 +67,7 @@ const security = [
   { title: F.FN_STKCODE, width: 76 },
   { title: F.FN_STKNAME, width: 96 },
 ];
+const card = (host: HoldingsHost) => ({ title: F.FN_SECUID, hide: !host.hasSeveralCards?.() });
 const more = [F.FN_COST_S, F.FN_STOP_S, F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden);
 
 const byAccount = { sortKey: F.FN_PROJECTID, leafSortKey: F.FN_STKCODE, asc: false };
@@ -121,6 +124,7 @@ function orders(host: HoldingsHost) {
     [F.FN_PROJECTID]: (row: TradeRow) => Number(row[F.FN_PROJECTID]) || 0,
     [F.FN_STKCODE]: codeOrder(F.FN_STKCODE),
     [F.FN_MARKET]: codeOrder(F.FN_MARKET),
+    [F.FN_SECUID]: codeOrder(F.FN_SECUID),
     [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
     [F.FN_SCHEMENAME]: nameOrder(F.FN_SCHEMENAME),
     [F.FN_SCHEMEID]: schemeOrder,
@@ -223,7 +227,7 @@ export function allHoldings(host: HoldingsHost): ListDescription<SearchFilterKey
   return {
     ...holdings(host, false),
     name: 'hold.query.InstrHoldQry_all',
-    columns: columnsOf([holdColumns], [...security, ...quantities, ...prices, ...amounts, ...more]),
+    columns: columnsOf([holdColumns], [...security, ...quantities, ...prices, ...amounts, card(host), ...more]),
     filters: ['stFunds', 'stkType', 'stock'],
     sort: byAccount,
     group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
@@ -251,6 +255,7 @@ export function schemeHoldings(host: HoldingsHost): ListDescription<SearchFilter
         ...prices,
         ...amounts.slice(0, -1),
         ...[F.FN_EX_HOLDQRY_RATIO_S, F.FN_SCHEMEID].map(hidden),
+        card(host),
         ...more,
       ],
     ),
