@@ -14,6 +14,7 @@ import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment }
 import { fundRefusal, lackingShares } from './fund-shares';
 import { futuresRefusal } from './futures';
 import { makeUpRefusal } from './make-ups';
+import { isPledge, pledgeRefusal } from './pledges';
 import { isBlacklisted } from './risk';
 import type { InstrLine, PriceChoice } from './rows';
 import { isTransfer, transferRefusal } from './transfers';
@@ -46,6 +47,10 @@ export class Admission {
       return transferRefusal(line, accounts.get(line.projectid), to, securities.get(line.market, line.stkcode));
     }
     if (isLocking(line.bsflag)) return this.books.covers.lockRefusal(line);
+    if (isPledge(line.bsflag)) {
+      const security = this.host.securities.get(line.market, line.stkcode);
+      return pledgeRefusal(line, this.books.accounts.get(line.projectid), security);
+    }
     return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
   }
 

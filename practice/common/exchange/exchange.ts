@@ -26,6 +26,7 @@ import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
 import { awaits, isWanted, money, noteActor, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
+import { isPledge } from './pledges';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
 import { isTransfer } from './transfers';
 
@@ -275,6 +276,7 @@ export class Exchange extends Books implements Disposable {
     if (isRepayment(line.bsflag)) return this.offMarket.repay(instrsno, line, user, common);
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
+    if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;

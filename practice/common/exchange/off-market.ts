@@ -12,6 +12,7 @@ import type { Securities } from '../securities';
 import type { Admission } from './admission';
 import type { Books } from './books';
 import { noteActor } from './instr-notes';
+import { pledge, pledgeRefusal } from './pledges';
 import type { InstrLine, InstrRow, Outcome, Trader } from './rows';
 import { transferRefusal } from './transfers';
 
@@ -44,6 +45,19 @@ export class OffMarket {
     ] as const) {
       account.move(security!, qty);
       this.books.changedHolding({ account, holding: account.holding(security!, 'B') });
+    }
+    this.fulfil(instrsno, line, user, common);
+    return { instrsno, errmsg: '' };
+  }
+
+  /** Bonds that count as standard bonds, or shall not do so any longer. */
+  pledge(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const account = this.books.accounts.get(line.projectid);
+    const security = this.securities.get(line.market, line.stkcode);
+    const errmsg = pledgeRefusal(line, account, security);
+    if (errmsg) return { errmsg };
+    for (const holding of pledge(this.securities, account!, security!, line)) {
+      this.books.changedHolding({ account: account!, holding });
     }
     this.fulfil(instrsno, line, user, common);
     return { instrsno, errmsg: '' };

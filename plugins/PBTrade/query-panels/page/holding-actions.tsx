@@ -19,6 +19,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { pledgeEditing } from '../../confirm-popups/common/bond-pledge';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
 import { Config } from '../../confirm-popups/page/config';
@@ -39,6 +40,7 @@ import {
   orderedQty,
   quantityRemark,
 } from '../common/holdings/holding-orders';
+import { pledgeRequest, pledgeRows } from '../common/holdings/pledge-orders';
 import { ReduceHoldRatioStore, ReduceTerms } from '../common/holdings/reduce-ratio';
 import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
 import { mayPlace } from './list-actions';
@@ -117,6 +119,26 @@ const makeUp: ListAction = {
   log: ['[InstrHoldQry.makeUpToTargetqty]', '[持仓-补单]'],
   key: () => shortcutOf('make_up_to_targetqty'),
   run: (datas) => orderHoldings(datas, MAKE_TARGET),
+};
+
+/** Bonds are pledged to borrow money on them. */
+const pledge: ListAction = {
+  ...{ id: 'bondPledge', action: 'bond-pledge', caption: '批量入库' },
+  log: ['[InstrHoldQry.bondPledgeHandler]', '[持仓-批量入库]'],
+  async run(datas) {
+    const rules = orderRulesRegistry.bond.pledge;
+    const rows = await pledgeRows(cache, rules, recordsOf(datas));
+    if (!rows.length) {
+      notice('批量入库', '未选中可入库的债券持仓');
+      return [];
+    }
+    return orderWithConfirm({
+      ...{ config: Config.pageConf.pledgeDoOrder, title: '批量入库', caption: '批量入库', rows },
+      ...pledgeEditing(rules, (projectid) => cache.asset(projectid)),
+      requestOf: pledgeRequest,
+      send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
+    });
+  },
 };
 
 const toBasket: ListAction = {
@@ -214,8 +236,8 @@ const close: ListAction = {
   run: (datas) => closeShortPositions(datas.map((row) => ({ ...row, [F.FN_INSTRPRICE]: lastOf(row) }))),
 };
 
-export const holdingActions: readonly ListAction[] = [toBasket, reduce];
-export const schemeActions: readonly ListAction[] = [toBasket, reduce, makeUp, rename, remove];
+export const holdingActions: readonly ListAction[] = [toBasket, reduce, pledge];
+export const schemeActions: readonly ListAction[] = [toBasket, reduce, pledge, makeUp, rename, remove];
 export const shortActions: readonly ListAction[] = [toBasket, close];
 
 /** A double click: the order form gets the sale of what can be sold. */

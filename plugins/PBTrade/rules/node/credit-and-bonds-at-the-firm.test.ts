@@ -13,6 +13,7 @@ import { Securities } from '../../../../practice/common/securities';
 import { AccountLoads } from '../../data/common/account-loads';
 import { toldOf } from '../../data/common/ask';
 import { tabRequests } from '../../order-entry/common/order-request';
+import { pledgeRequest, pledgeRows } from '../../query-panels/common/holdings/pledge-orders';
 import { outcomeOf } from '../common/answers';
 import { TransmissionQuery } from '../common/counter-queries';
 import { instrRowOf } from '../common/instr-requests';
@@ -168,6 +169,17 @@ test('a bond costs a credit account what its form says', async () => {
   expect(cash - account.available).toBeCloseTo(row!.money, 2);
 });
 
+test('ticked bonds are offered in whole units, and those that are pledged can no longer be sold', async () => {
+  const { cache, rules, bond } = window;
+  const bonds = () => cache.holdingsIn(FIRST).filter(({ stkcode }) => String(stkcode).startsWith('175'));
+  const [held] = bonds();
+  const rows = await pledgeRows(cache, bond.pledge, cache.holdingsIn(FIRST));
+  expect(rows.map(({ stkcode, qty, inputNum }) => [stkcode, qty, inputNum])).toEqual([[held!['stkcode'], 500, 500]]);
+  const [answer] = await rules.instr.common.instrOrderMulti(pledgeRequest({ ...rows[0]!, qty: 200 }, {})!);
+  expect([outcomeOf(answer!), answer!.errmsg || '']).toEqual(['done', '']);
+  await vi.waitFor(() => expect(bonds()).toMatchObject([{ t0stkavl: 300, impawn_qty: 200, stkholdqty: 500 }]), 5000);
+});
+
 test('a basket becomes one instruction, with the quantities of its preview', async () => {
   const { cache, rules } = window;
   const row = (stkcode: string): TradeRow => ({
@@ -299,7 +311,9 @@ test('bonds, pledges, repos and platform trades are taken', async () => {
     ...{ market: '1', stkcode: '019501', price: close, num: 100, numType: numTypeConst.NUM_TYPE, funds: [{ asset }] },
   };
   const bought = bond.trade.calcOrderData({ ...input, opType: 'Buy', bsflag: f.BONDB });
-  const pledged = await bond.pledge.calcOrderData({ ...input, opType: opTypeConst.BondPledgeOut, num: 10 });
+  const { stkcode: held } = cache.holdingsIn(FIRST).find(({ stkcode }) => String(stkcode).startsWith('175'))!;
+  const bonds = { stkcode: String(held), opType: opTypeConst.BondPledgeIn, num: 10 };
+  const pledged = await bond.pledge.calcOrderData({ ...input, ...bonds });
   const lent = bond.repo.calcOrderData({ ...input, stkcode: '204001', price: 2, opType: opTypeConst.BondAntiRepo });
   const deal = { projectid: FIRST, market: '0', stkcode: '101501', price: 100, num: 100, bsFlag: f.XQBXSSB };
   const answers = await Promise.all([

@@ -97,7 +97,6 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         )}
         {accounts.offered.length > 1 && (
           <AssetSelect
-            className="own-accounts"
             aria-label="显示的账户"
             isMulti
             mulTitle="全部产品/账户"
