@@ -511,6 +511,21 @@ test('each shareholder card has its own shares, and all of them the same money',
   expect(Number(asset(desk).t0insassetavl)).toBeLessThan(before - 2500);
 });
 
+test('who lends money pays for what is bought with it, and gets what is sold for it', () => {
+  const account = exchange.accounts.get(1003)!;
+  const [cash, loan] = [account.available, account.loan];
+  const trade = (stkcode: string, bsflag: string, qty: number) => {
+    expect(place({ projectid: 1003, stkcode, bsflag, qty }).errmsg).toBe('');
+    clock.advance(500);
+    return rowsOf('match', 1003).find((match) => match.bsflag === bsflag) as { matchamt: number; fee: number };
+  };
+  const bought = trade('600010', '4B', 1000);
+  expect([account.available, account.loan - loan]).toEqual([cash, bought.matchamt + bought.fee]);
+  const sold = trade([...account.holdings.values()][0]!.stkcode, '5S', 100);
+  expect(account.loan).toBeCloseTo(loan + bought.matchamt + bought.fee - sold.matchamt, 2);
+  expect(account.available).toBeCloseTo(cash - sold.fee, 2);
+});
+
 test("collateral moves between a client's two accounts, and nobody else's", () => {
   const [shares, credit, other] = [1009, 1010, 1003];
   const [stkcode, left] = ['510010', 300];

@@ -132,10 +132,10 @@ test.each([
   const { cache, rules, requests } = window;
   const queries = new TransmissionQuery({ cache, commonRquest: (funcid) => requests.commonRquest(funcid) });
   await vi.waitFor(() => expect(cache.holdingsIn(id)).not.toEqual([]), 5000);
-  const { credit, accounts } = firm.practice.exchange;
+  const { credit } = firm.practice.exchange;
   const [{ stkcode } = { stkcode: '' }] = credit.open(id, contractType.financing);
   const told = async () => (await queries.queryOwed(id, false, { market: '1', stkcode }))!;
-  const [before, cash] = [credit.owed(id), accounts.get(id)!.available];
+  const before = credit.owed(id);
   expect([before > 0, await told()]).toEqual([true, { debt: before }]);
 
   const price = Math.ceil(Number(firm.securities.get(`1:${stkcode}`)!['closeprice']) * 91) / 100;
@@ -147,8 +147,6 @@ test.each([
   await order(sale);
   await pass(() => expect(credit.owed(id)).toBeLessThan(before));
   expect(await told()).toEqual({ debt: credit.owed(id) });
-  // what it brought went to who lent the money
-  expect(accounts.get(id)!.available).toBeLessThanOrEqual(cash);
 });
 
 test('a bond costs a credit account what its form says', async () => {
