@@ -19,12 +19,12 @@ import { isUnderlying, lockedOf } from './covers';
 import { yuanRate } from './currency';
 import { type Deal, isLong } from './deals';
 import { closesEarlier, isOfFutures, lotsOf, type Part } from './futures';
+import { REPO_FACE } from './instr-notes';
 import type { HoldingRow } from './rows';
 
 const { right, duty, cover } = StockOptionHoldDirection;
 const FEE = 0.0003;
 const STAMP_DUTY = 0.0005;
-const REPO_FACE = 100;
 
 /** The money and the holdings of a project. What is frozen is still there, but can't be spent twice. */
 export class Account {

@@ -1,6 +1,7 @@
 import { mul, round } from '../../../base/core/common/decimal';
 import { type OperateLists, operateListsOf } from '../../../base/core/common/trade/operate-lists';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isBuyBackStkType } from '../../../base/core/common/trade/security-kinds';
 import { ALL_BSFLAG, ALL_MARKET } from '../../../base/core/common/trade/workflow';
 import { filterAwaitList } from '../../../base/core/common/trade/workflow-users';
 import {
@@ -43,7 +44,11 @@ export function isWanted({ instrstkstatus, confirmstatus }: InstrRow): boolean {
   return instrstkstatus === instrStatus.valid && confirmstatus !== confirmed.CommonApproveRefuse;
 }
 
-export function money(price: number, qty: number, { multiplier }: Security): number {
+/** What one unit of a repo moves: its price is a rate. */
+export const REPO_FACE = 100;
+
+export function money(price: number, qty: number, { multiplier, stktype }: Security): number {
+  if (isBuyBackStkType(stktype)) return mul(qty, REPO_FACE);
   return round(mul(price, qty, multiplier), 2);
 }
 

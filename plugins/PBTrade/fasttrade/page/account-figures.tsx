@@ -33,11 +33,12 @@ export const AccountFigures = observer(function AccountFigures({
     };
   }, [isShown]);
   const { account, trade } = desk;
-  const { value, profit } = account ? worthOf(account.projectid) : { value: 0, profit: 0 };
+  const worth = account && worthOf(account.projectid);
+  const profit = worth?.profit ?? 0;
   const spendable = trade.asksCounter ? trade.money : account?.detail?.[PBDicts.FN_T1INSASSETAVL];
   const { note } = holdingWorths;
   const recordsNote = useRecordsNote();
-  const shown = (amount: unknown) => (account ? formatMoneyDefault(amount) : '--');
+  const shown = (amount: unknown) => (account && amount !== undefined ? formatMoneyDefault(amount) : '--');
   return (
     <dl className="fast-figures" data-old={recordsNote !== '' || undefined}>
       {recordsNote && <p role="status">{recordsNote}</p>}
@@ -45,13 +46,13 @@ export const AccountFigures = observer(function AccountFigures({
       <dd>{spendable === null ? <em>柜台查询失败</em> : spendable === undefined ? '--' : shown(spendable)}</dd>
       <dt>证券市值</dt>
       <dd title={note} className={note ? 'old' : ''}>
-        {shown(value)}
+        {shown(worth?.value)}
       </dd>
       {!desk.screen.isForDayTraders && (
         <>
           <dt>当日盈亏</dt>
           <dd title={note} className={note ? 'old' : profit > 0 ? 'up' : profit < 0 ? 'down' : ''}>
-            {shown(profit)}
+            {shown(worth?.profit)}
           </dd>
         </>
       )}

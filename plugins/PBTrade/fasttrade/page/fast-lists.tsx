@@ -156,12 +156,13 @@ function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid
 
 const isHeld = holdingLists[0]!.describe().accepts!;
 
-/** What the holdings of an account are worth together, and what they have won. */
-export function worthOf(projectid: unknown): { value: number; profit: number } {
+/** What the holdings of an account are worth together, and what they have won. Nothing while prices may still come. */
+export function worthOf(projectid: unknown): { value: number; profit: number } | undefined {
   let [value, profit] = [0, 0];
   for (const row of tradeCacheStore.holdingsIn(projectid)) {
     if (!isHeld(row)) continue;
     const worth = holdingWorths.of(row);
+    if (worth.isAwaited) return undefined;
     value += worth.value;
     profit += worth.profit;
   }

@@ -1,5 +1,6 @@
 import { OriParamValue } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { instrRequests } from '../../rules/common/instr-requests';
 import { outsideRequests, tabRequests } from './order-request';
 
 const row = {
@@ -19,6 +20,13 @@ test('each row goes out by itself, with parameters that no other request shares'
   const panel = { cash_type: '1', inputNum: 300, numType: '1', stkType: '0', opType: 'Buy', zdzqSignId: '' };
   expect(written(first)).toEqual({ TradePanel: { ...panel, pellmar: { status: '2', serialNum: 'S7' } } });
   expect(tabRequests([])).toEqual([]);
+});
+
+test('what was ordered on a shareholder card is ordered there again', () => {
+  const columns = tabRequests([{ ...row, secuid: 'A2' }, row]).flatMap((request) =>
+    instrRequests(request).map(({ instrstk }) => (instrstk as { keys: string[] }).keys),
+  );
+  expect(columns.map((keys) => keys.includes('secuid'))).toEqual([true, false]);
 });
 
 test('an algorithm whose parameters are wrong does not go with a trial or an order', () => {

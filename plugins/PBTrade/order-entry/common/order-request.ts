@@ -75,6 +75,8 @@ function requestsOf(
     const own = { ...(compact_id_str ? { compact_id_str } : {}), ...(schemeid ? { schemeid } : {}) };
     // the instruction whose rest it orders
     const made = chased_instr_list ? { chased_instr_list } : {};
-    return { datas: [{ ...sent, ...own }], params: { ...common, ...made } };
+    // of several shareholder cards, the one that the row names
+    const onCard = row['secuid'] ? { isMultiShareholder: true } : {};
+    return { datas: [{ ...sent, ...own }], params: { ...common, ...made }, ...onCard };
   });
 }

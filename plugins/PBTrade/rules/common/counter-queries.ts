@@ -25,6 +25,7 @@ import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
 import type { Callback } from '../../data/common/request-service';
 import { answerTo } from './answers';
 import type { CountedReturn, RulesCache } from './order-form';
+import { mainCardOf } from './seats';
 
 // How much an account can order, as its counter reckons it. Forms ask with every key, and answers overtake each other:
 // only that to the latest question of a kind counts.
@@ -169,10 +170,7 @@ export class TransmissionQuery {
       processLog.warn(`[${kind}] 入参无效 arguments:`, order);
       return null;
     }
-    const cards = this.host.cache.getStkholder?.() ?? [];
-    const isCard = (card: TradeRow) =>
-      textOf(card['projectid']) === textOf(projectid) && textOf(card['market']) === market;
-    const account_id = textOf(cards.find(isCard)?.['secuid']);
+    const account_id = textOf(mainCardOf(this.host.cache, projectid, market)?.['secuid']);
     const price_ = { pricemode: PriceMode.LIMIT_PRICE, realpricetype: PriceType.SUBPIRCETYPE };
     processLog.info(`[${kind}]`, projectid, account_id);
     const answer = await this.ask(kind, projectid, {
