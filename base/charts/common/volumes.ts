@@ -8,11 +8,11 @@ const { Ma, Sum, Ema, partial } = IndicatorMath;
 const share = (some: Column, others: Column): Column =>
   column(some.length, (index) => (others[index] ? (some[index]! / others[index]!) * 100 : EMPTY));
 
-/** What was paid on average, by smoothed amounts and volumes. */
+/** What was paid for a share on average, by smoothed amounts and volumes: the firm counts shares, not lots. */
 function cost({ count, amount, volume }: Bars, n: number): Column {
   const [paid, traded] = [Ema(amount, n), Ema(volume, n)];
   return column(count, (index) =>
-    isPresent(paid[index]!) && isPresent(traded[index]!) ? (0.01 * paid[index]!) / traded[index]! : EMPTY,
+    isPresent(paid[index]!) && isPresent(traded[index]!) ? paid[index]! / traded[index]! : EMPTY,
   );
 }
 

@@ -20,6 +20,6 @@ export function lineColor(color: string): string {
   return lineInk((name) => getComputedStyle(document.documentElement).getPropertyValue(`--tm-${name}`).trim(), color);
 }
 
-/** Of the securities that are laid over a chart. */
-const overlays = ['blue01', 'orange01', 'purple01'];
+/** Of the securities that are laid over a chart: none that a line over the bars begins with. */
+const overlays = ['blue01', 'orange01', 'cyan01'];
 export const overlayInk = (ink: Ink, index: number) => ink(overlays[index % overlays.length]!);

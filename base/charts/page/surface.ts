@@ -15,7 +15,9 @@ export interface Drawing {
   forget(): void;
 }
 
-type Layer = 'picture' | 'above';
+/** In the order in which they are drawn: what is above stands on the scales that the picture has found. */
+const layers = ['picture', 'above'] as const;
+type Layer = (typeof layers)[number];
 
 /**
  * Two canvases in a container, with the titles over them. What is asked to be drawn is drawn once, with the page's next
@@ -57,8 +59,8 @@ export class Surface implements Disposable {
     return color;
   };
 
-  draw(...layers: readonly Layer[]): void {
-    for (const layer of layers) this.due.add(layer);
+  draw(...asked: readonly Layer[]): void {
+    for (const layer of asked) this.due.add(layer);
     if (!this.frame && this.width) this.frame = requestAnimationFrame(() => this.drawNow());
   }
 
@@ -114,7 +116,7 @@ export class Surface implements Disposable {
     cancelAnimationFrame(this.frame);
     this.frame = 0;
     if (!this.width || !this.height) return;
-    const due = [...this.due];
+    const due = layers.filter((layer) => this.due.has(layer));
     this.due.clear();
     for (const layer of due) {
       const context = this.contexts[layer];
