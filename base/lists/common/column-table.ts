@@ -1,3 +1,4 @@
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import type { GridColumn } from '../../ui/common/grid/types';
 
 export const [brief, sortable, hide, group, isAllExpand] = [true, true, true, true, true] as const;
@@ -22,6 +23,19 @@ export function columnsOf(
     const shared = tables.flat().find(({ title }) => title === own.title);
     return { label: own.title, ...shared, ...own };
   });
+}
+
+/** Told by many fields of a row together: nothing that is stored has their order. */
+const unordered = new Set<string>([
+  ...[F.FN_EX_PRICETYPE_S, F.FN_EX_ALGOSTATUS_S, F.FN_EX_FLOWPOINT_S, F.FN_EX_CURRENT_PROCESSOR],
+]);
+
+/** The same for lists that sort by every column which has an order, and group as they themselves say. */
+export function sortableColumnsOf(...wanted: Parameters<typeof columnsOf>): GridColumn[] {
+  return columnsOf(...wanted).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({
+    ...column,
+    sortable: !column.isDrawn && !unordered.has(column.title),
+  }));
 }
 
 /** Columns that a page shows only now and then. */

@@ -4,7 +4,7 @@ import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import { compareByNumber, type RowCompare } from '../../ui/common/grid/compare';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
-import { type OrderOf, timeOrders } from './list-orders';
+import { type OrderOf, usualOrders } from './list-orders';
 
 export type ValueOf = (row: TradeRow) => unknown;
 
@@ -27,7 +27,7 @@ export function viewOf({ values, adjust, columns }: ListDescription): (row: Trad
 /** A description as a grid takes it. Rows are worked out when they are seen, not when they come. */
 export function gridConfigOf(list: ListDescription): SharedConfig {
   const { widths, drawings = {}, cellClass, groupValues, sums } = list;
-  const orders = { ...timeOrders, ...list.orders };
+  const orders = { ...usualOrders, ...list.orders };
   const view = viewOf(list);
   const fields = new Set(list.columns.map(({ title }) => title));
   const drawn = Object.entries(drawings).filter(([field]) => fields.has(field));

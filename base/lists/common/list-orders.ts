@@ -84,12 +84,27 @@ const timeOrder = (day: string, time: string) => (row: TradeRow) =>
 /** Days since then leave room for milliseconds in a whole number. */
 const FIRST_DAY = 20_000_000;
 
+const numberIn = (field: string) => (row: TradeRow) => numberOf(row[field]) || 0;
+
 /** For columns that every list of records has, unless it says otherwise. */
-export const timeOrders: Readonly<Record<string, OrderOf>> = {
+export const usualOrders: Readonly<Record<string, OrderOf>> = {
   [F.FN_DIRECTTIME]: timeOrder(F.FN_DIRECTDATE, F.FN_DIRECTTIME),
   [F.FN_ORDERTIME]: timeOrder(F.FN_ORDERDATE, F.FN_ORDERTIME),
   [F.FN_MATCHTIME]: timeOrder(F.FN_TRDDATE, F.FN_MATCHTIME),
+  [F.FN_COUNTER_ORDER_TIME_S]: numberIn(F.FN_COUNTER_ORDER_TIME),
+  [F.FN_ORDERPRICE_S]: (row) => numberOf(orderPrice(row)) || 0,
+  [F.FN_BSFLAG_S]: codeOrder(F.FN_BSFLAG),
+  [F.FN_HEDGEFLAG_S]: codeOrder(F.FN_HEDGEFLAG),
+  [F.FN_EX_CURRENT_INSTROPERTYPE_S]: codeOrder(F.FN_EX_CURRENT_INSTROPERTYPE),
 };
+
+const AT_LIMIT = '1';
+
+/** What is given back, or moved, has none. */
+export function orderPrice(row: TradeRow): unknown {
+  const price = textOf(row[F.FN_PRICETYPE]) === AT_LIMIT ? row[F.FN_REALPRICE] : row[F.FN_ORDERPRICE];
+  return numberOf(price) ? price : '';
+}
 
 /** What an instruction has still to match, in whole units of its security. */
 export function remainingOrder(field: string, cache: Pick<TradeCache, 'stock'>): OrderOf {

@@ -16,8 +16,8 @@ import {
   type RowKind,
 } from './instr-kinds';
 import type { ValueOf } from './list-look';
+import { orderPrice } from './list-orders';
 import type { OrderKindHost } from './order-kinds';
-import { orderPrice } from './order-rows';
 import { accountValues } from './row-host';
 
 // What lists show of a match, and how the matches of each business differ from those of shares.

@@ -17,7 +17,8 @@ import {
   type RowKind,
   settlementOf,
 } from './instr-kinds';
-import { orderCellClass, orderPrice, orderValues } from './order-rows';
+import { orderPrice } from './list-orders';
+import { orderCellClass, orderValues } from './order-rows';
 import type { RowHost } from './row-host';
 
 // How the orders of each business differ from those of shares. A kind is a part of a list's description.

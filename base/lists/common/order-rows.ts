@@ -8,6 +8,7 @@ import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
 import { processClass } from './instr-rows';
 import type { ValueOf } from './list-look';
+import { orderPrice } from './list-orders';
 import { progressOf } from './progress';
 import { accountValues, type RowHost } from './row-host';
 
@@ -44,14 +45,6 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
     [F.FN_HS_CLEARFEE]: (row: TradeRow) => orderFee(row, host.isRepoFeeExternal?.() ?? false),
   };
-}
-
-const AT_LIMIT = '1';
-
-/** What is given back, or moved, has none. */
-export function orderPrice(row: TradeRow): unknown {
-  const price = textOf(row[F.FN_PRICETYPE]) === AT_LIMIT ? row[F.FN_REALPRICE] : row[F.FN_ORDERPRICE];
-  return numberOf(price) ? price : '';
 }
 
 /** Movements of money have no quantity that could be matched. */

@@ -105,7 +105,13 @@ export type {
   SheetCustomization,
 } from '../../exports/common/export-file';
 export type { ImportColumn, ImportDescription, ImportOutcome } from '../../imports/common/import-list';
-export { columnsOf, columnTable, type PageColumn, pageColumns } from '../../lists/common/column-table';
+export {
+  columnsOf,
+  columnTable,
+  type PageColumn,
+  pageColumns,
+  sortableColumnsOf,
+} from '../../lists/common/column-table';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/hold-columns';
 export * from '../../lists/common/instr-columns';

@@ -68,7 +68,10 @@ export function contractValues(host: RowHost) {
   };
 }
 
-export const contractOrders = (host: RowHost) => accountOrders(host);
+export const contractOrders = (host: RowHost) => ({
+  ...accountOrders(host),
+  [F.FN_UNREPAID_CONTRACT_AMT]: (row: TradeRow) => numberOf(total(row)) || 0,
+});
 
 /** Borrowed securities are owed at what they cost now. */
 export function liabilityOf(row: TradeRow, price = numberOf(row[F.FN_LASTPRICE]) || 0): number {

@@ -1,6 +1,5 @@
 import {
   codeOrder,
-  columnsOf,
   PBDicts as F,
   futuresOrderColumns,
   instrColumnsWithAlgo,
@@ -9,6 +8,7 @@ import {
   type ListDescription,
   matchColumnsPlain,
   orderKinds,
+  sortableColumnsOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -22,7 +22,6 @@ import { hidden, type TodayListHost, todayOrders } from '../../query-panels/comm
 type List = ListDescription<SearchFilterKey>;
 
 const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
-const sortable = { sortable: true };
 
 /** Which contract, and on what side. */
 const contract = [
@@ -40,7 +39,7 @@ const orders = {
   [F.FN_HEDGEFLAG_S]: codeOrder(F.FN_HEDGEFLAG),
 };
 
-const instrColumns = columnsOf(
+const instrColumns = sortableColumnsOf(
   [instrColumnsWithAlgo, futuresOrderColumns],
   [
     { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 78 },
@@ -55,7 +54,7 @@ const instrColumns = columnsOf(
     ...[F.FN_EX_PRICEMODE_S, F.FN_EX_PRICETYPE_S, F.FN_ORDERQTY, F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT].map(hidden),
     ...[F.FN_EX_TRADE_MARKET, F.FN_INVESTSTRATEGY, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
-).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: column.title !== F.FN_OPER }));
+);
 
 export function futuresInstructions(host: TodayListHost): List {
   const { values, adjust, cellClass } = instrKinds(host).futures;
@@ -69,7 +68,7 @@ export function futuresInstructions(host: TodayListHost): List {
   };
 }
 
-const orderColumns = columnsOf(
+const orderColumns = sortableColumnsOf(
   [futuresOrderColumns],
   [
     { title: F.FN_ORDERTIME_S, width: 92 },
@@ -82,7 +81,7 @@ const orderColumns = columnsOf(
     { title: F.FN_REMARK, minWidth: 130 },
     ...[F.FN_ORDERAMT, F.FN_MATCHAMT_S, F.FN_EX_TRADE_MARKET, F.FN_ORDERLOCALID, F.FN_INSTRSNO].map(hidden),
   ],
-).map((column) => ({ ...column, ...sortable }));
+);
 
 export function futuresOrders(host: TodayListHost): List {
   const list = todayOrders(host, isOfFutures);
@@ -94,7 +93,7 @@ export function futuresOrders(host: TodayListHost): List {
   };
 }
 
-const matchColumns = columnsOf(
+const matchColumns = sortableColumnsOf(
   [matchColumnsPlain, futuresOrderColumns],
   [
     { title: F.FN_MATCHTIME_S, width: 92 },
@@ -106,7 +105,7 @@ const matchColumns = columnsOf(
     { title: F.FN_REMARK, minWidth: 130 },
     ...[F.FN_TRDDATE, F.FN_EX_TRADE_MARKET, F.FN_MATCHCODE].map(hidden),
   ],
-).map((column) => ({ ...column, ...sortable }));
+);
 
 export function futuresMatches(host: TodayMatchesHost): List {
   const list = todayMatches(host, isOfFutures);

@@ -1,5 +1,6 @@
 import {
   accountNameOf,
+  accountOrders,
   Dict,
   PBDicts as F,
   formatIntToTime,
@@ -45,7 +46,7 @@ export function messageValues(host: Pick<RowHost, 'account'>) {
   } satisfies ListDescription['values'];
 }
 
-export interface MessageHost extends Pick<RowHost, 'account'> {
+export interface MessageHost extends RowHost {
   /** Where it is shown. Each place has its own choices and columns. */
   readonly place: string;
   readonly source: ListSource;
@@ -56,6 +57,11 @@ export function messageList(host: MessageHost): ListDescription<SearchFilterKey>
   return {
     name: `msg.query.${host.place}`,
     ...{ source: host.source, columns, values: messageValues(host), actions: host.actions },
+    orders: {
+      ...accountOrders(host),
+      [F.FN_NOTICE_TYPE_S]: (row) => Number(typeOf(row)),
+      [F.FN_NOTICE_LEVEL_S]: (row) => Number(levelOf(row)),
+    },
     cellClass(field, row) {
       if (field === F.FN_NOTICE_LEVEL_S) return `${colourOf(row)} text-left`;
       return row[F.FN_EX_NOTICE_ISREAD] ? 'gray text-left' : 'white text-left';

@@ -97,7 +97,11 @@ export function optionHoldings(host: OptionHoldingsHost): ListDescription<Search
       [F.FN_QQ_HOLD_DIRECTION_S]: (row) =>
         (Dict.stockOptionHoldDirection as Texts)[textOf(row[F.FN_QQ_HOLD_DIRECTION])] ?? '',
     },
-    orders: { ...base.orders, [F.FN_QQ_HOLD_DIRECTION]: codeOrder(F.FN_QQ_HOLD_DIRECTION) },
+    orders: {
+      ...base.orders,
+      [F.FN_QQ_HOLD_DIRECTION]: codeOrder(F.FN_QQ_HOLD_DIRECTION),
+      [F.FN_QQ_DIRECTION]: (row) => Number(contractOf(row)?.callorput === 'P'),
+    },
     cellClass(field, row) {
       if (figures.has(field)) return 'white data';
       // what was gained already, and how the price moved today, are told as the gains that are still open

@@ -43,6 +43,10 @@ const base = (host: OptionLimitsHost) =>
   }) satisfies Partial<ListDescription<SearchFilterKey>>;
 
 const left = (most: string, used: string) => (row: TradeRow) => sub(numberOf(row[most]) || 0, numberOf(row[used]) || 0);
+const leftOf = {
+  right_left: left('right_limit_qty', 'right_hold_qty'),
+  total_left: left('total_limit_qty', 'total_hold_qty'),
+};
 
 export function limitHoldings(host: OptionLimitsHost): ListDescription<SearchFilterKey> {
   const common = base(host);
@@ -66,10 +70,9 @@ export function limitHoldings(host: OptionLimitsHost): ListDescription<SearchFil
       ...common.values,
       [F.FN_STKNAME]: (row) =>
         host.stockName(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) || row[F.FN_STKNAME] || row[F.FN_STKCODE],
-      right_left: left('right_limit_qty', 'right_hold_qty'),
-      total_left: left('total_limit_qty', 'total_hold_qty'),
+      ...leftOf,
     },
-    orders: { ...accountOrders(host), [F.FN_STKCODE]: codeOrder(F.FN_STKCODE) },
+    orders: { ...accountOrders(host), ...leftOf, [F.FN_STKCODE]: codeOrder(F.FN_STKCODE) },
     cellClass: (field) => (field === F.FN_STKNAME ? 'yellow1 text-left' : common.cellClass(field)),
     filters: ['soFunds', 'stock'],
     empty: '没有持仓限额',

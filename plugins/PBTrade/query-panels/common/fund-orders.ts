@@ -1,7 +1,6 @@
 import {
   asset_fundacctstatus,
   bsFlagConst,
-  columnsOf,
   PBDicts as F,
   formatCharToASCII,
   instrSource,
@@ -10,6 +9,7 @@ import {
   orderColumnsWithCancel,
   PB_LBM,
   queriedSource,
+  sortableColumnsOf,
   systemClock,
   type TradeRow,
   textOf,
@@ -55,7 +55,7 @@ export function fundOrderOf(row: TradeRow, fundName: (stkcode: string) => string
   };
 }
 
-const columns = columnsOf(
+const columns = sortableColumnsOf(
   [orderColumnsWithCancel],
   [
     ...[F.FN_ORDERTIME_S, F.FN_ORDERSNO, F.FN_FUNDNAME_PROJECTNAME, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S],
@@ -64,7 +64,7 @@ const columns = columnsOf(
     { title: F.FN_SWITCH_OUT_NAME, label: '转换基金名称' },
     ...[F.FN_ORDERSTATUS_S, F.FN_REMARK],
   ],
-).map((column) => ({ ...column, sortable: true }));
+);
 
 export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey> {
   const ask = async () => {

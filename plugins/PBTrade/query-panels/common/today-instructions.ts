@@ -3,7 +3,6 @@ import {
   adjustRepayment,
   businessProps,
   codeOrders,
-  columnsOf,
   PBDicts as F,
   getInstrKeyID,
   instrCellClass,
@@ -17,6 +16,7 @@ import {
   numberOf,
   opTypeConst,
   progressOf,
+  sortableColumnsOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -24,7 +24,7 @@ import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
 import { boughtAndSold, hidden, isOfOthers, type TodayListHost } from './today-orders';
 
-const columns = columnsOf(
+const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
     { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 78 },
@@ -45,7 +45,7 @@ const columns = columnsOf(
     ...[F.FN_EX_CURRENT_INSTROPERTYPE_S, F.FN_EX_FLOWPOINT_S, F.FN_EX_CURRENT_PROCESSOR].map(hidden),
     ...[F.FN_INVESTSTRATEGY, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
-).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: column.title !== F.FN_OPER }));
+);
 
 const amountOf = (row: TradeRow, side: string) =>
   businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_INSTRAMT]) || 0 : 0;

@@ -1,7 +1,6 @@
 import {
   accountOrders,
   codeOrders,
-  columnsOf,
   PBDicts as F,
   type ListDescription,
   type ListSource,
@@ -12,6 +11,7 @@ import {
   matchSums,
   nameOrder,
   type RowTest,
+  sortableColumnsOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from './filters';
 import { ELSEWHERE, hidden, isOfOthers } from './today-orders';
@@ -24,7 +24,7 @@ export interface TodayMatchesHost extends MatchKindHost {
   isSpeedMode: boolean;
 }
 
-const columns = columnsOf(
+const columns = sortableColumnsOf(
   [matchColumnsPlain, matchColumnsWithRepo],
   [
     { title: F.FN_MATCHTIME_S, width: 92 },
@@ -39,7 +39,7 @@ const columns = columnsOf(
     { title: F.FN_REMARK, minWidth: 130 },
     ...[F.FN_TRDDATE, F.FN_EX_TRADE_MARKET, F.FN_MATCHCODE, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
-).map((column) => ({ ...column, sortable: true }));
+);
 
 /** The matches of today's orders. */
 export function todayMatches(host: TodayMatchesHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {

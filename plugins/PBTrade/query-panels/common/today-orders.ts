@@ -2,7 +2,6 @@ import {
   accountOrders,
   businessProps,
   codeOrders,
-  columnsOf,
   PBDicts as F,
   isFtMarket,
   type ListAction,
@@ -17,6 +16,7 @@ import {
   orderColumnsWithClearing,
   orderKinds,
   orderProgress,
+  sortableColumnsOf,
   order_status_const as status,
   type TradeRow,
   textOf,
@@ -34,7 +34,7 @@ export interface TodayListHost extends OrderKindHost {
 
 export const ELSEWHERE = '极速模式不支持展示流水，请使用【流水导出】功能或【查询-交易流水】查看流水。';
 
-const columns = columnsOf(
+const columns = sortableColumnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],
   [
     { title: F.FN_ORDERTIME_S, width: 92 },
@@ -52,7 +52,7 @@ const columns = columnsOf(
     ...[F.FN_ORDERLOCALID, F.FN_INSTRSNO].map((title) => ({ title, dataType: undefined, hide: true })),
     ...[F.FN_COUNTER_ORDER_TIME_S, F.FN_SECUID, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
-).map((column) => ({ ...column, sortable: true }));
+);
 
 /** It is there for who chooses it in the column settings. */
 export function hidden(title: string) {

@@ -3,7 +3,6 @@ import {
   type BusinessProps,
   businessProps,
   codeOrders,
-  columnsOf,
   current_instr_oper_type_const,
   PBDicts as F,
   getInstrKeyID,
@@ -16,6 +15,7 @@ import {
   nameOrder,
   numberOf,
   opTypeConst,
+  sortableColumnsOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -23,7 +23,7 @@ import type { SearchFilterKey } from '../../query-panels/common/filters';
 import type { TodayListHost } from '../../query-panels/common/today-orders';
 import type { Hand, HandOf } from './hands';
 
-const columns = columnsOf(
+const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
     { title: F.FN_INSTRSNO_S, label: '指令编号', width: 72, sortMapping: F.FN_INSTRSNO },
@@ -40,7 +40,7 @@ const columns = columnsOf(
     { title: F.FN_EX_INSTRSTATUS_S, width: 76, hide: true },
     { title: F.FN_REMARK, minWidth: 56 },
   ],
-).map(({ group: _ofQueries, isAllExpand: __, ...column }) => ({ ...column, sortable: true }));
+);
 const placedBy = { title: F.FN_DIRECTOPERNAME, label: '下达人', width: 64, sortable: true };
 const withPerson = [...columns.slice(0, -1), placedBy, ...columns.slice(-1)];
 

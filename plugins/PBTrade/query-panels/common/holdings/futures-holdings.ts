@@ -58,6 +58,8 @@ export function futuresHoldings(host: HoldingsHost, isCombine = false): ListDesc
     orders: {
       ...base.orders,
       [F.FN_EX_CONTRACT_ID]: codeOrder(F.FN_STKCODE),
+      [F.FN_EX_CONTRACT_NAME]: codeOrder(F.FN_STKCODE),
+      [F.FN_PREMARGIN]: (row) => numberOf(row[F.FN_FTMARGIN]) || 0,
       [F.FN_DIRECTION]: codeOrder(F.FN_DIRECTION),
       // what is held short counts against what is held long
       [F.FN_STKMKTVALUE]: (row) => marketValueOrder({ ...row, [F.FN_STKMKTVALUE]: host.worth(row).value }),

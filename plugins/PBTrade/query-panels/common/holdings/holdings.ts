@@ -94,7 +94,6 @@ export function holdingValues(host: HoldingsHost) {
     return known.isPriced ? value(known, row) : UNKNOWN;
   };
   const ratio = ratioIn(host);
-  const securityOf = (row: TradeRow) => host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
   return {
     ...accountValues(host),
     [F.FN_STKNAME]: (row: TradeRow) => (standardBonds.has(textOf(row[F.FN_STKCODE])) ? '标准券' : getStkName(row)),
@@ -107,11 +106,15 @@ export function holdingValues(host: HoldingsHost) {
     [F.FN_EX_FLOATPROFIT_S]: priced(({ profit }) => profit),
     [F.FN_PROFITRATE]: priced((known) => percent(profitRateOf(known))),
     [F.FN_EX_HOLDQRY_RATIO_S]: priced((_known, row) => percent(ratio(row))),
-    [F.FN_STOP_S]: (row: TradeRow) =>
-      (securityOf(row) as TradeRow | undefined)?.['stopflag'] === stock_info_stopFlag.stop ? '停牌' : '正常',
+    [F.FN_STOP_S]: (row: TradeRow) => (isStopped(host, row) ? '停牌' : '正常'),
     [F.FN_EX_TRADE_MARKET]: (row: TradeRow) =>
       (Dict.MarketCn as Readonly<Record<string, string>>)[textOf(row[F.FN_MARKET])] ?? '',
   };
+}
+
+function isStopped(host: HoldingsHost, row: TradeRow): boolean {
+  const stock = host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) as TradeRow | undefined;
+  return stock?.['stopflag'] === stock_info_stopFlag.stop;
 }
 
 const percent = (value: number) => formatPercent(value / 100, 2);
@@ -137,6 +140,7 @@ function orders(host: HoldingsHost) {
     [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
     [F.FN_PROFITRATE]: (row: TradeRow) => profitRateOf(worth(row)),
     [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => ratio(row),
+    [F.FN_STOP_S]: (row: TradeRow) => Number(isStopped(host, row)),
   };
 }
 
