@@ -8,9 +8,9 @@ const follow = { priceMode: '3', priceType: 'M' };
 
 test.each<[string, TradeRow | undefined, typeof follow, number, string]>([
   ['the market says it', at('100000', false), follow, 11, ''],
-  ['an old quote, younger than the instruction', at('093100', true), follow, 11, '按09:31:00的行情以11委托'],
-  ['an old quote from before the instruction', at('092900', true), follow, 10, '行情已停止更新，按指令价10委托'],
-  ['no quote', undefined, follow, 10, '600000没有行情，按指令价10委托'],
+  ['an old quote, younger than the instruction', at('093100', true), follow, 11, '按09:31:00的11委托'],
+  ['an old quote from before the instruction', at('092900', true), follow, 10, '行情已停止更新而按指令价10委托'],
+  ['no quote', undefined, follow, 10, '600000没有行情而按指令价10委托'],
   ['what the exchange prices needs none', undefined, { priceMode: '1', priceType: 'D' }, 10, ''],
 ])('%s', (_name, quote, choice, price, doubt) => {
   const cache = { quote: () => quote } as unknown as Pick<TradeCache, 'quote'>;

@@ -30,8 +30,8 @@ export function priceAtSending(
   const placed = momentOf(`${textOf(instr[F.FN_DIRECTDATE])}${textOf(instr[F.FN_DIRECTTIME]).padStart(6, '0')}000`);
   const code = textOf(instr[F.FN_STKCODE]);
   if (!found || momentOf(quote?.time) < placed) {
-    return { ...own, doubt: `${code}${quote?.isOld ? '行情已停止更新' : '没有行情'}，按指令价${own.price}委托` };
+    return { ...own, doubt: `${code}${quote?.isOld ? '行情已停止更新' : '没有行情'}而按指令价${own.price}委托` };
   }
   const at = formatIntToTime(String(quote?.time).slice(8, 14));
-  return { price: found, isOwn: false, doubt: `${code}行情已停止更新，按${at}的行情以${found}委托` };
+  return { price: found, isOwn: false, doubt: `${code}行情已停止更新而按${at}的${found}委托` };
 }

@@ -58,15 +58,19 @@ export function attainablePart(rows: readonly TradeRow[]): number {
 /** So many are named. */
 const NAMED = 3;
 
+/** Each in words, or the first of many. */
+export function namedOf(texts: readonly string[]): string {
+  return texts.slice(0, NAMED).join('、') + (texts.length > NAMED ? `等${texts.length}只` : '');
+}
+
 /** What of a hedge is not matched, in words: nothing when all is. */
 export function openText(match: Readonly<Record<string, HedgeLeg>>, names: readonly LegName[] = ['stock', 'futures']) {
   const legs = legsOf(match);
-  const texts = names.flatMap((name) => {
+  const texts = names.map((name) => {
     const open = rowsOf(legs[name]).filter((row) => unmatchedOf(row) > 0);
     const unit = name === 'stock' ? '股' : '手';
-    const named = open.slice(0, NAMED).map((row) => `${textOf(row[F.FN_STKCODE])}剩余${unmatchedOf(row)}${unit}`);
-    const more = open.length > NAMED ? `等${open.length}只` : '';
-    return open.length ? [`${legNames[name]}${named.join('、')}${more}`] : [];
+    const named = open.map((row) => `${textOf(row[F.FN_STKCODE])}剩余${unmatchedOf(row)}${unit}`);
+    return open.length ? `${legNames[name]}${namedOf(named)}` : '';
   });
-  return texts.join('，');
+  return texts.filter(Boolean).join('，');
 }

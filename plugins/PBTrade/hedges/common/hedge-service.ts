@@ -18,7 +18,7 @@ import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { answerTo, outcomesIn } from '../../rules/common/answers';
-import { isInMarket, type LegName, legNames, legsOf, openText, rowsOf } from './hedge-legs';
+import { isInMarket, type LegName, legNames, legsOf, namedOf, openText, rowsOf } from './hedge-legs';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
 import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
 import type { Due } from './hedge-pieces';
@@ -37,7 +37,6 @@ const REST = 3000;
 /** So long the first orders of a hedge wait for quotes that were not watched before. */
 const QUOTES_WITHIN = 2000;
 const LOOK_FOR_QUOTES = 200;
-const BY_HAND = '请在今日指令中处理';
 
 export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
@@ -287,7 +286,7 @@ export class HedgeService implements Disposable {
       [status.end]: endOf(reason ?? '', 'finished', status.executing),
     };
     const open = next === status.end && !this.teller.has(hedgeuuid) ? openText(node.match) : '';
-    if (open) this.tell(node, `${reason}：${open}，${BY_HAND}`, { diy2: 'executing', diy3: 'open' });
+    if (open) this.tell(node, `${reason}：${open}，请在今日指令中处理`, { diy2: 'executing', diy3: 'open' });
     void this.teller.tell(hedgeuuid, next, traces[next] ?? []);
   }
 
@@ -360,7 +359,7 @@ export class HedgeService implements Disposable {
     const text = `${legNames[name]}第${number}笔`;
     const diy = { diy2: 'executing', diy3: `${name}_order_${number}` };
     const doubts = priced.map(({ doubt }) => doubt).filter(Boolean);
-    if (doubts.length) this.tell(node, `${text}${doubts.join('、')}`, diy);
+    if (doubts.length) this.tell(node, `${text}：${namedOf(doubts)}`, diy);
     const outcomes = outcomesIn(rows, answer);
     const refused = outcomes.filter(({ state }) => state === 'refused');
     if (!refused.length) {
@@ -372,7 +371,11 @@ export class HedgeService implements Disposable {
     if (refused.length < piece.length) {
       return this.tell(node, `${text}有${refused.length}只证券被拒绝：${reason}。其余继续执行`, diy);
     }
-    this.tell(node, `${text}被拒绝：${reason}。该期现单已停止，正在通知后台终止并撤单。${openText(node.match)}`, diy);
+    this.tell(
+      node,
+      `${text}被拒绝：${reason}。该期现单已停止，正在通知后台终止并撤单。未成交：${openText(node.match)}`,
+      diy,
+    );
     this.forget(hedgeuuid);
     void this.teller.end(node, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
   }
@@ -418,8 +421,6 @@ export class HedgeService implements Disposable {
     const why = isDone ? '已全部下单' : '终端中断，已终止';
     void this.teller.end(node, endOf(why, 'abnormal_end', hedgeParams['status']));
     if (isDone) return;
-    this.host.warn(
-      `${hedgeNameOf(node)}在终端重新加载后不再执行，正在通知后台终止并撤单。${openText(match)}，${BY_HAND}`,
-    );
+    this.host.warn(`${hedgeNameOf(node)}在终端重新加载后不再执行，正在通知后台终止并撤单。未成交：${openText(match)}`);
   }
 }
