@@ -5,7 +5,6 @@ import {
   DisposableStore,
   PBDicts as F,
   type LbmAnswer,
-  NOT_SENT,
   processLog,
   storeEvent,
   type TaskWorkers,
@@ -345,10 +344,8 @@ export class HedgeService implements Disposable {
     leg.unanswered--;
     // the records take a moment
     leg.restsSince = undefined;
-    // the firm may refuse with the same code, and then says what it answers
-    const hasLeft = answer.errcode !== NOT_SENT || 'topic' in answer;
     const pieces = waitingPieces(this.host.publicCache)[hedgeuuid]?.[hedge[name].keyId];
-    if (!hasLeft) {
+    if (answer.isUnsent) {
       leg.sent--;
       // it goes out when there is a line again
       return pieces?.putBack(piece);
