@@ -129,6 +129,8 @@ export class HoldingValues {
   private begin(): void {
     this.held.clear();
     for (const row of this.host.records.all()) this.index(row);
+    // prices that came when nobody looked any more
+    this.tellLater();
     this.watching.add(this.host.onQuote((quote) => !quote['isOld'] && this.takePrices([quote])));
     let isOver = false;
     this.watching.add(
