@@ -23,6 +23,7 @@ import {
 } from '@ob/trade';
 import { type BasketMoney, basketMoney, isOnMargin } from './basket-money';
 import { getCreditMarginRate } from './credit-calc';
+import { heldQty } from './holdings';
 import type { RulesCache } from './order-form';
 
 // How much of each of its securities a basket comes to. The rows are the lists' own, and are written to.
@@ -107,6 +108,12 @@ export class BasketQuantities {
   heldIn(row: TradeRow): TradeRow | undefined {
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
     return this.cache.holding(row[F.FN_PROJECTID], market, stkcode, { schemeid: row[F.FN_SCHEMEID] });
+  }
+
+  /** The same on all of the account's shareholder cards. */
+  heldQty(row: TradeRow): number {
+    const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+    return heldQty(this.cache, { projectid: row[F.FN_PROJECTID], market, stkcode, schemeid: row[F.FN_SCHEMEID] });
   }
 
   private whole(row: TradeRow, qty: number): number {

@@ -38,15 +38,19 @@ export function findHolding(cache: Pick<RulesCache, 'getStkhold'>, filter: Holdi
   return undefined;
 }
 
-/** All that an account has of a security, on whichever of its cards. Schemes have parts of it. */
+/** All that an account, or one of its schemes, has of a security, on whichever of its cards. */
 export function heldQty(
   cache: Pick<RulesCache, 'holdingsOf'>,
-  { projectid, market, stkcode }: { projectid: unknown; market: string; stkcode: string },
+  { projectid, market, stkcode, schemeid }: { projectid: unknown; market: string; stkcode: string; schemeid?: unknown },
   field: string = F.FN_STKHOLDQTY,
 ): number {
   const whole = cache
     .holdingsOf(projectid, market, stkcode)
-    .filter((row) => !numberOf(row[F.FN_SCHEMEID]) && textOf(row[F.FN_DIRECTION]) !== ftPositionType.Short);
+    .filter(
+      (row) =>
+        (numberOf(row[F.FN_SCHEMEID]) || 0) === (numberOf(schemeid) || 0) &&
+        textOf(row[F.FN_DIRECTION]) !== ftPositionType.Short,
+    );
   return add(0, ...whole.map((row) => numberOf(row[field]) || 0));
 }
 

@@ -106,7 +106,7 @@ export class BasketRules {
     const schemes = new Set(rows.map(schemeOf).filter((scheme) => scheme !== NO_SCHEME));
     for (const row of rows) {
       const held = quantities.heldIn(row) ?? {};
-      const missing = sub(amountOf(row, F.FN_INSTRQTY), amountOf(held, F.FN_STKHOLDQTY));
+      const missing = sub(amountOf(row, F.FN_INSTRQTY), quantities.heldQty(row));
       const { unit, minimum } = quantities.unitsOf(row);
       if (missing < 0) row[F.FN_BSFLAG] = this.sellingFlag(row);
       const available = amountOf(held, F.FN_T0STKAVL);
@@ -118,7 +118,9 @@ export class BasketRules {
     for (const held of this.host.cache.holdingsIn(projectid)) {
       const available = amountOf(held, F.FN_T0STKAVL);
       const isOther = !wanted.has(getStkid(held)) && schemes.has(schemeOf(held));
-      if (isOther && available > 0 && this.isSold(held)) added.push(this.saleOf(held, available));
+      // a basket names no shareholder card: its orders deal with the main one
+      const isDealt = quantities.heldIn(held) === held;
+      if (isOther && isDealt && available > 0 && this.isSold(held)) added.push(this.saleOf(held, available));
     }
     return added;
   }
