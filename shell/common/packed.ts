@@ -270,8 +270,10 @@ function takeList(): unknown[] {
 
 function takeFirst(): Row {
   const names = takeList() as string[];
-  const record: Row = {};
-  for (const name of names) record[name] = take();
+  const built: Row = {};
+  for (const name of names) built[name] = take();
+  // a long record that was built name by name is a table to V8, which is slow to copy, and those that follow are copies
+  const record = { ...built };
   if (names.length) firsts.push({ names, record });
   return record;
 }

@@ -1,3 +1,4 @@
+import { setFlagsFromString } from 'node:v8';
 import { Enum, parse, type Type } from 'protobufjs';
 import { describe, expect, test } from 'vitest';
 import { inboundSchemas, type RequestMessage, requestSchemas } from './catalogue';
@@ -120,4 +121,15 @@ describe('decoding', () => {
   test.each(['0a05', '0a', '1280', '120318ffff', '18', '12020a0561626364'])('%s ends in the wrong place', (bytes) => {
     expect(() => codec.decode(Buffer.from(bytes, 'hex'))).toThrow('Decoded message is not valid');
   });
+});
+
+test('a long record stays as small as it came when the terminal adds to it', () => {
+  setFlagsFromString('--allow-natives-syntax');
+  const isSmall = new Function('record', 'return %HasFastProperties(record)');
+  const codec = inboundCodec('PushEnvelope');
+  const instructions = Array.from({ length: 500 }, (_, instrsno) => ({ kid: `i${instrsno}`, instrsno }));
+  const bytes = codec.encode({ msg_push_list: [{ topic: 'instr', msg_push_instr_str_list: instructions }] });
+  const [{ msg_push_instr_str_list: rows }] = codec.decode(bytes)['msg_push_list'] as [Record<string, WireRecord[]>];
+  for (const field of ['one', 'two', 'three', 'four', 'five', 'six']) for (const row of rows!) row[field] = 1;
+  expect(rows!.filter((row) => !isSmall(row))).toEqual([]);
 });

@@ -236,7 +236,7 @@ function readerOf(type: Type, known: Map<Type, MessageReader>): MessageReader {
     if (field.resolvedType && !(field.resolvedType instanceof Enum)) {
       const index = nested.push(readerOf(field.resolvedType, known)) - 1;
       cases.push(`case ${tagOf(field)}:{const e=within(r,end);${put(`nested[${index}].message(r,e)`)};continue}`);
-      if (field.repeated) start.push(`${name}:[]`);
+      if (field.repeated) start.push(`this[${name}]=[]`);
       continue;
     }
     const { wire, read, missing } = scalar(field);
@@ -244,10 +244,14 @@ function readerOf(type: Type, known: Map<Type, MessageReader>): MessageReader {
     // a list of numbers may arrive in one piece
     if (field.repeated && wire !== DELIMITED)
       cases.push(`case ${tagOf(field, DELIMITED)}:{const e=within(r,end);while(r.pos<e)${put(read)};continue}`);
-    if (field.repeated || missing) start.push(`${name}:${field.repeated ? '[]' : missing}`);
+    if (field.repeated || missing) start.push(`this[${name}]=${field.repeated ? '[]' : missing}`);
   }
-  const source = `return function(r,end){
-const o={${start.join()}};
+  // V8 keeps the fields of a constructor in the record itself. A literal with more than 128 of them falls into a table of
+  // six times the room as soon as it gets another field, and those that are pushed do.
+  const source = `function Row(){${start.join(';')}}
+Row.prototype=Object.prototype;
+return function(r,end){
+const o=new Row();
 while(r.pos<end){
 const t=r.uint32();
 switch(t){

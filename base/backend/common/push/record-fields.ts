@@ -10,19 +10,27 @@ import { marketType } from '../../../core/common/vocabulary/codes';
 import { PBDicts } from '../../../core/common/vocabulary/pbdicts';
 import { bsFlagConst } from '../../../core/common/vocabulary/trade-types';
 
-// Panels filter and sort the local tables by these. A stored record is a copy: the window's own rows stay as they came.
+// Panels filter and sort the local tables by these.
 
-/** The record to store, for the user whose share in instructions it tells. */
+/**
+ * The record to store, for the user whose share in instructions it tells. It is the row itself, which nobody but the
+ * keeper of the tables has: copying one costs as much as storing it.
+ */
 export function storedRecord(topic: string, row: TradeRow, uid: unknown): TradeRow {
   switch (topic) {
     case 'instr':
-      return { ...row, ...instrFields(row, uid), ...kindFlags(row) };
+      return Object.assign(row, instrFields(row, uid), kindFlags(row));
     case 'order':
-      return { ...row, ratio: orderRatio(row), etfcode: etfCode(row[PBDicts.FN_ORI_PARAM_VALUE]), ...kindFlags(row) };
+      row['ratio'] = orderRatio(row);
+      row['etfcode'] = etfCode(row[PBDicts.FN_ORI_PARAM_VALUE]);
+      return Object.assign(row, kindFlags(row));
     case 'match':
-      return { ...row, etfcode: etfCode(row[PBDicts.FN_ORI_PARAM_VALUE]), ...kindFlags(row) };
+      row['etfcode'] = etfCode(row[PBDicts.FN_ORI_PARAM_VALUE]);
+      return Object.assign(row, kindFlags(row));
     case 'stkhold':
-      return { ...row, cost: holdingCost(row), isQuoteRepoType: Number(flags.isHoldQuoteRepoData(row['stktype'])) };
+      row['cost'] = holdingCost(row);
+      row['isQuoteRepoType'] = Number(flags.isHoldQuoteRepoData(row['stktype']));
+      return row;
     default:
       return row;
   }

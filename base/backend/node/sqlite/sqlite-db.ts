@@ -237,6 +237,8 @@ export class SqliteDB {
       this.dbPath = this.getDbPath();
       connection = new Database(this.dbPath, { readonly, fileMustExist: modeType !== undefined });
       if (!readonly) connection.pragma('journal_mode = WAL');
+      // nobody reads this run's own files after it, so they need not outlast a fault of the machine
+      if (!readonly && this.options.isRandomSuffix !== false) connection.pragma('synchronous = OFF');
       // 64 MB at most: whole records of a long list lie all over the file
       connection.pragma('cache_size = -64000');
     } catch (error) {
