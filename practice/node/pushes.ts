@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { Clock } from '../../base/core/common/clock';
 import { formatDate } from '../../base/core/common/date';
 import type { TradeRow } from '../../base/core/common/trade/row';
@@ -48,8 +49,12 @@ export class Pushes {
     }
   }
 
-  /** From now on the session hears of these projects, beginning with all their records. */
-  subscribe(session: Session, projects: ReadonlySet<number>, records: readonly Change[]): void {
+  /**
+   * From now on the session hears of these projects, beginning with all their records. A whole day takes seconds, in which
+   * others are served too: what changes meanwhile is pushed at once, under a number above that of its record's older state.
+   */
+  async subscribe(session: Session, projects: ReadonlySet<number>, records: Iterable<Change>): Promise<void> {
+    const { line } = session;
     const known = this.listeners.get(session);
     this.listeners.set(session, new Set([...(known ?? []), ...projects]));
     const numbers = [...projects].map((projectid) => [String(projectid), this.stream(projectid).length]);
@@ -57,11 +62,11 @@ export class Pushes {
     const table = { keys, rows: numbers, colnum: keys.length, rownum: numbers.length };
     this.sendJson(session, 'manage.cache_reload', table);
 
-    for (const topic of new Set(records.map((record) => record.topic))) {
-      const rows = records.filter((record) => record.topic === topic).map(({ row }) => row);
-      for (let at = 0; at < rows.length; at += ROWS) {
-        session.line?.send(encodePush([{ ...this.message(topic, rows.slice(at, at + ROWS)), mpoint: '1' }]));
-      }
+    for (const { topic, rows } of pieces(records)) {
+      line?.send(encodePush([{ ...this.message(topic, rows), mpoint: '1' }]));
+      await setImmediate();
+      // who lost the line asks for everything again
+      if (session.line !== line || !line?.isOpen) return;
     }
     const all = [...projects];
     for (const [index, projectid] of all.entries()) {
@@ -122,4 +127,18 @@ export class Pushes {
     }
     return this.listeners;
   }
+}
+
+/** Rows of one topic each, as many as a frame takes. */
+function* pieces(records: Iterable<Change>): Generator<{ topic: string; rows: TradeRow[] }> {
+  let piece: { topic: string; rows: TradeRow[] } | undefined;
+  for (const { topic, row } of records) {
+    if (piece && (piece.topic !== topic || piece.rows.length === ROWS)) {
+      yield piece;
+      piece = undefined;
+    }
+    piece ??= { topic, rows: [] };
+    piece.rows.push(row);
+  }
+  if (piece) yield piece;
 }

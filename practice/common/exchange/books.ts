@@ -73,28 +73,28 @@ export class Books {
 
   /** Every record of some projects as it is now. */
   records(projectids: ReadonlySet<number>): Change[] {
-    const all: Change[] = [];
-    for (const [projectid, account] of this.accounts) {
-      if (!projectids.has(projectid)) continue;
-      all.push({ topic: 'asset', projectid, row: account.assetRow() });
+    return [...this.eachRecord(projectids)].map((change) => ({ ...change, row: { ...change.row } }));
+  }
+
+  /** The same one by one, topic by topic. A row is what it is when it is read, and changes with its record. */
+  *eachRecord(projectids: ReadonlySet<number>): Generator<Change> {
+    const own = [...this.accounts].filter(([projectid]) => projectids.has(projectid));
+    for (const [projectid, account] of own) yield { topic: 'asset', projectid, row: account.assetRow() };
+    for (const [projectid, account] of own) {
       for (const holding of account.holdings.values()) {
-        all.push({ topic: 'stkhold', projectid, row: account.holdingRow(holding) });
+        yield { topic: 'stkhold', projectid, row: account.holdingRow(holding) };
       }
     }
-    const collect = (topic: Topic, rows: Iterable<TradeRow & { projectid: number }>) => {
-      for (const row of rows) {
-        if (projectids.has(row.projectid)) all.push({ topic, projectid: row.projectid, row: { ...row } });
-      }
-    };
-    collect('instr', this.instrs.values());
-    collect('order', this.orders.values());
-    collect('match', this.matches.values());
-    collect(
-      'credit.contract',
-      [...this.credit.contracts.values()].map((one) => this.valued(one)),
-    );
-    collect('credit.cash.private', this.credit.reserved.values());
-    return all;
+    const kept: [Topic, Iterable<TradeRow & { projectid: number }>][] = [
+      ['instr', this.instrs.values()],
+      ['order', this.orders.values()],
+      ['match', this.matches.values()],
+      ['credit.contract', [...this.credit.contracts.values()].map((one) => this.valued(one))],
+      ['credit.cash.private', this.credit.reserved.values()],
+    ];
+    for (const [topic, rows] of kept) {
+      for (const row of rows) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
+    }
   }
 
   /** A contract with what it has brought until now. */

@@ -266,7 +266,7 @@ export const subscriptionHandlers: Handlers = {
     const projects = new Set(named.length ? own.filter((projectid) => named.includes(projectid)) : own);
     return {
       sets: [[], [{ pidCounts: String(projects.size), fixuserfilter: 0 }]],
-      afterwards: () => pushes.subscribe(session, projects, exchange.records(projects)),
+      afterwards: () => void pushes.subscribe(session, projects, exchange.eachRecord(projects)),
     };
   },
 

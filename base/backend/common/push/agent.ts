@@ -42,7 +42,7 @@ export interface AgentHost {
   readonly channel: Channel;
   readonly rows: TopicRows;
   readonly handler: PushHandler;
-  /** Hold everything but the load's progress until the login load is through and the window is ready for it. */
+  /** Hold what the login load brings until the window is ready for it, and what changes meanwhile until it is through. */
   readonly holdsUntilLoaded: boolean;
   /** Receives nothing until a login comes this way, and may be made again while the window and the other side go on. */
   readonly isSecond?: boolean;
@@ -59,6 +59,8 @@ export function isAnswer(message: unknown): boolean {
 }
 
 const LOADING_FINISHED = 'loading.finished';
+/** The `mpoint` of records that were asked for, rather than pushed because they changed. */
+const OF_LOAD = '1';
 /**
  * Between the push sides. Each remembers for the other, which may have to be made again, what the window has said, whether
  * the login was there, and up to which numbers all pushes are stored. There are no numbers until the login load is stored.
@@ -226,12 +228,14 @@ export class PBAgent {
       if (!this.sequences.receive(textOf(message.recvid), Number(message.sno))) this.gaps.overtaken();
     }
     if (message.topic === LOADING_FINISHED) this.receiveProgress(message);
-    else if (this.mustWait() && message.topic !== 'proto_base_info') this.held.add(message);
+    else if (this.mustWait(message) && message.topic !== 'proto_base_info') this.held.add(message);
     else this.pass(message);
   }
 
-  private mustWait(): boolean {
-    return this.host.holdsUntilLoaded && !this.isLoaded && !this.windowHasLoaded;
+  /** The load's own records go on as they come once the window is there: a whole day's would fill the memory. */
+  private mustWait({ mpoint }: TopicMessage): boolean {
+    if (!this.host.holdsUntilLoaded || this.isLoaded || this.windowHasLoaded) return false;
+    return !this.isReady || mpoint !== OF_LOAD;
   }
 
   /** Products report one by one; the last report is the load's own end, and counts once. */
@@ -328,6 +332,10 @@ export class PBAgent {
     this.isReady = true;
     this.lastReady = payload;
     if (payload['pbIsLoadingFinished'] === true) this.windowHasLoaded = true;
+    for (const one of this.held.take()) {
+      if (this.mustWait(one)) this.held.add(one);
+      else this.pass(one);
+    }
     this.timers.clear();
     const logStatistics = () => {
       const { numbers, ahead } = this.sequences;

@@ -25,7 +25,7 @@ async function running(options?: Parameters<typeof testSide>[0]) {
   return side;
 }
 
-it('holds the login load until its end and until the window is there, then sends it in its order', async () => {
+it('holds the login load until the window is there, then sends it in its order', async () => {
   const side = testSide();
   side.push({ topic: 'loading.finished', data: [{ remark: '1/2' }] });
   side.push(order(1, { mpoint: '1' }));
@@ -43,6 +43,20 @@ it('holds the login load until its end and until the window is there, then sends
     notice_remark: '上次登录时间:[20240105 09:30:15].上次登录IP地址:[::1].上次登录MAC地址:[undefined]',
     NOTICESUBTYPE: 'll',
   });
+});
+
+it('hands on the records of the load while more of them come, and what changes meanwhile behind them', async () => {
+  const side = testSide();
+  await settle();
+  side.push(order(1, { mpoint: '1' }));
+  await side.tell('READY', {});
+  side.push(order(5));
+  side.push(order(2, { mpoint: '1' }));
+  side.clock.advance(500);
+  expect(side.rows('order').map(({ kid }) => kid)).toEqual(['o1', 'o2']);
+  side.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
+  side.clock.advance(500);
+  expect(side.rows('order').map(({ kid }) => kid)).toEqual(['o1', 'o2', 'o5']);
 });
 
 it('asks again from the last number before a gap, and never moves past it', async () => {
