@@ -1,12 +1,11 @@
 // Calls of the back end, from the main window's page to the practice firm and back: through the terminal, and on a bare
 // socket of that page to the same site. Both ways take turns, so that a busy moment of the machine hits both.
-import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
-import { chromium } from 'playwright-core';
 import { root } from '../setup.mjs';
+import { openTerminal, typeLogin, until } from './terminal.mjs';
 
 const CALLS = 200;
 const JSON_CALL = 100030;
@@ -15,12 +14,9 @@ const BINARY_CALL = 44006;
 export async function* figures() {
   mkdirSync(join(root, '.run'), { recursive: true });
   const folder = mkdtempSync(join(root, '.run', 'calls-'));
-  const terminal = spawn(process.execPath, [join(root, 'dist/node/main.js')], {
-    env: { ...process.env, NOVRA_USER_DATA: folder, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
-    stdio: 'ignore',
-  });
+  const terminal = await openTerminal(folder);
   try {
-    const page = await logIn(folder);
+    const page = await logIn(terminal);
     const session = await page.evaluate("import('@ob/renderer').then(({ User }) => User.PB_GPARAMS)");
     const params = { action_type: 2, userid: session.g_userid, config_list: [] };
     const frame = await binaryFrame(folder, session, params);
@@ -38,44 +34,18 @@ export async function* figures() {
       yield [`calls: ${name}, against a bare socket (aim: 2)`, ours / plain, 'x'];
     }
   } finally {
-    const ended = new Promise((resolve) => terminal.once('exit', resolve));
-    terminal.kill();
-    await ended;
+    await terminal.close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
 }
 
-async function logIn(folder) {
-  const portFile = join(folder, 'chromium/DevToolsActivePort');
-  await until(() => existsSync(portFile));
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`);
-  const [login, main] = await Promise.all(
-    ['login', 'main'].map((name) =>
-      until(() =>
-        browser
-          .contexts()[0]
-          .pages()
-          .find((page) => page.url().includes(`/${name}.html`)),
-      ),
-    ),
-  );
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
+async function logIn({ login, main }) {
+  await typeLogin(login);
   await login.getByLabel('密码').press('Enter');
   await until(() => login.isClosed());
   // what the login has started is done by then
   await new Promise((resolve) => setTimeout(resolve, 3000));
   return main;
-}
-
-async function until(look) {
-  for (let tries = 0; tries < 1000; tries++) {
-    const found = look();
-    if (found) return found;
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
-  throw new Error('the terminal did not come that far');
 }
 
 async function binaryFrame(folder, gparams, callersParams) {

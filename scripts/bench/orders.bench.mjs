@@ -1,13 +1,12 @@
 // From the Enter key in the confirmation of an order until the practice firm has it, against a bare socket of the same page
 // that sends such an order. Both ways take turns, so that a busy moment of the machine hits both.
-import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
-import { chromium } from 'playwright-core';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+import { openTerminal, typeLogin, until } from './terminal.mjs';
 
 const ORDERS = 20;
 const INSTR_ORDER_MULTI = 30002;
@@ -17,16 +16,9 @@ export async function* figures() {
   const folder = mkdtempSync(join(root, '.run', 'orders-'));
   const tools = await buildTools(folder);
   const practice = await tools.startPractice({ folder: join(folder, 'practice') });
-  const terminal = spawn(process.execPath, [join(root, 'dist/node/main.js')], {
-    env: {
-      ...process.env,
-      ...{ NOVRA_USER_DATA: join(folder, 'user'), NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
-      NOVRA_PRACTICE: JSON.stringify({ origin: practice.origin, sites: practice.sites }),
-    },
-    stdio: 'ignore',
-  });
+  const terminal = await openTerminal(join(folder, 'user'), practice);
   try {
-    const page = await logIn(join(folder, 'user'));
+    const page = await logIn(terminal);
     const arrivals = listen(practice.exchange);
     const frame = await orderFrame(tools, page);
     const { HOST, PORT } = practice.sites.northCentre[0];
@@ -44,8 +36,7 @@ export async function* figures() {
     yield ['orders: Enter in the confirmation until the firm has it, median', median(ours), 'ms'];
     yield ['orders: the same against a bare socket (aim: 2)', median(ours) / median(plain), 'x'];
   } finally {
-    terminal.kill();
-    await until(() => terminal.exitCode !== null || terminal.signalCode !== null);
+    await terminal.close();
     await practice.stop();
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
@@ -78,31 +69,14 @@ function listen(exchange) {
   };
 }
 
-async function logIn(folder) {
-  const portFile = join(folder, 'chromium/DevToolsActivePort');
-  await until(() => existsSync(portFile));
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`);
-  const pages = () => browser.contexts()[0].pages();
-  const named = (name) => until(() => pages().find((page) => page.url().includes(`/${name}.html`)));
-  const [login, main] = await Promise.all(['login', 'main'].map(named));
-  await login.getByLabel('账户').fill('100001');
-  await login.getByLabel('密码').fill('practice');
-  await login.getByLabel('已阅读并同意').check();
+async function logIn({ login, main }) {
+  await typeLogin(login);
   await login.getByLabel('密码').press('Enter');
   await main.getByLabel('证券代码').waitFor();
   await main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first().locator('.check_box').click();
   // what the login has started is done by then
   await main.waitForTimeout(3000);
   return main;
-}
-
-async function until(look) {
-  for (let tries = 0; tries < 1000; tries++) {
-    const found = await look();
-    if (found) return found;
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
-  throw new Error('the terminal did not come that far');
 }
 
 /** Up to the confirmation's last Enter. */

@@ -6,23 +6,32 @@ import type { Random } from '../random';
 import type { Exchange } from './exchange';
 
 const STEP_MS = 20;
+const crowd = { uid: 100_000, name: '仿真用户' };
 
 /** Other people trade too: about so many instructions a second, and every tenth order is cancelled. */
 export function bustle(
   exchange: Exchange,
   { clock, random, projects, perSecond }: { clock: Clock; random: Random; projects: number[]; perSecond: number },
 ): Disposable {
-  const crowd = { uid: 100_000, name: '仿真用户' };
   let due = 0;
   return clock.every(STEP_MS, () => {
     for (due += (perSecond * STEP_MS) / 1000; due >= 1; due--) {
-      const projectid = projects[Math.floor(random() * projects.length)]!;
-      const stkcode = String(600_000 + Math.floor(random() * 100));
-      const common = { projectid, market: marketType.sh, stkcode, pricemode: PriceMode.MARKET_PRICE };
-      const line = { ...common, bsflag: bsFlagConst.ZQMR, price: 0, qty: 100, amount: 0, more: {} };
-      exchange.place([line], crowd);
+      buy(exchange, projects[Math.floor(random() * projects.length)]!, Math.floor(random() * 100));
       const last = exchange.orders.size;
       if (last % 10 === 0) exchange.cancelOrder(last);
     }
   });
+}
+
+/** A day on which so many orders were placed before anybody logs in, by all accounts that may. */
+export function fillDay(exchange: Exchange, orders: number): void {
+  const projects = [...exchange.accounts.keys()];
+  for (let turn = 0; exchange.orders.size < orders; turn++)
+    buy(exchange, projects[turn % projects.length]!, turn % 101);
+}
+
+function buy(exchange: Exchange, projectid: number, share: number): void {
+  const common = { projectid, market: marketType.sh, stkcode: String(600_000 + share) };
+  const how = { pricemode: PriceMode.MARKET_PRICE, bsflag: bsFlagConst.ZQMR, price: 0, qty: 100, amount: 0 };
+  exchange.place([{ ...common, ...how, more: {} }], crowd);
 }

@@ -1,0 +1,56 @@
+// What a program and all that it has started take of the machine.
+import { readdirSync, readFileSync } from 'node:fs';
+
+const TICKS = 100;
+
+/** In seconds, since each of them began. */
+export function processorTime(pid) {
+  const ticks = family(pid).map((one) => Number(stat(one)[11] ?? 0) + Number(stat(one)[12] ?? 0));
+  return ticks.reduce((sum, one) => sum + one, 0) / TICKS;
+}
+
+/** `stop` tells which of them took most, and how many megabytes that were. */
+export function watchMemory(pid) {
+  let largest = { size: 0, program: '' };
+  const look = () => {
+    for (const one of family(pid)) {
+      const size = Number(/VmRSS:\s+(\d+)/.exec(read(`/proc/${one}/status`))?.[1]) / 1000;
+      if (!(size > largest.size)) continue;
+      const words = read(`/proc/${one}/cmdline`).split('\0');
+      const program = words.map((word) => /--type=(\w+)|([\w-]+)\.js$/.exec(word)).find(Boolean);
+      largest = { size, program: program?.[1] ?? program?.[2] ?? words[0] };
+    }
+  };
+  const timer = setInterval(look, 200);
+  return {
+    stop() {
+      clearInterval(timer);
+      return largest;
+    },
+  };
+}
+
+function family(pid) {
+  const all = readdirSync('/proc').filter((name) => /^\d+$/.test(name));
+  const parents = all.map((name) => [Number(name), Number(stat(name)[1])]);
+  const own = new Set([pid]);
+  for (let size = 0; size !== own.size; ) {
+    size = own.size;
+    for (const [child, parent] of parents) if (own.has(parent)) own.add(child);
+  }
+  return [...own];
+}
+
+/** From the process's state on. Nothing of one that has ended. */
+function stat(pid) {
+  const text = read(`/proc/${pid}/stat`);
+  return text.slice(text.lastIndexOf(')') + 2).split(' ');
+}
+
+function read(path) {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return '';
+  }
+}
