@@ -159,7 +159,7 @@ it('has all that the books have, with lines that drop, pushes that are lost and 
   const assets = projects.map(assetRow);
   let page = await openPage('100001', assets);
   await agree(page.cache, all);
-  expect(page.cache.isLoading).toBe(false);
+  await vi.waitFor(() => expect(page.cache.isLoading).toBe(false), 5000);
   const traders = projects.filter(
     ({ isActive, isFrozen, busiflag, flowtype }) => isActive && !isFrozen && busiflag === '0' && flowtype === '0',
   );

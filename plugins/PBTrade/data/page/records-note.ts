@@ -19,6 +19,16 @@ export function useRecordsNote(): string {
   return useSyncExternalStore(subscribe, recordsNote);
 }
 
+/** Whether holdings and money may lack something, so that what can be ordered can't be reckoned. */
+export function useLacksRecords(): boolean {
+  return useSyncExternalStore(subscribe, lacksRecords);
+}
+
+function lacksRecords(): boolean {
+  const { recordsState } = tradeCacheStore;
+  return recordsState === 'loading' || recordsState === 'failed';
+}
+
 function subscribe(changed: () => void): () => void {
   const listening = tradeCacheStore.on(storeEvent.LoadingProgress, changed);
   return () => listening.dispose();

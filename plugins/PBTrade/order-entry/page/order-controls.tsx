@@ -2,6 +2,7 @@ import { formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trad
 import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
 
@@ -67,13 +68,14 @@ export const QuantityBox = observer(function QuantityBox({ order, ...field }: Bo
   const numType = order.form.$('numType').value;
   const isShares = numType === numTypeConst.NUM_TYPE;
   const { security, preValidData } = order;
+  const lacksRecords = useLacksRecords();
   return (
     <QuantityField
       {...field}
       onFocus={(event) => event.target.select()}
       decimals={isShares ? 0 : 2}
       step={isShares ? security?.buyunit || 100 : 1}
-      placeholder={preValidData.placeholder}
+      placeholder={lacksRecords ? '' : preValidData.placeholder}
       unit={order.numUnit}
     />
   );
@@ -120,6 +122,7 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
 /** What can be ordered, and what the order comes to for all ticked accounts. */
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
   const { orderData: rows, preValidData, funds, unit } = order;
+  const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
   if (!funds.length) return <span className="order-sum">未勾选账户</span>;
   const [, label, quantity] = /^(\D+)(\d+)$/.exec(preValidData.placeholder) ?? [];
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
@@ -133,10 +136,16 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   }
   return (
     <span className="order-sum">
-      {label && (
-        <span>
-          {label} <b>{formatQty(quantity)}</b> {order.numUnit}
-        </span>
+      {lacksRecords ? (
+        <em role="status" title={note}>
+          今日记录不全，可用数量未知
+        </em>
+      ) : (
+        label && (
+          <span>
+            {label} <b>{formatQty(quantity)}</b> {order.numUnit}
+          </span>
+        )
       )}
       {rows.length > 0 && sum > 0 && isSummed && (
         <span>
