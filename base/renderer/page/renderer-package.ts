@@ -50,6 +50,7 @@ export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption } fr
 export { chaseQueue } from './chase-queue';
 export { isLightMode } from './light-mode';
 export { removeExtraLayer } from './main/extra-layers';
+export { type MenuPageProps, MenuPages, type MenuPageTable } from './main/menu-pages';
 export { type MenuTab, MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';

@@ -1,4 +1,4 @@
-import type { MenuPageProps } from '../../screens/page/menu-pages';
+import type { MenuPageProps } from '@ob/renderer';
 import { FastDeskView } from './fast-desk-view';
 import { screens } from './fast-host';
 

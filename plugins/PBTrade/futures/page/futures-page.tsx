@@ -1,3 +1,4 @@
+import type { MenuPageProps } from '@ob/renderer';
 import { checkFutureInfo } from '@ob/renderer';
 import { accountBusiFlag, PB_MENU } from '@ob/trade';
 import { Button, type FormControls, Icon, Loader } from '@ob/ui';
@@ -7,7 +8,6 @@ import { useLoaded } from '../../data/page/use-loaded';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { FuturesOrderSettingStore } from '../../query-panels/common/setting-stores';
 import { configHelper } from '../../query-panels/page/setting-stores';
-import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { futuresForm } from '../common/futures-form';
 import { FuturesBook } from './futures-book';
 import { FuturesLists } from './futures-lists';

@@ -1,9 +1,9 @@
+import type { MenuPageProps } from '@ob/renderer';
 import { api, checkFutureInfo, PB_MENU } from '@ob/renderer';
 import { Button, HGROUP, Loader, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
-import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { HedgeQueryBoard } from './hedge-board';
 import { HedgeControlPanel } from './hedge-control';
 import { hedgeOrders } from './hedge-orders';

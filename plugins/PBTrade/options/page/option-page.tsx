@@ -1,3 +1,4 @@
+import type { MenuPageProps } from '@ob/renderer';
 import { checkStockOption, PB_MENU } from '@ob/renderer';
 import { accountBusiFlag, BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
@@ -5,7 +6,6 @@ import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
-import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { optionExercise } from '../common/option-exercise';
 import { optionTrade } from '../common/option-trade';
 import { searchContracts } from './contracts';

@@ -1,8 +1,8 @@
+import type { MenuPageProps } from '@ob/renderer';
 import { WorkflowStore } from '@ob/renderer';
 import { marketType, textOf } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { isProfessional } from '../common/account-ticks';
 import { cardFundTabs } from '../common/fund-orders';
 import type { AccountCard } from './accounts/trade-accounts';

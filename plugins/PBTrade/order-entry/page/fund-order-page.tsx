@@ -1,4 +1,4 @@
-import type { MenuPageProps } from '../../screens/page/menu-pages';
+import type { MenuPageProps } from '@ob/renderer';
 import { fundTabs } from '../common/fund-orders';
 import { FundBook } from './fund-book';
 import { fundHost } from './fund-desk';

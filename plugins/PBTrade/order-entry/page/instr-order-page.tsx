@@ -1,5 +1,5 @@
+import type { MenuPageProps } from '@ob/renderer';
 import { Button } from '@ob/ui';
-import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { areChosen } from '../common/contract-orders';
 import { collateral } from '../common/credit-orders';
 import { hongKong } from '../common/hong-kong-orders';

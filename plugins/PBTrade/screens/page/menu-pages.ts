@@ -1,17 +1,7 @@
-import { PB_MENU } from '@ob/renderer';
-import type { ComponentType } from 'react';
+import { type MenuPageTable, PB_MENU } from '@ob/renderer';
 
-export interface MenuPageProps {
-  menuid: number;
-  /** The user sees it. Else it lives on and keeps what was typed. */
-  isShown: boolean;
-}
-
-/**
- * The screen of each trading menu. Its script is fetched when its tab is first opened. The menus that are missing here
- * say that their page is to come.
- */
-export const menuPages: Readonly<Partial<Record<number, () => Promise<{ default: ComponentType<MenuPageProps> }>>>> = {
+/** The screen of each trading menu. */
+export const menuPages: MenuPageTable = {
   [PB_MENU.SINGLE_INST]: () => import('../../order-entry/page/instr-order-page'),
   [PB_MENU.FUND_INST]: () => import('../../order-entry/page/fund-order-page'),
   [PB_MENU.MULTI_SHARE_HOLDER_FUND]: () => import('../../order-entry/page/card-fund-order-page'),

@@ -1,3 +1,4 @@
+import type { MenuPageProps } from '@ob/renderer';
 import { useShortcuts } from '@ob/renderer';
 import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
 import { ListPanel, TabStrip, Veil } from '@ob/ui';
@@ -10,7 +11,6 @@ import { createCatalog } from '../../query-panels/page/filter-host';
 import { withDetails } from '../../query-panels/page/instr-popup';
 import { cacheSource, listHost, listPages, newList } from '../../query-panels/page/list-host';
 import { SyncButton } from '../../query-panels/page/sync-button';
-import type { MenuPageProps } from '../../screens/page/menu-pages';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
 import { othersInstructions } from '../common/others-instructions';
 import { answerWithConfirm, passCaption } from './approve-instructions';
