@@ -44,7 +44,7 @@ it('all of an account are cancelled in one step by keys, and each answer is acco
   practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 8000 });
   await main.keyboard.press('Enter');
   // told after two seconds, until the answers are there
-  await main.getByText('撤单：已发送 8 条，正在等待应答…').waitFor();
+  await main.getByText('撤单：正在等待 8 条的应答…').waitFor();
   await main.getByText('撤单：成功 7 条；被拒 1 条（柜台繁忙）').waitFor();
   const booked = [...practice.exchange.instrs.values()];
   const open = booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno);

@@ -173,10 +173,12 @@ export class Api {
   }
 
   /** What the other system answered; on an error the back end's answer, or the result that says that none came. */
-  callConnectorAsync(given: ConnectorParams & { params?: unknown }): Promise<unknown> {
+  callConnectorAsync(
+    given: ConnectorParams & Pick<LbmOptions, 'givesUpAfter'> & { params?: unknown },
+  ): Promise<unknown> {
     const { interface_id, system_id, method = 'GET', params = {}, timeout = 120_000 } = given;
     const body: ConnectorParams = { system_id, interface_id, method, body: params, url_params: params };
-    const limits = { timeout, givesUpAfter: limitOf(timeout) };
+    const limits = { timeout, givesUpAfter: given.givesUpAfter ?? limitOf(timeout) };
     const call = (answered: AnswerCallback) =>
       this.host.messages.callConnector(Number(interface_id), body, answered, limits);
     return this.withLimit('callConnectorAsync', interface_id, timeout, call, (_request, answer): unknown => {

@@ -2,6 +2,7 @@ import { api, CacheStore, User } from '@ob/renderer';
 import { errorOf, type LbmAnswer, PB_LBM, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import { Button, Popup } from '@ob/ui';
 import { useState } from 'react';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { activationGuide, canTrade } from '../../order-entry/common/account-ticks';
 import './fund-active-popup.css';
@@ -72,7 +73,11 @@ function ActivationRow({ account, afterActive }: { account: TradeRow; afterActiv
   const projectid = textOf(account['projectid']);
   const activate = async () => {
     setState('busy');
-    const { jdata, errmsg } = await api.callLBMAsync(PB_LBM.ACCOUNT_ACTIVE, { projectid });
+    const { jdata, errmsg } = await api.callLBMAsync(
+      PB_LBM.ACCOUNT_ACTIVE,
+      { projectid },
+      { givesUpAfter: ANSWER_LIMIT },
+    );
     const error = jdata ? errorOf(jdata as LbmAnswer) : { errmsg };
     if (error) return setState({ fault: error.errmsg || '激活失败' });
     setState('done');

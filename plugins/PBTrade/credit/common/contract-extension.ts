@@ -1,5 +1,6 @@
 import { concurrency, PBDicts as F, isRecord, numberOf, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import { isUnpaid } from '../../rules/common/credit-calc';
 
 // Contracts that end later than they were to. The counter says for how many months at most, and takes each contract by
@@ -7,7 +8,13 @@ import { isUnpaid } from '../../rules/common/credit-calc';
 
 export interface ExtensionHost {
   /** Resolves to what the other system answers, or to the error that says why nothing came. */
-  callConnector(call: { system_id: number; interface_id: number; method?: string; params: TradeRow }): Promise<unknown>;
+  callConnector(call: {
+    system_id: number;
+    interface_id: number;
+    method?: string;
+    params: TradeRow;
+    givesUpAfter?: number;
+  }): Promise<unknown>;
 }
 
 /** What became of a contract's application. `unknown`: it may have been taken. */
@@ -83,11 +90,13 @@ export class ContractExtension {
 
   private async applyFor(contract: TradeRow, zqqx: number): Promise<ExtensionOutcome> {
     const params = { ...this.client, hybh: textOf(contract[F.FN_CONTRACT_SNO]), zqqx };
-    const call = { system_id, interface_id: PB_LBM.QUERY_BONDS_JIN_DEV_DOORDER, method: 'POST', params };
+    const interface_id = PB_LBM.QUERY_BONDS_JIN_DEV_DOORDER;
+    const call = { system_id, interface_id, method: 'POST', params, givesUpAfter: ANSWER_LIMIT };
     processLog.info(`${LOG}[展期申请]`, params);
     const answer = await this.host.callConnector(call).catch((error: unknown) => String(error));
     const told = toldBy(answer);
     processLog.info(`${LOG}[展期应答]`, params.hybh, told ?? answer);
+    if (isRecord(answer) && answer['isUnsent']) return { contract, type: 'fail', msg: textOf(answer['errmsg']) };
     if (!told) return { contract, type: 'unknown', msg: UNKNOWN };
     return { contract, type: agrees(told) ? 'success' : 'fail', msg: textOf(told['error_info']) };
   }

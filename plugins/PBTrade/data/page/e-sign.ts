@@ -1,6 +1,7 @@
 import { api, host, User } from '@ob/renderer';
 import { oper_type, PB_LBM, sign_main_type, type TradeRow, textOf } from '@ob/trade';
 import { toldOf } from '../common/ask';
+import { ANSWER_LIMIT } from '../common/requests';
 
 export interface SignAnswer {
   errcode: number;
@@ -18,7 +19,7 @@ export async function requestSign(requests: TradeRow | readonly TradeRow[]): Pro
       const result = await api.callLBMAsync(
         PB_LBM.CMBL_AGREEMENTSIGNREQUEST,
         { agreesign_req_list: [request] },
-        { isQuery },
+        isQuery ? { isQuery } : { givesUpAfter: ANSWER_LIMIT },
       );
       const { errcode, errmsg, data } = toldOf(result);
       return { errcode, errmsg, results: [data] };

@@ -53,6 +53,7 @@ import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
+import { ANSWER_LIMIT } from '../common/requests';
 import { TradeCacheStore } from '../common/trade-cache-store';
 import { withMembers } from '../common/trade-queries';
 import type { PushedRows, RecordsState } from '../common/trade-records';
@@ -121,7 +122,7 @@ export const cacheReadyMonitor = new CacheReadyMonitor({
 
 export const basketTemplateCache = new BasketTemplateCache({
   ...{ cache: tradeCacheStore, ask },
-  send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params)),
+  send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT })),
 });
 
 const contracts = new ContractTeller(tradeCacheStore, clock);

@@ -25,6 +25,7 @@ import { PriceTerms } from '../../confirm-popups/common/price-terms';
 import { Config } from '../../confirm-popups/page/config';
 import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
+import { ANSWER_LIMIT } from '../../data/common/requests';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';
@@ -163,7 +164,7 @@ const toBasket: ListAction = {
     const outcome = await exportBasket(
       { ...wish, datas: rows },
       {
-        call: (funcid, params) => api.callLBMAsync(funcid, params) as never,
+        call: (funcid, params) => api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT }) as never,
         sendMsgToNotice: (request, answer) => tradeRequestService.sendMsgToNotice(request, answer as LbmAnswer),
         stock: (market, stkcode) => CacheStore.getStockAsync(market, stkcode),
       },

@@ -8,7 +8,7 @@ const PATIENCE = 2000;
 const WAITING = 'awaiting-outcomes';
 
 export function followOutcomes(action: string, count: number, outcomes: Promise<unknown>): void {
-  const content = `${action}：已发送 ${count} 条，正在等待应答…`;
+  const content = `${action}：正在等待 ${count} 条的应答…`;
   const own = `${WAITING}-${systemClock.now()}`;
   const waiting = systemClock.after(PATIENCE, () =>
     MessageApi.show({ type: 'info', content, autoClose: false, className: own }),
