@@ -20,6 +20,40 @@ function place(stkcode: string) {
 }
 const row = (code: string) => main.locator('.instr-manage [role=row]', { hasText: code });
 
+it('goes from row to row by keys alone: what was executed gives its place to the next, and ticks stay', async () => {
+  const instrs = ['600020', '600021', '600022'].map(place);
+  const current = () => main.locator('.instr-manage [role=row][aria-selected=true]').innerText();
+  const ordered = () => instrs.filter(({ orderqty }) => orderqty > 0).map(({ stkcode }) => stkcode);
+  await until('the rows', async () => (await main.locator('.instr-manage [role=row]').count()) === 4);
+  const [first = ''] = /60002\d/.exec(await current()) ?? [];
+  // nobody has said which
+  await main.keyboard.press('F10');
+  await main.getByRole('dialog').waitFor();
+  await main.keyboard.press('Escape');
+  expect(ordered()).toEqual([]);
+  await main.keyboard.press('Space');
+  await main.keyboard.press('F10');
+  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+  await main.keyboard.press('Enter');
+  await until('the next one', async () => !(await current()).includes(first));
+  expect(ordered()).toEqual([first]);
+
+  await main.keyboard.press('Space');
+  const [ticked = ''] = /60002\d/.exec(await current()) ?? [];
+  await main.keyboard.press('ArrowDown');
+  const [last = ''] = /60002\d/.exec(await current()) ?? [];
+  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '执行', exact: true }).click();
+  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+  await main.keyboard.press('Enter');
+  await until('the order', () => ordered().includes(last));
+  await until('the one that is left', async () => (await current()).includes(ticked));
+  expect(await main.locator('.instr-manage [role=row].checked').count()).toBe(1);
+  await main.keyboard.press('F10');
+  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+  await main.keyboard.press('Enter');
+  await until('nothing left', () => ordered().length === 3);
+});
+
 it('executes what is ticked, by its key, and keeps in hand what was refused', async () => {
   const instrs = ['600000', '600001', '600002'].map(place);
   for (const code of ['600000', '600001']) await row(code).locator('.check_box').click();

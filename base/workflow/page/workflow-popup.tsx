@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { personText, WorkflowUserStatus } from '../../core/common/trade/workflow';
 import { Checkbox, RadioGroup } from '../../ui/page/kit/checks';
+import { classes } from '../../ui/page/kit/classes';
 import { Icon } from '../../ui/page/kit/icons';
 import { ToolTip } from '../../ui/page/kit/tooltip';
 import { type OpenPopup, Popup } from '../../ui/page/popup/popup';
@@ -56,7 +57,7 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
   const own = room?.()?.getBoundingClientRect();
   const popup: OpenPopup = Popup.show({
-    className: isReminder ? 'workflow-popup reminder' : 'workflow-popup',
+    className: classes('workflow-popup', isReminder && 'reminder', own && 'narrow'),
     modal: false,
     // who types an order isn't to be interrupted: a digit would be lost
     keepsFocus: isReminder,
