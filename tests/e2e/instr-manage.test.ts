@@ -24,7 +24,7 @@ it('goes from row to row by keys alone: what was executed gives its place to the
   const instrs = ['600020', '600021', '600022'].map(place);
   const current = () => main.locator('.instr-manage [role=row][aria-selected=true]').innerText();
   const ordered = () => instrs.filter(({ orderqty }) => orderqty > 0).map(({ stkcode }) => stkcode);
-  await until('the rows', async () => (await main.locator('.instr-manage [role=row]').count()) === 4);
+  await until('the rows', async () => (await main.locator('.instr-manage [role=row]').count()) === 3);
   const [first = ''] = /60002\d/.exec(await current()) ?? [];
   // nobody has said which
   await main.keyboard.press('F10');

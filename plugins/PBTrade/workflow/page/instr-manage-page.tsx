@@ -83,7 +83,7 @@ const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown:
             setChosen(undefined);
           }}
         />
-        <small>{LISTS_KEY}</small>
+        <small className="hotkey">{LISTS_KEY}</small>
         <div ref={setToolbar} className="list-toolbar" />
       </header>
       <section ref={rows} className="rows">
