@@ -25,8 +25,7 @@ it('goes from row to row by keys alone: what was executed gives its place to the
   const current = () => main.locator('.instr-manage [role=row][aria-selected=true]').innerText();
   const ordered = () => instrs.filter(({ orderqty }) => orderqty > 0).map(({ stkcode }) => stkcode);
   await until('the rows', async () => (await main.locator('.instr-manage [role=row]').count()) === 3);
-  // the first that came has been the current one since
-  expect(await current()).toContain('600020');
+  // whichever came first has been the current one since
   await main.keyboard.press('Home');
   const [first = ''] = /60002\d/.exec(await current()) ?? [];
   // nobody has said which

@@ -67,6 +67,15 @@ test('what the firm would refuse stays behind, though its risk rules let it pass
   confirmation.typedIn(lines[0]!);
   await asked[3]!.answer('0');
   expect(confirmation.chosen).toHaveLength(3);
+  confirmation.edit(lines[1]!, 'qty', '900');
+  confirmation.typedIn(lines[1]!);
+  await asked[4]!.answer('0', '可用资金不足');
+  // nothing leaves the hands that work on it
+  expect(lines.map(({ isHeld, isLast }) => [isHeld, isLast])).toEqual([
+    [false, true],
+    [true, false],
+    [false, false],
+  ]);
 });
 
 test('a trial without an answer frees the order and says so; a late answer still counts for the row that was tried', async () => {

@@ -76,6 +76,8 @@ export class ConfirmLine {
   trials = 0;
   /** It can't go out as it is: the firm's trial took it from the order, or its remark says why. */
   isHeld: boolean;
+  /** It stands at the end. One that the user has changed himself stays where he works. */
+  isLast: boolean;
   /** Its instruction has come to its end. */
   private isOver = false;
   /** What was typed when it was last tried. */
@@ -87,9 +89,10 @@ export class ConfirmLine {
     private readonly host: ConfirmationHost,
   ) {
     this.isHeld = this.isUnfit;
+    this.isLast = this.isHeld;
     this.isTicked = !this.isHeld;
     const observed = {
-      ...{ isTicked: observableRef, isHeld: observableRef, verdict: observableRef },
+      ...{ isTicked: observableRef, isHeld: observableRef, isLast: observableRef, verdict: observableRef },
       ...{ typed: observableRef, source: observableRef },
     };
     makeObservable<this, 'given' | 'source'>(this, { ...observed, given: computed, row: computed, fault: computed });
@@ -334,6 +337,7 @@ export class Confirmation {
         if (isHeld) line.isTicked = false;
         else if (line.isHeld) line.isTicked = true;
         line.isHeld = isHeld;
+        if (lines === this.lines) line.isLast = isHeld;
       });
     runInAction(() => {
       for (const line of unfit) if (!line.isUnfit) line.verdict = undefined;

@@ -68,7 +68,7 @@ function columnsOf({ columns }: PopupConfig, { canTry }: Confirmation): GridColu
 /** Milliseconds for which rows take up the page at once. */
 const SLICE = 20;
 
-const heldLast = { sortKey: 'isHeld', asc: true };
+const heldLast = { sortKey: 'isLast', asc: true };
 
 /** Holds what the rows show in step with the confirmation, and its ticks with the grid's. */
 class GridRows {
@@ -151,13 +151,13 @@ class GridRows {
   }
 
   private rowOf(line: ConfirmLine, index: number): GridRow {
-    const { row, verdict, isHeld, isUnfit, isEmpty, kid } = line;
+    const { row, verdict, isHeld, isLast, isUnfit, isEmpty, kid } = line;
     const view = this.config.dataForRow!(row, index, tradeCacheStore);
     // the trial and the rules may say the same
     const remark = [...new Set([verdict?.reason, textOf(view[F.FN_REMARK])])].filter(Boolean).join('；');
     return {
       ...view,
-      ...{ kid, isHeld, isUnfit },
+      ...{ kid, isHeld, isLast, isUnfit },
       isFaint: isHeld || isEmpty,
       [F.FN_REMARK]: remark,
       [F.FN_RISK_OPERATION]: verdict?.level ?? '',
@@ -192,7 +192,7 @@ const Grid = extendConfig()({
   },
   dataForGroup(group, _key, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
-    return { ...(config.dataForGroup?.(group.childs) ?? group), isHeld: false };
+    return { ...(config.dataForGroup?.(group.childs) ?? group), isLast: false };
   },
   cssClassForCell({ label, row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
@@ -203,6 +203,7 @@ const Grid = extendConfig()({
   },
   cssClassForRow({ row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
+    if (row['isHeld']) return 'held refused';
     return row['isFaint'] ? 'held' : (config.cssClassForRow?.(row) ?? '');
   },
   isDisabledCheck: (row) => Boolean(row['isFaint']),
