@@ -197,6 +197,7 @@ const Grid = extendConfig()({
   cssClassForCell({ label, row }, grid) {
     const { config } = grid.props.reflection as ConfirmGridProps;
     if (label === F.FN_RISK_OPERATION) return 'text-left';
+    if (label === F.FN_REMARK && row['isHeld']) return 'red text-left';
     return row['isFaint'] && label !== F.FN_REMARK
       ? (config.cssClassForCell?.(label, row) ?? '').replace(/^(?!data)\S+/, 'held')
       : (config.cssClassForCell?.(label, row) ?? '');

@@ -11,8 +11,9 @@ import {
   TabStrip,
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, type ReactNode, useEffect, useMemo } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import type { OrderValues } from '../../order-entry/common/order-business';
+import { useCodeField } from '../../order-entry/page/code-field';
 import { PriceBox, PriceNote } from '../../order-entry/page/order-controls';
 import { TemplateField } from '../../order-entry/page/template-field';
 import { hedgeTermsOf } from '../common/hedge-form';
@@ -34,8 +35,10 @@ const modes = [
 /** Both legs of a hedge and the terms that tie them together, filled in as one form. */
 export const HedgePanel = observer(function HedgePanel({ isShown }: { isShown: boolean }) {
   const store = hedgeOrders();
+  const root = useRef<HTMLElement>(null);
+  useCodeField(() => root.current?.querySelector<HTMLInputElement>('[data-field=stock] input'), isShown);
   return (
-    <section className="hedge-panel order-panel" aria-label="期现下单">
+    <section ref={root} className="hedge-panel order-panel" aria-label="期现下单">
       <header className={store.isLongShortOpen ? 'buy' : 'sell'}>
         <TabStrip
           className="as-segments"

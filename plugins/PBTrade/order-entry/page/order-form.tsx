@@ -44,8 +44,8 @@ export interface OrderFormProps {
 
 const STOCK_FIELD = '[data-field=stock] input';
 
-const CodeField = (props: ComponentProps<typeof BondStockField>) => (
-  <BondStockField placeholder={`代码/简称/拼音 (${CODE_KEY})`} {...props} />
+const CodeField = ({ placeholder = '代码/简称/拼音', ...props }: ComponentProps<typeof BondStockField>) => (
+  <BondStockField placeholder={`${placeholder} (${CODE_KEY})`} {...props} />
 );
 
 /** The order form of every business: what is in it comes from the description in `order.business`. */
