@@ -1,6 +1,6 @@
 import { add, Constants, div, PBDicts as F, numberOf, type TradeRow } from '@ob/trade';
 import type { HedgeNode } from '../../data/common/hedge-index';
-import { attainablePart, isOver, type LegName, legsOf, rowsOf } from './hedge-legs';
+import { attainablePart, isOver, type LegName, legNames, legsOf, openText, rowsOf } from './hedge-legs';
 import { ALL, type Due } from './hedge-pieces';
 import type { HedgeParams } from './hedge-types';
 
@@ -84,4 +84,15 @@ export function piecesDue(params: HedgeParams, progress: Pick<HedgeProgress, Leg
   if (priority !== priorities.Futures) return { stock: ALL, futures: covering };
   const part = stock.most ? Math.min(1, div(futures.part, stock.most)) : 0;
   return { stock: follow(futures, div(futures.qty, numberOf(params.ftQty)), part), futures: covering };
+}
+
+/** What stands still of a leg that waits for no other one, in words. */
+export function standingText({ priority }: HedgeParams, { match }: HedgeNode, progress: HedgeProgress): string {
+  const followers: Readonly<Record<string, LegName>> = { [priorities.Stock]: 'futures', [priorities.Futures]: 'stock' };
+  const follower = followers[priority];
+  const standing = (['stock', 'futures'] as const).filter(
+    (leg) => leg !== follower && progress[leg].isResting && progress[leg].part < 1,
+  );
+  const open = openText(match, standing);
+  return open && `${open}，已无挂单${follower ? `，${legNames[follower]}按已成交部分下单` : ''}`;
 }

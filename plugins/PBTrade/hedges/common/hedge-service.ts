@@ -21,7 +21,7 @@ import { isInMarket, type LegName, legNames, legsOf, namedOf, openText, rowsOf }
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
 import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
 import type { Due } from './hedge-pieces';
-import { type HedgeProgress, piecesDue, progressOf, type WatchedHedge } from './hedge-progress';
+import { type HedgeProgress, piecesDue, progressOf, standingText, type WatchedHedge } from './hedge-progress';
 import { hedgeNameOf, knownLegs } from './hedge-states';
 import { endOf, type HedgeStrategies, type HedgeTrace } from './hedge-strategy';
 import { HedgeTeller, isOrdered } from './hedge-teller';
@@ -248,23 +248,10 @@ export class HedgeService implements Disposable {
   }
 
   /** Whoever thinks that a hedge goes on by itself has to hear that a leg of it doesn't. */
-  private tellOpen(running: Running, node: HedgeNode, { stock, futures }: HedgeProgress): void {
-    const { priority } = running.hedge.hedgeparams;
-    const { Stock, Futures } = Constants.hedgeRulesPriority;
-    const leaders = (['stock', 'futures'] as const).filter(
-      (leg) => priority !== { stock: Futures, futures: Stock }[leg],
-    );
-    const stands = { stock, futures };
-    const open = openText(
-      node.match,
-      leaders.filter((leg) => stands[leg].isResting && stands[leg].part < 1),
-    );
-    if (open === running.openText) return;
-    running.openText = open;
-    if (!open) return;
-    const follows =
-      leaders.length === 1 ? `，${legNames[leaders[0] === 'stock' ? 'futures' : 'stock']}按已成交部分下单` : '';
-    this.tell(node, `${open}，已无挂单${follows}`, { diy2: 'executing', diy3: 'open' });
+  private tellOpen(running: Running, node: HedgeNode, progress: HedgeProgress): void {
+    const text = standingText(running.hedge.hedgeparams, node, progress);
+    if (text && text !== running.openText) this.tell(node, text, { diy2: 'executing', diy3: 'open' });
+    running.openText = text;
   }
 
   /** The user reads it now, and anybody later in the hedge's story. */

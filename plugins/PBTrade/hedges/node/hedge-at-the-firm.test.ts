@@ -1,18 +1,16 @@
-import { getStkid, PB_LBM, storeEvent, userPostsOf } from '@ob/trade';
+import { getStkid, PB_LBM, storeEvent } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import {
   booked,
   clock,
   contract,
-  FUTURES,
   firm,
   follow,
   LIMIT,
   ordersOf,
   place,
+  placeForApproval,
   quantities,
-  SHARES,
   startHedgeFirm,
   statusOf,
   WAIT,
@@ -169,25 +167,14 @@ test(
 test(
   'a hedge that somebody has to pass is carried out by its terms in his window, once, whoever says yes twice',
   async () => {
-    const APPROVER = 100010;
-    for (const projectid of [SHARES, FUTURES]) {
-      const [standard] = firm.practice.workflows.of(projectid);
-      firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
-    }
-    const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
-    const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
-    const id = await place(sender, sent, {}, { isAwaited: true });
-    await vi.waitFor(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2), WAIT);
+    const { id, passed, waiting, yes, close } = await placeForApproval();
     expect(quantities(id)).toEqual([]);
-    const legs = () => [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id);
-    const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
-    const yes = () => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, legs());
-    await Promise.all([yes(), yes()]);
+    const legs = waiting();
+    await Promise.all([yes(legs), yes(legs)]);
     await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
     expect(quantities(id)).toEqual([400, 400, 1, 2]);
     expect(passed.warn.mock.calls).toEqual([]);
-    for (const { service } of [sent, passed]) service.dispose();
-    for (const { line } of [sender, approver]) line.close();
+    close();
   },
   LIMIT,
 );

@@ -1,17 +1,15 @@
-import { getStkid, PB_LBM, userPostsOf } from '@ob/trade';
+import { getStkid, PB_LBM } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import {
   booked,
   clock,
-  FUTURES,
   firm,
   follow,
   LIMIT,
   ordersOf,
   place,
+  placeForApproval,
   quantities,
-  SHARES,
   startHedgeFirm,
   statusOf,
   until,
@@ -147,20 +145,8 @@ test(
 test(
   'a hedge is ordered though a share was taken back before its approval, and though one leg passed alone at first',
   async () => {
-    const APPROVER = 100010;
-    for (const projectid of [SHARES, FUTURES]) {
-      const [standard] = firm.practice.workflows.of(projectid);
-      firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
-    }
-    const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
-    const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
-    const id = await place(sender, sent, {}, { isAwaited: true });
-    await until(() => expect(Object.keys(passed.hedges()[id]?.match ?? {})).toHaveLength(2));
+    const { id, passed, waiting, yes, close } = await placeForApproval();
     cancel(id, '600001');
-    const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
-    const waiting = () =>
-      [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id && row['confirmstatus'] === 'N');
-    const yes = () => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, waiting());
     await until(() => expect(waiting()).toHaveLength(2));
     firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_INSTR_APPROVE, text: '柜台繁忙' });
     expect((await yes()).map(({ state }) => state).sort()).toEqual(['done', 'refused']);
@@ -170,8 +156,7 @@ test(
     await until(() => expect(statusOf(id)).toBe(5));
     expect([share(id, '600000').matchqty, lots(id)]).toEqual([400, 2]);
     expect(told(passed.warn)).toContain('有1只证券已撤销或被拒绝，其余照常下单');
-    for (const { service } of [sent, passed]) service.dispose();
-    for (const { line } of [sender, approver]) line.close();
+    close();
   },
   LIMIT,
 );

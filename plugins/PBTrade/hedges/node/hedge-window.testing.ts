@@ -1,4 +1,13 @@
-import { Emitter, ManualClock, newMessageId, storeEvent, type TradeRow, toDisposable, WK_SUBTOPIC } from '@ob/trade';
+import {
+  Emitter,
+  ManualClock,
+  newMessageId,
+  storeEvent,
+  type TradeRow,
+  toDisposable,
+  userPostsOf,
+  WK_SUBTOPIC,
+} from '@ob/trade';
 import { afterAll, beforeAll, expect, vi } from 'vitest';
 import { InstrChangeCache } from '../../data/common/page-snap-cache';
 import { PublicCache } from '../../data/common/public-cache';
@@ -6,6 +15,7 @@ import { answerTo } from '../../rules/common/answers';
 import { instrRequests } from '../../rules/common/instr-requests';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { AutoAddOrderService } from '../../services/common/auto-chase';
+import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import { BasisMonitor } from '../common/basis-monitor';
 import { HedgeManager } from '../common/hedge-manager';
 import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
@@ -160,6 +170,30 @@ export const ordersOf = (id: string) => {
 };
 export const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
 export const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
+
+/** The same for accounts whose hedges an approver has to pass, in whose window it is then. */
+export async function placeForApproval() {
+  const APPROVER = 100010;
+  for (const projectid of [SHARES, FUTURES]) {
+    const [standard] = firm.practice.workflows.of(projectid);
+    firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+  }
+  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
+  const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
+  const id = await place(sender, sent, {}, { isAwaited: true });
+  const waiting = () =>
+    [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id && row['confirmstatus'] === 'N');
+  await vi.waitFor(() => expect(waiting()).toHaveLength(3), WAIT);
+  const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
+  return {
+    ...{ id, passed, waiting },
+    yes: (legs = waiting()) => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, legs),
+    close() {
+      for (const { service } of [sent, passed]) service.dispose();
+      for (const { line } of [sender, approver]) line.close();
+    },
+  };
+}
 
 /** Waits for what also takes time by the window's clock. */
 export const until = (check: () => void) =>
