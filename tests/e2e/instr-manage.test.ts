@@ -95,9 +95,9 @@ it('refuses with a reason, which no Enter key turns into an order', async () => 
   await main.waitForTimeout(200);
   expect(await main.getByRole('dialog', { name: '指令执行' }).count()).toBe(1);
   await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
-  await main.getByText('驳回：成功 1 条').waitFor();
+  await main.getByText('拒绝：成功 1 条').waitFor();
   expect(instr).toMatchObject({ order_counts: 0, remark: '价格不合适' });
-  await main.getByRole('tab', { name: '已驳回' }).click();
+  await main.getByRole('tab', { name: '已拒绝' }).click();
   await row('600006').waitFor();
 });
 
@@ -112,7 +112,7 @@ it('cancels what a cancel is passed for, and tells why another one is refused; n
   await main.keyboard.press('Enter');
   await until('the cancelled one', () => cancelled!.instrstkstatus === '3');
   await row('600011').click();
-  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '驳回' }).click();
+  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '拒绝' }).click();
   await main.getByLabel('拒绝原因').fill('已部分委托');
   await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
   await until('the refusal', () => kept!['remark'] === '已部分委托');

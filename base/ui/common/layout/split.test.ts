@@ -18,3 +18,12 @@ test('a dragged edge moves the fixed pane beside it, or else shares the two weig
 test('tracks leave room for the edges', () => {
   expect(tracksOf(parsePanes('200px 1 2'), 4)).toBe('200px 4px minmax(0, 1fr) 4px minmax(0, 2fr)');
 });
+
+test('a pane that gives way in a low window stays as the user has dragged it', () => {
+  const panes = [
+    { size: 404, isFixed: true, least: 336 },
+    { size: 1, isFixed: false },
+  ];
+  expect(tracksOf(panes, 4)).toBe('clamp(336px, 50%, 404px) 4px minmax(0, 1fr)');
+  expect(tracksOf(moveEdge(panes, [340, 330], 0, 20), 4)).toBe('360px 4px minmax(0, 1fr)');
+});

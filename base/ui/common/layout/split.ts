@@ -2,6 +2,8 @@
 export interface Pane {
   readonly size: number;
   readonly isFixed: boolean;
+  /** So far a fixed pane gives way where it would take more than half. The user's own size stays. */
+  readonly least?: number;
 }
 
 /** A pane that is dragged can't become smaller, unless it is already. */
@@ -17,7 +19,7 @@ export function moveEdge(panes: readonly Pane[], lengths: readonly number[], ind
   const share = (length + by) / (length + next || 1);
   return panes.map((pane, at) => {
     if (at === index) {
-      if (one.isFixed) return { ...one, size: length + by };
+      if (one.isFixed) return { size: length + by, isFixed: true };
       return other.isFixed ? one : { ...one, size: weights * share };
     }
     if (at !== index + 1 || one.isFixed) return pane;
@@ -36,5 +38,7 @@ export function parsePanes(text: string): Pane[] {
 
 /** The same as tracks of a grid. Between them stand the edges that are dragged. */
 export function tracksOf(panes: readonly Pane[], edge: number): string {
-  return panes.map(({ size, isFixed }) => (isFixed ? `${size}px` : `minmax(0, ${size}fr)`)).join(` ${edge}px `);
+  const track = ({ size, isFixed, least }: Pane) =>
+    !isFixed ? `minmax(0, ${size}fr)` : least ? `clamp(${least}px, 50%, ${size}px)` : `${size}px`;
+  return panes.map(track).join(` ${edge}px `);
 }

@@ -27,6 +27,8 @@ export interface GroupProps {
   height?: number;
   left?: number;
   top?: number;
+  /** As a pane of a column it gives way to the others in a low window, down to this height. */
+  minHeight?: number;
   className?: string;
   children?: ReactNode;
 }
@@ -35,6 +37,7 @@ export interface GroupProps {
 interface PaneProps {
   width?: number;
   height?: number;
+  minHeight?: number;
   flex?: number;
   col?: number;
   row?: number;
@@ -59,7 +62,8 @@ function Group({ id, resizable = true, isRow, className, children, ...box }: Gro
   const parts = partsOf(children);
   const sizes = parts.map(({ props }): Pane => {
     const fixed = isRow ? props.width : props.height;
-    return fixed === undefined ? { size: props.flex ?? 1, isFixed: false } : { size: fixed, isFixed: true };
+    if (fixed === undefined) return { size: props.flex ?? 1, isFixed: false };
+    return { size: fixed, isFixed: true, ...(!isRow && props.minHeight && { least: props.minHeight }) };
   });
   const place = useRef<HTMLDivElement>(null);
   const panes = usePanes(place, sizes, isRow, id);

@@ -19,7 +19,7 @@ const readAll: ListAction = {
   },
 };
 
-const found = { color: 'var(--tm-yellow02)' };
+const found = { color: 'var(--tm-warn)' };
 
 /** The user's messages. Each place that shows them has its own choice of them. */
 export function Messages({ place, toolbar }: { place: string; toolbar?: Element | null }) {

@@ -130,9 +130,9 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
           )}
         </FormView>
         <footer>
-          <OrderRemark order={order} />
-          <WorkflowButton {...handled} room={() => book() ?? panel()} />
           {!business.hasNoQuickKeys && <QuickKeys order={order} isShown={isShown} />}
+          <WorkflowButton {...handled} room={() => book() ?? panel()} />
+          <OrderRemark order={order} />
         </footer>
       </div>
     </WatchedForm>

@@ -67,7 +67,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
   const order = tabs.forms.length ? tabs.store : undefined;
   return (
     <VGROUP id={`${catalog}Page`} className="order-page">
-      <HGROUP id={`${catalog}Page:order`} height={404}>
+      <HGROUP id={`${catalog}Page:order`} height={404} minHeight={336}>
         <View width={330}>
           <OrderPanel
             {...{ tabs, isShown, controls }}

@@ -29,7 +29,7 @@ const columns = sortableColumnsOf(
   [
     { title: F.FN_MATCHTIME_S, width: 92 },
     { title: F.FN_MATCHSNO, width: 84, dataType: undefined },
-    { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 150 },
+    { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
     { title: F.FN_STKCODE, width: 76 },
     { title: F.FN_STKNAME, width: 96 },
     { title: F.FN_BSFLAG_S, width: 84 },

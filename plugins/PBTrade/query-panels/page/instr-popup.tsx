@@ -106,7 +106,7 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
             {passCaption()}
           </Button>
           <Button size="s" onClick={() => void answerWithConfirm(members, ApproveResult.REJECT)}>
-            驳回
+            拒绝
           </Button>
         </>
       )}

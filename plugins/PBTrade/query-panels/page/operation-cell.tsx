@@ -51,7 +51,7 @@ const isCancellable = anyOf((datas) => {
 
 const operations = {
   pass: { caption: passCaption, fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.PASS) },
-  reject: { caption: () => '驳回', fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT) },
+  reject: { caption: () => '拒绝', fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT) },
   stop: {
     caption: () => '暂停',
     fits: (rows) => algoOperationOf(rows) === 'stop',

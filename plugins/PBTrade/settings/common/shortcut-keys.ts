@@ -7,7 +7,7 @@ export const shortcutCaptions = {
   clean_stk_hold: '减仓',
   export_to_basket_template: '导出为篮子',
   instr_approval_pass: '审批通过、执行',
-  instr_exec: '审批驳回',
+  instr_exec: '审批拒绝',
 } as const;
 export type ShortcutName = keyof typeof shortcutCaptions;
 

@@ -52,7 +52,7 @@ const { Order } = current_instr_oper_type_const;
 const empty: Readonly<Record<Hand, string>> = {
   waiting: '没有待处理的指令',
   passed: '今天还没有通过的指令',
-  refused: '今天还没有驳回的指令',
+  refused: '今天还没有拒绝的指令',
 };
 
 /** Instructions that others placed, by what the user has to do with them. */

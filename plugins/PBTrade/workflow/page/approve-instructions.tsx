@@ -30,7 +30,7 @@ const isApprover = () => posts().isAssessor || posts().isOA;
 export const passCaption = () => (isApprover() ? '通过' : '执行');
 
 const nameOf = (opType: ApproveResult) =>
-  opType === ApproveResult.REJECT ? '驳回' : opType === ApproveResult.PART_EXEC ? '部分执行' : passCaption();
+  opType === ApproveResult.REJECT ? '拒绝' : opType === ApproveResult.PART_EXEC ? '部分执行' : passCaption();
 
 const { stock } = orderRulesRegistry;
 const hedgeHost = { publicCache, requests: tradeRequestService, posts };

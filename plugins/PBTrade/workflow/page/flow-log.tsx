@@ -62,7 +62,7 @@ function stepsOf(row: TradeRow): Step[] {
     { post: '下达', name: placed, what: formatIntToTime(textIn(F.FN_DIRECTTIME_S, row), false), state: 'done' },
     ...transferList.map(step('已通过', 'done', posts['assessor']!)),
     ...endList.map(step('已执行', 'done', posts['dealer']!)),
-    ...refuseList.map(step('已驳回', 'refused', '')),
+    ...refuseList.map(step('已拒绝', 'refused', '')),
     ...awaitListOf(row)
       .filter(isRecord)
       .map(step('当前处理人', 'now', textIn(F.FN_EX_FLOWPOINT_S, row))),

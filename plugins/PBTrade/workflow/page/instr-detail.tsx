@@ -105,7 +105,7 @@ function OneOnly({ row }: { row: TradeRow }) {
         </Button>
       )}
       <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
-        驳回
+        拒绝
       </Button>
     </footer>
   );

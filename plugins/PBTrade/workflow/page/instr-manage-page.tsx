@@ -28,14 +28,14 @@ const actionsFor = (): readonly ListAction[] => [
     run: (rows) => answerWithConfirm(rows, ApproveResult.PASS),
   },
   {
-    ...{ id: 'rejectInstr', action: 'reject-instr', caption: '驳回', isCounted: true },
-    log: ['[InstrStockQry.doOrder]', '[今日指令-驳回]'],
+    ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
+    log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
     key: () => shortcutOf('instr_exec'),
     run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT),
   },
 ];
 
-const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已驳回' };
+const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已拒绝' };
 const hands = Object.keys(captions) as Hand[];
 
 /** Where approvers and dealers answer what others have placed. */
