@@ -20,7 +20,7 @@ export default function HedgePage({ isShown }: MenuPageProps) {
   if (!isReady) return <Loader tip="期货信息加载中" />;
   return (
     <VGROUP id="hedgePage" className="order-page">
-      <HGROUP id="hedgePage:order" height={440} minHeight={384}>
+      <HGROUP id="hedgePage:order" height={440} minHeight={360}>
         <View width={640}>
           <HedgePanel isShown={isShown} />
         </View>

@@ -36,6 +36,7 @@ const parts: OrderPageParts = {
       ? { search: searchContracts, send: sendExercise, algorithm: undefined }
       : { search: searchContracts, send: sendOptionOrder },
   Book: OptionBook,
+  formHeight: 376,
   below: (order) => order.business === trade && <OptionPanes order={order} height={142} />,
   Lists: StockOptionQueryTabs,
 };

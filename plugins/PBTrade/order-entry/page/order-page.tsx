@@ -41,6 +41,8 @@ export interface OrderPageParts {
   details?(order: OrderModel): ReactNode;
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
   below?(order: OrderModel): ReactNode;
+  /** What its forms need, and keep, in a low window. */
+  readonly formHeight?: number;
   /** Instead of the day's lists. */
   readonly Lists?: ComponentType<{ order: OrderModel | undefined; isShown: boolean }>;
 }
@@ -67,7 +69,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
   const order = tabs.forms.length ? tabs.store : undefined;
   return (
     <VGROUP id={`${catalog}Page`} className="order-page">
-      <HGROUP id={`${catalog}Page:order`} height={404} minHeight={336}>
+      <HGROUP id={`${catalog}Page:order`} height={404} minHeight={parts.formHeight ?? 356}>
         <View width={330}>
           <OrderPanel
             {...{ tabs, isShown, controls }}

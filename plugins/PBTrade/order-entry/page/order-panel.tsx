@@ -28,7 +28,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
   const current = headerListEnum.find(({ type }) => type === tabIndex);
   return (
     <section className="order-panel" aria-label="下单">
-      <header className={store.business.buttons ? undefined : store.side.theme}>
+      <header className={forms.length && !store.business.buttons ? store.side.theme : undefined}>
         <TabStrip
           className="as-segments"
           label="业务"

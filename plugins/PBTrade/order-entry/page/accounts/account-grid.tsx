@@ -17,13 +17,14 @@ import type { TradeAccounts } from './trade-accounts';
 const ORDERED = 'ordered';
 
 const columns: readonly GridColumn[] = [
-  { title: F.FN_Ft_PROJECTNAME, label: '资产单元', width: 100, minWidth: 78, sortable: false },
-  { title: F.FN_FUNDNAME, label: '产品名称', width: 140, minWidth: 84, sortable: false },
-  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96, minWidth: 88 },
-  { title: F.FN_T1INSASSETAVL, label: '可用资金', dataType: 'money', width: 118, minWidth: 106 },
-  { title: ORDERED, label: '分配', width: 84, minWidth: 72, sortable: false },
-  { title: F.FN_NETASSET, label: '净资产', dataType: 'money', width: 118, minWidth: 106 },
-  { title: F.FN_EX_ACCOUNT_STATUS, label: '状态', width: 58, sortable: false },
+  { title: F.FN_Ft_PROJECTNAME, label: '资产单元', width: 100, minWidth: 76, sortable: false },
+  // names are read whole, with the mark behind them
+  { title: F.FN_FUNDNAME, label: '产品名称', width: 140, minWidth: 128, sortable: false },
+  { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96, minWidth: 86 },
+  { title: F.FN_T1INSASSETAVL, label: '可用资金', dataType: 'money', width: 118, minWidth: 102 },
+  { title: ORDERED, label: '分配', width: 84, minWidth: 66, sortable: false },
+  { title: F.FN_NETASSET, label: '净资产', dataType: 'money', width: 118, minWidth: 102 },
+  { title: F.FN_EX_ACCOUNT_STATUS, label: '状态', width: 58, minWidth: 52, sortable: false },
   // for who chooses them in the settings of the columns
   { title: F.EXT_FETCH_BALANCE, label: '可取资金', dataType: 'money', width: 118, minWidth: 106, hide: true },
   { title: F.FN_FULLASSET, label: '总资产', dataType: 'money', width: 118, minWidth: 106, hide: true },
@@ -31,7 +32,7 @@ const columns: readonly GridColumn[] = [
   { title: F.FN_EX_SCHEME_COUNT, label: '组合数量', dataType: 'number', width: 80, hide: true },
   { title: F.FN_PROJECTID, label: '资产单元编号', dataType: 'number', width: 104, hide: true },
 ];
-const rate: GridColumn = { title: F.FN_EX_SHARE_RATE, label: '分摊比例', width: 82, sortable: false };
+const rate: GridColumn = { title: F.FN_EX_SHARE_RATE, label: '分摊比例', width: 82, minWidth: 68, sortable: false };
 
 /** Where the accounts share the quantity, each has a part of its own. */
 const sharingColumns = columns.flatMap((column) => (column.title === ORDERED ? [rate, column] : [column]));
@@ -54,12 +55,14 @@ interface ColumnWishes {
   isAgency: boolean;
 }
 
+const isOfAccount = new Set<string>([F.FN_EX_FUNDACCT, F.FN_NETASSET]);
+
 /** With the columns that a business and its user have besides. */
 export function columnsFor({ hasCards, isForProfessionals, isShared, isAgency }: ColumnWishes): readonly GridColumn[] {
   const own = (isShared ? sharingColumns : columns).flatMap((column) => {
     if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
-    // there is no room for both
-    if (hasCards && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
+    // there is no room for all: the card tells the account
+    if (hasCards && isOfAccount.has(column.title)) return [{ ...column, hide: true }];
     return isForProfessionals && column.title === F.FN_EX_ACCOUNT_STATUS ? [professional, column] : [column];
   });
   return isAgency ? [...own, agency] : own;

@@ -46,26 +46,26 @@ const isOfStocks = (row: TradeRow) =>
   !isFtMarket(textOf(row[F.FN_MARKET])) && textOf(row[F.FN_MARKET]) !== marketType.CW;
 
 const quantities = [
-  { title: F.FN_STKHOLDQTY, width: 92 },
-  { title: F.FN_T0STKAVL, width: 92 },
+  { title: F.FN_STKHOLDQTY, width: 92, minWidth: 78 },
+  { title: F.FN_T0STKAVL, width: 92, minWidth: 78 },
 ];
 const prices = [
-  { title: F.FN_COSTPRICE_S, width: 84 },
-  { title: F.FN_LASTPRICE, width: 84 },
-  { title: F.FN_RISEDOWNRATE, width: 76 },
+  { title: F.FN_COSTPRICE_S, width: 84, minWidth: 72 },
+  { title: F.FN_LASTPRICE, width: 84, minWidth: 72 },
+  { title: F.FN_RISEDOWNRATE, width: 76, minWidth: 68 },
 ];
 const amounts = [
   F.FN_STKMKTVALUE_S,
   F.FN_EX_FLOATPROFIT_S,
   ...[
-    { title: F.FN_PROFITRATE, width: 84 },
-    { title: F.FN_EX_HOLDQRY_RATIO_S, width: 84 },
+    { title: F.FN_PROFITRATE, width: 84, minWidth: 72 },
+    { title: F.FN_EX_HOLDQRY_RATIO_S, width: 84, minWidth: 72 },
   ],
 ];
 const security = [
-  { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 190 },
-  { title: F.FN_STKCODE, width: 76 },
-  { title: F.FN_STKNAME, width: 96 },
+  { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
+  { title: F.FN_STKCODE, width: 76, minWidth: 64 },
+  { title: F.FN_STKNAME, width: 96, minWidth: 88 },
 ];
 const card = (host: HoldingsHost) => ({ title: F.FN_SECUID, hide: !host.hasSeveralCards?.() });
 const more = [F.FN_COST_S, F.FN_STOP_S, F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden);
