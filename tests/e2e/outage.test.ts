@@ -102,7 +102,7 @@ const steps: Record<string, () => Promise<void>> = {
 };
 const told = (name: string) => {
   if (name === '下单') return main.locator('.order-form').getByText('请求未发送');
-  if (name === '担保品划转') return dialog(name).getByText('请求未发送');
+  if (name === '担保品划转') return main.locator('.credit-transfer > p').getByText('请求未发送');
   return main.getByText(new RegExp(`${name}：.*未发送 \\d 条（`));
 };
 
