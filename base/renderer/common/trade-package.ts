@@ -4,6 +4,7 @@
 
 export type { Packed } from '../../../shell/common/packed';
 export type { Port } from '../../../shell/common/types';
+export { type Ask, type Told, toldOf } from '../../backend/common/ask';
 export { Asset, algorithmRights, Fund } from '../../backend/common/base-info/assets';
 export type { Stock } from '../../backend/common/base-info/records';
 export { type LbmAnswer, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';

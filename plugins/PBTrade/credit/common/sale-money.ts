@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   codeOrder,
   columnTable,
@@ -9,7 +10,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Ask } from '../../data/common/ask';
 import type { SearchFilterKey } from '../../query-panels/common/filters';
 import { cellClassOf, marketName } from './list-parts';
 

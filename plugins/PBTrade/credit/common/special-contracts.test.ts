@@ -1,6 +1,5 @@
-import type { TradeRow } from '@ob/trade';
+import type { Told, TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { Told } from '../../data/common/ask';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import { querySpecialContracts } from './special-contracts';
 

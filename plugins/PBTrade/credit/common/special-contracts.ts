@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   accountValues,
   add,
@@ -19,7 +20,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Ask } from '../../data/common/ask';
 import { counterParams } from '../../data/common/counters';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import type { SearchFilterKey } from '../../query-panels/common/filters';

@@ -1,6 +1,6 @@
+import type { Ask } from '@ob/trade';
 import { type Clock, type Disposable, processLog, textOf } from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
-import type { Ask } from '../../data/common/ask';
 
 // Has the firm fetch anew what an account may trade on credit. There is one of it in the window, so that all its buttons
 // count down together and nobody asks twice.

@@ -1,6 +1,6 @@
+import type { Told } from '@ob/trade';
 import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { Told } from '../../data/common/ask';
 import { SubjectRecords } from './subject-records';
 import { failed, idle, running, SubjectSync, succeeded } from './subject-sync';
 import { lentAnew, type SubjectAccount, type SubjectHost, subjectKinds, subjectList } from './subjects';

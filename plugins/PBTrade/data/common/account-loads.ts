@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   accountBusiFlag,
   CashType,
@@ -17,7 +18,6 @@ import {
   textOf,
 } from '@ob/trade';
 import type { Asset } from './account';
-import type { Ask } from './ask';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface AccountLoadsHost {

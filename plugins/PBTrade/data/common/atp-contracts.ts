@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   ATPContractType,
   add,
@@ -14,7 +15,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Ask } from './ask';
 
 // Contracts of credit accounts on the ATP counter. Nobody pushes them: the counter is asked, and says them in words of its
 // own.

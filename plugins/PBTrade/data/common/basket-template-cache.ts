@@ -1,5 +1,5 @@
+import type { Ask, Told } from '@ob/trade';
 import { PB_LBM, processLog, storeEvent, type TradeRow } from '@ob/trade';
-import type { Ask, Told } from './ask';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface BasketTemplateHost {

@@ -1,5 +1,5 @@
+import type { Told } from '@ob/trade';
 import { PB_LBM, processLog, type StoreEvent, storeEvent, type TradeRow } from '@ob/trade';
-import type { Told } from './ask';
 
 export interface CacheReadyHost {
   /** With this many milliseconds to answer. */

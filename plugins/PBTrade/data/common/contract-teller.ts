@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -9,7 +10,6 @@ import {
   storeEvent,
   throttle,
 } from '@ob/trade';
-import type { Ask } from './ask';
 import type { TradeCacheStore } from './trade-cache-store';
 
 const SETTING = 'TradeRecodeEmitEventInterval';

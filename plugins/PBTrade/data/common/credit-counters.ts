@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   type Account,
   add,
@@ -17,7 +18,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Ask } from './ask';
 import { atpContracts, atpMarkets } from './atp-contracts';
 import { type CounterQuestion, counterFunction, counterParams } from './counters';
 

@@ -1,3 +1,4 @@
+import type { Ask } from '@ob/trade';
 import {
   type Clock,
   ETF_TYPE,
@@ -12,7 +13,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Ask } from './ask';
 
 // Lists of the day that screens read without waiting: ETFs, structured funds, and how orders reach the exchange.
 

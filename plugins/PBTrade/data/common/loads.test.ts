@@ -1,3 +1,4 @@
+import type { Told } from '@ob/trade';
 import {
   FundAccountInfo,
   ManualClock,
@@ -10,7 +11,6 @@ import {
 } from '@ob/trade';
 import { expect, it, vi } from 'vitest';
 import { AccountLoads } from './account-loads';
-import type { Told } from './ask';
 import { AssetPushCheck } from './asset-push-check';
 import { CacheReadyMonitor } from './cache-ready-monitor';
 import { ExchangeRates } from './exchange-rates';

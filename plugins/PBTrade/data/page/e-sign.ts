@@ -1,6 +1,5 @@
 import { api, host, User } from '@ob/renderer';
-import { oper_type, PB_LBM, sign_main_type, type TradeRow, textOf } from '@ob/trade';
-import { toldOf } from '../common/ask';
+import { oper_type, PB_LBM, sign_main_type, type TradeRow, textOf, toldOf } from '@ob/trade';
 import { ANSWER_LIMIT } from '../common/requests';
 
 export interface SignAnswer {

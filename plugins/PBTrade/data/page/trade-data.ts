@@ -34,12 +34,12 @@ import {
   systemClock,
   type TradeRow,
   textOf,
+  toldOf,
   WsErrMsg,
 } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { AccountLoads } from '../common/account-loads';
 import { AgentLine } from '../common/agent-line';
-import { toldOf } from '../common/ask';
 import { AssetPushCheck } from '../common/asset-push-check';
 import { allTemplates, BasketTemplateCache } from '../common/basket-template-cache';
 import { CacheReadyMonitor } from '../common/cache-ready-monitor';

@@ -1,7 +1,6 @@
 import { api, systemDict } from '@ob/renderer';
-import { Constants, getDatasetValue, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { Constants, getDatasetValue, PB_LBM, systemClock, type TradeRow, textOf, toldOf } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
-import { toldOf } from '../../data/common/ask';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { fundDicts } from '../../query-panels/common/fund-info';

@@ -1,7 +1,7 @@
+import type { Ask } from '@ob/trade';
 import { bsFlagConst, CashType, PBDicts as F, type LbmResult, numTypeConst, PriceMode, type TradeRow } from '@ob/trade';
 import { describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
-import type { Ask } from '../../data/common/ask';
 import { CreditAccount, creditCache } from './credit.testing';
 import { getAllRepayContract, getCreditBuyNoReturnAmt, getRelateProjectByProjectID } from './credit-calc';
 import type { CountedReturn, OrderInput } from './order-form';

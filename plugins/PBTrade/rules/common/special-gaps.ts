@@ -1,5 +1,5 @@
+import type { Ask } from '@ob/trade';
 import { type Account, allPages, asset_path_type, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
-import type { Ask } from '../../data/common/ask';
 import { counterFunction, counterParams } from '../../data/common/counters';
 
 // What an account has borrowed of the securities that the firm keeps for it alone, and what of it falls due.

@@ -7,11 +7,11 @@ import {
   opTypeConst,
   PriceMode,
   type TradeRow,
+  toldOf,
 } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Securities } from '../../../../practice/common/securities';
 import { AccountLoads } from '../../data/common/account-loads';
-import { toldOf } from '../../data/common/ask';
 import { tabRequests } from '../../order-entry/common/order-request';
 import { pledgeRequest, pledgeRows } from '../../query-panels/common/holdings/pledge-orders';
 import { outcomeOf } from '../common/answers';

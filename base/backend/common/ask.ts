@@ -1,4 +1,5 @@
-import { isRecord, type LbmResult, type TradeRow } from '@ob/trade';
+import { isRecord, type TradeRow } from '../../core/common/trade/row';
+import type { LbmResult } from './calls';
 
 /** What the firm says to a question. There are no rows when `errcode` tells of an error. */
 export interface Told {
