@@ -153,7 +153,7 @@ export class Securities {
   constructor(now: number, seed = 1) {
     const random = randomOf(seed);
     const spot = series.flatMap((one) => listed(one, random));
-    this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues];
+    this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments];
     for (const security of [...this.all, ...standardBonds])
       this.byKey.set(`${security.market}:${security.code}`, security);
   }
@@ -220,6 +220,11 @@ export const newIssues: readonly Security[] = [
   },
   { market: sz, code: '301991', name: '云泽科技', spell: 'YZKJ', close: 26.3, issue: { most: 9500, listed: '301991' } },
 ].map((issue) => ({ ...common, stktype: kind.gp, ...issue, limit: 0, unit: 500, minimum: 500 }));
+
+/** What is issued to shareholders alone. Accounts hold as much of it as they may pay for. */
+export const allotments: readonly Security[] = [
+  { ...common, market: sh, code: '764010', name: '东岭配债', spell: 'DLPZ', stktype: kind.zhzq, close: 100, limit: 0 },
+].map((one) => ({ ...one, unit: 10, minimum: 10 }));
 
 /** What bonds in pledge count as. Accounts have them; nobody trades or quotes them, and they are always worth 100. */
 export const standardBonds: readonly Security[] = [

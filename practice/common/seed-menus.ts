@@ -20,7 +20,7 @@ const menus: Tree = [
           [M.SINGLE_INST_RARQ, '融资融券'],
           [M.SINGLE_INST_LRHY, '融券还券'],
           [M.SINGLE_INST_LRDB, '担保品买卖'],
-          [M.SINGLE_INST_GSXW, '股转'],
+          [M.SINGLE_INST_GSXW, '配售'],
         ],
       ],
       [

@@ -6,7 +6,7 @@ import {
   marketType,
 } from '../../base/core/common/vocabulary/codes';
 import { companyName } from './names';
-import { type Securities, standardBonds, underlyings } from './securities';
+import { allotments, type Securities, standardBonds, underlyings } from './securities';
 
 // The firm's 300 asset units ("projects"), each an account of one of its products. Twelve kinds take turns, so that a
 // user with twelve projects has one of each.
@@ -158,5 +158,6 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
   const covers = Object.entries(projectname === kinds[0]!.name ? underlyings : {}).map(([market, code]) => ({
     ...{ market, code, qty: 200_000 },
   }));
-  return [...shares, at(sh, 510010, 300_000), ...bonds, ...schemes, ...hedged, ...covers];
+  const allotted = busiflag === stock ? allotments.map(({ market, code }) => ({ market, code, qty: 50 })) : [];
+  return [...shares, at(sh, 510010, 300_000), ...bonds, ...allotted, ...schemes, ...hedged, ...covers];
 }

@@ -16,7 +16,7 @@ import {
   tradeNum,
 } from '../../../base/core/common/vocabulary/codes';
 import { ISSUE_PRICE, offerOf } from '../funds';
-import { optionMargin, type Security, underlyings } from '../securities';
+import { allotments, optionMargin, type Security, underlyings } from '../securities';
 
 // Securities as terminals load them. Values are texts, as the firm's data base gives them.
 
@@ -36,7 +36,12 @@ const stocks: Columns = {
   spellid: ({ spell }) => spell,
   stktype: ({ stktype }) => stktype,
   stkblock: ({ block }) => block,
-  trdid: (security) => (offerOf(security).isIssued ? StockTradeType.ZCJY : StockTradeType.ETFSS),
+  trdid: (security) =>
+    allotments.includes(security)
+      ? StockTradeType.JK
+      : offerOf(security).isIssued
+        ? StockTradeType.ZCJY
+        : StockTradeType.ETFSS,
   stopflag: ({ isSuspended }) => (isSuspended ? stock_info_stopFlag.stop : stock_info_stopFlag.normal),
   stkstatus: () => '0',
   buyunit: ({ unit }) => String(unit),
@@ -55,7 +60,8 @@ const stocks: Columns = {
   chaneltype: () => '',
   tradeunit: ({ multiplier }) => String(multiplier),
   linkstkid: () => '',
-  fixprice: (security) => (offerOf(security).isIssued ? '' : String(ISSUE_PRICE)),
+  fixprice: (security) =>
+    allotments.includes(security) ? String(security.close) : offerOf(security).isIssued ? '' : String(ISSUE_PRICE),
 };
 
 export const isStock = ({ market, stktype }: Security) => !isFtMarket(market) && !isStockOptionStkType(stktype);

@@ -204,6 +204,12 @@ export class Account {
     this.loan = money(add(this.loan, amount));
   }
 
+  /** Pays for what it may have of an issue. */
+  payAllotment(security: Security, qty: number): void {
+    this.giveBack(qty, security);
+    this.cash = money(sub(this.cash, mul(security.close, qty)));
+  }
+
   /** Money that pays off a loan, or securities that go back to who lent them. */
   giveBack(qty: number, security?: Security): void {
     if (!security) return this.borrow(-qty);

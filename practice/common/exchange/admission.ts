@@ -8,6 +8,7 @@ import { algorithmsOf, cardsOf } from '../base-info/accounts';
 import { ISSUE_PRICE, offerOf } from '../funds';
 import type { Security } from '../securities';
 import type { Project } from '../seed-projects';
+import { allotmentRefusal, isAllotmentPaid } from './allotments';
 import type { Books, ExchangeHost } from './books';
 import { isLocking } from './covers';
 import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment } from './deals';
@@ -47,9 +48,10 @@ export class Admission {
       return transferRefusal(line, accounts.get(line.projectid), to, securities.get(line.market, line.stkcode));
     }
     if (isLocking(line.bsflag)) return this.books.covers.lockRefusal(line);
-    if (isPledge(line.bsflag)) {
+    if (isPledge(line.bsflag) || isAllotmentPaid(line.bsflag)) {
       const security = this.host.securities.get(line.market, line.stkcode);
-      return pledgeRefusal(line, this.books.accounts.get(line.projectid), security);
+      const refusalOf = isPledge(line.bsflag) ? pledgeRefusal : allotmentRefusal;
+      return refusalOf(line, this.books.accounts.get(line.projectid), security);
     }
     return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
   }

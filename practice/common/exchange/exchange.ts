@@ -17,6 +17,7 @@ import {
 import type { Step } from '../workflows';
 import { Admission } from './admission';
 import { AlgorithmDesk } from './algorithm-desk';
+import { isAllotmentPaid } from './allotments';
 import { Books, type ExchangeHost } from './books';
 import { isLocking } from './covers';
 import type { Gap } from './credit';
@@ -276,6 +277,7 @@ export class Exchange extends Books implements Disposable {
     if (isRepayment(line.bsflag)) return this.offMarket.repay(instrsno, line, user, common);
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
+    if (isAllotmentPaid(line.bsflag)) return this.offMarket.payAllotment(instrsno, line, user, common);
     if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };

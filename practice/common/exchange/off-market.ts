@@ -10,6 +10,7 @@ import {
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import type { Securities } from '../securities';
 import type { Admission } from './admission';
+import { allotmentRefusal } from './allotments';
 import type { Books } from './books';
 import { noteActor } from './instr-notes';
 import { pledge, pledgeRefusal } from './pledges';
@@ -59,6 +60,17 @@ export class OffMarket {
     for (const holding of pledge(this.securities, account!, security!, line)) {
       this.books.changedHolding({ account: account!, holding });
     }
+    this.fulfil(instrsno, line, user, common);
+    return { instrsno, errmsg: '' };
+  }
+
+  payAllotment(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const account = this.books.accounts.get(line.projectid);
+    const security = this.securities.get(line.market, line.stkcode);
+    const errmsg = allotmentRefusal(line, account, security);
+    if (errmsg) return { errmsg };
+    account!.payAllotment(security!, line.qty);
+    this.books.changedHolding({ account: account!, holding: account!.holding(security!, 'B') });
     this.fulfil(instrsno, line, user, common);
     return { instrsno, errmsg: '' };
   }

@@ -106,6 +106,10 @@ export interface OrderBusiness {
   endOf?(holding: TradeRow, order: OrderModel): Partial<OrderValues>;
   /** Is asked of an issuer, who makes the price: accounts don't share it, and no algorithm has a hand in it. */
   readonly isRequest?: boolean;
+  /** Is for the one account that this field names, whichever are ticked. */
+  readonly accountField?: string;
+  /** What has to be paid where the market doesn't make the price. 0: it does. */
+  priceOf?(order: OrderModel): number;
   /** Goes to shareholder cards, which share nothing. */
   readonly hasCards?: boolean;
   /** Each account orders the whole quantity: none is offered to be shared. */

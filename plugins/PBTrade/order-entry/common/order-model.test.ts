@@ -22,6 +22,7 @@ import { hongKong } from './hong-kong-orders';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
+import { placement } from './placement-orders';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
 const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
@@ -32,7 +33,8 @@ const shenzhen = named({ market: '0', stkcode: '000001' });
 const repo = named({ stkcode: '204001', stktype: 'G', buyunit: 10, minbuyqty: 10 });
 const beijing = named({ market: '9', stkcode: '830001' });
 const connected = named({ market: '8', stkcode: '00003' });
-const securities = [bank, other, star, shenzhen, repo, beijing, connected];
+const allotted = named({ stkcode: '764010', stktype: 'Z', buyunit: 10, minbuyqty: 10, ...{ fixprice: '100' } });
+const securities = [allotted, bank, other, star, shenzhen, repo, beijing, connected];
 
 class Account extends Asset {
   readonly detail = { t1insassetavl: 1_000_000 };
@@ -103,6 +105,16 @@ beforeEach(() => {
   clock = new ManualClock(1_000_000);
   accounts = [account(1), account(2)];
   send.mockReset().mockImplementation(async () => done());
+});
+
+test('what is allotted is paid for at its own price, by the account that the form names, whichever are ticked', async () => {
+  const model = open(placement);
+  model.form.set({ stock: allotted, num: '10' });
+  expect([model.form.values.price, model.projectids]).toEqual(['100.00', []]);
+  model.form.set({ projectid: 2 });
+  expect(await model.form.submit()).toBe(true);
+  const [{ datas }] = send.mock.calls[0]!;
+  expect(datas).toMatchObject([{ projectid: 2, bsflag: '0J', price: 100, qty: 10, money: 1000 }]);
 });
 
 describe('the price', () => {

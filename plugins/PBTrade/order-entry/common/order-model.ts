@@ -63,7 +63,16 @@ export class OrderModel extends PricedOrder implements BookTarget {
       ...{ funds: observableRef, choose: action },
       ...{ value: computed, orderData: computed, preValidData: computed, priceModes: computed, useAnyPrice: computed },
     });
-    this.owned.add(host.accounts.onChange(() => runInAction(() => (this.funds = host.accounts.accounts))));
+    const { accountField } = business;
+    if (accountField === undefined) {
+      this.owned.add(host.accounts.onChange(() => runInAction(() => (this.funds = host.accounts.accounts))));
+    } else {
+      const named = () => host.cache.asset(this.form.values[accountField]);
+      const take = reaction(named, (asset) => (this.funds = asset ? [{ asset, rate: 0 }] : []), {
+        fireImmediately: true,
+      });
+      this.owned.add(toDisposable(take));
+    }
     const keep = reaction(
       () => [this.form.values.opType, this.isShared, this.priceModes],
       () => this.keepToOffers(),
@@ -305,7 +314,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       if (fault) {
         // whoever presses again means those that did not go out
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
-        host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+        if (!business.accountField) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
         form.invalidate(fault);
       }
       if (!fault && isSent) this.goOn();
@@ -387,8 +396,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** Accounts may share a quantity. */
   get canShare(): boolean {
-    const { isRequest, hasCards, isForEach } = this.business;
-    return !isRequest && !hasCards && !isForEach;
+    const { isRequest, hasCards, isForEach, accountField } = this.business;
+    return !isRequest && !hasCards && !isForEach && !accountField;
   }
 
   private get isShared(): boolean {

@@ -251,7 +251,7 @@ export abstract class PricedOrder implements Disposable {
     const { form, quote, priceChoice } = this;
     const { isFollowing } = this;
     if (this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
-    const price = quote ? this.quotedPrice(quote) : 0;
+    const price = this.business.priceOf?.(this as PricedOrder as OrderModel) || (quote ? this.quotedPrice(quote) : 0);
     runInAction(() => {
       form.$('price').value = price ? toFixed(price, this.decimals) : '';
       this.pricedFor = price ? priceChoice : '';

@@ -6,6 +6,7 @@ import { hongKong } from './hong-kong-orders';
 import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
+import { placement } from './placement-orders';
 
 // The tabs of an order page. Each keeps its form for as long as the window lives.
 
@@ -25,7 +26,7 @@ export const instrTabs: readonly OrderTab[] = [
   { type: 'instr_contract', menuid: PB_MENU.SINGLE_INST_LRHY, forms: [contracts] },
   { type: 'instr_credit', menuid: PB_MENU.SINGLE_INST_LRDB, forms: [collateral] },
   { type: 'instr_hk', menuid: PB_MENU.SINGLE_INST_HK, forms: [hongKong] },
-  { type: 'instr_place', menuid: PB_MENU.SINGLE_INST_GSXW, forms: [] },
+  { type: 'instr_place', menuid: PB_MENU.SINGLE_INST_GSXW, forms: [placement] },
   { type: 'block_trade', menuid: PB_MENU.BOND_BLOCK_TRADE, forms: [] },
 ];
 

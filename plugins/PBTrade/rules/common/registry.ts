@@ -8,6 +8,7 @@ import { commonStock } from './instr-common';
 import { CreditRules } from './instr-crdt';
 import { hongKongStock } from './instr-hk';
 import { ImportRules } from './instr-import';
+import { placement } from './instr-place';
 import { InstrRules } from './instr-rules';
 import { starStock } from './instr-stib';
 import { IpoRules } from './ipo';
@@ -35,6 +36,7 @@ export function createOrderRules(host: RulesHost) {
       common: new InstrRules(host, commonStock),
       stib: new InstrRules(host, starStock),
       hk: new InstrRules(host, hongKongStock(host)),
+      place: new InstrRules(host, placement),
     },
     fund: {
       trade: new FundRules(host, fundTrade),

@@ -20,7 +20,7 @@ import type { OrderForm } from './order-form';
 
 export interface Side {
   /** Stands before the available quantity. */
-  readonly label: '可买' | '可卖' | '应还' | '最大正回购' | '最大逆回购';
+  readonly label: '可买' | '可配' | '可卖' | '应还' | '最大正回购' | '最大逆回购';
   /** The most that the account can order, and what that is worth. */
   quantity(form: OrderForm, asset: Account): number;
   amount(form: OrderForm, asset: Account): number;

@@ -136,7 +136,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         reflection={parts}
         sort={sort}
         flatten
-        checkable
+        checkable={!order?.business.accountField}
         selectable
         sortable
         keySupport
