@@ -58,7 +58,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
     this.funds = host.accounts.accounts;
-    this.algorithm = business.isFixedPriceMode || business.isRequest ? undefined : host.algorithm;
+    this.algorithm = business.isFixedPriceMode || business.isRequest || business.priceOf ? undefined : host.algorithm;
     makeObservable(this, {
       ...{ funds: observableRef, choose: action },
       ...{ value: computed, orderData: computed, preValidData: computed, priceModes: computed, useAnyPrice: computed },

@@ -123,7 +123,8 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
   const { orderData: rows, preValidData, funds, unit } = order;
   const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
-  if (!funds.length) return <span className="order-sum">未勾选账户</span>;
+  if (!funds.length)
+    return <span className="order-sum">{order.business.accountField ? '未选择账户' : '未勾选账户'}</span>;
   const [, label, quantity] = /^(\D+)(\d+)$/.exec(preValidData.placeholder) ?? [];
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
   // of what issuers make the price isn't known yet

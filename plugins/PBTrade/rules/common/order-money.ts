@@ -2,6 +2,7 @@ import {
   calcMoneyDepositRate,
   isBondStkType,
   isBuyBackStkType,
+  isConvertibleBond,
   isFtMarket,
   isHKMarket,
   mul,
@@ -36,7 +37,7 @@ export function orderMoney(
   const [exchange, code, value] = [textOf(market), textOf(stkcode), numberOf(price) || 0];
   const stktype = cache.stock(exchange, code)?.stktype ?? '';
   if (isBuyBackStkType(stktype)) return mul(REPO_FACE, numberOf(qty) || 0);
-  const isBond = isBondStkType(stktype, code);
+  const isBond = isBondStkType(stktype, code) || isConvertibleBond(stktype);
   const cost = isBond && value ? dirtyPrice(cache, exchange, code, value) : value;
   const amount = mul(cost, numberOf(qty) || 0, rate ?? yuanFor(cache, exchange, code, isSale));
   return isSale || isBond ? round(amount, 2) : calcMoneyDepositRate(amount);

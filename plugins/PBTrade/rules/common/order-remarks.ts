@@ -4,6 +4,7 @@ import {
   isBlankValue,
   isBondStkType,
   isBuyBackStkType,
+  isConvertibleBond,
   isFundStkType,
   isHKMarket,
   isReitsStkType,
@@ -24,7 +25,9 @@ export type RemarkKey = 'overBuyNum' | 'overBuyNumFix' | 'overSaleNum' | 'overSa
 
 export function unitOf(stktype: string): '份' | '张' | '股' {
   if (isFundStkType(stktype)) return '份';
-  return [isBondStkType, isBuyBackStkType, isStockOptionStkType].some((isKind) => isKind(stktype)) ? '张' : '股';
+  return [isBondStkType, isConvertibleBond, isBuyBackStkType, isStockOptionStkType].some((isKind) => isKind(stktype))
+    ? '张'
+    : '股';
 }
 
 /** `Fix`: the quantity was cut to what the account can do. */
