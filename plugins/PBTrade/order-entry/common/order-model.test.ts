@@ -62,6 +62,7 @@ function open(
     stock: (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code),
     asset: (id: unknown) => accounts.find(({ asset }) => asset.projectid === id)?.asset,
     holding: () => undefined,
+    bond: () => undefined,
     quote: () => undefined,
     getCreditCashPublicByMarketCode: () => undefined,
     isRegistration: () => true,
