@@ -89,13 +89,20 @@ it('an algorithm rests and goes on when its user says so', async () => {
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('今日指令', { exact: true }).click();
   await main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).dblclick();
   const opened = main.getByRole('dialog', { name: '指令委托明细' });
+  const agree = async (caption: string, isLast = false) => {
+    const question = main.getByRole('dialog', { name: `${caption}确认` });
+    if (isLast) await question.getByText('不再提醒').click();
+    await question.getByRole('button', { name: caption }).click();
+  };
   await opened.getByRole('button', { name: '暂停算法' }).click();
+  await agree('暂停算法', true);
   await until('the rest', () => instr.fn_algo_status === '9');
   await opened.getByRole('button', { name: '重启算法' }).click();
+  await agree('重启算法');
   await until('the work', () => instr.fn_algo_status === '0');
   await press('Escape');
 
-  // the same from its row, with nothing ticked
+  // the same from its row, with nothing ticked, and asked only what he still wants to be asked
   const own = (name: string) =>
     main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).getByRole('button', { name });
   await own('暂停').click();
@@ -111,6 +118,7 @@ it('an algorithm rests and goes on when its user says so', async () => {
     TimeStart: StkAlgoParam.TimeStart,
   });
   await own('重启').click();
+  await agree('重启算法');
   await until('the work', () => instr.fn_algo_status === '0');
 });
 

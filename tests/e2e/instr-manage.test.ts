@@ -157,3 +157,18 @@ it('opens an instruction with its orders, and answers it there', async () => {
   await main.keyboard.press('Escape');
   await until('the end', async () => !(await opened.count()));
 });
+
+it('passes by its new key, and without a question, once the user has set it so', async () => {
+  await main.getByRole('button', { name: '系统设置' }).click();
+  const settings = main.getByRole('dialog', { name: '系统设置' });
+  await settings.getByRole('tab', { name: '交易', exact: true }).click();
+  await settings.getByRole('row', { name: '指令审批' }).getByLabel('审批通过').click();
+  await settings.getByRole('tab', { name: '快捷键' }).click();
+  await settings.getByLabel('审批通过、执行').press('F2');
+  await main.keyboard.press('Escape');
+  const instr = place('600008');
+  await row('600008').locator('.check_box').click();
+  await main.keyboard.press('F2');
+  await until('the order', () => instr.orderqty === 300);
+  expect(await main.getByRole('dialog').count()).toBe(0);
+});

@@ -6,8 +6,14 @@ import type { SettingsStorage } from './storage';
 
 type Values = Record<string, unknown>;
 
-/** What orders go out without a question, and how much a key orders, is each user's own choice, also where several share a machine. */
-const ownGroups = new Set<string>(['pbtradepopup', 'pbtradepopupConfig', 'fastTradeConfig', 'T0TradeConfig']);
+/**
+ * What goes out without a question, what a key or a double click does, and what is shown, is each user's own choice, also
+ * where several share a machine.
+ */
+const ownGroups = new Set<string>([
+  ...['pbtradepopup', 'pbtradepopupConfig', 'fastTradeConfig', 'T0TradeConfig', 'pbtradeshortcuts'],
+  ...['holdConfig', 'instrConfig', 'timeExport', 'isWatchQuote', 'stockquote'],
+]);
 
 /** The user's preferences by group, completed by the defaults. */
 export class PrefStore {

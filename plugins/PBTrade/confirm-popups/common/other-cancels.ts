@@ -90,6 +90,9 @@ export const instrList: PopupLooks = {
   cssClassForCell: (field, view) => (numbers.has(field) ? 'data' : cellClass(field, view)),
 };
 
+/** What an algorithm carries out, which stops and goes on as a whole. */
+export const algorithmList: PopupLooks = { ...instrList, isWhole: true };
+
 /** Orders at a counter outside of the firm, in whose records each field has another name. */
 export const counterCancel: PopupLooks = {
   ...{ ...placed, flatten: true },

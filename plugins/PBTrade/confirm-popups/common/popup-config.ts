@@ -6,10 +6,10 @@ import { futuresCancel, futuresClose, futuresOpen, futuresOrder, hedgeOrder } fr
 import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } from './option-orders';
-import { basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
+import { algorithmList, basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
 import { cardOrder, cardRequest, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
-import type { SettingHandler } from './popup-settings';
+import { hasSwitch, type SettingHandler } from './popup-settings';
 import { repayment, securitiesReturn } from './repayments';
 import { stockCancel } from './stock-cancel';
 import { stockOrder } from './stock-order';
@@ -58,7 +58,7 @@ export interface PopupLooks {
   /** Its rows have no price, and may be for an amount. */
   readonly isUnpriced?: boolean;
   readonly hasTopInfo?: boolean;
-  /** "不再提醒". */
+  /** "不再提醒", where the settings have its switch. */
   readonly hasRemind?: boolean;
   readonly hasRemark?: boolean;
   /** Hands the rows to another person of the workflow. */
@@ -102,6 +102,10 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ stockOptionCancelOrder: stockCancel, intentionCancelOrder: stockCancel, fileTradeCancelInstr: instrList },
   ...{ stockMinstrCancelInstr: basketCancel, stockStopAddition: basketCancel, stockMinstrStopAddition: basketCancel },
   ...{ fundCancel, multiFundCancel: fundCancel, otcfundCancelOrder: fundCancel },
+  ...{ singleInstrQXAlgoBatchStop: algorithmList, singleInstrQXAlgoBatchRestart: algorithmList },
+  ...{ fundQXAlgoBatchStop: algorithmList, fundQXAlgoBatchRestart: algorithmList },
+  ...{ multi_fund_tradeQXAlgoBatchStop: algorithmList, multi_fund_tradeQXAlgoBatchRestart: algorithmList },
+  ...{ stockOptionQXAlgoBatchStop: algorithmList, stockOptionQXAlgoBatchRestart: algorithmList },
   ...{ instr_approv: instrList, instr_reject: instrList, ipoCancelInstr: instrList, etfCancelInstr: instrList },
   ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },
   ...{ marginTradeReFundAtp: repayment, marginTradeReFundHts: repayment },
@@ -125,8 +129,11 @@ export interface ConfirmConfig {
 /** Entries are shared by all who open them: who wants other columns for one call derives them (`withColumns`). */
 export function createConfig(settingHandler: SettingHandler): ConfirmConfig {
   const keys = Object.keys(popupTexts) as PopupKey[];
-  const entry = (popupKey: PopupKey): PopupConfig =>
-    Object.freeze({ columns: [], ...looks[popupKey], popupKey, text: popupTexts[popupKey], settingHandler });
+  const entry = (popupKey: PopupKey): PopupConfig => {
+    const hasRemind = hasSwitch(popupKey) && looks[popupKey]?.hasRemind === true;
+    const text = popupTexts[popupKey];
+    return Object.freeze({ columns: [], ...looks[popupKey], hasRemind, popupKey, text, settingHandler });
+  };
   return {
     pageConf: Object.fromEntries(keys.map((key) => [key, entry(key)])) as ConfirmConfig['pageConf'],
     PageKeysConf: Object.fromEntries(keys.map((key) => [key, key])) as ConfirmConfig['PageKeysConf'],

@@ -63,6 +63,28 @@ export const switchGroups: readonly SwitchGroup[] = groups.map(([id, popups]) =>
   popupKeys: [...switchPlaces].flatMap(([key, { group }]) => (group === id ? [key] : [])),
 }));
 
+/** What is asked somewhere, in the order of the groups. Others are added with the screens that ask: nobody else reads them. */
+export const askedPopups = [
+  ...['stockDoOrder', 'stockCancelInstr', 'singleInstrQXAlgoBatchStop', 'singleInstrQXAlgoBatchRestart'],
+  ...['FuturesDoOrder', 'stockCancelFutures', 'futureHoldSale'],
+  ...['hedgeOrder', 'hedgeStockCancelInstr', 'hedgeFuturesCancelInstr'],
+  ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
+  'stockMinstrAutoAddition',
+  ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
+  ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],
+  ...['instr_approv', 'instr_reject'],
+  ...['divergenceConfirmTip', 'transferFlowTip', 'offlineTip'],
+  ...['multiFundDoOrder', 'multiFundCancel', 'multi_fund_tradeQXAlgoBatchStop', 'multi_fund_tradeQXAlgoBatchRestart'],
+] as const;
+const asked = new Set<string>(askedPopups);
+/** Without a switch in the settings nobody could turn a question on again. */
+export const hasSwitch = (popupKey: string): boolean => asked.has(popupKey);
+
+/** What the settings offer. */
+export const offeredGroups: readonly SwitchGroup[] = switchGroups
+  .map((group) => ({ ...group, popupKeys: group.popupKeys.filter(hasSwitch) }))
+  .filter(({ popupKeys }) => popupKeys.length > 0);
+
 /** Tips that are no confirmations: who shows them looks at their switch alone. */
 const tips = new Set(['divergenceConfirmTip', 'transferFlowTip', 'offlineTip', 'putBack', 'convertible']);
 

@@ -21,7 +21,7 @@ import { instrFacts } from '../common/instr-facts';
 import { todayOrders } from '../common/today-orders';
 import { DesignatedContracts } from './designated-contracts';
 import { createCatalog } from './filter-host';
-import { actionIn, cancelInstructions, orderActions } from './list-actions';
+import { actionIn, cancelInstructions, cancellingIn, orderActions } from './list-actions';
 import { cacheSource, listHost, newList, rowHost } from './list-host';
 import './instr-popup.css';
 
@@ -111,7 +111,7 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
         </>
       )}
       {operation && (
-        <Button size="s" onClick={() => void operateAlgorithm(members, operation)}>
+        <Button size="s" onClick={() => void operateAlgorithm(members, operation, cancellingIn(list))}>
           {algoOperationCaptions[operation]}
         </Button>
       )}

@@ -46,9 +46,13 @@ export const makeUpInstructions: ListAction = {
   run: (datas) => makeUpWithConfirm(datas),
 };
 
+interface CancelAction extends ListAction {
+  readonly entry?: PopupKey;
+}
+
 /** Each business has switches of its own for what its user is asked. */
-export const cancelAs = (entry: PopupKey): ListAction => ({
-  ...cancelInstructions,
+export const cancelAs = (entry: PopupKey): CancelAction => ({
+  ...{ ...cancelInstructions, entry },
   run: (datas, _source, isUnticked) => cancelWithConfirm(datas, entry, isUnticked),
 });
 export const chaseAs = (entry: PopupKey): ListAction => ({
@@ -59,6 +63,12 @@ export const chaseAs = (entry: PopupKey): ListAction => ({
 /** The action as a list has it. */
 export const actionIn = ({ actions = [] }: Pick<ListDescription, 'actions'>, action: ListAction): ListAction =>
   actions.find(({ id }) => id === action.id) ?? action;
+
+/** The question that a list asks before it cancels, where its business has one of its own. */
+export function cancellingIn(list: Pick<ListDescription, 'actions'>): PopupKey | undefined {
+  const cancel: CancelAction = actionIn(list, cancelInstructions);
+  return cancel.entry;
+}
 
 /** For those who place instructions. */
 export const instructionActions: readonly ListAction[] = [

@@ -21,7 +21,7 @@ import {
   canEditAlgorithm,
   operateAlgorithm,
 } from '../../workflow/page/operate-algorithms';
-import { actionIn, cancelInstructions, chaseInstructions } from './list-actions';
+import { actionIn, cancelInstructions, cancellingIn, chaseInstructions } from './list-actions';
 import './operation-cell.css';
 
 // What can be done with one instruction, or one basket, in its own row: nothing has to be ticked for it.
@@ -55,12 +55,12 @@ const operations = {
   stop: {
     caption: () => '暂停',
     fits: (rows) => algoOperationOf(rows) === 'stop',
-    run: (rows) => operateAlgorithm(rows, 'stop'),
+    run: (rows, list) => operateAlgorithm(rows, 'stop', cancellingIn(list)),
   },
   restart: {
     caption: () => '重启',
     fits: (rows) => algoOperationOf(rows) === 'restart',
-    run: (rows) => operateAlgorithm(rows, 'restart'),
+    run: (rows, list) => operateAlgorithm(rows, 'restart', cancellingIn(list)),
   },
   edit: { caption: () => '改参', fits: canEditAlgorithm, run: async (rows) => editAlgorithm(rows) },
   chase: {

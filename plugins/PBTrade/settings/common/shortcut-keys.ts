@@ -31,6 +31,7 @@ export function chosenKey(
   const modifier = press.altKey ? 'ALT+' : press.shiftKey ? 'SHIFT+' : press.ctrlKey ? 'CTRL+' : '';
   const key = `${modifier}${press.key.toUpperCase()}`;
   if (!/^F([1-9]|1[0-2])$/.test(key)) return { fault: `系统当前不支持此快捷键[${key}],请重新设置` };
-  const isTaken = Object.entries(taken).some(([other, own]) => other !== name && String(own).toUpperCase() === key);
+  const others = Object.keys(shortcutCaptions).filter((other) => other !== name);
+  const isTaken = others.some((other) => String(taken[other]).toUpperCase() === key);
   return isTaken ? { fault: `系统当前快捷键重复[${key}],请重新设置` } : { key };
 }

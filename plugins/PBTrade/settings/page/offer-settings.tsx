@@ -1,8 +1,17 @@
-import { AppDispatcher, Events, host, type SettingsEntry, WorkflowSettingPanel, workflowScreens } from '@ob/renderer';
+import {
+  AppDispatcher,
+  Events,
+  host,
+  MsgManager,
+  type SettingsEntry,
+  WorkflowSettingPanel,
+  workflowScreens,
+} from '@ob/renderer';
 import type { IconName } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import { AlgoDefaults } from './algo-defaults';
+import { ListSettings } from './list-settings';
 import { PopupSettingsPanel } from './popup-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
 import { ShortcutSettings } from './shortcut-settings';
@@ -26,6 +35,7 @@ const trade: Entry = {
   tabs: [
     { id: CONFIRMATIONS, label: '交易确认', isShown: mayTurnOff, content: () => <PopupSettingsPanel /> },
     { id: 'shortcuts', label: '快捷键', content: () => <ShortcutSettings /> },
+    { id: 'lists', label: '列表设置', content: () => <ListSettings /> },
     { id: 'algorithms', label: '参数设置', isShown: mayTurnOff, content: () => <AlgoDefaults /> },
     { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },
     {
@@ -44,5 +54,10 @@ export function offerSettings(): void {
       if (type === Events.PopupSetting) host.settingsMenu.open({ menuId: trade.id, subMenuId: CONFIRMATIONS });
     }),
   );
-  if (!isWatchingQuotes()) AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote: false });
+  const obey = () => {
+    if (!isWatchingQuotes()) AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote: false });
+  };
+  // whose settings count is known with the login
+  owned.add(MsgManager.on(MsgManager.event.loginFinish, obey));
+  if (host.loginInfo.getTradeLoginId()) obey();
 }

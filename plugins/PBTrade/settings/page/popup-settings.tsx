@@ -1,12 +1,12 @@
 import { Checkbox, Switch } from '@ob/ui';
 import { useReducer } from 'react';
-import { switchGroups, switchPlaces } from '../../confirm-popups/common/popup-settings';
+import { offeredGroups, switchPlaces } from '../../confirm-popups/common/popup-settings';
 import { Config } from '../../confirm-popups/page/config';
 
 const order: Readonly<Record<string, number>> = { 下单: 0, 新增策略: 0, 撤单: 1 };
 const captionOf = (key: string) => switchPlaces.get(key)?.caption ?? '';
 const rankOf = (key: string) => order[captionOf(key)] ?? 2;
-const rows = switchGroups.map(({ popupKeys, ...group }) => ({
+const rows = offeredGroups.map(({ popupKeys, ...group }) => ({
   ...group,
   popupKeys: popupKeys.toSorted((one, other) => rankOf(one) - rankOf(other)),
 }));

@@ -12,6 +12,7 @@ import {
 import { Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { instrList } from '../../confirm-popups/common/other-cancels';
+import { Config } from '../../confirm-popups/page/config';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -93,12 +94,25 @@ const host: ApproveHost = {
     }),
 };
 
-/** Asks about the rows, and does what the user says to them. Gives those that are answered. */
+/** What may have been sent already is asked about in any case. */
+const silentHost: ApproveHost = {
+  ...host,
+  ask: (question) =>
+    question.doubtful ? host.ask(question) : Promise.resolve({ opType: question.wanted, remark: '' }),
+};
+
+/**
+ * Asks about the rows, unless the user wants no question, and does what he says to them. Gives those that are answered.
+ * `isAsked`: he has to see them first all the same.
+ */
 export async function answerWithConfirm(
   datas: readonly TradeRow[],
   wanted: Answer,
+  isAsked = false,
 ): Promise<readonly TradeRow[] | undefined> {
-  const answered = await approveInstructions(host, withBothLegs(datas, tradeCacheStore.getInstr().values()), wanted);
+  const { popupKey, settingHandler } = Config.pageConf[wanted === ApproveResult.PASS ? 'instr_approv' : 'instr_reject'];
+  const asking = isAsked || !settingHandler.getVal(popupKey)?.noLongerRemind ? host : silentHost;
+  const answered = await approveInstructions(asking, withBothLegs(datas, tradeCacheStore.getInstr().values()), wanted);
   if (answered) return tellOutcomes(nameOf(answered.opType), answered.outcomes);
   ShowMessageBox(Lang('Hint'), Lang(isApprover() ? 'NoApproveInstr' : 'NoExecInstr'));
   return undefined;

@@ -25,13 +25,13 @@ const actionsFor = (): readonly ListAction[] => [
     ...{ id: 'passInstr', action: 'pass-instr', caption: passCaption(), isCounted: true },
     log: ['[InstrStockQry.doOrder]', passCaption() === '通过' ? '[今日指令-审批]' : '[今日指令-执行]'],
     key: () => shortcutOf('instr_approval_pass'),
-    run: (rows) => answerWithConfirm(rows, ApproveResult.PASS),
+    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked),
   },
   {
     ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
     key: () => shortcutOf('instr_exec'),
-    run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT),
+    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.REJECT, isUnticked),
   },
 ];
 

@@ -9,6 +9,9 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { PopupKey } from '../../confirm-popups/common/popup-keys';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { AlgoOperations } from '../common/algo-operations';
@@ -50,13 +53,40 @@ export function editFault(rows: readonly TradeRow[]): 'ended' | 'waiting' | '' {
   return ended.has(getAlgoStatus(wholeOf(rows))) ? 'ended' : '';
 }
 
-/** What became of it shows in the firm's pushes; a refusal is told at once. */
-export async function operateAlgorithm(rows: readonly TradeRow[], operation: AlgoOperation): Promise<void> {
-  if (!(await checkNextPersons(rows, 'algo'))) return;
-  const whole = wholeOf(rows);
-  await sendToAlgorithm(algoOperationCaptions[operation], rows, () =>
-    operation === 'stop' ? algoManager.stopAlogo(whole) : algoManager.restartAlogo(whole),
-  );
+/** Each business has its own, as it has for cancelling. */
+const questions: Readonly<Partial<Record<PopupKey, Readonly<Record<AlgoOperation, PopupKey>>>>> = {
+  fundCancel: { stop: 'fundQXAlgoBatchStop', restart: 'fundQXAlgoBatchRestart' },
+  multiFundCancel: { stop: 'multi_fund_tradeQXAlgoBatchStop', restart: 'multi_fund_tradeQXAlgoBatchRestart' },
+  stockOptionCancelOrder: { stop: 'stockOptionQXAlgoBatchStop', restart: 'stockOptionQXAlgoBatchRestart' },
+};
+const standard = { stop: 'singleInstrQXAlgoBatchStop', restart: 'singleInstrQXAlgoBatchRestart' } as const;
+
+/**
+ * What became of it shows in the firm's pushes; a refusal is told at once. `cancelling` is the question that the list asks
+ * before it cancels.
+ */
+export async function operateAlgorithm(
+  rows: readonly TradeRow[],
+  operation: AlgoOperation,
+  cancelling?: PopupKey,
+): Promise<void> {
+  const caption = algoOperationCaptions[operation];
+  const config = Config.pageConf[((cancelling && questions[cancelling]) ?? standard)[operation]];
+  const operate = async () => {
+    if (!(await checkNextPersons(rows, 'algo'))) return;
+    const whole = wholeOf(rows);
+    await sendToAlgorithm(caption, rows, () =>
+      operation === 'stop' ? algoManager.stopAlogo(whole) : algoManager.restartAlogo(whole),
+    );
+  };
+  if (config.settingHandler.getVal(config.popupKey)?.noLongerRemind) return operate();
+  await openConfirmation({
+    ...{ config, title: `${caption}确认`, rows, placed: { label: caption } },
+    async confirmed() {
+      void operate();
+      return [];
+    },
+  });
 }
 
 /** Gives the rows for which it was done. */
