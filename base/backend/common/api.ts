@@ -49,6 +49,8 @@ export interface LbmOptions {
   isQuery?: boolean;
   /** Milliseconds after which the caller's own caller is told, when that is sooner than `timeout`. Later it isn't sent. */
   givesUpAfter?: number;
+  /** The id that the caller has given it. */
+  msgID?: string;
   /** Called with every answer, before the promise settles with the first. */
   callback?: (result: LbmResult) => void;
   /** For calls whose answers go on: `callback` gets them until this store is disposed. */
@@ -111,9 +113,9 @@ export class Api {
   async callLBMAsync(funcid: number | string, params: unknown = {}, options: LbmOptions = {}): Promise<LbmResult> {
     const given = Object.entries(options).filter(([, value]) => value !== undefined);
     const settings: LbmOptions = { ...this.callBizAsyncOptions, ...Object.fromEntries(given) };
-    const { method, gparams, timeout = -1, stream, alertErr, isQuery } = settings;
+    const { method, gparams, timeout = -1, stream, alertErr, isQuery, msgID } = settings;
     const givesUpAfter = settings.givesUpAfter ?? limitOf(timeout);
-    const limits = { callType: method, gparams, timeout, givesUpAfter, stream, isQuery };
+    const limits = { callType: method, gparams, timeout, givesUpAfter, stream, isQuery, msgID };
     const call = (answered: AnswerCallback) => this.host.messages.callBiz(funcid, params, answered, limits);
     const result = await this.withLimit('callLBMAsync', funcid, timeout, call, (request, answer) =>
       resultOf(funcid, request, answer, settings),

@@ -119,6 +119,29 @@ describe('placing', () => {
     service.instrOrderMulti(undefined, callback);
     expect(calls).toHaveLength(3);
   });
+
+  test('an order is followed from its beginning by the id that its rows carry, a trial is not', () => {
+    const marks = vi.spyOn(service.trace, 'mark');
+    const told = [{}, '{"Base":{"IPaddr":"10.0.0.1"}}'];
+    const instrstk = toDataset(
+      ['projectid', 'ori_paramvalue'],
+      told.map((one, at) => [at, one]),
+    );
+    answer = (funcid) => ({ funcid, errno: 0, reqmsgid: calls.at(-1)!.options.msgID });
+    service.instrOrderMulti({ instrstk });
+    const { params, options } = calls[0]!;
+    const { rows } = params['instrstk'] as ReturnType<typeof toDataset>;
+    expect(rows.map(([, text]) => JSON.parse(String(text)))).toEqual([
+      { Base: { msgid: options.msgID } },
+      { Base: { IPaddr: '10.0.0.1', msgid: options.msgID } },
+    ]);
+    expect(marks.mock.calls.map(([stage, { traceid }]) => `${stage} ${traceid}`).sort()).toEqual(
+      [0, 1, 2].map((stage) => `${stage} ${options.msgID}`),
+    );
+    answer = (funcid) => ({ funcid, errno: 0 });
+    service.instrOrderMulti({ instrstk, risk_precalc: 1 });
+    expect([marks.mock.calls.length, calls[1]!.params['instrstk']]).toEqual([3, instrstk]);
+  });
 });
 
 test.each<[string, (callback: Callback) => void, string[], string[]]>([

@@ -21,6 +21,7 @@ import {
 import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
 import { type Callback, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
+import { TraceStage, tracedRows } from './trace-marks';
 import { TradeQueries } from './trade-queries';
 
 export type { Callback, RequestHost };
@@ -42,7 +43,12 @@ export class TradeRequestService extends TradeQueries {
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
     if (!params) return;
+    const funcid = functionOf(params);
+    // screens try their rows again and again
+    const msgID = funcid === PB_LBM.RISK_PRECALC ? undefined : newMessageId();
+    if (msgID) this.trace.mark(TraceStage.begun, { traceid: msgID, info: funcid });
     const request: TradeRow = { transferoperid: this.nextOperatorOfOrder(params), ...placeable(params) };
+    if (msgID) for (const name of ['instrstk', 'ft_instrstk']) request[name] = tracedRows(request[name], msgID);
     const notice = (answer: LbmAnswer) => {
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0TradeError' : '';
       this.sendMsgToNotice(request, answer);
@@ -51,7 +57,7 @@ export class TradeRequestService extends TradeQueries {
       notice(answer);
       tell(callback, answer);
     };
-    void this.ask(functionOf(request), request, answered, { late: notice });
+    void this.ask(funcid, request, answered, { late: notice, msgID });
   };
 
   /** The same for a program that buys and sells a holding within the day. */

@@ -9,7 +9,7 @@ import {
   TIMED_OUT,
   type TradeRow,
 } from '@ob/trade';
-import { TraceMarks } from './trace-marks';
+import { TraceMarks, TraceStage } from './trace-marks';
 import type { TradeCacheStore } from './trade-cache-store';
 
 /** A failed answer comes first, a good one second; the other place is empty. */
@@ -26,6 +26,7 @@ export interface RequestHost {
         timeout?: number;
         givesUpAfter?: number;
         isQuery?: boolean;
+        msgID?: string;
         formatData?: boolean;
         callback?: (result: LbmResult) => void;
         stream?: DisposableStore;
@@ -60,6 +61,8 @@ export interface AskOptions {
   /** When its caller is told, where that isn't `ANSWER_LIMIT`. */
   readonly givesUpAfter?: number | undefined;
   readonly isQuery?: boolean;
+  /** Of a request that is traced from its beginning. */
+  readonly msgID?: string | undefined;
   readonly late?: (answer: LbmAnswer) => void;
   readonly stream?: DisposableStore;
 }
@@ -83,7 +86,7 @@ export class Requests {
     funcid: number,
     params: unknown,
     answered: (answer: LbmAnswer) => void,
-    { timeout = LIMIT, givesUpAfter = ANSWER_LIMIT, isQuery, late, stream }: AskOptions = {},
+    { timeout = LIMIT, givesUpAfter = ANSWER_LIMIT, isQuery, msgID, late, stream }: AskOptions = {},
   ): Promise<void> {
     let isOver = false;
     const hear = ({ jdata, errcode, errmsg }: LbmResult) => {
@@ -96,8 +99,13 @@ export class Requests {
       isOver ||= !jdata;
     };
     const patience = isQuery ? { isQuery } : { givesUpAfter: Math.min(givesUpAfter, timeout) };
-    const options = { timeout, ...patience, formatData: false, callback: hear, ...(stream ? { stream } : {}) };
-    const result = await this.host.api.callLBMAsync(funcid, params, options);
+    const more = { ...(stream && { stream }), ...(msgID && { msgID }) };
+    const asked = this.host.api.callLBMAsync(funcid, params, {
+      ...{ timeout, ...patience, formatData: false, callback: hear },
+      ...more,
+    });
+    if (msgID) this.trace.mark(TraceStage.sent, { traceid: msgID });
+    const result = await asked;
     if (result.jdata) return;
     processLog.warn('[tradeRequestService] no answer', funcid, result.req?.msgID);
     hear(result);

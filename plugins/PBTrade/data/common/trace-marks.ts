@@ -50,9 +50,10 @@ export class TraceMarks {
     const params = instr[F.FN_ORI_PARAM_VALUE_INSTR_STK];
     // most instructions were placed elsewhere, and thousands come in a second
     if (typeof params !== 'string' || !params.includes('"msgid"')) return true;
-    const { extend } = OriParamValue.getVal(params);
-    const base = isRecord(extend) && isRecord(extend['Base']) ? extend['Base'] : {};
-    const id = textOf(base['msgid']);
+    const own = OriParamValue.getVal(params);
+    // what other programs of the firm add stands in a record of its own
+    const { Base: base } = isRecord(own['extend']) ? own['extend'] : own;
+    const id = isRecord(base) ? textOf(base['msgid']) : '';
     if (!this.traced.has(id)) return true;
     const key = `${getInstrKeyID(instr)}-${stage}`;
     const pushes: Pushes = this.pushes.get(key) ?? { times: new Map() };
@@ -69,4 +70,18 @@ export class TraceMarks {
     });
     return true;
   }
+}
+
+/** The rows of an order with its id, which comes back with what the firm pushes of them. */
+export function tracedRows(table: unknown, msgid: string): unknown {
+  if (!isRecord(table) || !Array.isArray(table['keys']) || !Array.isArray(table['rows'])) return table;
+  const at = table['keys'].indexOf(F.FN_ORI_PARAM_VALUE);
+  if (at < 0) return table;
+  const { Base } = OriParamValue.Module;
+  const rows = (table['rows'] as readonly unknown[][]).map((row) => {
+    const told = row[at];
+    const text = typeof told === 'string' ? told : JSON.stringify(told ?? {});
+    return row.with(at, OriParamValue.setVal(text, Base, { ...OriParamValue.getVal(text, Base), msgid }));
+  });
+  return { ...table, rows };
 }

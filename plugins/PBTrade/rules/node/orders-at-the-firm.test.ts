@@ -76,7 +76,7 @@ test('ticked accounts get their instructions, each with the values of the form',
   const booked = answers.map((answer) => bookedBy(answer));
   const same = { bsflag: '0B', instrprice: expect.any(Number), instrqty: 300, pricemode: '3', pricetype: 'A' };
   const common_ = { investstrategy: '定投', instrtype: '1', instrsubtype: '1', instrsource: 'A' };
-  const params = { ori_param_value_instr_stk: '{"TradePanel":{"inputNum":300}}' };
+  const params = { ori_param_value_instr_stk: expect.stringContaining('{"TradePanel":{"inputNum":300},') };
   expect(booked).toMatchObject(
     [FIRST, SECOND, DEALT].map((projectid) => ({ projectid, ...same, ...common_, ...params })),
   );
