@@ -88,6 +88,18 @@ it('opens a page that the firm delivers as a package, and once more in a window 
   await main.locator('iframe.shell-view').waitFor({ state: 'hidden' });
 });
 
+it('shows what is easily forgotten, and loads the day once more, when the user wants it', async () => {
+  await main.getByRole('button', { name: '今日提醒' }).click();
+  await main.getByText('新股申购 (').waitFor();
+  await main.keyboard.press('Escape');
+  await main.getByRole('button', { name: '重载数据' }).click();
+  await main.getByText('缓存数据将进行重载同步，是否继续进行？').waitFor();
+  await main.keyboard.press('Enter');
+  const progress = main.getByRole('dialog', { name: '加载进度' });
+  await progress.getByText('重载数据完成').waitFor();
+  await progress.waitFor({ state: 'hidden' });
+});
+
 it('has the same accounts ticked after a restart', async () => {
   const before = await tickOne();
   await running.restart();

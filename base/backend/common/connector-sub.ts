@@ -213,7 +213,10 @@ export class CheckConnectorSubStatus implements Disposable {
       if (tries < TRIES) await sleep(clock, PAUSE);
     }
     this.setRecords('failed');
-    showMessage('提示', '当日指令、委托、成交等流水加载失败，列表数据可能不完整。请重新启动终端并登录。');
+    showMessage(
+      '提示',
+      '当日指令、委托、成交等流水加载失败，列表数据可能不完整。请点击右上角“重载数据”；若仍失败，请重新启动终端并登录。',
+    );
   }
 
   private bind(answer: Answer | null): void {

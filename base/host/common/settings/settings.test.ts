@@ -92,15 +92,17 @@ test('preferences are the stored ones over the defaults', () => {
   expect(() => prefs.savePref('stocktrade', 'a', 1)).toThrow();
 });
 
-test('what one user need not be asked, the next one is asked', () => {
+test('what one user need not be asked, the next one is asked, and keys do what they did', () => {
   let uid = 0;
   const prefs = new PrefStore(storage, () => uid);
   const isSilent = () => Object(prefs.getPref('pbtradepopup')['stockDoOrder'])['noLongerRemind'];
   uid = 1;
   prefs.savePart('pbtradepopup', ['stockDoOrder', 'noLongerRemind'], true);
-  expect(isSilent()).toBe(true);
+  prefs.savePart('pbtradeshortcuts', ['cancell_order'], 'F2');
+  const cancelKey = () => prefs.getPref('pbtradeshortcuts')['cancell_order'];
+  expect([isSilent(), cancelKey()]).toEqual([true, 'F2']);
   uid = 2;
-  expect(isSilent()).toBeUndefined();
+  expect([isSilent(), cancelKey()]).toEqual([undefined, 'F5']);
 });
 
 test('tabs keep their order, and new ones appear where they belong', () => {

@@ -39,6 +39,7 @@ const large = {
   leave: 'M10 3H4v12h6M8 9h7.5M12.5 6l3 3-3 3',
   bell: 'M5 12V8a4 4 0 018 0v4l1.5 2h-11zM7.5 16h3',
   mail: 'M2.5 4.5h13v9h-13zM2.5 5l6.5 5 6.5-5',
+  reload: 'M15 9a6 6 0 11-1.9-4.4M15 2.5v3.3h-3.3',
   up: 'M4 11l5-5 5 5',
   bar: 'M3 3h12v12H3zM7 3v12',
 } as const;

@@ -9,11 +9,12 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 
 /** So long the good end can be read, in ms. */
 const READING = 1000;
+const OVER = '当前登录已失效，请退出登录后重新登录';
 
 export interface ReloadProgressProps {
   finished(): void;
-  /** The records don't come. */
-  failed(): void;
+  /** The records don't come. After the end of the session none will. */
+  failed(canRetry: boolean): void;
 }
 
 export function ReloadProgressContent({ finished, failed }: ReloadProgressProps) {
@@ -22,11 +23,13 @@ export function ReloadProgressContent({ finished, failed }: ReloadProgressProps)
   const end = useEffectEvent((next: RecordsState) => {
     setState(next);
     if (next === 'complete') setTimeout(finished, READING);
-    if (next === 'failed' || next === 'behind' || next === 'ended') failed();
+    if (next === 'failed' || next === 'behind' || next === 'ended') failed(next !== 'ended');
   });
   useEffect(() => {
     const parts = MsgManager.on(MsgManager.event.loadLoginData, (part) => setProgress(Number(part) || 0));
     const states = tradeCacheStore.on<RecordsState>(storeEvent.LoadingProgress, (next) => end(next));
+    // nothing is asked for then, so nothing will be heard
+    if (recordLoads?.records === 'ended') end('ended');
     return () => {
       parts.dispose();
       states.dispose();
@@ -36,7 +39,7 @@ export function ReloadProgressContent({ finished, failed }: ReloadProgressProps)
   const isDone = state === 'complete';
   return (
     <StandardTemplate.infoWithIconTitle icon={isDone ? StandardIcon.success : StandardIcon.error}>
-      {isDone ? '重载数据完成' : '重载数据未完成，列表中的数据可能不完整，请稍后再试'}
+      {isDone ? '重载数据完成' : state === 'ended' ? OVER : '重载数据未完成，列表中的数据可能不完整，请稍后重试'}
     </StandardTemplate.infoWithIconTitle>
   );
 }
@@ -59,7 +62,18 @@ function showReload(): void {
     style: { width: 420 },
     closable: false,
     buttons: [],
-    content: <ReloadProgressContent finished={() => popup.close()} failed={() => popup.setButton(['关闭'])} />,
+    content: (
+      <ReloadProgressContent
+        finished={() => popup.close()}
+        failed={(canRetry) => popup.setButton(canRetry ? ['重试', '关闭'] : ['关闭'])}
+      />
+    ),
+    onBtnClick(press) {
+      if (press === 1 || recordLoads?.records === 'ended') return true;
+      popup.setButton([]);
+      AppDispatcher.handleViewAction({ type: Events.ReloadInfo });
+      return false;
+    },
   });
   void recordLoads?.load();
 }

@@ -1,9 +1,13 @@
 import { AppDispatcher, Events, host } from '@ob/renderer';
-import { Icon } from '@ob/ui';
+import { Icon, type IconName } from '@ob/ui';
 import { useEffect, useReducer } from 'react';
 import { createRoot } from 'react-dom/client';
 
-const lock = () => AppDispatcher.handleViewAction({ type: Events.LockTrade });
+const tools: readonly (readonly [title: string, icon: IconName, type: string])[] = [
+  ['今日提醒', 'bell', Events.ShowSystemTips],
+  ['重载数据', 'reload', Events.LoadInfo],
+  ['锁屏', 'lock', Events.LockTrade],
+];
 
 function ToolButtons() {
   const [, draw] = useReducer((count: number) => count + 1, 0);
@@ -12,11 +16,18 @@ function ToolButtons() {
     return () => listening.dispose();
   }, []);
   if (!host.loginInfo.getTradeLoginId()) return null;
-  return (
-    <button type="button" className="tm-icon-button" title="锁屏" aria-label="锁屏" onClick={lock}>
-      <Icon name="lock" size={16} />
+  return tools.map(([title, icon, type]) => (
+    <button
+      key={type}
+      type="button"
+      className="tm-icon-button"
+      title={title}
+      aria-label={title}
+      onClick={() => AppDispatcher.handleViewAction({ type })}
+    >
+      <Icon name={icon} size={16} />
     </button>
-  );
+  ));
 }
 
 /** In the place that the window's title bar keeps for them. */
