@@ -31,7 +31,8 @@ export async function* figures() {
     await logIn(folder, practice);
     yield* day('quiet day', folder, practice);
     fillDay(practice.exchange, ORDERS);
-    await until(() => practice.exchange.matches.size >= ORDERS, LONGEST);
+    // a few wait for their price
+    await until(() => practice.exchange.matches.size > 0.99 * ORDERS, LONGEST);
     yield* day(`${ORDERS} orders`, folder, practice);
   } finally {
     await practice.stop();

@@ -49,6 +49,17 @@ it('goes from a typed code to the exchange by Enter alone, and is ready for the 
   await until('the code to have the focus', () => code().evaluate((box) => box === document.activeElement));
 });
 
+it("says that what can be ordered is not known while the day's records are still coming", async () => {
+  await type('600036', '100');
+  const note = main.locator('.order-form .order-sum');
+  await until('what can be bought', async () => /可买 \d/.test(await note.innerText()));
+  const late = practice.faults.add({ kind: 'late', funcid: PB_LBM.LOAD_INFO_SUB, ms: 3000 });
+  await main.evaluate("import('@ob/renderer').then(({ recordLoads }) => void recordLoads.load())");
+  await until('the note', async () => (await note.innerText()).startsWith('今日记录不全，可用数量未知'));
+  late.dispose();
+  await until('what can be bought again', async () => /可买 \d/.test(await note.innerText()));
+});
+
 it.each<[string, () => Promise<unknown>]>([
   ['a held Enter', () => Promise.all(Array.from({ length: 6 }, () => main.keyboard.down('Enter')))],
   ['a doubled Enter', () => main.keyboard.press('Enter').then(() => main.keyboard.press('Enter'))],
