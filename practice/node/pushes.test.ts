@@ -4,11 +4,16 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
+import { systemClock } from '../../base/core/common/clock';
 import { getDatasetValue, toDataset } from '../../base/core/common/dataset';
 import { pushedMessages } from '../../base/schema/common/push';
-import type { PushedMessage } from '../../base/schema/common/records';
+import type { PushEnvelope, PushedMessage } from '../../base/schema/common/records';
+import { decodeInbound } from '../../base/schema/node/terminal';
+import { Faults } from '../common/faults';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
+import type { Logins, Session } from './logins';
 import { type Practice, startPractice } from './practice';
+import { Pushes } from './pushes';
 import { connect, type Heard, type TestTerminal } from './test-terminal';
 
 let folder: string;
@@ -138,4 +143,29 @@ test('a risk trial tells what the rules say and places nothing', async () => {
   const { results: second } = await terminal.callBinary(30028, banned);
   expect(second).toMatchObject([[{ result: '2', warncount: '1' }], [{ detail_name: '证券黑名单', action: '3' }]]);
   expect(practice.exchange.instrs.size).toBe(0);
+});
+
+test('what changes while the records are sent is newer than they are', async () => {
+  const holding = { topic: 'stkhold', projectid: 1001 } as const;
+  const sent: PushedMessage[] = [];
+  const line = {
+    isOpen: true,
+    send(frame: string | Uint8Array) {
+      if (typeof frame === 'string') return;
+      const messages = pushedMessages(decodeInbound(frame).record as PushEnvelope);
+      sent.push(...messages);
+      if (messages[0]!.topic === 'asset') pushes.publish([{ ...holding, row: { kid: 'h1', stkholdqty: 100 } }]);
+    },
+  };
+  const session = { id: '1', line } as unknown as Session;
+  const logins = { session: () => session } as unknown as Logins;
+  const pushes = new Pushes(systemClock, logins, new Faults(systemClock));
+  await pushes.subscribe(session, new Set([1001]), [
+    { topic: 'asset', projectid: 1001, row: { kid: 'a1' } },
+    { ...holding, row: { kid: 'h1', stkholdqty: 0 } },
+  ]);
+  const newest = sent
+    .filter(({ topic }) => topic === 'stkhold')
+    .sort((one, other) => Number(other.mid) - Number(one.mid));
+  expect(newest.map(({ data }) => data[0]!['stkholdqty'])).toEqual([100, 0]);
 });

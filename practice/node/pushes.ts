@@ -62,8 +62,8 @@ export class Pushes {
     const table = { keys, rows: numbers, colnum: keys.length, rownum: numbers.length };
     this.sendJson(session, 'manage.cache_reload', table);
 
-    for (const { topic, rows } of pieces(records)) {
-      line?.send(encodePush([{ ...this.message(topic, rows), mpoint: '1' }]));
+    for (const piece of this.pieces(records)) {
+      line?.send(encodePush([{ ...piece, mpoint: '1' }]));
       await setImmediate();
       // who lost the line asks for everything again
       if (session.line !== line || !line?.isOpen) return;
@@ -102,6 +102,23 @@ export class Pushes {
     session.line?.send(JSON.stringify({ topic: PB_TOPIC.MSG_PUB, data: message }));
   }
 
+  /**
+   * Rows of one topic each, as many as a frame takes. A piece has its number from when its first row was read: what changes
+   * before it is sent is newer.
+   */
+  private *pieces(records: Iterable<Change>): Generator<Outgoing> {
+    let piece: Outgoing | undefined;
+    for (const { topic, row } of records) {
+      if (piece && (piece.topic !== topic || piece.data.length === ROWS)) {
+        const whole = piece;
+        piece = this.message(topic, [row]);
+        yield whole;
+      } else if (piece) piece.data.push(row);
+      else piece = this.message(topic, [row]);
+    }
+    if (piece) yield piece;
+  }
+
   private message(topic: string, data: TradeRow[]): Outgoing {
     const mtime = formatDate('yyyyMMddhhmmss', new Date(this.clock.now()));
     return { topic, mid: ++this.lastMid, mtime, mtype: '1', subid: 1, mpoint: '0', data };
@@ -127,18 +144,4 @@ export class Pushes {
     }
     return this.listeners;
   }
-}
-
-/** Rows of one topic each, as many as a frame takes. */
-function* pieces(records: Iterable<Change>): Generator<{ topic: string; rows: TradeRow[] }> {
-  let piece: { topic: string; rows: TradeRow[] } | undefined;
-  for (const { topic, row } of records) {
-    if (piece && (piece.topic !== topic || piece.rows.length === ROWS)) {
-      yield piece;
-      piece = undefined;
-    }
-    piece ??= { topic, rows: [] };
-    piece.rows.push(row);
-  }
-  if (piece) yield piece;
 }
