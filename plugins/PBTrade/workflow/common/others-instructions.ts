@@ -27,21 +27,21 @@ const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
     { title: F.FN_INSTRSNO_S, label: '指令编号', width: 72, sortMapping: F.FN_INSTRSNO },
-    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82 },
-    { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 140 },
-    { title: F.FN_STKCODE, width: 76 },
-    { title: F.FN_STKNAME, width: 80 },
-    { title: F.FN_BSFLAG_S, label: '方向', width: 76 },
-    { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60 },
-    { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, width: 78 },
-    { title: F.FN_INSTRQTY, width: 76 },
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82, minWidth: 74 },
+    { title: F.FN_FUNDNAME_PROJECTNAME, width: 180, minWidth: 160 },
+    { title: F.FN_STKCODE, width: 76, minWidth: 62 },
+    { title: F.FN_STKNAME, width: 84, minWidth: 76 },
+    { title: F.FN_BSFLAG_S, label: '方向', width: 76, minWidth: 70 },
+    { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60, minWidth: 48 },
+    { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, width: 78, minWidth: 70 },
+    { title: F.FN_INSTRQTY, width: 76, minWidth: 68 },
     { title: F.FN_ORDERQTY, label: '已委托', width: 70, hide: true },
-    { title: F.FN_INSTRAMT, label: '金额', width: 104 },
+    { title: F.FN_INSTRAMT, label: '金额', width: 104, minWidth: 88 },
     { title: F.FN_EX_INSTRSTATUS_S, width: 76, hide: true },
-    { title: F.FN_REMARK, minWidth: 56 },
+    { title: F.FN_REMARK, minWidth: 48 },
   ],
 );
-const placedBy = { title: F.FN_DIRECTOPERNAME, label: '下达人', width: 64, sortable: true };
+const placedBy = { title: F.FN_DIRECTOPERNAME, label: '下达人', width: 64, minWidth: 56, sortable: true };
 const withPerson = [...columns.slice(0, -1), placedBy, ...columns.slice(-1)];
 
 const sideOf = (row: TradeRow) =>
