@@ -142,6 +142,21 @@ it('says how many messages are new, until the user has read them', async () => {
   await open('委托');
 });
 
+it('leaves the news in the status bar as they are while somebody points at them', async () => {
+  const news = main.locator('.marquee .text').first();
+  const names = ['600002', '600003'].map((code) => practice.exchange['host'].securities.get('1', code)!.name);
+  place('600002', USER);
+  await until('the news', async () => (await news.innerText()).includes(names[0]!));
+  await news.hover();
+  const read = await news.innerText();
+  const unread = await main.getByTitle('消息', { exact: true }).innerText();
+  place('600003', USER);
+  await until('another one', async () => (await main.getByTitle('消息', { exact: true }).innerText()) !== unread);
+  expect(await news.innerText()).toBe(read);
+  await main.mouse.move(600, 300);
+  await until('the newest', async () => (await news.innerText()).includes(names[1]!));
+});
+
 it('exports all orders as the local tables have them, while trading goes on', async () => {
   const { exchange } = practice;
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));

@@ -4,11 +4,13 @@ export interface MarqueeRunnerProps {
   /** In pixels a second. */
   speed?: number;
   onClick?(): void;
+  /** The pointer is there, or has left. */
+  onPoint?(isPointed: boolean): void;
   children: ReactNode;
 }
 
 /** A line that runs through once when it doesn't fit, and waits while somebody points at it. What is new has a new key. */
-export function MarqueeRunner({ speed = 30, onClick, children }: MarqueeRunnerProps) {
+export function MarqueeRunner({ speed = 30, onClick, onPoint, children }: MarqueeRunnerProps) {
   const box = useRef<HTMLButtonElement>(null);
   const [seconds, setSeconds] = useState(0);
   useLayoutEffect(() => {
@@ -22,7 +24,14 @@ export function MarqueeRunner({ speed = 30, onClick, children }: MarqueeRunnerPr
     return () => observer.disconnect();
   }, [speed]);
   return (
-    <button ref={box} type="button" className="marquee" onClick={onClick}>
+    <button
+      ref={box}
+      type="button"
+      className="marquee"
+      onClick={onClick}
+      onPointerEnter={() => onPoint?.(true)}
+      onPointerLeave={() => onPoint?.(false)}
+    >
       <span className="runner" style={seconds ? { animationDuration: `${seconds}s` } : { animation: 'none' }}>
         <span className="text">{children}</span>
         {/* the second one follows, so that the end meets the beginning */}

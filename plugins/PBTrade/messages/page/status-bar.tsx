@@ -24,7 +24,10 @@ const none: Lines = { new: [], hitIPO: [], hitFutures: [] };
 
 /** What is new, in the window's status bar. */
 export function PBTradeStatusBar() {
-  const [lines, setLines] = useState(none);
+  const [newest, setLines] = useState(none);
+  // what somebody points at stays until he has read it, and opens as he sees it
+  const [held, setHeld] = useState<Lines>();
+  const lines = held ?? newest;
   const [unread, setUnread] = useState(notices.unread);
   const [isWatching, setWatching] = useState(false);
   useActions(({ type, ...action }) => {
@@ -70,7 +73,11 @@ export function PBTradeStatusBar() {
         </ErrorBoundary>
       ) : (
         latest && (
-          <MarqueeRunner key={latest.fnKid} onClick={() => void open(latest.fnKid)}>
+          <MarqueeRunner
+            key={latest.fnKid}
+            onClick={() => void open(latest.fnKid)}
+            onPoint={(isPointed) => setHeld(isPointed ? lines : undefined)}
+          >
             {kinds.map((kind) => (
               <span key={kind}>
                 【{captions[kind]}】:{lines[kind].map(({ msg }) => msg).join('；')}
