@@ -117,14 +117,14 @@ export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCance
 const matchColumns = columnsOf(
   [matchColumnsPlain, matchColumnsWithRepo, orderColumnsWithClearing],
   [
-    { title: F.FN_MATCHTIME_S, width: 96, minWidth: 92 },
+    { title: F.FN_MATCHTIME_S, width: 92, minWidth: 82 },
     { title: F.FN_STKCODE, width: 64 },
     { title: F.FN_STKNAME, width: 84, minWidth: 76 },
     { title: F.FN_BSFLAG_S, width: 72, minWidth: 66 },
     { title: F.FN_ORDERQTY, width: 76, minWidth: 64 },
     { title: F.FN_MATCHPRICE_S, width: 76, minWidth: 66 },
     { title: F.FN_MATCHQTY, width: 76, minWidth: 66 },
-    { title: F.FN_MATCHAMT_S, width: 96, minWidth: 86 },
+    { title: F.FN_MATCHAMT_S, width: 96, minWidth: 84 },
     { title: F.FN_MATCHTYPE_S, width: 72, minWidth: 66 },
     { title: F.FN_REMARK, width: 90, minWidth: 48 },
     { ...hidden(F.FN_ORDERSNO), dataType: undefined },

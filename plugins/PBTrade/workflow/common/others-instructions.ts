@@ -27,7 +27,7 @@ const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
     { title: F.FN_INSTRSNO_S, label: '指令编号', width: 72, sortMapping: F.FN_INSTRSNO },
-    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82, minWidth: 74 },
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82, minWidth: 80 },
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 180, minWidth: 160 },
     { title: F.FN_STKCODE, width: 76, minWidth: 62 },
     { title: F.FN_STKNAME, width: 84, minWidth: 76 },
