@@ -13,8 +13,8 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { followedPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
+import { followedPrice } from '../../rules/common/order-quote';
 import type { PopupKey } from './popup-keys';
 
 // How the rows of a confirmation are priced when they become orders, and what is told of each way.

@@ -15,7 +15,7 @@ import {
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { BookTarget, LinkSettings } from '../../order-entry/common/book-clicks';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import { levels } from '../../order-entry/common/order-quote';
+import { levels } from '../../rules/common/order-quote';
 import { futuresFlagOf, isFourkey } from './futures-form';
 
 // The book of a futures contract. Exchanges tell the best price of either side only: the levels behind it are the next

@@ -16,8 +16,8 @@ import {
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { oldQuoteWarning } from '../../confirm-popups/common/price-terms';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { followedPrice } from '../../order-entry/common/order-quote';
 import type { RulesCache } from '../../rules/common/order-form';
+import { followedPrice } from '../../rules/common/order-quote';
 import { closableParts, closeFlagOf } from './futures-form';
 
 /** The best price of the other side, or the last one where nobody offers. */

@@ -19,13 +19,13 @@ import {
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
+import { floatedPrice, namedPrice } from '../../rules/common/order-quote';
 import { unitOf } from '../../rules/common/order-remarks';
 import { tickKeyOf } from './account-ticks';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
 import { type CreditDesk, type FundDesk, type OrderHost, PricedOrder } from './order-price';
-import { floatedPrice, namedPrice } from './order-quote';
 
 // The state behind an order form, the same for every business: what the user filled in, the quote of the security, what
 // the order comes to for each ticked account, and the one way in which it is sent. What can be worked out is worked out

@@ -16,6 +16,7 @@ import {
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
+import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/order-quote';
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
@@ -24,7 +25,6 @@ import type { AccountSelection, SendOrder } from './contracts';
 import type { CounterReturns } from './counter-returns';
 import type { ChosenSecurity, OrderBusiness, OrderSide, OrderValues } from './order-business';
 import type { OrderModel } from './order-model';
-import { dependsOnSide, followedPrice, lastPrice } from './order-quote';
 
 // The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
 

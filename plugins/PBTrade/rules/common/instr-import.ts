@@ -29,12 +29,12 @@ import {
   type Validator,
 } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { followedPrice, lastPrice } from '../../order-entry/common/order-quote';
 import { mustSignAgain } from './agreements';
 import { algoTypeOf, CheckReitsSupportAutoOrder, SelectType } from './algorithm-checks';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import { type AlgoSelection, type InputResult, type OrderInput, rowResultOf } from './order-form';
 import { orderMoney } from './order-money';
+import { followedPrice, lastPrice } from './order-quote';
 import { sharedConditions } from './order-remarks';
 import { marketPriceType } from './order-rows';
 import { OrderRulesBase } from './order-rules-base';

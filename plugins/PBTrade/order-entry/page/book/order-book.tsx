@@ -14,8 +14,8 @@ import { classes, PriceLevels, priceLook } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useMemo } from 'react';
 import type { CachedQuote } from '../../../data/common/cached-quote';
+import { levels } from '../../../rules/common/order-quote';
 import { against, BookClicks, type BookTarget } from '../../common/book-clicks';
-import { levels } from '../../common/order-quote';
 import { type BookLinks, openLinkSettings, stockLinks } from './link-settings';
 import './order-book.css';
 
