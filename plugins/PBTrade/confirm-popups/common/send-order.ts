@@ -1,10 +1,10 @@
 import { type Clock, type LbmAnswer, numberOf, processLog, raceTimeout, type TradeRow, textOf } from '@ob/trade';
 import { ANSWER_LIMIT } from '../../data/common/requests';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
-import { type RequestWishes, tabRequests } from '../../order-entry/common/order-request';
 import { outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';
+import { type RequestWishes, tabRequests } from '../../rules/common/order-request';
 import { type ComplianceResult, withCompliance } from './compliance';
 import type { PopupConfig } from './popup-config';
 

@@ -1,6 +1,6 @@
 import { mul, numberOf, OriParamValue, PriceMode, risk_precalc, sub, type TradeRow, textOf, toFixed } from '@ob/trade';
-import type { RequestWishes } from '../../order-entry/common/order-request';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import type { RequestWishes } from '../../rules/common/order-request';
 
 // Orders in options on their way to the firm, and what is to be known of their prices first.
 

@@ -1,6 +1,6 @@
 import { OriParamValue, risk_precalc, type TradeRow } from '@ob/trade';
 import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
-import type { RequestWishes } from './order-request';
+import type { RequestWishes } from '../../rules/common/order-request';
 
 /** A fund that is bought or sold on the exchange. No compliance service has a say in it. */
 export function fundTradeRequest(row: TradeRow, { remark = '', isTrial, algorithm }: RequestWishes): InstrOrderRequest {

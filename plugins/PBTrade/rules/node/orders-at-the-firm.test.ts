@@ -12,11 +12,11 @@ import {
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { newIssueRows } from '../../../../practice/common/base-info/account-data';
-import { tabRequests } from '../../order-entry/common/order-request';
 import { outcomeOf } from '../common/answers';
 import { instrRowOf } from '../common/instr-requests';
 import { makeUpRow } from '../common/make-up';
 import type { OrderInput } from '../common/order-form';
+import { tabRequests } from '../common/order-request';
 import { startFirm, type TestFirm } from './firm.testing';
 
 // From ticked accounts to the exchange's books and back, over a real line to the practice firm.

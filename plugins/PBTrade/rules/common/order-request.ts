@@ -7,7 +7,7 @@ import {
   risk_precalc,
   type TradeRow,
 } from '@ob/trade';
-import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
+import { type InstrOrderRequest, instrRowOf } from './instr-requests';
 
 // From the rows that a user confirmed to requests: one a row, each with parameters of its own.
 

@@ -1,6 +1,6 @@
 import { OriParamValue } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { instrRequests } from '../../rules/common/instr-requests';
+import { instrRequests } from './instr-requests';
 import { outsideRequests, tabRequests } from './order-request';
 
 const row = {
