@@ -1,7 +1,7 @@
 import { type Clock, Constants, PBDicts as F, processLog, type TradeCache, type TradeRow, textOf } from '@ob/trade';
 import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
-import { withAlgoparamUuid } from '../../workflow/common/order-adapter';
+import { withAlgoparamUuid } from '../../rules/common/order-adapter';
 import { legsOf, rowsOf } from './hedge-legs';
 import { type LegPieces, splitHedge } from './hedge-pieces';
 import type { WatchedHedge } from './hedge-progress';

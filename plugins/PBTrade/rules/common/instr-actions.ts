@@ -16,8 +16,8 @@ import {
   textOf,
   type UserPosts,
 } from '@ob/trade';
-import { functionTypeOf } from '../../workflow/common/function-types';
 import { chaseQuantity } from './add-orders';
+import { functionTypeOf } from './function-types';
 import type { RulesCache } from './order-form';
 
 // Which of the selected instructions an action is for.

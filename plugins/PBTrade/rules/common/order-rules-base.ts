@@ -15,11 +15,11 @@ import {
   type Validator,
 } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
-import type { OrderAdapter } from '../../workflow/common/order-adapter';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
 import { algorithmChecks, algorithmFault } from './algorithm-checks';
 import { answerTo, type RowOutcome, sendEach } from './answers';
 import { type InstrOrderRequest, instrRequests } from './instr-requests';
+import type { OrderAdapter } from './order-adapter';
 import {
   type Availability,
   createValidateResponse,

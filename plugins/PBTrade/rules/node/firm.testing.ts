@@ -27,9 +27,9 @@ import { startPractice } from '../../../../practice/node/practice';
 import { connectApi } from '../../../../practice/node/test-api';
 import { TradeRequestService } from '../../data/common/request-service';
 import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
-import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { createBondRules } from '../common/bond-registry';
 import { declarationLimits } from '../common/declaration-limits';
+import { OrderAdapter } from '../common/order-adapter';
 import { createOrderRules } from '../common/registry';
 
 // The practice firm, and windows on it as the terminal has them: a real line, the cache that its pushes fill, and all

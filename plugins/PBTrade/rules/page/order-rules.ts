@@ -3,12 +3,12 @@ import { CacheStore, quoteLine, systemDict, User, WorkflowStore } from '@ob/rend
 import { formatDate, PB_LBM, SYS_PARAMS, systemClock, userPostsOf } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
-import { OrderAdapter } from '../../workflow/common/order-adapter';
 import { algorithmChecks } from '../common/algorithm-checks';
 import { createBondRules } from '../common/bond-registry';
 import { TransmissionQuery } from '../common/counter-queries';
 import { declarationLimits } from '../common/declaration-limits';
 import { OptionBoards } from '../common/option-boards';
+import { OrderAdapter } from '../common/order-adapter';
 import { createOrderRules } from '../common/registry';
 
 const host = {

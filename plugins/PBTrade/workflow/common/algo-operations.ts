@@ -9,7 +9,7 @@ import {
 } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
-import { Unsettled } from './unsettled';
+import { Unsettled } from '../../rules/common/unsettled';
 
 // What users do to algorithms that are at work, and what went wrong with it.
 

@@ -3,8 +3,8 @@ import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { sentHedges } from '../../hedges/common/hedge-types';
 import { type RowOutcome, sendEach } from '../../rules/common/answers';
-import { functionTypeOf } from './function-types';
-import type { OrderAdapter } from './order-adapter';
+import { functionTypeOf } from '../../rules/common/function-types';
+import type { OrderAdapter } from '../../rules/common/order-adapter';
 
 // Hedges of others: instructions whose two legs are approved together.
 

@@ -17,14 +17,7 @@ import {
 import type { AlgoManager } from '../../data/common/algo-manager';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import {
-  byProject,
-  outcomesIn,
-  type RowOutcome,
-  type SendRows,
-  sendEach,
-  sendGroups,
-} from '../../rules/common/answers';
+import { byProject, outcomesIn, type RowOutcome, type SendRows, sendEach, sendGroups } from './answers';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
 import { Unsettled } from './unsettled';
 
