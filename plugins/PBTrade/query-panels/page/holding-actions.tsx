@@ -30,6 +30,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';
 import { standardBonds } from '../../rules/common/hold-data';
+import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
@@ -41,7 +42,6 @@ import {
   orderedQty,
   quantityRemark,
 } from '../common/holdings/holding-orders';
-import { pledgeRequest, pledgeRows } from '../common/holdings/pledge-orders';
 import { ReduceHoldRatioStore, ReduceTerms } from '../common/holdings/reduce-ratio';
 import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
 import { mayPlace } from './list-actions';

@@ -12,12 +12,12 @@ import {
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Securities } from '../../../../practice/common/securities';
 import { AccountLoads } from '../../data/common/account-loads';
-import { pledgeRequest, pledgeRows } from '../../query-panels/common/holdings/pledge-orders';
 import { outcomeOf } from '../common/answers';
 import { TransmissionQuery } from '../common/counter-queries';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
 import { tabRequests } from '../common/order-request';
+import { pledgeRequest, pledgeRows } from '../common/pledge-orders';
 import { startFirm, type TestFirm } from './firm.testing';
 
 // The rules and the firm say the same: what one of them lets pass the other one takes.

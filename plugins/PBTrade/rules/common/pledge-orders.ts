@@ -10,11 +10,11 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { bondRequests, typedIn } from '../../../rules/common/bond-orders';
-import type { BondPledgeRules } from '../../../rules/common/bond-pledge';
-import { standardBonds } from '../../../rules/common/hold-data';
-import type { InstrOrderRequest } from '../../../rules/common/instr-requests';
-import type { RulesCache } from '../../../rules/common/order-form';
+import { bondRequests, typedIn } from './bond-orders';
+import type { BondPledgeRules } from './bond-pledge';
+import { standardBonds } from './hold-data';
+import type { InstrOrderRequest } from './instr-requests';
+import type { RulesCache } from './order-form';
 
 const exchanges = new Set<string>([marketType.sh, marketType.sz]);
 
