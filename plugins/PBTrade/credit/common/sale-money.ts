@@ -10,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 import { cellClassOf, marketName } from './list-parts';
 
 // Money from short sales stays where it is until the securities are back. Only these may be bought with it meanwhile.

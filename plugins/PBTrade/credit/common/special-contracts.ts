@@ -22,7 +22,7 @@ import {
 } from '@ob/trade';
 import { counterParams } from '../../data/common/counters';
 import type { CreditAccount } from '../../data/common/credit-counters';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 import { cellClassOf } from './list-parts';
 
 // Securities that the firm keeps for one account alone: the contracts by which it has lent them. Only the counters know

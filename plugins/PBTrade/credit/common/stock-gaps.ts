@@ -13,7 +13,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { CreditAccount } from '../../data/common/credit-counters';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 import type { SpecialGaps } from '../../rules/common/special-gaps';
 import { cellClassOf, marketName } from './list-parts';
 

@@ -17,7 +17,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { CreditAccount } from '../../data/common/credit-counters';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 import { marketName } from './list-parts';
 
 // What credit accounts may trade: securities that can be bought with a loan, or borrowed and sold, and those that count

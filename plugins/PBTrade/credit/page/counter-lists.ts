@@ -1,7 +1,7 @@
 import { type ListDescription, queriedSource, systemClock } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { rowHost } from '../../query-panels/page/list-host';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { rowHost } from '../../lists/page/list-host';
 import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import { incompleteNote } from '../common/list-parts';
 import { querySaleMoneySecurities, saleMoneyList } from '../common/sale-money';

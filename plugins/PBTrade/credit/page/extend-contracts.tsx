@@ -4,7 +4,7 @@ import { extendConfig, Icon, MessageFC, Popup, PopupRows, Select, toast, Veil } 
 import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { rowHost } from '../../query-panels/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import {
   ContractExtension,
   type ExtensionHost,

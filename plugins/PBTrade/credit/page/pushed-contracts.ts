@@ -1,9 +1,9 @@
 import { PBDicts as F, type ListDescription, numberOf, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { cacheRecords, rowHost } from '../../lists/page/list-host';
 import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
 import { valueSources } from '../../query-panels/page/holding-lists';
-import { cacheRecords, rowHost } from '../../query-panels/page/list-host';
 import {
   contractCellClass,
   contractColumns,

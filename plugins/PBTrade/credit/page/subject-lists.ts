@@ -1,6 +1,6 @@
 import { liveSource, PB_LBM, storeEvent, systemClock, textOf } from '@ob/trade';
 import { accountLoads, ask, tradeCacheStore } from '../../data/page/trade-data';
-import { rowHost } from '../../query-panels/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import { getCreditCashPublicEnableQty, getRzRqIntrRateByMarketStkcode } from '../../rules/common/credit-calc';
 import { type SubjectNews, SubjectRecords } from '../common/subject-records';
 import { SubjectSync } from '../common/subject-sync';

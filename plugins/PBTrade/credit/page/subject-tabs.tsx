@@ -4,7 +4,7 @@ import { Button, ListPanel, ListTabs, SingleCombobox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { pageOf } from '../../query-panels/page/list-host';
+import { pageOf } from '../../lists/page/list-host';
 import { running, succeeded } from '../common/subject-sync';
 import { type SubjectKind, subjectKinds } from '../common/subjects';
 import { describeSubjects, subjectSync } from './subject-lists';

@@ -19,8 +19,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { narrowed } from '../../query-panels/common/narrowed';
-import { hidden, type TodayListHost, todayOrders } from '../../query-panels/common/today-orders';
+import { narrowed } from '../../lists/common/narrowed';
+import { hidden, type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 
 // The lists beside the forms: today's orders of the chosen account, and those that can still be taken back.
 

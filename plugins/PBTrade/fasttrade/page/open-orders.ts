@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import { businessProps, PBDicts as F, filterCancelData, type TradeRow, textOf } from '@ob/trade';
-import { rowHost } from '../../query-panels/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import { isCancellable } from '../common/fast-lists';
 import type { FastOrder } from '../common/fast-order';
 

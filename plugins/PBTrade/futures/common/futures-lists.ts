@@ -12,10 +12,10 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { todayInstructions } from '../../query-panels/common/today-instructions';
-import { type TodayMatchesHost, todayMatches } from '../../query-panels/common/today-matches';
-import { hidden, type TodayListHost, todayOrders } from '../../query-panels/common/today-orders';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { todayInstructions } from '../../lists/common/today-instructions';
+import { type TodayMatchesHost, todayMatches } from '../../lists/common/today-matches';
+import { hidden, type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 
 // The day's lists of futures: those of all orders, with what futures say otherwise.
 

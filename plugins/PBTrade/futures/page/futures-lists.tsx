@@ -15,6 +15,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf } from '../../data/page/user';
+import { listHost, matchesHost } from '../../lists/page/list-host';
 import { futuresHoldings } from '../../query-panels/common/holdings/futures-holdings';
 import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
@@ -28,7 +29,6 @@ import {
 import { notice } from '../../query-panels/page/holding-popups';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { cancelAs, chaseInstructions, mayPlace, orderActions } from '../../query-panels/page/list-actions';
-import { listHost, matchesHost } from '../../query-panels/page/list-host';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';

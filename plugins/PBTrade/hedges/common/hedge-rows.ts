@@ -16,7 +16,7 @@ import {
   toFixed,
 } from '@ob/trade';
 import type { HedgeLeg, HedgeNode } from '../../data/common/hedge-index';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 import { legsOf } from './hedge-legs';
 
 const { hedgeStrategyStatus: status, hedgeMode, hedgeModeToCn, hedgeBasisSymbol } = Constants;

@@ -19,7 +19,7 @@ import {
 import { ShowMessageBox, toast } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
-import { pageOf, rowHost } from '../../query-panels/page/list-host';
+import { pageOf, rowHost } from '../../lists/page/list-host';
 import { basisMonitorList, type HedgeRowHost, hedgeManagerList, hedgeRow } from '../common/hedge-rows';
 import type { ForcedStatus } from '../common/hedge-start-stop';
 import { openHedgeDetail } from './hedge-detail';

@@ -1,8 +1,8 @@
 import { type ListAction, liveSource, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, Popup, TextHighlighter } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { createCatalog } from '../../query-panels/page/filter-host';
-import { listPages, newList, rowHost } from '../../query-panels/page/list-host';
+import { createCatalog } from '../../lists/page/filter-host';
+import { listPages, newList, rowHost } from '../../lists/page/list-host';
 import { messageLines, messageList } from '../common/message-list';
 import './messages.css';
 

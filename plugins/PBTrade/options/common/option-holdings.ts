@@ -14,7 +14,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 import {
   allHoldings,
   type HoldingsHost,

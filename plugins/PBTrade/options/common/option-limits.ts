@@ -15,7 +15,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 
 // What accounts may have of options and spend on them, and how near they are to having to give some up.
 

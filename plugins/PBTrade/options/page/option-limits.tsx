@@ -3,8 +3,8 @@ import { ListPanel, ListTabs, RefreshBtn } from '@ob/ui';
 import { useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { pageOf, rowHost } from '../../query-panels/page/list-host';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { pageOf, rowHost } from '../../lists/page/list-host';
 import { keyed, limitHoldings, type OptionLimitsHost, purchaseQuotas, riskDegrees } from '../common/option-limits';
 
 // Asked when they are first seen, and when the user wants to know anew.

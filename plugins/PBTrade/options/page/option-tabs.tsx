@@ -2,9 +2,9 @@ import { accountBusiFlag, isStockOptionFlag, type ListDescription, PBDicts, type
 import { observer } from 'mobx-react-lite';
 import { useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { narrowed } from '../../lists/common/narrowed';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
-import { narrowed } from '../../query-panels/common/narrowed';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { type HoldingList, refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';

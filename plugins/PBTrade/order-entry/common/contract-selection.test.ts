@@ -1,6 +1,6 @@
 import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { SearchFilterCatalog } from '../../query-panels/common/filters';
+import { SearchFilterCatalog } from '../../lists/common/filters';
 import { CreditAccount } from '../../rules/common/credit.testing';
 import { CreditContractSelectStore } from './contract-selection';
 

@@ -29,7 +29,7 @@ import {
   contractValues,
 } from '../../credit/common/credit-contracts';
 import type { TradeCacheStore } from '../../data/common/trade-cache-store';
-import type { SearchFilterCatalog, SearchFilterKey } from '../../query-panels/common/filters';
+import type { SearchFilterCatalog, SearchFilterKey } from '../../lists/common/filters';
 import { isUnpaid } from '../../rules/common/credit-calc';
 
 // The contracts that an order can give back, and those of them that its user has ticked. A ticked contract is one only

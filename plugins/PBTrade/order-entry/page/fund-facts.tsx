@@ -15,7 +15,7 @@ import {
 import { classes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { fundDicts } from '../../query-panels/common/fund-info';
+import { fundDicts } from '../../lists/common/fund-info';
 import { hasBasket, wayOf } from '../common/fund-issue';
 import type { OrderModel } from '../common/order-model';
 import { nameIn } from './fund-issuers';

@@ -3,7 +3,7 @@ import { Constants, getDatasetValue, PB_LBM, systemClock, type TradeRow, textOf,
 import { observable, runInAction } from 'mobx';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { fundDicts } from '../../query-panels/common/fund-info';
+import { fundDicts } from '../../lists/common/fund-info';
 import type { FundDesk } from '../common/order-price';
 
 // What issuers of listed funds offer, as the firm tells it. Each is asked for when a form first reads it.

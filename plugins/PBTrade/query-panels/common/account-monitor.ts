@@ -10,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from './filters';
+import type { SearchFilterKey } from '../../lists/common/filters';
 
 // How far today's purchases and sales have come, by product and account.
 

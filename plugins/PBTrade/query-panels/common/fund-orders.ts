@@ -14,8 +14,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from './filters';
-import { type TodayListHost, todayOrders } from './today-orders';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 
 // Orders of funds over the counter. The firm doesn't push them: it is asked.
 

@@ -2,13 +2,13 @@ import { readFileSync } from 'node:fs';
 import { gridConfigOf, type ListDescription } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../../futures/common/futures-lists';
+import { todayInstructions } from '../../lists/common/today-instructions';
+import { type TodayMatchesHost, todayMatches } from '../../lists/common/today-matches';
+import { type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 import { messageList } from '../../messages/common/message-list';
 import { othersInstructions } from '../../workflow/common/others-instructions';
 import { futuresHoldings } from '../common/holdings/futures-holdings';
 import { allHoldings, type HoldingsHost, schemeHoldings } from '../common/holdings/holdings';
-import { todayInstructions } from '../common/today-instructions';
-import { type TodayMatchesHost, todayMatches } from '../common/today-matches';
-import { type TodayListHost, todayOrders } from '../common/today-orders';
 
 const pushed = readFileSync('base/schema/node/messages/PushEnvelope.proto', 'utf8');
 /** The fields that the firm's records have, and those that are worked out when one comes. */

@@ -12,9 +12,9 @@ import {
 import { Icon, ListPanel, RefreshBtn, ToolTip } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { pageOf } from '../../lists/page/list-host';
 import { accountMonitor, MONITORED } from '../common/account-monitor';
 import type { DayTab } from './day-tabs';
-import { pageOf } from './list-host';
 
 const told = observable.box('');
 

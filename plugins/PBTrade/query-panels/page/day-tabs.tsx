@@ -3,11 +3,11 @@ import { ActionTypes, type ListDescription, type ListPage, systemClock, textOf }
 import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { pageOf } from '../../lists/page/list-host';
+import { SyncButton } from '../../lists/page/sync-button';
 import { LISTS_KEY } from '../../order-entry/page/code-field';
-import type { SearchFilterKey } from '../common/filters';
-import { pageOf } from './list-host';
 import { RelatedBox, RelatedInstruction } from './related-records';
-import { SyncButton } from './sync-button';
 
 // The tabs below an order form: lists of today's records, and whatever else its business has there.
 

@@ -20,14 +20,14 @@ import {
   transMarket,
 } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { cacheRecords, rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
 import { getPrivateContractInfo } from '../../rules/common/special-gaps';
-import type { SearchFilterKey } from '../common/filters';
 import { HoldingValues, type HoldingValuesHost, valuedSource } from '../common/holdings/holding-values';
 import { allHoldings, type HoldingsHost, schemeHoldings, shortHoldings } from '../common/holdings/holdings';
 import { ShortPositions } from '../common/holdings/short-positions';
 import { holdingActions, schemeActions, shortActions, takeIntoForm } from './holding-actions';
-import { cacheRecords, rowHost } from './list-host';
 
 // Holdings with what they are worth now, as the lists of this window show them.
 

@@ -1,9 +1,9 @@
 import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
 import { Icon, ListPanel, ListTabs, ToolTip } from '@ob/ui';
 import { useEffect, useState } from 'react';
+import { pageOf } from '../../lists/page/list-host';
+import { SyncButton } from '../../lists/page/sync-button';
 import { type HoldingList, holdingLists } from './holding-lists';
-import { pageOf } from './list-host';
-import { SyncButton } from './sync-button';
 
 export interface HoldingTabsProps {
   toolbar: Element | null;

@@ -1,7 +1,7 @@
 import { DisposableStore, Emitter, type RowTest, type TradeRow } from '@ob/trade';
 import { Checkbox, type GridSearch } from '@ob/ui';
 import { useState } from 'react';
-import { isOrderOf } from '../common/own-records';
+import { isOrderOf } from '../../lists/common/own-records';
 
 /** The instruction that the user looked at last. The lists of orders and matches show its own alone, where he wants that. */
 export class RelatedInstruction {

@@ -19,8 +19,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from '../../query-panels/common/filters';
-import type { TodayListHost } from '../../query-panels/common/today-orders';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import type { TodayListHost } from '../../lists/common/today-orders';
 import type { Hand, HandOf } from './hands';
 
 const columns = sortableColumnsOf(

@@ -23,7 +23,7 @@ import { AlgorithmParams } from '../../algorithms/page/algorithm-field';
 import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { algoManager } from '../../data/page/trade-requests';
 import { instructionsOf, useInstructions } from '../../data/page/use-instructions';
-import { rowHost } from '../../query-panels/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import { checkNextPersons } from './divergence';
 import { editFault, sendToAlgorithm, wholeOf } from './operate-algorithms';
 import './edit-algorithm.css';

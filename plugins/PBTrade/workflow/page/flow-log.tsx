@@ -11,7 +11,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { ToolTip } from '@ob/ui';
-import { rowHost } from '../../query-panels/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import './flow-log.css';
 
 const values = instrValues(rowHost);

@@ -18,7 +18,7 @@ import { Button, NumberField } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
-import { rowHost } from '../../query-panels/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
 import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';

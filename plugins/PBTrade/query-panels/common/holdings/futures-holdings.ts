@@ -12,8 +12,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SearchFilterKey } from '../filters';
-import { hidden } from '../today-orders';
+import type { SearchFilterKey } from '../../../lists/common/filters';
+import { hidden } from '../../../lists/common/today-orders';
 import { holdingTest } from './holding-test';
 import { allHoldings, type HoldingsHost, schemeHoldings } from './holdings';
 

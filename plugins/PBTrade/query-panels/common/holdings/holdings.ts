@@ -25,9 +25,9 @@ import {
   targetOrder,
   textOf,
 } from '@ob/trade';
+import type { SearchFilterKey } from '../../../lists/common/filters';
+import { hidden } from '../../../lists/common/today-orders';
 import { type HoldingWorth, profitRateOf, ratioOf, standardBonds } from '../../../rules/common/hold-data';
-import type { SearchFilterKey } from '../filters';
-import { hidden } from '../today-orders';
 import { holdingTest } from './holding-test';
 
 export interface HoldingsHost extends RowHost {
