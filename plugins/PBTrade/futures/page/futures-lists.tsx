@@ -28,9 +28,9 @@ import {
 } from '../../query-panels/page/holding-lists';
 import { notice } from '../../query-panels/page/holding-popups';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
-import { cancelAs, chaseInstructions, mayPlace, orderActions } from '../../query-panels/page/list-actions';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { cancelAs, chaseInstructions, mayPlace, orderActions } from '../../workflow/page/list-actions';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
 import { ContractPrices } from '../common/contract-prices';
 import { closeRows, OtherSidePrices, reckonClosing } from '../common/futures-close';

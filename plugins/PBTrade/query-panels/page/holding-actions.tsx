@@ -33,6 +33,7 @@ import { standardBonds } from '../../rules/common/hold-data';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
+import { mayPlace } from '../../workflow/page/list-actions';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
 import {
   type HoldingDeal,
@@ -44,7 +45,6 @@ import {
 } from '../common/holdings/holding-orders';
 import { ReduceHoldRatioStore, ReduceTerms } from '../common/holdings/reduce-ratio';
 import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
-import { mayPlace } from './list-actions';
 import { ReduceHoldRatioSelect } from './reduce-ratio';
 
 // What can be done with ticked holdings.

@@ -19,10 +19,10 @@ import { cacheSource, listHost, newList, rowHost } from '../../lists/page/list-h
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
+import { actionIn, cancelInstructions, cancellingIn, orderActions } from '../../workflow/page/list-actions';
 import { algoOperationCaptions, algoOperationOf, operateAlgorithm } from '../../workflow/page/operate-algorithms';
 import { instrFacts } from '../common/instr-facts';
 import { DesignatedContracts } from './designated-contracts';
-import { actionIn, cancelInstructions, cancellingIn, orderActions } from './list-actions';
 import './instr-popup.css';
 
 const { FN_CACELFLAG, FN_INSTRKID, FN_KID } = PBDicts;

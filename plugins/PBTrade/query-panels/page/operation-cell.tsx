@@ -15,13 +15,13 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
 import { editAlgorithm } from '../../workflow/page/edit-algorithm';
+import { actionIn, cancelInstructions, cancellingIn, chaseInstructions } from '../../workflow/page/list-actions';
 import {
   algoOperationOf,
   algoOperations,
   canEditAlgorithm,
   operateAlgorithm,
 } from '../../workflow/page/operate-algorithms';
-import { actionIn, cancelInstructions, cancellingIn, chaseInstructions } from './list-actions';
 import './operation-cell.css';
 
 // What can be done with one instruction, or one basket, in its own row: nothing has to be ticked for it.

@@ -4,10 +4,10 @@ import { confirm, ShowMessageBox } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelWithConfirm, stopChasesWithConfirm } from '../../workflow/page/cancel-instructions';
-import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
-import { makeUpWithConfirm } from '../../workflow/page/issue-orders';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { cancelWithConfirm, stopChasesWithConfirm } from './cancel-instructions';
+import { chaseWithConfirm } from './chase-instructions';
+import { makeUpWithConfirm } from './issue-orders';
+import { tellOutcomes } from './tell-outcomes';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
 
