@@ -10,12 +10,12 @@ import { todayOrders } from '../../lists/common/today-orders';
 import { cacheSource, listHost, matchesHost } from '../../lists/page/list-host';
 import { Messages } from '../../messages/page/messages';
 import { flowLogCell } from '../../workflow/page/flow-log';
+import { withDetails } from '../../workflow/page/instr-popup';
 import { cancelInstructions, instructionActions, orderActions } from '../../workflow/page/list-actions';
 import { actionFromTable } from '../common/instr-channel';
 import { type DayTab, DayTabs } from './day-tabs';
 import { exportAlgorithms } from './export-algorithms';
 import { HoldingTabs } from './holding-tabs';
-import { withDetails } from './instr-popup';
 import { operationCell } from './operation-cell';
 import { failedStatus } from './status-cell';
 

@@ -10,11 +10,11 @@ import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, listHost, listPages, newList } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { LISTS_KEY } from '../../order-entry/page/code-field';
-import { withDetails } from '../../query-panels/page/instr-popup';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
 import { othersInstructions } from '../common/others-instructions';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { InstrDetail } from './instr-detail';
+import { withDetails } from './instr-popup';
 import './instr-manage.css';
 
 const { CalcInstrChange, LoadingProgress } = storeEvent;

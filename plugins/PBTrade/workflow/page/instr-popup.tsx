@@ -17,12 +17,12 @@ import { todayOrders } from '../../lists/common/today-orders';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, listHost, newList, rowHost } from '../../lists/page/list-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { planCancel } from '../../workflow/common/cancel';
-import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
-import { actionIn, cancelInstructions, cancellingIn, orderActions } from '../../workflow/page/list-actions';
-import { algoOperationCaptions, algoOperationOf, operateAlgorithm } from '../../workflow/page/operate-algorithms';
+import { planCancel } from '../common/cancel';
 import { instrFacts } from '../common/instr-facts';
+import { answerWithConfirm, passCaption } from './approve-instructions';
 import { DesignatedContracts } from './designated-contracts';
+import { actionIn, cancelInstructions, cancellingIn, orderActions } from './list-actions';
+import { algoOperationCaptions, algoOperationOf, operateAlgorithm } from './operate-algorithms';
 import './instr-popup.css';
 
 const { FN_CACELFLAG, FN_INSTRKID, FN_KID } = PBDicts;
