@@ -19,10 +19,9 @@ import { futuresInstructions, futuresMatches, futuresOrders } from '../../future
 import { futuresHoldingLists } from '../../futures/page/futures-lists';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { narrowed } from '../../lists/common/narrowed';
-import { listHost, matchesHost, pageOf } from '../../lists/page/list-host';
+import { LISTS_KEY, listHost, matchesHost, pageOf } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { Messages } from '../../messages/page/messages';
-import { LISTS_KEY } from '../../order-entry/page/code-field';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
 import { refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
 import { dayLists, drawnInstructions, instructions, matches, orders } from '../../query-panels/page/query-tabs';

@@ -26,6 +26,9 @@ import { createCatalog } from './filter-host';
 
 // What the lists of the trading window stand on.
 
+/** Leads to the rows, as their caption says. */
+export const LISTS_KEY = 'Alt+3';
+
 /** Every list of the window, by its name. */
 export const listPages = new ListPages(() => User.PB_USERINFO.uid);
 

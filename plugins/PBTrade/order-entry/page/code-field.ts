@@ -1,10 +1,9 @@
 import { isTextField, useShortcuts } from '@ob/renderer';
 import { useEffect, useEffectEvent } from 'react';
 
-/** Where the hands go from the page's places, as their captions say. */
+/** Where the hands go from the page's places, as their captions say; on to the lists with `LISTS_KEY`. */
 export const CODE_KEY = 'Alt+1';
 export const ACCOUNTS_KEY = 'Alt+2';
-export const LISTS_KEY = 'Alt+3';
 
 /**
  * The code field has the focus where nothing else needs it: when its page or its form opens, and as soon as digits are

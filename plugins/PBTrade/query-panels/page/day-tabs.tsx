@@ -4,9 +4,8 @@ import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { pageOf } from '../../lists/page/list-host';
+import { LISTS_KEY, pageOf } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
-import { LISTS_KEY } from '../../order-entry/page/code-field';
 import { RelatedBox, RelatedInstruction } from './related-records';
 
 // The tabs below an order form: lists of today's records, and whatever else its business has there.
