@@ -10,6 +10,18 @@ export interface ChoiceStore {
   save(): void;
 }
 
+/** The page and the tab in it whose lists share their choices. */
+export interface CatalogPlace {
+  tradeType?: string;
+  tabIndex?: string | number;
+}
+
+/** The name under which the choices of a place are stored, '' for a place without a name. */
+export function storeNameOf({ tradeType = '', tabIndex }: CatalogPlace): string {
+  if (!tradeType && tabIndex === undefined) return '';
+  return `${tradeType}${tabIndex === undefined ? '' : `_${tabIndex}`}_NewSearch`;
+}
+
 /** The bar of one list, and what it lets through. */
 export interface PageSearch {
   readonly keys: readonly string[];

@@ -106,6 +106,7 @@ export type {
   SheetCustomization,
 } from '../../exports/common/export-file';
 export type { ImportColumn, ImportDescription, ImportOutcome } from '../../imports/common/import-list';
+export * from '../../lists/common/account-filters';
 export {
   columnsOf,
   columnTable,
@@ -113,6 +114,7 @@ export {
   pageColumns,
   sortableColumnsOf,
 } from '../../lists/common/column-table';
+export * from '../../lists/common/day-filters';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/hold-columns';
 export * from '../../lists/common/instr-columns';
@@ -136,6 +138,7 @@ export * from '../../lists/common/query-pages';
 export * from '../../lists/common/record-loader';
 export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';
+export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';

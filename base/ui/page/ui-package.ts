@@ -6,6 +6,7 @@ export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exp
 export { ImportPanel, type ImportPanelProps } from '../../imports/page/import-panel';
 export { ImportTips, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
+export { listPages, newList, pageOf, storedChoices } from '../../lists/page/list-pages';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
 export {

@@ -13,7 +13,7 @@ import { makeAutoObservable, observableRef } from 'mobx';
 import { type CreditAccount, creditCounterOf } from '../../data/common/credit-counters';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { pageOf, rowHost } from '../../lists/page/list-host';
+import { rowHost, tradePage } from '../../lists/page/list-host';
 import { contractCellClass, contractColumns, contractOrders, contractValues } from '../common/credit-contracts';
 import { repayCash, returnSecurities } from './counter-repayment';
 import { extendAction } from './extend-contracts';
@@ -83,7 +83,7 @@ export function contractPage(): ListPage {
     }));
   };
   const id = ['CreditContractQry', textOf(account?.projectid), kind, stkcode].join('-');
-  return pageOf(id, () => creditContracts(load));
+  return tradePage(id, () => creditContracts(load));
 }
 
 function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescription<SearchFilterKey> {

@@ -3,7 +3,7 @@ import { ListPanel, type ListTab, ListTabs, RefreshBtn } from '@ob/ui';
 import { useState } from 'react';
 import { creditCounterOf } from '../../data/common/credit-counters';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { pageOf } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { ContractPanel } from './contract-panel';
 import { counterLists } from './counter-lists';
@@ -22,7 +22,7 @@ const contractTabs = (): ListTab[] => {
     ...{ id: 'InstrContractQry', label: '两融合约' },
     content: (toolbar) => (
       <ListPanel
-        page={pageOf('InstrContractQry', pushedContracts)}
+        page={tradePage('InstrContractQry', pushedContracts)}
         toolbar={toolbar}
         tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_CREDIT_CONTRACT_AND_CASH_PRIVATE} />}
       />
@@ -50,7 +50,7 @@ export function CreditTabs() {
         ...counterLists.map(({ id, label, pause, describe }) => ({
           ...{ id, label },
           content: (bar: Element | null) => {
-            const page = pageOf(id, describe);
+            const page = tradePage(id, describe);
             return (
               <ListPanel
                 page={page}

@@ -4,7 +4,7 @@ import { Button, ListPanel, ListTabs, SingleCombobox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { pageOf } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import { running, succeeded } from '../common/subject-sync';
 import { type SubjectKind, subjectKinds } from '../common/subjects';
 import { describeSubjects, subjectSync } from './subject-lists';
@@ -22,7 +22,7 @@ export function SubjectTabs({ toolbar }: { toolbar: Element | null }) {
         ...{ id: kind, label },
         content: (bar) => (
           <ListPanel
-            page={pageOf(`${kind}Subject`, describeSubjects(kind))}
+            page={tradePage(`${kind}Subject`, describeSubjects(kind))}
             toolbar={bar}
             tools={<SyncSubjectData />}
           />

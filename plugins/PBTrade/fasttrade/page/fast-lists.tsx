@@ -9,13 +9,13 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, ListPanel, ListTabs, VGROUP, View } from '@ob/ui';
+import { Button, ListPanel, ListTabs, newList, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { narrowed } from '../../lists/common/narrowed';
 import { createCatalog } from '../../lists/page/filter-host';
-import { cacheRecords, listHost, matchesHost, newList } from '../../lists/page/list-host';
+import { cacheRecords, listHost, matchesHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { holdingLists, holdingWorths } from '../../query-panels/page/holding-lists';
 import { accountMatches, accountOrders, type FastListHost, openOrders, withoutAccount } from '../common/fast-lists';

@@ -19,7 +19,7 @@ import { futuresInstructions, futuresMatches, futuresOrders } from '../../future
 import { futuresHoldingLists } from '../../futures/page/futures-lists';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { narrowed } from '../../lists/common/narrowed';
-import { LISTS_KEY, listHost, matchesHost, pageOf } from '../../lists/page/list-host';
+import { LISTS_KEY, listHost, matchesHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { Messages } from '../../messages/page/messages';
 import { allHoldings } from '../../query-panels/common/holdings/holdings';
@@ -200,7 +200,7 @@ function HedgeSide({ title, side, ticks, onFocus }: HedgeSideProps) {
         <div ref={setToolbar} className="list-toolbar" />
       </header>
       <ListPanel
-        page={pageOf(side.id, () => side.describe())}
+        page={tradePage(side.id, () => side.describe())}
         {...{ toolbar, ticks }}
         tools={
           <>

@@ -19,7 +19,7 @@ import {
 import { ShowMessageBox, toast } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
-import { pageOf, rowHost } from '../../lists/page/list-host';
+import { rowHost, tradePage } from '../../lists/page/list-host';
 import { basisMonitorList, type HedgeRowHost, hedgeManagerList, hedgeRow } from '../common/hedge-rows';
 import type { ForcedStatus } from '../common/hedge-start-stop';
 import { openHedgeDetail } from './hedge-detail';
@@ -159,11 +159,11 @@ function isBeforeOpenTime(): boolean {
 }
 
 export const basisMonitorPage = (): ListPage =>
-  pageOf('HedgeBasisMonitor', () =>
+  tradePage('HedgeBasisMonitor', () =>
     basisMonitorList({ source: liveSource(hedges), actions: monitorActions, open: openHedgeDetail }),
   );
 
 export const hedgeManagerPage = (): ListPage =>
-  pageOf('HedgeManager', () =>
+  tradePage('HedgeManager', () =>
     hedgeManagerList({ source: liveSource(hedges), actions: managerActions, open: openHedgeDetail }),
   );

@@ -1,8 +1,8 @@
-import { PBDicts as F, type TradeRow } from '@ob/trade';
+import { PBDicts as F, storeNameOf, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { type FilterAccount, type FilterHost, SearchFilterCatalog, type SearchFilterKey, storeNameOf } from './filters';
+import { type FilterHost, SearchFilterCatalog, type SearchFilterKey, type TradeAccount } from './filters';
 
-const account = (projectid: number, busiflag = '0'): FilterAccount => ({
+const account = (projectid: number, busiflag = '0'): TradeAccount => ({
   ...{ projectid, fundid: 5, projectname: `单元${projectid}`, fundname: '云舟', exfundacct: '66', busiflag },
   ...{ custid: `c${projectid % 2}`, isCreditAsset: () => busiflag === '3', isUF20Asset: () => false },
 });

@@ -1,13 +1,8 @@
-import { CacheStore, host, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { filterFundsOf, textOf } from '@ob/trade';
+import { CacheStore, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { type CatalogPlace, filterFundsOf, textOf } from '@ob/trade';
+import { storedChoices } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import {
-  type CatalogPlace,
-  type FilterAccount,
-  type FilterHost,
-  SearchFilterCatalog,
-  storeNameOf,
-} from '../common/filters';
+import { type FilterHost, SearchFilterCatalog } from '../common/filters';
 
 /** Lists that follow an advice ask for its number. */
 let adviceNumber: unknown;
@@ -19,14 +14,12 @@ export function setAdviceNumber(number: unknown): void {
 const filterHost: FilterHost = {
   uid: () => User.PB_USERINFO.uid,
   now: () => new Date(),
-  accounts: () => tradeCacheStore.getAsset() as unknown as readonly FilterAccount[],
+  accounts: () => tradeCacheStore.getAsset(),
   ownAccounts(businessType) {
     const may = new Set(User.PB_CANTRADEPID.map(textOf));
     const own = tradeCacheStore.getAsset().filter(({ projectid }) => may.has(textOf(projectid)));
     const served = filterFundsOf(own, CacheStore.data.fund, businessType);
-    return served.filter(({ projectid }) =>
-      WorkflowStore.vaildIsSingleFlow(projectid),
-    ) as unknown as readonly FilterAccount[];
+    return served.filter(({ projectid }) => WorkflowStore.vaildIsSingleFlow(projectid));
   },
   dict: (name) =>
     (systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => ({
@@ -38,7 +31,5 @@ const filterHost: FilterHost = {
 };
 
 /** The filters of a place, with what its user has chosen there before. */
-export function createCatalog(place: CatalogPlace): SearchFilterCatalog {
-  const name = storeNameOf(place);
-  return new SearchFilterCatalog(filterHost, place, name ? host.configs.getInstance(name, true) : undefined);
-}
+export const createCatalog = (place: CatalogPlace): SearchFilterCatalog =>
+  new SearchFilterCatalog(filterHost, place, storedChoices(place));

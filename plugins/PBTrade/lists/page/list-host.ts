@@ -1,11 +1,9 @@
-import { CacheStore, isLightMode, systemDict, User } from '@ob/renderer';
+import { CacheStore, systemDict, User } from '@ob/renderer';
 import {
-  type FilterCatalog,
   fileModeType,
   type ListAction,
   type ListDescription,
-  ListPage,
-  ListPages,
+  type ListPage,
   type LiveRecords,
   liveSource,
   type OrderKindHost,
@@ -16,6 +14,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { pageOf } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
@@ -28,13 +27,6 @@ import { createCatalog } from './filter-host';
 
 /** Leads to the rows, as their caption says. */
 export const LISTS_KEY = 'Alt+3';
-
-/** Every list of the window, by its name. */
-export const listPages = new ListPages(() => User.PB_USERINFO.uid);
-
-/** As fast as the user wants the window to be. */
-export const newList = (list: ListDescription, catalog: FilterCatalog): ListPage =>
-  new ListPage(list, catalog, { isLightMode: isLightMode() });
 
 export const rowHost: OrderKindHost = {
   account: (projectid) => tradeCacheStore.asset(projectid),
@@ -90,7 +82,6 @@ export function matchesHost(source: TodayListHost['source']): TodayMatchesHost {
   };
 }
 
-/** A list of the window with what its user has chosen there. One that belongs to something else is no list of the window. */
-export function pageOf(id: string, describe: () => ListDescription<SearchFilterKey>): ListPage {
-  return listPages.get(id, () => newList(describe(), createCatalog({ tabIndex: id })));
-}
+/** A list of the window with the filters of the trade. */
+export const tradePage = (id: string, describe: () => ListDescription<SearchFilterKey>): ListPage =>
+  pageOf(id, describe, createCatalog);

@@ -1,8 +1,8 @@
 import { type ListAction, liveSource, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { ListPanel, Popup, TextHighlighter } from '@ob/ui';
+import { ListPanel, listPages, newList, Popup, TextHighlighter } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
-import { listPages, newList, rowHost } from '../../lists/page/list-host';
+import { rowHost } from '../../lists/page/list-host';
 import { messageLines, messageList } from '../common/message-list';
 import './messages.css';
 

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { pageOf, rowHost } from '../../lists/page/list-host';
+import { rowHost, tradePage } from '../../lists/page/list-host';
 import { keyed, limitHoldings, type OptionLimitsHost, purchaseQuotas, riskDegrees } from '../common/option-limits';
 
 // Asked when they are first seen, and when the user wants to know anew.
@@ -27,7 +27,7 @@ interface PanelProps {
 
 /** How many contracts accounts may have. */
 export function StockOptionLimitHoldPanel({ toolbar }: PanelProps) {
-  const page = pageOf('LimitHold', () => limitHoldings(hostFor(PB_LBM.STOCKOPTION_LIMITHOLD)));
+  const page = tradePage('LimitHold', () => limitHoldings(hostFor(PB_LBM.STOCKOPTION_LIMITHOLD)));
   const refresh = () => {
     syncAccounts({ tradeType: 'stockOption', datafilter: SYNC_ACCT_DATAFILTER.FILTER_QQ_LIMITHOLD });
     page.reload();
@@ -49,7 +49,7 @@ export function StockOptionQuotaRisk({ toolbar }: PanelProps) {
       tabs={lists.map(({ id, label, describe }) => ({
         ...{ id, label },
         content: (bar) => {
-          const page = pageOf(id, describe);
+          const page = tradePage(id, describe);
           return <ListPanel page={page} toolbar={bar} tools={<RefreshBtn onClick={() => page.reload()} />} />;
         },
       }))}

@@ -16,7 +16,7 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { ListPanel } from '@ob/ui';
+import { ListPanel, newList } from '@ob/ui';
 import { observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo } from 'react';
@@ -26,7 +26,7 @@ import type { SearchFilterKey } from '../../lists/common/filters';
 import { etfFunds, lofFunds } from '../../lists/common/fund-info';
 import { narrowed } from '../../lists/common/narrowed';
 import { createCatalog } from '../../lists/page/filter-host';
-import { newList, pageOf } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
@@ -57,7 +57,7 @@ const infos = [
   const list = () => describe({ source: queriedSource(keyed, systemClock), dict: nameIn });
   return {
     ...{ id, label },
-    content: (toolbar) => <ListPanel page={pageOf(id, list)} toolbar={toolbar} />,
+    content: (toolbar) => <ListPanel page={tradePage(id, list)} toolbar={toolbar} />,
   };
 });
 

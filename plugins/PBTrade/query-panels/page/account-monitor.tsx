@@ -12,7 +12,7 @@ import {
 import { Icon, ListPanel, RefreshBtn, ToolTip } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { pageOf } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import { accountMonitor, MONITORED } from '../common/account-monitor';
 import type { DayTab } from './day-tabs';
 
@@ -42,7 +42,7 @@ export const monitorTab: DayTab = {
 };
 
 const AccountMonitor = observer(function AccountMonitor({ toolbar }: { toolbar: Element | null }) {
-  const page = pageOf('AccountMonitor', describe);
+  const page = tradePage('AccountMonitor', describe);
   const tools = (
     <>
       {told.get() && <span className="hint">截至 {told.get()}</span>}

@@ -4,7 +4,7 @@ import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { LISTS_KEY, pageOf } from '../../lists/page/list-host';
+import { LISTS_KEY, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { RelatedBox, RelatedInstruction } from './related-records';
 
@@ -67,7 +67,7 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
         ...{ id, label },
         content: (toolbar: Element | null) =>
           describe ? (
-            <TodayList {...{ page: pageOf(page, describe), toolbar, related, isSource }} />
+            <TodayList {...{ page: tradePage(page, describe), toolbar, related, isSource }} />
           ) : (
             content?.(toolbar)
           ),

@@ -1,7 +1,7 @@
 import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
 import { Icon, ListPanel, ListTabs, ToolTip } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import { pageOf } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type HoldingList, holdingLists } from './holding-lists';
 
@@ -35,7 +35,7 @@ function HoldingPanel({ list, toolbar }: HoldingPanelProps) {
   const warning = list.warning?.();
   return (
     <ListPanel
-      page={pageOf(list.id, () => list.describe())}
+      page={tradePage(list.id, () => list.describe())}
       toolbar={toolbar}
       tools={
         <>

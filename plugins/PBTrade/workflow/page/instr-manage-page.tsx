@@ -1,13 +1,13 @@
 import type { MenuPageProps } from '@ob/renderer';
 import { useShortcuts } from '@ob/renderer';
 import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
-import { ListPanel, TabStrip, Veil } from '@ob/ui';
+import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf, useUser } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
-import { cacheSource, LISTS_KEY, listHost, listPages, newList } from '../../lists/page/list-host';
+import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
 import { othersInstructions } from '../common/others-instructions';

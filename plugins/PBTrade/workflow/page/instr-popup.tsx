@@ -8,14 +8,14 @@ import {
   textOf,
   userPostsOf,
 } from '@ob/trade';
-import { Button, formatWithDatatype, ListPanel, Popup } from '@ob/ui';
+import { Button, formatWithDatatype, ListPanel, newList, Popup } from '@ob/ui';
 import { useEffect, useMemo } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
 import { todayOrders } from '../../lists/common/today-orders';
 import { createCatalog } from '../../lists/page/filter-host';
-import { cacheSource, listHost, newList, rowHost } from '../../lists/page/list-host';
+import { cacheSource, listHost, rowHost } from '../../lists/page/list-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../common/cancel';
 import { instrFacts } from '../common/instr-facts';

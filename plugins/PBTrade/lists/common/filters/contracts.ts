@@ -4,10 +4,15 @@ import {
   codesFilter,
   contractStatus,
   contractType,
+  type DayShift,
   Dict,
+  dayFilter,
+  dayNumber,
+  daysUntil,
   extendDetailStatus,
   PBDicts as F,
   type ListFilter,
+  movedDay,
   numberOf,
   oneFilter,
   StkHolderMainFlag,
@@ -17,7 +22,6 @@ import {
   textOf,
   uderlying,
 } from '@ob/trade';
-import { compactOf, daysUntil, moved, type Shift } from './days';
 import type { FilterHost } from './host';
 import { optionsOf } from './instructions';
 
@@ -92,26 +96,24 @@ export function contractFilters(host: FilterHost) {
       options: () => [{ label: '全部到期日', value: '-1' }, ...choicesOfDays(validUntil)],
       passes(row, _key, place) {
         const [today, day] = [host.now(), numberOf(row['valid_date'])];
-        return compactOf(today) <= day && day <= compactOf(moved(today, validUntil[place - 1]![2]));
+        return dayNumber(today) <= day && day <= dayNumber(movedDay(today, validUntil[place - 1]![2]));
       },
     }),
     contractCreateDate: oneFilter({
       ...{ index: 'ContractCreateDateIdx', value: 'contractCreateDate', name: '创建日', isShown: true },
       options: () => [{ label: '全部创建日', value: '-1' }, ...choicesOfDays(createdSince)],
       passes: (row, _key, place) =>
-        numberOf(row['create_date']) >= compactOf(moved(host.now(), createdSince[place - 1]![2])),
+        numberOf(row['create_date']) >= dayNumber(movedDay(host.now(), createdSince[place - 1]![2])),
     }),
     contractDetailDate: oneFilter({
       ...{ index: 'contractDetailDateIndex', value: 'contractDetailDate', name: '期限', isShown: true },
       options: () => choicesOf(Dict.extendDetailDateCn),
       passes: (row, _key, place) => isDue(row, place, host.now()),
     }),
-    designatedConstractOpenDate: {
-      ...{ kind: 'date', field: 'DCOpenDate', name: '开仓日期', isShown: true, isForgotten: true },
-      test({ DCOpenDate: day }) {
-        return day ? (row: TradeRow) => textOf(row[F.FN_ORDERDATE]).split(' ')[0] === textOf(day) : undefined;
-      },
-    },
+    designatedConstractOpenDate: dayFilter({
+      ...{ field: 'DCOpenDate', name: '开仓日期', isShown: true, isForgotten: true },
+      day: (row) => row[F.FN_ORDERDATE],
+    }),
     onlyDisplayMainCard: checkFilter({
       ...{ field: 'isOnlyDisplayMainCardChecked', name: '仅显示主卡', isShown: true },
       passes: (row) => textOf(row[F.FN_EX_MAINFLAG]) === StkHolderMainFlag.main,
@@ -119,14 +121,14 @@ export function contractFilters(host: FilterHost) {
   } satisfies Record<string, ListFilter>;
 }
 
-const validUntil: readonly [string, string, Shift][] = [
+const validUntil: readonly [string, string, DayShift][] = [
   ['today', '今日到期', {}],
   ['nextMonth', '近一月到期', { months: 1 }],
   ['nextThreeMonth', '近三月到期', { months: 3 }],
   ['nextSixMonth', '近六月到期', { months: 6 }],
   ['nextYear', '近一年到期', { months: 12 }],
 ];
-const createdSince: readonly [string, string, Shift][] = [
+const createdSince: readonly [string, string, DayShift][] = [
   ['today', '今日新合约', {}],
   ['lastWeek', '近一周创建', { days: -7 }],
   ['lastMonth', '近一月创建', { months: -1 }],
@@ -146,7 +148,7 @@ function isDue(row: TradeRow, place: number, today: Date): boolean {
   if (place === 1) return left === 0;
   const last = [0, 0, 3, 7, 14][place];
   if (last !== undefined) return left >= 1 && left <= last;
-  return left >= 1 && numberOf(row['valid_date']) <= compactOf(moved(today, { months: 1 }));
+  return left >= 1 && numberOf(row['valid_date']) <= dayNumber(movedDay(today, { months: 1 }));
 }
 
 /** The firm groups the states, in an order of its own. The first choice passes whatever state it knows. */

@@ -1,15 +1,6 @@
-import type { FilterOption, SYS_PARAMS, TradeRow } from '@ob/trade';
+import type { FilterAccount, FilterOption, SYS_PARAMS, TradeRow } from '@ob/trade';
 
-/** An account as filters offer it. */
-export interface FilterAccount {
-  readonly projectid: unknown;
-  readonly fundid: unknown;
-  readonly projectname: string;
-  readonly fundname: string;
-  readonly exfundacct: string;
-  readonly busiflag: string;
-  readonly custid: string;
-  isCreditAsset(): boolean;
+export interface TradeAccount extends FilterAccount {
   isUF20Asset(): boolean;
 }
 
@@ -17,9 +8,9 @@ export interface FilterAccount {
 export interface FilterHost {
   readonly uid: () => unknown;
   readonly now: () => Date;
-  readonly accounts: () => readonly FilterAccount[];
+  readonly accounts: () => readonly TradeAccount[];
   /** Those that the user may trade for in a business, one person being enough for it. */
-  readonly ownAccounts: (businessType: string) => readonly FilterAccount[];
+  readonly ownAccounts: (businessType: string) => readonly TradeAccount[];
   /** The codes of one of the firm's dictionaries, in its order. */
   readonly dict: (name: string) => readonly FilterOption[];
   readonly sysParam: (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS]) => TradeRow | undefined;

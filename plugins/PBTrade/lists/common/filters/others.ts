@@ -14,11 +14,11 @@ import {
   notice_type_level,
   oneFilter,
   type SecurityKind,
-  type SecuritySet,
-  securityFilter,
+  securityFilters,
   shareHolderCardType,
   shareHolderCardTypeName,
   stkType_const,
+  stockFilter,
   type TradeRow,
   textFilter,
   textOf,
@@ -27,22 +27,13 @@ import { fundDicts } from '../fund-info';
 import type { FilterHost } from './host';
 import { labels, optionsOf } from './instructions';
 
-const stockFields = { code: F.FN_STKCODE, market: F.FN_MARKET };
 const etfs = [stkType_const.etf, stkType_const.zqetf, stkType_const.hjetf];
-const overTheCounter: SecuritySet = { stockSetType: 'otc', stockType: [stkType_const.jj, stkType_const.cwlc] };
 
-const security = (field: string, more: Partial<Parameters<typeof securityFilter>[0]> = {}) =>
-  securityFilter({ field, name: '证券', placeholder: '代码/名称/拼音', isShown: true, ...stockFields, ...more });
-
-export const securityFilters = {
-  stock: security('stock'),
-  otcStock: security('otcStock', { from: overTheCounter }),
-  fundInfoStock: security('fundInfoStock', { code: 'etfcode0', market: 'market', from: { stockType: etfs } }),
-  lofFundInfoStock: security('lofFundInfoStock', { code: 'stkcode', market: 'market' }),
-  futures: security('ftstock', { name: '合约', placeholder: '期货查找', from: { stockSetType: 'ft' } }),
-  stockOptionStock: security('stockOptionStock'),
-  stockAll: security('stockAll', { from: { stockSetType: 'all' } }),
-  securitiesLendingStock: security('securitiesLendingStock', { code: 'stock_code' }),
+export const tradeSecurityFilters = {
+  ...securityFilters,
+  fundInfoStock: stockFilter('fundInfoStock', { code: 'etfcode0', market: 'market', from: { stockType: etfs } }),
+  lofFundInfoStock: stockFilter('lofFundInfoStock', { code: 'stkcode', market: 'market' }),
+  securitiesLendingStock: stockFilter('securitiesLendingStock', { code: 'stock_code' }),
 } satisfies Record<string, ListFilter>;
 
 const text = (field: string, name: string, placeholder: string, row: string, passesWithout = false) =>
