@@ -46,6 +46,13 @@ export interface LbmResult {
 export const NOT_SENT = -1;
 export const TIMED_OUT = -109999;
 
+/**
+ * So long users and services wait for what they ask the firm to change. What has not left by then never does: prices and
+ * minds have changed. Otherwise its fate is unknown, and they may go on: what comes later is told in the notice centre and
+ * by the pushes.
+ */
+export const ANSWER_LIMIT = 10_000;
+
 export function timeoutText(funcid: number | string): string {
   return `数据查询超时[funcid: ${funcid}]`;
 }

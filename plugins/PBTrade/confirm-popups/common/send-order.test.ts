@@ -1,6 +1,5 @@
-import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { ANSWER_LIMIT, type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { ANSWER_LIMIT } from '../../data/common/requests';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
 import { createConfig, type PopupConfig } from './popup-config';

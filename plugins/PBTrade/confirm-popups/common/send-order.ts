@@ -1,5 +1,13 @@
-import { type Clock, type LbmAnswer, numberOf, processLog, raceTimeout, type TradeRow, textOf } from '@ob/trade';
-import { ANSWER_LIMIT } from '../../data/common/requests';
+import {
+  ANSWER_LIMIT,
+  type Clock,
+  type LbmAnswer,
+  numberOf,
+  processLog,
+  raceTimeout,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import { outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';

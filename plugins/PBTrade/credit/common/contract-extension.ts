@@ -1,6 +1,15 @@
-import { concurrency, PBDicts as F, isRecord, numberOf, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import {
+  ANSWER_LIMIT,
+  concurrency,
+  PBDicts as F,
+  isRecord,
+  numberOf,
+  PB_LBM,
+  processLog,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
-import { ANSWER_LIMIT } from '../../data/common/requests';
 import { isUnpaid } from '../../rules/common/credit-calc';
 
 // Contracts that end later than they were to. The counter says for how many months at most, and takes each contract by

@@ -1,4 +1,5 @@
 import {
+  ANSWER_LIMIT,
   type Clock,
   type DisposableStore,
   errorOf,
@@ -48,12 +49,6 @@ export interface RequestHost {
 
 /** Until then an answer is waited for. */
 const LIMIT = 60_000;
-/**
- * So long users and services wait for what they ask the firm to change. What has not left by then never does: prices and
- * minds have changed. Otherwise its fate is unknown, and they may go on: what comes later is told in the notice centre and
- * by the pushes.
- */
-export const ANSWER_LIMIT = 10_000;
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
 export interface AskOptions {

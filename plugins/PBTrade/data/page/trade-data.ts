@@ -15,6 +15,7 @@ import {
   User,
 } from '@ob/renderer';
 import {
+  ANSWER_LIMIT,
   ETFIopv,
   errorOf,
   fileModeType,
@@ -53,7 +54,6 @@ import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
-import { ANSWER_LIMIT } from '../common/requests';
 import { TradeCacheStore } from '../common/trade-cache-store';
 import { withMembers } from '../common/trade-queries';
 import type { PushedRows, RecordsState } from '../common/trade-records';

@@ -5,7 +5,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoTypeOf } from '../../rules/common/algorithm-checks';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type AuthQuestion, authVerdict, checkAuth } from '../common/algo-auth';
-import './agreement.css';
+import './disclosures.css';
 
 export interface AuthNotice {
   resolve(answer: { isSuccess: false; errorTips: '' }): void;

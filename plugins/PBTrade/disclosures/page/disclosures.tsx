@@ -1,4 +1,4 @@
-import { CacheStore, host, sensorsStat } from '@ob/renderer';
+import { askToSign, CacheStore, host, sensorsStat } from '@ob/renderer';
 import {
   formatDate,
   processLog,
@@ -11,7 +11,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { type Disclosure, disclosuresOf, filled, isPurchase, listedStocks, reitsNames } from '../common/monitored';
-import { askToSign } from './agreement';
 
 // What users sign before an order of some securities goes out. Each answers whether to go on.
 

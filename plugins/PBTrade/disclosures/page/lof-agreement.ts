@@ -1,4 +1,4 @@
-import { host } from '@ob/renderer';
+import { askToSign, host, requestSign } from '@ob/renderer';
 import {
   bsFlagConst,
   PBDicts as F,
@@ -9,9 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { requestSign } from '../../data/page/e-sign';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { askToSign } from './agreement';
 
 // Who buys a LOF from its issuer, or gives it back, signs for each account that he knows the risk.
 

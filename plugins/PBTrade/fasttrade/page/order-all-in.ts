@@ -1,5 +1,6 @@
 import { User } from '@ob/renderer';
 import {
+  ANSWER_LIMIT,
   CashType,
   getStkid,
   type LbmAnswer,
@@ -12,7 +13,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { orderHost } from '../../confirm-popups/page/send-order';
-import { ANSWER_LIMIT } from '../../data/common/requests';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';

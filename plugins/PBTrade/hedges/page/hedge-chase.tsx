@@ -1,4 +1,4 @@
-import { CacheStore, host, User } from '@ob/renderer';
+import { askToSign, CacheStore, eSignClient, host, User } from '@ob/renderer';
 import { LangUtil, SYS_PARAMS, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Popup, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -9,9 +9,7 @@ import { mayChase } from '../../algorithms/common/custom-settings';
 import { chaseParams } from '../../algorithms/page/algo-selections';
 import { ChaseField } from '../../algorithms/page/chase-field';
 import { Config } from '../../confirm-popups/page/config';
-import { eSignClient } from '../../data/page/e-sign';
 import { perUser } from '../../data/page/user';
-import { askToSign } from '../../disclosures/page/agreement';
 import type { HedgeOrder } from '../common/hedge-order';
 
 // The shares of a hedge can be chased automatically: what is left of them is ordered anew. Who wants that agrees first.

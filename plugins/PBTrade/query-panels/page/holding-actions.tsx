@@ -1,5 +1,6 @@
 import { api, CacheStore, host } from '@ob/renderer';
 import {
+  ANSWER_LIMIT,
   calcExportBasketData,
   exportBasket,
   PBDicts as F,
@@ -25,7 +26,6 @@ import { PriceTerms } from '../../confirm-popups/common/price-terms';
 import { Config } from '../../confirm-popups/page/config';
 import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
-import { ANSWER_LIMIT } from '../../data/common/requests';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';

@@ -1,4 +1,5 @@
 import {
+  ANSWER_LIMIT,
   type Clock,
   Constants,
   type Disposable,
@@ -27,7 +28,6 @@ import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { Callback, TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
-import { ANSWER_LIMIT } from '../../data/common/requests';
 import { byInstruction, type RowOutcome, sendEach } from '../../rules/common/answers';
 
 const { instr_algo_status } = Constants;

@@ -1,7 +1,10 @@
-import { oper_type, type TradeRow, textOf } from '@ob/trade';
-import { Checkbox, Loader, type OpenPopup, Popup } from '@ob/ui';
 import { type ReactNode, useEffect, useState } from 'react';
-import { requestSign } from '../../data/page/e-sign';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { oper_type } from '../../core/common/vocabulary/codes/client';
+import { Checkbox } from '../../ui/page/kit/checks';
+import { Loader } from '../../ui/page/kit/veil';
+import { type OpenPopup, Popup } from '../../ui/page/popup/popup';
+import { requestSign } from './e-sign';
 import './agreement.css';
 
 const KNOWN = '我已知悉风险';
@@ -100,7 +103,7 @@ function AgreementText({ question, told, onConsent }: TextProps) {
       told(fault ? undefined : agreement, fault);
     });
   }, []);
-  if (shown.fault) return <p className="disclosure-warning">{shown.fault}</p>;
+  if (shown.fault) return <p className="agreement-fault">{shown.fault}</p>;
   if (shown.html === undefined) return <Loader tip={question.loading} />;
   // the firm's HTML: it may look as it likes, and do nothing
   const text = (

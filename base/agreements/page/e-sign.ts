@@ -1,6 +1,10 @@
-import { api, host, User } from '@ob/renderer';
-import { oper_type, PB_LBM, sign_main_type, type TradeRow, textOf, toldOf } from '@ob/trade';
-import { ANSWER_LIMIT } from '../common/requests';
+import { toldOf } from '../../backend/common/ask';
+import { ANSWER_LIMIT } from '../../backend/common/calls';
+import { api, User } from '../../backend/page/backend';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { oper_type, sign_main_type } from '../../core/common/vocabulary/codes/client';
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { host } from '../../host/page/host';
 
 export interface SignAnswer {
   errcode: number;
