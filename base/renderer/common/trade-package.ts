@@ -105,6 +105,7 @@ export type {
   ExportRows,
   SheetCustomization,
 } from '../../exports/common/export-file';
+export * from '../../host/common/settings/popup-switches';
 export type { ImportColumn, ImportDescription, ImportOutcome } from '../../imports/common/import-list';
 export * from '../../lists/common/account-filters';
 export {

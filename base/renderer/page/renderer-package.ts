@@ -71,6 +71,7 @@ export {
   XCServerManager,
 } from './market';
 export { MsgRemindService } from './msg-remind';
+export { PopupSettingsPanel, type PopupSettingsProps } from './popup-settings';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { SysSettingsModal } from './settings-window';

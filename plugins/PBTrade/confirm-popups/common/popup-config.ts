@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import type { SettingHandler, TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
 import { pledgeIn, pledgeOut } from './bond-pledge';
@@ -9,7 +9,7 @@ import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } 
 import { algorithmList, basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
 import { cardOrder, cardRequest, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
-import { hasSwitch, type SettingHandler } from './popup-settings';
+import { hasSwitch } from './popup-settings';
 import { repayment, securitiesReturn } from './repayments';
 import { stockCancel } from './stock-cancel';
 import { stockOrder } from './stock-order';

@@ -1,6 +1,6 @@
-import { isRecord, PreferenceSetting, type TradeRow } from '@ob/trade';
+import { isRecord, PreferenceSetting, type SettingStore, settingHandlerOf, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { type SettingStore, settingHandlerOf, switchGroups } from './popup-settings';
+import { popupSwitches, switchGroups } from './popup-settings';
 
 /** As preferences are kept: what was stored over the defaults. */
 function storeOf(stored: Record<string, TradeRow> = {}) {
@@ -23,7 +23,7 @@ function storeOf(stored: Record<string, TradeRow> = {}) {
 
 test('switches of the same name in two groups are two', () => {
   const { store, stored } = storeOf({ pbtradepopup: { cancelOrder: { noLongerRemind: true } } });
-  const handler = settingHandlerOf(store, store);
+  const handler = settingHandlerOf(popupSwitches, store, store);
   const isSilent = (key: string) => handler.getVal(key)?.noLongerRemind;
   // what was stored for both holds for both until one of them is changed
   expect(['multiT0.cancelOrder', 'multiInstr.cancelOrder'].map(isSilent)).toEqual([true, true]);
@@ -39,7 +39,7 @@ test('a tip that is turned off where it was shown is off in the settings, and th
     pbtradepopup: { offlineTip: { noLongerRemind: false } },
     pbtradepopupConfig: { workflow: { offlineTip: { value: false } } },
   });
-  const handler = settingHandlerOf(store, store);
+  const handler = settingHandlerOf(popupSwitches, store, store);
   expect(handler.getVal('offlineTip')?.noLongerRemind).toBe(true);
   handler.save('offlineTip', 'noLongerRemind', false);
   expect(stored['pbtradepopupConfig']).toMatchObject({ workflow: { offlineTip: { value: true } } });
@@ -47,7 +47,7 @@ test('a tip that is turned off where it was shown is off in the settings, and th
 
 test('confirmations that were turned off as a whole are off, until the user wants one of them', () => {
   const { store, stored } = storeOf({ pbtradepopup: { instr: false, stockDoOrder: { priceParam: {} } } });
-  const handler = settingHandlerOf(store, store);
+  const handler = settingHandlerOf(popupSwitches, store, store);
   expect(handler.getVal('stockDoOrder')).toEqual({ priceParam: {}, noLongerRemind: true });
   handler.save('stockDoOrder', 'noLongerRemind', false);
   expect(handler.getVal('stockDoOrder')?.noLongerRemind).toBe(false);
@@ -58,7 +58,7 @@ test('confirmations that were turned off as a whole are off, until the user want
 
 test('what a user wants to know of condition orders is his own', () => {
   const [shared, own] = [storeOf(), storeOf()];
-  settingHandlerOf(shared.store, own.store).save('conditionOrder', 'noLongerRemind', true);
+  settingHandlerOf(popupSwitches, shared.store, own.store).save('conditionOrder', 'noLongerRemind', true);
   expect(own.stored).toEqual({ pbtradepopup: { conditionOrder: { noLongerRemind: true } } });
-  expect(settingHandlerOf(shared.store, storeOf().store).getVal('conditionOrder')).toBeUndefined();
+  expect(settingHandlerOf(popupSwitches, shared.store, storeOf().store).getVal('conditionOrder')).toBeUndefined();
 });

@@ -1,10 +1,12 @@
 import { host } from '@ob/renderer';
+import { settingHandlerOf } from '@ob/trade';
 import { createConfig } from '../common/popup-config';
-import { settingHandlerOf } from '../common/popup-settings';
+import { popupSwitches } from '../common/popup-settings';
 
 /** The confirmations of this window, by the names under which panels and settings know them. */
 export const Config = createConfig(
   settingHandlerOf(
+    popupSwitches,
     {
       get: (key) => host.prefs.getPref(key),
       setPart: (key, path, value) => host.prefs.savePart(key, path, value),

@@ -3,16 +3,18 @@ import {
   Events,
   host,
   MsgManager,
+  PopupSettingsPanel,
   type SettingsEntry,
   WorkflowSettingPanel,
   workflowScreens,
 } from '@ob/renderer';
 import type { IconName } from '@ob/ui';
 import type { ReactNode } from 'react';
+import { offeredGroups, switchPlaces } from '../../confirm-popups/common/popup-settings';
+import { Config } from '../../confirm-popups/page/config';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import { AlgoDefaults } from './algo-defaults';
 import { ListSettings } from './list-settings';
-import { PopupSettingsPanel } from './popup-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
 import { ShortcutSettings } from './shortcut-settings';
 import './settings.css';
@@ -30,10 +32,21 @@ const quotes: Entry = {
 const CONFIRMATIONS = 'popups';
 const mayTurnOff = () => Boolean(host.prefs.getPref('pbtradesettingctrl')['can_setting_pbtrade_popup']);
 
+const confirmations = {
+  switches: { places: switchPlaces, groups: offeredGroups },
+  // all entries have the same
+  settings: Config.pageConf.stockDoOrder.settingHandler,
+};
+
 const trade: Entry = {
   ...{ id: 'PBTradeSettingsIcon', label: '交易', icon: 'trade' },
   tabs: [
-    { id: CONFIRMATIONS, label: '交易确认', isShown: mayTurnOff, content: () => <PopupSettingsPanel /> },
+    {
+      id: CONFIRMATIONS,
+      label: '交易确认',
+      isShown: mayTurnOff,
+      content: () => <PopupSettingsPanel {...confirmations} />,
+    },
     { id: 'shortcuts', label: '快捷键', content: () => <ShortcutSettings /> },
     { id: 'lists', label: '列表设置', content: () => <ListSettings /> },
     { id: 'algorithms', label: '参数设置', isShown: mayTurnOff, content: () => <AlgoDefaults /> },
