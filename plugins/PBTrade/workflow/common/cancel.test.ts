@@ -71,6 +71,17 @@ test('without a question too, a changed next person keeps everything back', asyn
   expect(sent).toEqual([]);
 });
 
+test('what pushes have changed while the user read it is cancelled all the same', async () => {
+  const confirm: CancelHost['confirm'] = ({ rows, confirmed }) =>
+    confirmed(rows.map((row) => ({ ...row, matchqty: 50 })));
+  const outcomes = await cancelInstructions({ ...host, isSilent: () => false, confirm }, [instr(1, chase), instr(2)]);
+  expect(sent).toEqual([
+    ['stop', [1], false, true],
+    ['cancel', [2]],
+  ]);
+  expect(outcomes).toHaveLength(2);
+});
+
 test("others' instructions and what is over can't be cancelled", async () => {
   const rows = [instr(1, { directoperid: 17 }), instr(2, { matchqty: 100 }), instr(3, { instrstkstatus: '3' })];
   expect(await cancelInstructions(host, rows)).toBeUndefined();

@@ -75,12 +75,14 @@ export async function cancelInstructions(
   const { stopped, cancelled } = planOf(rules, datas);
   const rows = [...stopped, ...cancelled];
   if (!rows.length) return undefined;
+  const chases = new Set(stopped.map((row) => row[F.FN_KID]));
   const send = async (chosen: readonly TradeRow[]) => {
-    const isChosen = new Set(chosen);
-    const [stopping, cancelling] = [stopped, cancelled].map((all) => all.filter((row) => isChosen.has(row)));
-    const stops = stopChases(rules, stopping!);
+    // pushes may have changed the rows while the user read them: they are others then, with the same keys
+    const stopping = chosen.filter((row) => chases.has(row[F.FN_KID]));
+    const cancelling = chosen.filter((row) => !chases.has(row[F.FN_KID]));
+    const stops = stopChases(rules, stopping);
     const pushes = new CancelPushes(host);
-    const cancels = inTurn(host.clock, byInstruction(cancelling!), (group) =>
+    const cancels = inTurn(host.clock, byInstruction(cancelling), (group) =>
       // a push that tells of it is as good as the answer, which may be late or lost
       Promise.race([rules.cancelOrder({ datas: group }), pushes.cancelled(group)]),
     );
