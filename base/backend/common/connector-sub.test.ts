@@ -86,7 +86,6 @@ it('says whether the records are there, and whether they may be old', async () =
     status.lineChanged(false);
     clock.advance(gap);
     status.lineChanged(true);
-    status.caughtUp();
     clock.advance(10_000);
   }
   expect(states.splice(0)).toEqual(['complete', 'behind', 'complete']);
@@ -95,6 +94,22 @@ it('says whether the records are there, and whether they may be old', async () =
   clock.advance(2000);
   complete();
   expect(states).toEqual(['loading', 'behind']);
+});
+
+it('takes the records for complete once the firm has sent what was missed, however often it has to be asked', async () => {
+  const { clock, messages, status, confirm, heard } = open([0, 5, 5]);
+  status.login(modes);
+  await confirm();
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  status.lineChanged(false);
+  clock.advance(2000);
+  status.lineChanged(true);
+  heard.length = 0;
+  void status.loadMissing({});
+  await clock.advanceAsync(9999);
+  expect([status.records, heard]).toEqual(['behind', ['other', 'other']]);
+  await clock.advanceAsync(1);
+  expect([status.records, heard]).toEqual(['complete', ['other', 'other', 'other']]);
 });
 
 it.each([

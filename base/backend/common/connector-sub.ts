@@ -37,7 +37,7 @@ const CHECK_PAUSE = 2000;
 const TRIES = 3;
 /** A line that is gone for less than this needs no word. */
 const SHORT_GAP = 1000;
-/** Until then what was missed has come, or there was nothing. */
+/** Until then it has been asked for what was missed, or there was nothing. */
 const CATCH_UP = 5000;
 const PAUSE = 5000;
 
@@ -61,6 +61,8 @@ export class CheckConnectorSubStatus implements Disposable {
   private modes: SubscriptionModes | undefined;
   private hasLoggedIn = false;
   private loading: Promise<void> | undefined;
+  /** The last question for missed pushes, until the firm has said that they are sent. */
+  private missing: unknown;
   private readonly owned = new DisposableStore();
   private current: RecordsState = 'loading';
   private readonly changed = new Emitter<RecordsState>();
@@ -147,12 +149,33 @@ export class CheckConnectorSubStatus implements Disposable {
     this.hasLine = isThere;
     this.lineTimer?.dispose();
     const { clock } = this.host;
-    if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.caughtUp());
+    if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.missing || this.caughtUp());
     else this.lineTimer = clock.after(SHORT_GAP, () => this.current === 'complete' && this.setRecords('behind'));
   }
 
+  /**
+   * Asks the firm for the pushes that came after the numbers in `params`, until it has sent them. After an outage nobody may
+   * take the records for complete before.
+   */
+  async loadMissing(params: object): Promise<void> {
+    this.missing = params;
+    const { api, clock } = this.host;
+    for (;;) {
+      const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, params, { isQuery: true });
+      // a later one asks for the same, and more
+      if (this.missing !== params) return;
+      // a load brings it as well
+      if (!errcode || !['behind', 'complete'].includes(this.current)) break;
+      processLog.warn('[PBMSG_FIXED] missed pushes do not come', errcode, errmsg);
+      await sleep(clock, PAUSE);
+      if (this.missing !== params) return;
+    }
+    this.missing = undefined;
+    this.caughtUp();
+  }
+
   /** The firm has sent what was missed while there was no line. */
-  caughtUp(): void {
+  private caughtUp(): void {
     if (this.hasLine && this.current === 'behind') this.setRecords('complete');
   }
 
@@ -174,6 +197,7 @@ export class CheckConnectorSubStatus implements Disposable {
   }
 
   dispose(): void {
+    this.missing = undefined;
     this.timer?.dispose();
     this.lineTimer?.dispose();
     this.owned.dispose();

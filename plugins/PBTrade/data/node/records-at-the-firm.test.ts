@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
   numTypeConst,
-  PB_LBM,
   PriceMode,
   PUSH_CHANNELS,
   type Stock,
@@ -86,7 +85,7 @@ async function openPage(account: string, asset: TradeRow[]) {
     }),
     securities: () => [],
     reloading: () => ({}),
-    loadMissing: (reportsno) => void api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno }),
+    loadMissing: (reportsno) => void loads.loadMissing({ reportsno }),
     ...{ validInterval: quiet, report: quiet },
   });
   messages.addDataHandler('FINAL', (message) => {

@@ -17,12 +17,10 @@ import {
 import {
   ANSWER_LIMIT,
   ETFIopv,
-  errorOf,
   fileModeType,
   getMiniMode,
   isFtMarket,
   isRecord,
-  type LbmAnswer,
   numberOf,
   PB_LBM,
   PBDicts,
@@ -176,10 +174,7 @@ const line = new AgentLine({
   }),
   securities: () => CacheStore.stockInfo.values(),
   reloading: () => User.VELTA_PID_DATA_RELOAD,
-  loadMissing(reportsno) {
-    const answered = (_request: unknown, answer: LbmAnswer) => errorOf(answer) || recordLoads?.caughtUp();
-    api.callPBBiz(PB_LBM.FIXED_MSG_LOAD, { reportsno, miniMode: miniMode() }, answered);
-  },
+  loadMissing: (reportsno) => void recordLoads?.loadMissing({ reportsno, miniMode: miniMode() }),
   validInterval: (interval) => calcFlow.validInterval(interval),
   report: (info) => processLog.info('[REPORT_STAT]', info),
 });
