@@ -1,4 +1,5 @@
-// Makes a fresh clone on a fresh machine able to run: packages and a browser. Uses nothing but Node itself.
+// Makes a fresh clone on a fresh machine able to run: packages and a browser, for tests also a screen that nobody sees.
+// Uses nothing but Node itself.
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
@@ -6,9 +7,10 @@ import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
-export function setup({ browser = true } = {}) {
+export function setup({ browser = true, screen = false } = {}) {
   installPackages();
   if (browser) installBrowser();
+  if (screen) installScreen();
 }
 
 function installPackages() {
@@ -37,11 +39,22 @@ function installBrowser() {
     process.exit(1);
   }
   console.log('正在安装 Chromium …');
-  const failed = '安装 Chromium 失败，程序未启动。请手动安装 chromium 后重试。';
+  install(['chromium', 'fonts-noto-cjk'], '安装 Chromium 失败，程序未启动。请手动安装 chromium 后重试。');
+}
+
+/** Windows are tested where they are seen: on a virtual screen, with two window managers that place them differently. */
+function installScreen() {
+  if (['Xvfb', 'openbox', 'fluxbox'].every(onPath)) return;
+  if (process.platform !== 'linux' || !onPath('apt-get')) return console.log('没有虚拟屏幕，窗口位置的测试将被跳过。');
+  console.log('正在安装虚拟屏幕和窗口管理器 …');
+  install(['xvfb', 'openbox', 'fluxbox'], '安装虚拟屏幕失败，测试未运行。请手动安装 xvfb、openbox 和 fluxbox 后重试。');
+}
+
+function install(packages, failed) {
   const admin = process.getuid?.() === 0 ? [] : ['sudo'];
   const apt = (...args) => run([...admin, 'apt-get'][0], [...admin, 'apt-get', ...args].slice(1), failed);
   apt('-qq', 'update');
-  apt('-qq', '-y', 'install', 'chromium', 'fonts-noto-cjk');
+  apt('-qq', '-y', '--no-install-recommends', 'install', ...packages);
 }
 
 function run(command, args, failed) {

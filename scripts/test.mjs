@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { root, setup } from './setup.mjs';
 
-setup();
+setup({ screen: true });
 const { build } = await import('./build.mjs');
 const { check } = await import('./check.mjs');
 

@@ -24,10 +24,11 @@ import { DialogBridge } from './dialogs';
 import { PluginPackages } from './plugin-packages';
 import { startPracticeFirm } from './practice-firm';
 import { SuppliedPlugins } from './supplied-plugins';
-import { Terminal } from './terminal';
+import { Terminal, type TerminalHost, usualSize } from './terminal';
 import { carryTraces } from './traces';
 import { UsageReports } from './usage-reports';
 import { createUtilityProcess } from './utility-process';
+import { minimumSize } from './window-handlers';
 import { followZoom } from './window-zoom';
 
 export interface StartOptions {
@@ -127,7 +128,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   });
   const terminal: Terminal = new Terminal({
     ...{ shell, clock, context, guard, utility, tables, practice, argv },
-    isMaximized: Object(config.get(settingsKey(null, 'restoreParam'))).isMax === true,
+    left: leftWindow(config.get(settingsKey(null, 'restoreParam'))),
     onLogin: () => carryTraces({ ipc: shell.ipc, logger, crashStats, send: terminal.main.send }),
     exit: () => process.exit(0),
   });
@@ -144,6 +145,13 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   raisePriority();
   if (logRoot.customFailed) void dialogs.show('showMessageBox', customLogRootNotice as never);
   return terminal;
+}
+
+/** How the user left the main window. */
+function leftWindow(stored: unknown): TerminalHost['left'] {
+  const { width, height, isMax } = Object(stored) as Record<string, unknown>;
+  const isSize = Number(width) >= minimumSize[0] && Number(height) >= minimumSize[1];
+  return { ...(isSize ? { width: Number(width), height: Number(height) } : usualSize), maximized: isMax === true };
 }
 
 function offerWindow(title: string, address: string): void {

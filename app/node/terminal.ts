@@ -7,7 +7,7 @@ import { processLog } from '../../base/core/common/process-log';
 import type { Contents } from '../../shell/node/contents';
 import { listProcesses } from '../../shell/node/process-list';
 import type { Shell } from '../../shell/node/shell';
-import type { ShellWindow } from '../../shell/node/window';
+import type { ShellWindow, WindowOptions } from '../../shell/node/window';
 import type { AppContext, AppWindow } from './app-context';
 import { formatAppUrl } from './app-urls';
 import { serveAutoAddOrder } from './auto-add-order';
@@ -18,6 +18,7 @@ import { handleInvokeValue, handleWindowRequests } from './window-handlers';
 
 const quitPatience = 3000;
 const longestStart = 3000;
+export const usualSize = { width: 1440, height: 900 };
 
 export interface TerminalHost {
   shell: Shell;
@@ -30,8 +31,8 @@ export interface TerminalHost {
   practice?: Disposable;
   /** What the program was started with. */
   argv: string[];
-  /** The user left the main window so. */
-  isMaximized: boolean;
+  /** How the main window opens. */
+  left: Required<Pick<WindowOptions, 'width' | 'height' | 'maximized'>>;
   onLogin(): void;
   /** The last thing that happens. */
   exit(): void;
@@ -51,10 +52,8 @@ export class Terminal {
     this.main = context.createWindow({
       url: 'main',
       title: 'Ombrel',
-      width: 1440,
-      height: 900,
+      ...host.left,
       show: false,
-      maximized: host.isMaximized,
       bizId: 'main',
       guard: 'main',
     });

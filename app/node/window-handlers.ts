@@ -29,7 +29,7 @@ export function handleInvokeValue(ipc: Ipc, channel: string, value: unknown): vo
   ipc.handle(channel, () => value);
 }
 
-const minimumSize = [400, 450] as const;
+export const minimumSize = [400, 450] as const;
 
 const actions: Record<string, (window: ShellWindow, argument: unknown) => void> = {
   maximize: (window) => window.maximize(),

@@ -111,6 +111,9 @@ const config = new ConfigMirror(ipc, boot['config'] as ConfigState);
 // before anything is drawn; the login window has one look
 const skin = config.get(settingsKey(null, 'Theme'));
 if (typeof skin === 'string' && runEnvId !== 'login') document.documentElement.dataset['theme'] = skin;
+// a page is white for as long as its styles are on their way, unless it is told
+const content = skin === 'light' ? 'light' : 'dark';
+document.head.append(Object.assign(document.createElement('meta'), { name: 'color-scheme', content }));
 
 const bridge: Bridge = {
   ipc,

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { Bus } from './bus';
 import { ShellWindow, type WindowOptions } from './window';
 import type { Windows } from './windows';
@@ -70,5 +70,6 @@ it('a window that was left maximised is hidden at first, and then fills the scre
   const { window, settled } = onScreen({ show: false, maximized: true });
   expect(await settled()).toBe('minimized');
   window.show();
-  expect(await settled()).toBe('maximized');
+  // when it is sure to stay where it was put
+  await vi.waitFor(async () => expect(await settled()).toBe('maximized'), 5000);
 });

@@ -1,3 +1,4 @@
+import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import type { Bus } from './bus';
 import { PageContents } from './page-contents';
@@ -30,6 +31,12 @@ const holdOpen = `{
   navigation.addEventListener('navigate', (event) => { isReload = event.navigationType === 'reload'; });
   addEventListener('beforeunload', (event) => { if (!isReload) event.preventDefault(); });
 }`;
+
+/** Milliseconds between two looks at where a window is, and how many it has to be there in a row. */
+const LOOK = 50;
+const STAYS = 6;
+const LONGEST_MOVE = 3000;
+const FRAME = 40;
 
 export class ShellWindow {
   readonly contents: PageContents;
@@ -74,7 +81,7 @@ export class ShellWindow {
     this.isVisible = true;
     void this.state()
       .then((state) => (state === 'minimized' ? this.setState('normal') : undefined))
-      .then(() => (isVisible ? undefined : this.settle(isMaximized)))
+      .then(() => (isVisible ? undefined : this.comeOut(isMaximized)))
       .then(() => this.focus());
   }
 
@@ -176,12 +183,43 @@ export class ShellWindow {
   }
 
   /** Chromium opens each window like its first one. */
-  async settle(isMaximized = this.isMaximized): Promise<void> {
-    const { width, height } = this.options;
-    await this.place({ ...bounds(this.windows.placeOf(this)), width, height });
-    if (this.isVisible) return isMaximized ? this.place({ windowState: 'maximized' }) : undefined;
+  async settle(): Promise<void> {
+    await this.takePlace();
+    if (this.isVisible) return this.isMaximized ? this.place({ windowState: 'maximized' }) : undefined;
     await this.place({ windowState: 'minimized' });
     this.windows.all.find((window) => window.isVisible)?.focus();
+  }
+
+  /**
+   * From where it was out of people's way; where the screen has no room for it, it fills that. Chromium says at once that the window is where it was told to be, but a window
+   * manager that is still restoring it puts it back: it is there when it stays there.
+   */
+  private async comeOut(isMaximized: boolean): Promise<void> {
+    const end = systemClock.passed() + LONGEST_MOVE;
+    await this.takePlace();
+    for (let stays = 0; stays < STAYS && systemClock.passed() < end && !this.isDestroyed; stays++) {
+      await sleep(systemClock, LOOK);
+      if (await this.isInPlace()) continue;
+      stays = -1;
+      await this.takePlace();
+    }
+    const { width, height } = this.windows.placeOf(this);
+    const isCut = width < this.options.width || height < this.options.height;
+    if (isMaximized || isCut) await this.place({ windowState: 'maximized' });
+  }
+
+  private async takePlace(): Promise<void> {
+    const { x, y, width, height } = this.windows.placeOf(this);
+    await this.place({ left: x, top: y, width, height });
+  }
+
+  /** Its frame is the window manager's. */
+  private async isInPlace(): Promise<boolean> {
+    const wanted = this.windows.placeOf(this);
+    const found = await this.getBounds().catch(() => undefined);
+    if (found?.state !== 'normal') return true;
+    const isNear = (side: keyof Rect) => Math.abs(found[side] - (wanted[side] ?? found[side])) <= FRAME;
+    return (['x', 'y', 'width', 'height'] as const).every(isNear);
   }
 
   /** What is seen before the page has drawn itself. */

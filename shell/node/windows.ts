@@ -30,6 +30,15 @@ export interface PageHost {
 }
 
 const longestLoad = 10_000;
+/** What systems draw around a window: the bar above it is half of that, so that there is as much below. */
+const FRAME = { width: 16, height: 64 };
+
+export interface Place {
+  x?: number | undefined;
+  y?: number | undefined;
+  width: number;
+  height: number;
+}
 
 interface TargetInfo {
   targetId: string;
@@ -95,14 +104,22 @@ export class Windows {
     await this.browser?.close(patience);
   }
 
-  /** In the middle of the screen, unless it was told where. One that is not shown yet stays out of people's way. */
-  placeOf({ options: { x, y, width, height }, isVisible }: ShellWindow): { x?: number; y?: number } {
-    const screen = this.host.screen();
-    if (!screen) return { x, y };
-    if (!isVisible) return { x: screen.width, y: screen.height };
+  /**
+   * In the middle of the screen, unless it was told where, and never larger than that. One that is not shown yet stays out
+   * of people's way.
+   */
+  placeOf({ options, isVisible }: ShellWindow): Place {
+    const { x, y } = options;
+    // unseen, it has whatever size it is given
+    const screen = this.host.headless ? undefined : this.host.screen();
+    if (!screen) return { x, y, width: options.width, height: options.height };
+    const width = Math.min(options.width, screen.width - FRAME.width);
+    const height = Math.min(options.height, screen.height - FRAME.height);
+    if (!isVisible) return { x: screen.width, y: screen.height, width, height };
     return {
-      x: x ?? Math.max(0, Math.round((screen.width - width) / 2)),
-      y: y ?? Math.max(0, Math.round((screen.height - height) / 2)),
+      x: x ?? Math.round((screen.width - width) / 2),
+      y: y ?? Math.round((screen.height - height) / 2),
+      ...{ width, height },
     };
   }
 
@@ -131,8 +148,8 @@ export class Windows {
   private async tryToOpen(window: ShellWindow): Promise<void> {
     if (window.isDestroyed || this.isClosing) return;
     if (this.host.offer) return this.host.offer(window);
-    const { width, height } = window.isVisible ? window.options : { width: 1, height: 1 };
-    const { x, y } = this.placeOf(window);
+    const { x, y, ...size } = this.placeOf(window);
+    const { width, height } = window.isVisible ? size : { width: 1, height: 1 };
     const url = this.addressOf(window);
     window.isOpened = true;
     if (!this.browser?.isRunning) {

@@ -77,6 +77,8 @@ function createFrame(url: string): HTMLIFrameElement {
     width: '100%',
     height: '100%',
     border: '0',
+    // seen until the page has drawn itself
+    background: 'var(--tm-gray01, #0d0f14)',
     pointerEvents: 'auto',
     visibility: 'hidden',
   });

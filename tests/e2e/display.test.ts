@@ -1,35 +1,128 @@
-// Windows on a real screen, where Chromium opens them in other ways than without one.
+// Windows on a real screen, where Chromium opens them in other ways than without one, and a window manager has its say.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import type { Bridge } from '../../app/page/bridge';
-import { type RunningTerminal, startTerminal, until } from './terminal';
+import { logIn, type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;
 
-const screen = '/usr/bin/Xvfb';
+const isThere = ['Xvfb', 'openbox', 'fluxbox'].every((program) => existsSync(join('/usr/bin', program)));
 
-describe.skipIf(!existsSync(screen))('on a screen', () => {
-  let server: ChildProcess;
+interface Screen {
+  env: Record<string, string>;
+  close(): void;
+}
+
+async function openScreen(manager: string, size: string): Promise<Screen> {
+  const home = mkdtempSync(join(tmpdir(), 'screen-'));
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const display = await new Promise((resolve) => server.stdio[3]?.once('data', (text) => resolve(`:${text}`.trim())));
+  const env = { DISPLAY: String(display) };
+  const managing: ChildProcess = spawn(manager, { env: { ...process.env, ...env, HOME: home }, stdio: 'ignore' });
+  return {
+    env: { ...env, NOVRA_HEADLESS: '' },
+    close() {
+      for (const one of [managing, server]) one.kill();
+      rmSync(home, { recursive: true, force: true });
+    },
+  };
+}
+
+const sizeOf = (page: Page) => page.evaluate(() => [innerWidth, innerHeight]);
+
+/** Wholly on the screen, and half a second later still. */
+async function staysInSight(page: Page): Promise<void> {
+  const isInSight = () =>
+    page.evaluate(
+      () =>
+        screenX >= 0 && screenY >= 0 && screenX + innerWidth <= screen.width && screenY + innerHeight <= screen.height,
+    );
+  await until('the window in sight', async () => {
+    for (let look = 0; look < 10; look++) {
+      if (!(await isInSight())) return false;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    return true;
+  });
+}
+
+describe.skipIf(!isThere)('whoever manages the windows', () => {
+  const ends: (() => unknown)[] = [];
+  afterEach(async () => {
+    while (ends.length) await ends.pop()!();
+  });
+
+  it.each([
+    ['openbox', '1366x768'],
+    ['fluxbox', '1366x768'],
+    ['fluxbox', '1920x1080'],
+  ])('the main window is in sight after the login: %s, %s', async (manager, size) => {
+    const screen = await openScreen(manager, size);
+    ends.push(screen.close);
+    const terminal = await startTerminal({ env: screen.env });
+    ends.push(terminal.stop);
+    const main = await terminal.page('main');
+    const browser = await main.context().newCDPSession(main);
+    const isAway = async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState === 'minimized';
+    await until('the main window out of the way', isAway);
+    await main.evaluate(() => OB.ipc.send('app:login-finished', 7));
+    await until('the main window', async () => !(await isAway()));
+    await staysInSight(main);
+    const [width, height] = await sizeOf(main);
+    if (size === '1920x1080') expect([width, height]).toEqual([1440, 900]);
+    // all but the bars of the system
+    else await until('a full screen', () => main.evaluate(() => innerWidth === 1366 && innerHeight > 700));
+  });
+
+  it('the main window opens as large as its user left it', async () => {
+    const screen = await openScreen('openbox', '1600x1000');
+    const userData = mkdtempSync(join(tmpdir(), 'left-'));
+    ends.push(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }), screen.close);
+    const start = async () => {
+      const terminal = await startTerminal({ env: screen.env, userData });
+      ends.push(terminal.stop);
+      await logIn(terminal, 100001);
+      const main = await terminal.page('main');
+      await staysInSight(main);
+      return { terminal, main };
+    };
+    const first = await start();
+    expect(await sizeOf(first.main)).toEqual([1440, 900]);
+    const browser = await first.main.context().newCDPSession(first.main);
+    const { windowId } = await browser.send('Browser.getWindowForTarget');
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { width: 1210, height: 760 } });
+    const stored = () => first.main.evaluate(() => Object(OB.config.get('Settings::restoreParam')).width === 1210);
+    await until('the size', stored);
+    await first.terminal.stop();
+    const { main } = await start();
+    expect(await sizeOf(main)).toEqual([1210, 760]);
+  });
+});
+
+describe.skipIf(!isThere)('on a screen', () => {
+  let screen: Screen;
   let terminal: RunningTerminal;
 
   beforeAll(async () => {
-    server = spawn(screen, ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    });
-    const display = await new Promise((resolve) => server.stdio[3]?.once('data', (text) => resolve(`:${text}`.trim())));
-    terminal = await startTerminal({ env: { NOVRA_HEADLESS: '', DISPLAY: String(display) } });
+    screen = await openScreen('openbox', '1600x1000');
+    terminal = await startTerminal({ env: screen.env });
   });
   afterAll(async () => {
     await terminal?.stop();
-    server?.kill();
+    screen?.close();
   });
 
   it('the login window stands in the middle, and the main window is there when the login ends', async () => {
     const login = await terminal.page('login');
     const main = await terminal.page('main');
     await until('the place', () => login.evaluate(() => screenX > 200 && screenX + innerWidth < 1400));
-    expect(await login.evaluate(() => [innerWidth, innerHeight])).toEqual([1011, 533]);
+    expect(await sizeOf(login)).toEqual([1011, 533]);
     expect(await login.getByLabel('关闭').isVisible()).toBe(false);
     await main.evaluate(() => OB.ipc.send('app:login-finished', 7));
     await until('no login window', () => !terminal.pages().includes(login));
@@ -67,5 +160,12 @@ describe.skipIf(!existsSync(screen))('on a screen', () => {
     for (const keys of ['F5', 'Control+w', 'Control+c', 'Escape']) await own.keyboard.press(keys);
     const pressed = (await own.evaluate('pressed')) as [string, boolean][];
     expect(Object.fromEntries(pressed)).toMatchObject({ F5: true, w: true, c: false });
+    // nor is it white for as long as its styles are on their way
+    const ground = await own.evaluate(() => {
+      for (const sheet of document.styleSheets) sheet.disabled = true;
+      document.body.style.background = 'Canvas';
+      return getComputedStyle(document.body).backgroundColor;
+    });
+    expect(ground).toBe('rgb(18, 18, 18)');
   });
 });

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, root, startTerminal, until } from './terminal';
+import { logIn, type RunningTerminal, root, startTerminal } from './terminal';
 
 /** The firm and the main window's page that the running test has. They change when both begin anew. */
 export let practice: Practice;
@@ -33,21 +33,16 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     while (ends.length) await ends.pop()!();
   };
   let userData = '';
-  async function logIn(): Promise<void> {
+  async function begin(): Promise<void> {
     const { origin, sites } = practice;
     const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
     running.terminal = await startTerminal({ userData, env });
     main = await running.terminal.page('main');
-    const login = await running.terminal.page('login');
-    await login.getByLabel('账户').fill(String(account));
-    await login.getByLabel('密码', { exact: true }).fill('practice');
-    await login.getByLabel('已阅读并同意').check();
-    await login.getByLabel('密码', { exact: true }).press('Enter');
-    await until('the end of the login window', () => login.isClosed(), 60_000);
+    await logIn(running.terminal, account);
   }
   async function restart(): Promise<void> {
     await running.terminal.stop();
-    await logIn();
+    await begin();
   }
   async function start(): Promise<void> {
     const folder = mkdtempSync(join(tmpdir(), 'logged-in-'));
@@ -56,7 +51,7 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     ends.push(practice.stop);
     ends.push(() => running.terminal?.stop());
     userData = join(folder, 'user');
-    await logIn();
+    await begin();
     await prepare?.();
   }
   let isReady = false;

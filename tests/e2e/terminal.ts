@@ -74,6 +74,16 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
   };
 }
 
+/** The main window is the user's when it ends. */
+export async function logIn(terminal: RunningTerminal, account: number): Promise<void> {
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill(String(account));
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  await login.getByLabel('密码', { exact: true }).press('Enter');
+  await until('the end of the login window', () => login.isClosed(), 60_000);
+}
+
 export async function until<T>(
   what: string,
   look: () => T | undefined | Promise<T | undefined>,

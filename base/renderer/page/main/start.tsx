@@ -12,6 +12,8 @@ import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { needPreload } from '../../../core/common/user-modes';
+import { Events } from '../../../core/common/vocabulary/app-constants';
+import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { CenterName } from '../../../core/common/vocabulary/enums';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
@@ -86,6 +88,8 @@ host.router
 messages.on(messages.event.loginFinish, () => {
   sensorsStat.setUserId(user.PB_USERINFO.uid);
   if (!sensorsStat.hasInit) sensorsStat.init(sensorsStat.getLocationHash());
+  // from now on the window is as large as its user wants it
+  AppDispatcher.handleViewAction({ type: Events.IsStoreWindowSize });
 });
 
 host.storage.setItem(null, 'pageLoad', '{}');

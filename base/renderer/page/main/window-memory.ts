@@ -16,7 +16,8 @@ export function rememberSize(storage: SettingsStorage, own: ReturnType<typeof wi
   const settle = async () => {
     isPlanned = false;
     AppDispatcher.handleViewAction({ type: Events.WindowResize });
-    const size = { width: innerWidth, height: innerHeight };
+    // the next start sets it with whatever frame Chromium draws
+    const size = { width: outerWidth, height: outerHeight };
     // that passes; the window comes back as it was
     if (await own.isFullScreen()) return;
     const isMax = Boolean(await own.getWindowIsMaximized());
