@@ -1,14 +1,13 @@
-import { accountBusiFlag, isStockOptionFlag, type ListDescription, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { accountBusiFlag, isStockOptionFlag, PBDicts, type TradeRow, textOf } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
 import { useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { narrowed } from '../../lists/common/narrowed';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { type HoldingList, refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
-import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
+import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { findRelatedAccount } from '../../rules/common/holdings';
 import { type OptionHoldingsHost, optionHoldings, underlyingHoldings } from '../common/option-holdings';
 import { contractOf, optionSeries } from './contracts';
@@ -20,23 +19,22 @@ import { StockOptionTQuote, type TQuoteProps } from './t-quote';
 
 const isOfOptions = (row: TradeRow) => isStockOptionFlag(textOf(row[PBDicts.FN_BSFLAG]));
 
-/** The day's records, as far as they are about options. */
-function ofOptions(
-  list: ListDescription<SearchFilterKey>,
-  name: string,
-  account: SearchFilterKey = 'soFunds',
-): ListDescription<SearchFilterKey> {
-  const own: Readonly<Partial<Record<SearchFilterKey, SearchFilterKey>>> = {
-    stFunds: account,
-    stock: 'stockOptionStock',
-  };
-  return {
-    ...narrowed(list, name, isOfOptions),
+const ownFilters: Readonly<Partial<Record<SearchFilterKey, SearchFilterKey>>> = {
+  ...{ stFunds: 'soFunds', stock: 'stockOptionStock' },
+};
+
+const day = dayTabsOf('stockOption', isOfOptions, {
+  actions: optionInstructionActions,
+  pages: {
+    ...{ instrStockQry: 'stockOption_instr', instrOrderQry: 'stockOption_order', InstrMatchQry: 'stockOption_match' },
+  },
+  change: (list) => ({
+    ...list,
     // what tells contracts apart stands at the end of their names
     columns: list.columns.map((column) => (column.title === PBDicts.FN_STKNAME ? { ...column, width: 150 } : column)),
-    filters: list.filters.map((key) => own[key] ?? key),
-  };
-}
+    filters: list.filters.map((key) => ownFilters[key] ?? key),
+  }),
+});
 
 function isUnderlying(row: TradeRow): boolean {
   const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
@@ -68,18 +66,7 @@ const holdings: readonly HoldingList[] = [
 ];
 
 const lists: readonly DayTab[] = [
-  {
-    ...{ id: '1', label: '今日指令', page: 'stockOption_instr', isSource: true },
-    describe: () => ofOptions(dayLists.instructions(optionInstructionActions), 'instr.query.stockOption'),
-  },
-  {
-    ...{ id: '2', label: '委托', page: 'stockOption_order' },
-    describe: () => ofOptions(dayLists.orders(), 'order.query.stockOption'),
-  },
-  {
-    ...{ id: '3', label: '成交', page: 'stockOption_match' },
-    describe: () => ofOptions(dayLists.matches(), 'match.query.stockOption'),
-  },
+  ...day,
   {
     ...{ id: '4', label: '期权持仓' },
     content: (toolbar) => <HoldingTabs toolbar={toolbar} lists={holdings} />,

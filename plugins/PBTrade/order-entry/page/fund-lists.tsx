@@ -31,7 +31,7 @@ import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
-import { dayLists, messageTab } from '../../query-panels/page/query-tabs';
+import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions } from '../../workflow/page/list-actions';
 import { hasBasket } from '../common/fund-issue';
 import { columnsForShowType, previewCellClass, previewRows } from '../common/fund-preview';
@@ -69,26 +69,14 @@ const holdings = holdingLists
     describe: () => narrowed(list.describe(), `fund.${list.id}`, isFund),
   }));
 
-const instructionsTab = (page: string, cancel: ListAction, chase: ListAction): DayTab => ({
-  ...{ id: 'instrStockQry', label: '指令', page, isSource: true },
-  describe: () => narrowed(dayLists.instructions([cancel, chase, makeUpInstructions]), 'instr.query.fund', isFund),
+const dayOf = (cancel: ListAction, chase: ListAction, pages = {}) =>
+  dayTabsOf('fund', isFund, { ...{ label: '指令', pages }, actions: [cancel, chase, makeUpInstructions] });
+const ofAccounts = dayOf(cancelAs('fundCancel'), chaseAs('fundAdditionOrder'));
+const ofCards = dayOf(cancelAs('multiFundCancel'), chaseAs('multiFundStockAdditionOrder'), {
+  instrStockQry: 'cardFund.instrStockQry',
 });
-const ofAccounts = instructionsTab('fund.instrStockQry', cancelAs('fundCancel'), chaseAs('fundAdditionOrder'));
-const ofCards = instructionsTab(
-  'cardFund.instrStockQry',
-  cancelAs('multiFundCancel'),
-  chaseAs('multiFundStockAdditionOrder'),
-);
 
 const otherTabs: readonly DayTab[] = [
-  {
-    ...{ id: 'instrOrderQry', label: '委托', page: 'fund.instrOrderQry' },
-    describe: () => narrowed(dayLists.orders(), 'order.query.fund', isFund),
-  },
-  {
-    ...{ id: 'InstrMatchQry', label: '成交', page: 'fund.InstrMatchQry' },
-    describe: () => narrowed(dayLists.matches(), 'match.query.fund', isFund),
-  },
   {
     ...{ id: 'InstrHoldQry', label: '持仓' },
     content: (toolbar) => <HoldingTabs toolbar={toolbar} lists={holdings} />,
@@ -99,19 +87,19 @@ const otherTabs: readonly DayTab[] = [
 ];
 
 /** What the form would send, the day's records of funds, and what there is to know of them. */
-export const FundLists = (props: FundListsProps) => <Lists {...props} instructions={ofAccounts} />;
-export const CardFundLists = (props: FundListsProps) => <Lists {...props} instructions={ofCards} />;
+export const FundLists = (props: FundListsProps) => <Lists {...props} day={ofAccounts} />;
+export const CardFundLists = (props: FundListsProps) => <Lists {...props} day={ofCards} />;
 
 interface FundListsProps {
   order: OrderModel | undefined;
   isShown: boolean;
 }
 
-function Lists({ order, isShown, instructions }: FundListsProps & { instructions: DayTab }) {
+function Lists({ order, isShown, day }: FundListsProps & { day: readonly DayTab[] }) {
   const tabs = useMemo(() => {
     const content = (toolbar: Element | null) => order && <FundPreview {...{ order, toolbar }} />;
-    return [{ id: 'FundInstrPreview', label: '指令预览', content }, instructions, ...otherTabs];
-  }, [order, instructions]);
+    return [{ id: 'FundInstrPreview', label: '指令预览', content }, ...day, ...otherTabs];
+  }, [order, day]);
   return <DayTabs {...{ tabs, isShown }} />;
 }
 
@@ -181,7 +169,7 @@ class PreviewRows implements OpenSource {
     );
     watching.add(toDisposable(follow));
     const first = reaction(
-      () => order.issuers && order.stock && hasBasket(order) && previewRows(order, host).length,
+      () => order.stock && hasBasket(order) && previewRows(order, host).length,
       () => void this.look(),
       { fireImmediately: true },
     );

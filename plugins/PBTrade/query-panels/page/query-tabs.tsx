@@ -1,9 +1,10 @@
-import { type ListDescription, PBDicts, storeEvent } from '@ob/trade';
+import { type ListAction, type ListDescription, PBDicts, type RowTest, storeEvent } from '@ob/trade';
 import { useEffect } from 'react';
 import { CreditTabs, hasCredit } from '../../credit/page/credit-tabs';
 import { SubjectTabs } from '../../credit/page/subject-tabs';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
+import { narrowed } from '../../lists/common/narrowed';
 import { todayInstructions } from '../../lists/common/today-instructions';
 import { todayMatches } from '../../lists/common/today-matches';
 import { todayOrders } from '../../lists/common/today-orders';
@@ -41,6 +42,33 @@ export const dayLists = {
   orders: () => todayOrders(listHost(orders, orderActions)),
   matches: () => todayMatches(matchesHost(matches)),
 };
+
+export interface DayTabsOfBusiness {
+  /** What can be done with its instructions. */
+  readonly actions: readonly ListAction[];
+  /** The tab of the instructions. */
+  readonly label?: string;
+  /** Where else than under the business's own name its users' choices are kept, by tab. */
+  readonly pages?: Readonly<Partial<Record<(typeof dayTabIds)[number], string>>>;
+  /** What else is different in its lists. */
+  change?(list: ListDescription<SearchFilterKey>): ListDescription<SearchFilterKey>;
+}
+const dayTabIds = ['instrStockQry', 'instrOrderQry', 'InstrMatchQry'] as const;
+
+/** The day's records of one business: instructions, orders and matches, each in a tab below its forms. */
+export function dayTabsOf(name: string, isMeant: RowTest, business: DayTabsOfBusiness): readonly DayTab[] {
+  const { actions, label = '今日指令', pages = {}, change = (list) => list } = business;
+  const [INSTRUCTIONS, ORDERS, MATCHES] = dayTabIds;
+  const tab = (id: (typeof dayTabIds)[number], kind: string, describe: () => ListDescription<SearchFilterKey>) => ({
+    ...{ id, page: pages[id] ?? `${name}.${id}` },
+    describe: () => narrowed(change(describe()), `${kind}.query.${name}`, isMeant),
+  });
+  return [
+    { ...tab(INSTRUCTIONS, 'instr', () => dayLists.instructions(actions)), label, isSource: true },
+    { ...tab(ORDERS, 'order', dayLists.orders), label: '委托' },
+    { ...tab(MATCHES, 'match', dayLists.matches), label: '成交' },
+  ];
+}
 
 export const messageTab = (id: string): DayTab => ({
   ...{ id, label: '消息' },
