@@ -8,7 +8,7 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { reaction } from 'mobx';
-import { contracts } from '../../order-entry/common/contract-orders';
+import { type CreditDesk, contracts, type OnContracts } from '../../order-entry/common/contract-orders';
 import { margin } from '../../order-entry/common/credit-orders';
 import {
   type OrderBusiness,
@@ -61,8 +61,13 @@ function wayOf(order: OrderModel): Pick<OrderBusiness, 'flags' | 'input'> {
   return opType === MarginBuy || opType === MarginSale ? margin : { flags: stockFlags };
 }
 
-export function businessOf(side: Side, isForDayTraders: boolean): OrderBusiness {
+export function businessOf(
+  side: Side,
+  isForDayTraders: boolean,
+  credit?: CreditDesk,
+): Partial<OnContracts> & OrderBusiness {
   return {
+    ...(credit && { credit }),
     ...stockForm,
     type: 'fastTrade',
     sides: kinds[side].filter(({ value }) => isForDayTraders || value !== FINANCED_AND_OWN),

@@ -14,6 +14,7 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import type { CreditDesk } from '../../order-entry/common/contract-orders';
 import type { OrderSide } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
@@ -33,6 +34,7 @@ import { SAVED } from './settings-fields';
 export interface FastHost extends OrderHost {
   readonly fast: FastSettings;
   readonly isForDayTraders: boolean;
+  readonly credit?: CreditDesk;
   /** Whose rules an order follows, by its security and account. */
   rulesOf(order: OrderModel): OrderRulesBase;
   /** How much the account's counter lets it order. Nothing when a later question has overtaken this one. */
@@ -80,7 +82,7 @@ export class FastOrder extends OrderModel {
     readonly at: Side,
     private readonly fastHost: FastHost,
   ) {
-    super(businessOf(at, fastHost.isForDayTraders), fastHost);
+    super(businessOf(at, fastHost.isForDayTraders, fastHost.credit), fastHost);
     makeObservable<this, 'counted' | 'numberedBy' | 'pricedBy' | 'wantsAll'>(this, {
       ...{ counted: observableRef, countFault: observableRef, numberedBy: observableRef, pricedBy: observableRef },
       ...{ most: computed, typeNum: action, fillNum: action, renew: action, stepPrice: action, focusPrice: action },

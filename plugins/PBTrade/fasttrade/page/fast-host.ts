@@ -112,12 +112,13 @@ export class FastDesk {
       // there is one account, and it stays
       untick() {},
     };
-    const base = createOrderHost(selection, sendAtOnce, screen.id, undefined, creditDesk('fastTrade'));
+    const base = createOrderHost(selection, sendAtOnce, screen.id);
     this.settings = settings;
     this.accounts = accounts;
     const money = counterQueries.getMultiInstance(screen.id);
     this.trade = new FastTrade({
       ...base,
+      credit: creditDesk('fastTrade'),
       search: (text, business) => base.search(text, { ...business, admits: admitsOf(settings) }),
       ...{ fast: settings, isForDayTraders: screen.isForDayTraders, orderAllIn },
       rulesOf({ security, stock, bsflag, funds }) {

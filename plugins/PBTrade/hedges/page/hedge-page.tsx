@@ -1,36 +1,40 @@
 import type { MenuPageProps } from '@ob/renderer';
-import { api, checkFutureInfo, PB_MENU } from '@ob/renderer';
-import { Button, HGROUP, Loader, VGROUP, View } from '@ob/ui';
+import { checkFutureInfo, PB_MENU } from '@ob/renderer';
+import { Button, HGROUP, Loader, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
+import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { HedgeQueryBoard } from './hedge-board';
 import { HedgeControlPanel } from './hedge-control';
 import { hedgeOrders } from './hedge-orders';
 import { HedgePanel } from './hedge-panel';
 import { HedgeTrace, useTrace } from './hedge-trace';
-import '../../order-entry/page/order-page.css';
 
-/** Shares hedged with futures: the order form, what has become of hedges beside it, and the day's lists. */
+/** Both legs of the order beside what has become of hedges. */
+const HedgeDesk = ({ isShown }: { isShown: boolean }) => (
+  <HGROUP id="hedgePage:order">
+    <View width={640}>
+      <HedgePanel isShown={isShown} />
+    </View>
+    <View className="hedge-side">
+      <HedgeSide />
+    </View>
+  </HGROUP>
+);
+
+const parts: OrderPageParts = {
+  catalog: 'hedge',
+  tabs: [{ type: 'hedge', menuid: PB_MENU.HEDGE_INST, forms: [] }],
+  panels: { hedge: HedgeDesk },
+  noAlgorithms: true,
+  ...{ height: 440, formHeight: 360, Lists: HedgeQueryBoard },
+};
+
+/** Shares hedged with futures. */
 export default function HedgePage({ isShown }: MenuPageProps) {
   const isReady = useLoaded(checkFutureInfo);
-  useEffect(() => {
-    if (isShown) api.setCurrentMenuID(PB_MENU.HEDGE_INST);
-  }, [isShown]);
-  if (!isReady) return <Loader tip="期货信息加载中" />;
-  return (
-    <VGROUP id="hedgePage" className="order-page">
-      <HGROUP id="hedgePage:order" height={440} minHeight={360}>
-        <View width={640}>
-          <HedgePanel isShown={isShown} />
-        </View>
-        <View className="hedge-side">
-          <HedgeSide />
-        </View>
-      </HGROUP>
-      <HedgeQueryBoard />
-    </VGROUP>
-  );
+  return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期货信息加载中" />;
 }
 
 /** The story of a hedge is told where the hedges are listed. */

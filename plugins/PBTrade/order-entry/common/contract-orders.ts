@@ -15,7 +15,8 @@ import {
 } from '@ob/trade';
 import { reaction } from 'mobx';
 import { realPriceType } from '../../rules/common/order-rows';
-import { isCounted, type ReturnQuestion } from './counter-returns';
+import type { CreditContractSelectStore } from './contract-selection';
+import { type CounterReturns, isCounted, type ReturnQuestion } from './counter-returns';
 import { creditFields, onCredit } from './credit-orders';
 import { type OrderBusiness, stockForm } from './order-business';
 import type { OrderModel } from './order-model';
@@ -26,7 +27,17 @@ import type { OrderModel } from './order-model';
 const { ContractBuy, ContractSale } = opTypeConst;
 const { MQHQ, ZXMQHQ, MQHK } = bsFlagConst;
 
-const contractsOf = ({ credit, form }: OrderModel) => credit?.contracts(form.values.opType);
+/** Contracts of credit accounts, and what their counters say. */
+export interface CreditDesk {
+  /** Those that an order of this kind can give back. */
+  contracts(opType: string): CreditContractSelectStore;
+  readonly returns: CounterReturns;
+}
+
+/** A description of orders that give back, with what they need for it. */
+export type OnContracts = OrderBusiness & { readonly credit: CreditDesk };
+export const creditOf = ({ business }: OrderModel) => (business as Partial<OnContracts>).credit;
+export const contractsOf = (order: OrderModel) => creditOf(order)?.contracts(order.form.values.opType);
 export const areChosen = ({ form }: OrderModel): boolean => form.values['contractWay'] === ContractWay.specify;
 
 /** From everybody's pool, or from what was kept for the account. Chosen contracts tell it themselves. */
@@ -78,7 +89,7 @@ export const contracts: OrderBusiness = {
   input: (order) => ({
     cashType: returnedCash(order),
     ...(areChosen(order) && { specifyContractList: contractsOf(order)?.selected ?? [] }),
-    ...(order.credit && { counted: order.credit.returns.amounts }),
+    ...(creditOf(order) && { counted: creditOf(order)!.returns.amounts }),
     // an algorithm that may pay any price is reckoned at the last one
     ...(order.algorithm?.selectStore?.priceMode === PriceMode.ANY_PRICE && { priceMode: PriceMode.ANY_PRICE }),
   }),
@@ -86,9 +97,11 @@ export const contracts: OrderBusiness = {
   watch,
 };
 
+export const contractOrders = (credit: CreditDesk): OnContracts => ({ ...contracts, credit });
+
 /** Keeps the contracts that can be chosen, and what counters say, in step with the form. */
 function watch(order: OrderModel): Disposable {
-  const { credit } = order;
+  const credit = creditOf(order);
   const watching = new DisposableStore();
   if (!credit) return watching;
   let seen: Disposable | undefined;

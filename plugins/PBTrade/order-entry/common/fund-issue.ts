@@ -17,7 +17,7 @@ import {
 } from '@ob/trade';
 import { reaction } from 'mobx';
 import { isByAmount } from '../../rules/common/fund-redemption';
-import { type OrderBusiness, type OrderField, stockFields } from './order-business';
+import { type ChosenSecurity, type OrderBusiness, type OrderField, stockFields } from './order-business';
 import type { OrderModel } from './order-model';
 
 // Shares of listed funds, as their issuers make them and take them back: of an ETF for its basket, of a LOF for money.
@@ -41,6 +41,20 @@ const flags: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   },
 };
 
+/** What the issuers of listed funds offer. All of it is observable, and undefined until it is known. */
+export interface FundDesk {
+  /** The ways in which an ETF can be had from its issuer and given back, with their terms. */
+  ways(fund: ChosenSecurity): readonly TradeRow[];
+  /** What an ETF consists of, in that way. */
+  constituents(fund: ChosenSecurity, way: string): readonly TradeRow[] | undefined;
+  /** How a LOF stands, and what it asks for at least. */
+  lof(fund: ChosenSecurity): TradeRow | undefined;
+}
+
+/** A description of what issuers are asked for, with what they offer. */
+type OfIssuers = OrderBusiness & { readonly issuers: FundDesk };
+export const issuersOf = ({ business }: OrderModel) => (business as Partial<OfIssuers>).issuers;
+
 const flagOf = ({ form }: OrderModel): string => flags[textOf(form.values['templetType'])]?.[form.values.opType] ?? '';
 const isForMoney = (order: OrderModel) => isByAmount({ bsflag: flagOf(order), market: order.stock?.market ?? '' });
 
@@ -50,7 +64,7 @@ export const hasBasket = ({ form }: OrderModel): boolean =>
 
 /** The way that is chosen, with its terms. */
 export function wayOf(order: OrderModel): TradeRow | undefined {
-  const ways = order.stock && hasBasket(order) ? (order.issuers?.ways(order.stock) ?? []) : [];
+  const ways = order.stock && hasBasket(order) ? (issuersOf(order)?.ways(order.stock) ?? []) : [];
   return ways.find(({ chaneltype }) => textOf(chaneltype) === order.form.values['chaneltype']) ?? ways[0];
 }
 
@@ -58,8 +72,8 @@ const wayCodeOf = (order: OrderModel) => textOf(wayOf(order)?.['chaneltype']) ||
 
 /** What the ETF consists of, as far as it is known. */
 export function basketOf(order: OrderModel): readonly TradeRow[] {
-  const { stock, issuers } = order;
-  return (stock && hasBasket(order) && issuers?.constituents(stock, wayCodeOf(order))) || [];
+  const { stock } = order;
+  return (stock && hasBasket(order) && issuersOf(order)?.constituents(stock, wayCodeOf(order))) || [];
 }
 
 const unitOf = (order: OrderModel) => numberOf(wayOf(order)?.['tradeunit']) || 0;
@@ -88,9 +102,9 @@ function requestFields(order: OrderModel): readonly OrderField[] {
       label: '申赎通道',
       value: '0',
       kind: 'select',
-      hidden: () => !order.stock || !hasBasket(order) || (order.issuers?.ways(order.stock).length ?? 0) < 2,
+      hidden: () => !order.stock || !hasBasket(order) || (issuersOf(order)?.ways(order.stock).length ?? 0) < 2,
       props: () => ({
-        options: (order.stock ? (order.issuers?.ways(order.stock) ?? []) : []).map(({ chaneltype, wayname }) => ({
+        options: (order.stock ? (issuersOf(order)?.ways(order.stock) ?? []) : []).map(({ chaneltype, wayname }) => ({
           value: textOf(chaneltype),
           label: textOf(wayname) || textOf(chaneltype),
         })),
@@ -116,7 +130,8 @@ function requestFields(order: OrderModel): readonly OrderField[] {
   ];
 }
 
-export const fundRequest: OrderBusiness = {
+export const fundRequest = (issuers: FundDesk): OfIssuers => ({
+  issuers,
   type: 'fund_redemption',
   isRequest: true,
   hasNoQuickKeys: true,
@@ -144,7 +159,7 @@ export const fundRequest: OrderBusiness = {
     if (!order.stock) return '';
     const unit = unitOf(order);
     if (unit) return `最小申赎单位 ${formatQty(unit)} 份`;
-    const limits = hasBasket(order) ? undefined : order.issuers?.lof(order.stock);
+    const limits = hasBasket(order) ? undefined : issuersOf(order)?.lof(order.stock);
     const { minamountbyinst, minvolbyinst } = limits ?? {};
     if (isForMoney(order)) return minamountbyinst ? `最低金额 ${formatQty(minamountbyinst)} 元` : '';
     return minvolbyinst ? `最低份额 ${formatQty(minvolbyinst)} 份` : '';
@@ -165,14 +180,17 @@ export const fundRequest: OrderBusiness = {
   },
   isForProfessionals: ({ form }) => form.values.opType !== REDEEM,
   admits: ({ stktype }) => isFundStkType(stktype) || isReitsStkType(stktype),
-};
+});
 
 /** The same for shareholder cards. An ETF's basket can't be split among them. */
-export const cardFundRequest: OrderBusiness = {
-  ...fundRequest,
-  ...{ type: 'multi_fund_redemption', hasCards: true },
-  sides: fundRequest.sides.map((side, at) => ({ ...side, value: [CARD_PURCHASE, CARD_REDEEM, CARD_CALL][at]! })),
-  rules: ({ multiFund }) => multiFund.redemption,
-  isForProfessionals: ({ form }) => form.values.opType !== CARD_REDEEM,
-  admits: ({ stktype }) => isLofStkType(stktype) || isReitsStkType(stktype),
+export const cardFundRequest = (issuers: FundDesk): OfIssuers => {
+  const request = fundRequest(issuers);
+  return {
+    ...request,
+    ...{ type: 'multi_fund_redemption', hasCards: true },
+    sides: request.sides.map((side, at) => ({ ...side, value: [CARD_PURCHASE, CARD_REDEEM, CARD_CALL][at]! })),
+    rules: ({ multiFund }) => multiFund.redemption,
+    isForProfessionals: ({ form }) => form.values.opType !== CARD_REDEEM,
+    admits: ({ stktype }) => isLofStkType(stktype) || isReitsStkType(stktype),
+  };
 };

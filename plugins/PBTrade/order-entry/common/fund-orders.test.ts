@@ -2,7 +2,7 @@ import { Asset, ManualClock, OriParamValue, PBDicts, type Security, toDisposable
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { createOrderRules } from '../../rules/common/registry';
-import { cardFundRequest, fundRequest } from './fund-issue';
+import * as issues from './fund-issue';
 import { cardFundTrade, fundTrade } from './fund-orders';
 import { previewRows } from './fund-preview';
 import { fundIssueRequest, fundTradeRequest } from './fund-request';
@@ -29,13 +29,17 @@ const share = (stkcode: string, replaceflag: string, applyreplaceamt = '0') => (
 });
 const constituents = [share('600000', '0'), share('600001', '1'), share('600002', '2', '3000')];
 
+const ways = [{ chaneltype: '0', tradeunit: '1000' }];
+const issuers = { ways: () => ways, constituents: () => constituents, lof: () => undefined };
+const fundRequest = issues.fundRequest(issuers);
+const cardFundRequest = issues.cardFundRequest(issuers);
+
 const send = vi.fn<OrderHost['send']>();
 const refusal = vi.fn<NonNullable<OrderHost['algorithmRefusal']>>();
 let funds: OrderHost['accounts']['accounts'];
 
 function open(business: OrderBusiness): OrderModel {
   const clock = new ManualClock(1_000_000);
-  const ways = [{ chaneltype: '0', tradeunit: '1000' }];
   const cache = {
     stock: (market: string, code: string) =>
       [etf, lof, issued, inShanghai].find((one) => one.market === market && one.stkcode === code),
@@ -54,7 +58,6 @@ function open(business: OrderBusiness): OrderModel {
     accounts: { accounts: funds, onChange: () => toDisposable(() => {}), untick() {} },
     watchQuote: () => toDisposable(() => {}),
     settings: { get: () => undefined, set: () => undefined },
-    issuers: { ways: () => ways, constituents: () => constituents, lof: () => undefined },
   });
   model.watch();
   return model;

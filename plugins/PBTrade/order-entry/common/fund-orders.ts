@@ -1,5 +1,5 @@
 import { isFundStkType, numTypeConst, PB_MENU } from '@ob/trade';
-import { cardFundRequest, fundRequest } from './fund-issue';
+import { cardFundRequest, type FundDesk, fundRequest } from './fund-issue';
 import { type OrderBusiness, stockForm } from './order-business';
 import type { OrderTab } from './order-tabs';
 
@@ -14,9 +14,9 @@ export const fundTrade: OrderBusiness = {
   admits: ({ stktype }) => isFundStkType(stktype),
 };
 
-export const fundTabs: readonly OrderTab[] = [
+export const fundTabs = (issuers: FundDesk): readonly OrderTab[] => [
   { type: 'fund_trade', menuid: PB_MENU.FUND_INST_MM, forms: [fundTrade] },
-  { type: 'fund_redemption', menuid: PB_MENU.FUND_INST_SS, forms: [fundRequest] },
+  { type: 'fund_redemption', menuid: PB_MENU.FUND_INST_SS, forms: [fundRequest(issuers)] },
   { type: 'etf_arbitrage', menuid: PB_MENU.ETF_ARBITRAGE, forms: [] },
 ];
 
@@ -30,7 +30,7 @@ export const cardFundTrade: OrderBusiness = {
   rules: ({ multiFund }) => multiFund.trade,
 };
 
-export const cardFundTabs: readonly OrderTab[] = [
+export const cardFundTabs = (issuers: FundDesk): readonly OrderTab[] => [
   { type: 'multi_fund_trade', menuid: PB_MENU.MULTI_SHARE_HOLDER_FUND_INST_MM, forms: [cardFundTrade] },
-  { type: 'multi_fund_redemption', menuid: PB_MENU.MULTI_SHARE_HOLDER_FUND_INST_SS, forms: [cardFundRequest] },
+  { type: 'multi_fund_redemption', menuid: PB_MENU.MULTI_SHARE_HOLDER_FUND_INST_SS, forms: [cardFundRequest(issuers)] },
 ];

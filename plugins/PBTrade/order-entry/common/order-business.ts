@@ -64,6 +64,9 @@ export interface OrderSide {
 
 export interface OrderBusiness {
   readonly type: BusinessType;
+  /** What it is called beside other forms of its tab, and what has to be known of it. */
+  readonly name?: string;
+  readonly about?: string;
   readonly sides: readonly OrderSide[];
   fields(order: OrderModel): readonly OrderField[];
   /** The form's lines from top to bottom: a field, or several beside each other. */
@@ -260,10 +263,15 @@ export const aShares: OrderBusiness = {
 
 export const starMarket: OrderBusiness = {
   ...stockForm,
-  type: 'instr_sti',
+  ...{ type: 'instr_sti', name: '竞价交易' },
   rules: ({ instr }) => instr.stib,
   admits: (security) => security.isSTI() || security.isCDR(),
 };
 
 /** After hours, at the closing price. */
-export const starFixedPrice: OrderBusiness = { ...starMarket, isFixedPriceMode: true };
+export const starFixedPrice: OrderBusiness = {
+  ...starMarket,
+  ...{ isFixedPriceMode: true, name: '盘后定价' },
+  about:
+    '盘后定价：15:05至15:30以当日收盘价成交；买入申报价低于收盘价、卖出申报价高于收盘价的委托无效，单笔不超过100万股',
+};

@@ -25,7 +25,7 @@ import { tickKeyOf } from './account-ticks';
 import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
-import { type CreditDesk, type FundDesk, type OrderHost, PricedOrder } from './order-price';
+import { type OrderHost, PricedOrder } from './order-price';
 
 // The state behind an order form, the same for every business: what the user filled in, the quote of the security, what
 // the order comes to for each ticked account, and the one way in which it is sent. What can be worked out is worked out
@@ -133,14 +133,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (numType === numTypeConst.NUM_TYPE) return this.unit;
     const { amountUnit } = this.business;
     return (numType === numTypeConst.MONEY_TYPE && amountUnit) || Dict.numTypeOptUtil[numType] || '';
-  }
-
-  get credit(): CreditDesk | undefined {
-    return this.host.credit;
-  }
-
-  get issuers(): FundDesk | undefined {
-    return this.host.issuers;
   }
 
   get projectids(): readonly unknown[] {

@@ -9,7 +9,6 @@ import {
   PriceType,
   type Security,
   type StoreEvent,
-  type TradeRow,
   toDisposable,
   toFixed,
 } from '@ob/trade';
@@ -20,30 +19,13 @@ import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/orde
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
-import type { CreditContractSelectStore } from './contract-selection';
 import type { AccountSelection, SendOrder } from './contracts';
-import type { CounterReturns } from './counter-returns';
 import type { ChosenSecurity, OrderBusiness, OrderSide, OrderValues } from './order-business';
 import type { OrderModel } from './order-model';
 
 // The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
 
-export interface CreditDesk {
-  /** Those that an order of this kind can give back. */
-  contracts(opType: string): CreditContractSelectStore;
-  readonly returns: CounterReturns;
-}
-
-/** What the issuers of listed funds offer. All of it is observable, and undefined until it is known. */
-export interface FundDesk {
-  /** The ways in which an ETF can be had from its issuer and given back, with their terms. */
-  ways(fund: ChosenSecurity): readonly TradeRow[];
-  /** What an ETF consists of, in that way. */
-  constituents(fund: ChosenSecurity, way: string): readonly TradeRow[] | undefined;
-  /** How a LOF stands, and what it asks for at least. */
-  lof(fund: ChosenSecurity): TradeRow | undefined;
-}
-
+/** What every form stands on. What one business needs besides stands in its description. */
 export interface OrderHost {
   readonly clock: Clock;
   readonly cache: Omit<RulesCache, 'stock'> & {
@@ -73,9 +55,6 @@ export interface OrderHost {
   pressed?(opType: string): void;
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
   vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
-  /** Contracts of credit accounts, and what their counters say. */
-  readonly credit?: CreditDesk | undefined;
-  readonly issuers?: FundDesk | undefined;
   /** The user trades for these accounts himself, and may leave the price to the market's course. */
   mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
 }

@@ -1,12 +1,8 @@
-import { type BusinessType, type Disposable, PB_MENU } from '@ob/trade';
+import type { BusinessType, Disposable } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
-import { contracts } from './contract-orders';
-import { collateral, margin } from './credit-orders';
-import { hongKong } from './hong-kong-orders';
-import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order-business';
+import type { OrderBusiness } from './order-business';
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
-import { placement } from './placement-orders';
 
 // The tabs of an order page. Each keeps its form for as long as the window lives.
 
@@ -14,21 +10,12 @@ export interface OrderTab {
   readonly type: BusinessType;
   /** The menu that lets a user have it. */
   readonly menuid: number;
-  /** Its forms: the STAR market has one for bidding, and one for after hours. None: they are to come. */
+  /**
+   * Its forms: the STAR market has one for bidding, and one for after hours. None: the page has a panel for it, or it is to
+   * come.
+   */
   readonly forms: readonly OrderBusiness[];
 }
-
-/** The page for single securities. */
-export const instrTabs: readonly OrderTab[] = [
-  { type: 'instr_trade', menuid: PB_MENU.SINGLE_INST_A, forms: [aShares] },
-  { type: 'instr_sti', menuid: PB_MENU.SINGLE_INST_KCB, forms: [starMarket, starFixedPrice] },
-  { type: 'instr_margin', menuid: PB_MENU.SINGLE_INST_RARQ, forms: [margin] },
-  { type: 'instr_contract', menuid: PB_MENU.SINGLE_INST_LRHY, forms: [contracts] },
-  { type: 'instr_credit', menuid: PB_MENU.SINGLE_INST_LRDB, forms: [collateral] },
-  { type: 'instr_hk', menuid: PB_MENU.SINGLE_INST_HK, forms: [hongKong] },
-  { type: 'instr_place', menuid: PB_MENU.SINGLE_INST_GSXW, forms: [placement] },
-  { type: 'block_trade', menuid: PB_MENU.BOND_BLOCK_TRADE, forms: [] },
-];
 
 export class OrderTabStore implements Disposable {
   /** The tabs that the user's menus allow. */
@@ -49,22 +36,28 @@ export class OrderTabStore implements Disposable {
     this.headerListEnum = this.tabs.filter(({ menuid }) => hasMenu(menuid));
     this.tabIndex = this.headerListEnum[0]?.type;
     makeObservable<this, 'formIndex'>(this, {
-      ...{ tabIndex: observableRef, formIndex: observableRef, store: computed },
+      ...{ tabIndex: observableRef, formIndex: observableRef, store: computed, order: computed },
       ...{ showFlag: observableRef, showFlagStib: observableRef },
     });
   }
 
-  /** The form of a tab as it is open there; of any other type that of the first tab. */
-  getStore(type: BusinessType | undefined): OrderModel {
+  /** The form of a tab as it is open there; of any other type the first that the page has. */
+  getStore(type: BusinessType | undefined): OrderModel | undefined {
     const forms = this.tabs.find((tab) => tab.type === type)?.forms ?? [];
-    const business = forms[this.formIndex] ?? forms[0] ?? this.tabs[0]!.forms[0]!;
+    const business = forms[this.formIndex] ?? forms[0] ?? this.tabs.flatMap((tab) => tab.forms)[0];
+    if (!business) return undefined;
     const model = this.models.get(business) ?? new OrderModel(business, this.host(business));
     this.models.set(business, model);
     return model;
   }
 
-  get store(): OrderModel {
+  get store(): OrderModel | undefined {
     return this.getStore(this.tabIndex);
+  }
+
+  /** The form that the user sees. No price may be clicked into any other. */
+  get order(): OrderModel | undefined {
+    return this.forms.length ? this.store : undefined;
   }
 
   /** The forms of the open tab. */

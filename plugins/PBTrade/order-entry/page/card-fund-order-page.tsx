@@ -9,6 +9,7 @@ import type { AccountCard } from './accounts/trade-accounts';
 import { FundBook } from './fund-book';
 import { fundHost } from './fund-desk';
 import { FundFacts } from './fund-facts';
+import { fundIssuers } from './fund-issuers';
 import { CardFundLists } from './fund-lists';
 import { OrderPage, type OrderPageParts } from './order-page';
 
@@ -27,7 +28,7 @@ function cardsOf({ projectid }: Asset): AccountCard[] {
 
 const parts: OrderPageParts = {
   catalog: 'multi_share_holder_fund',
-  tabs: cardFundTabs,
+  tabs: cardFundTabs(fundIssuers),
   hostOf: fundHost,
   accountsOf(type) {
     const isRequest = type === 'multi_fund_redemption';

@@ -2,6 +2,7 @@ import { ContractWay, formatMoneyDefault } from '@ob/trade';
 import { type ControlProps, classes, Icon, ListPanel, RadioGroup, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { contractsOf } from '../common/contract-orders';
 import type { CreditContractSelectStore } from '../common/contract-selection';
 import type { OrderModel } from '../common/order-model';
 import './contract-picker.css';
@@ -15,7 +16,7 @@ type SelectorProps = ControlProps<string> & { order: OrderModel };
 
 /** Whether an order names the contracts that it gives back, and how many it names. */
 export const ContractWaySelector = observer(function ContractWaySelector({ order, value, ...field }: SelectorProps) {
-  const store = value === ContractWay.specify ? order.credit?.contracts(order.form.values.opType) : undefined;
+  const store = value === ContractWay.specify ? contractsOf(order) : undefined;
   return (
     <span className="contract-way">
       <RadioGroup

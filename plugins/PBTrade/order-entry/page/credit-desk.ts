@@ -5,9 +5,9 @@ import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
 import { rowHost } from '../../lists/page/list-host';
 import { counterQueries } from '../../rules/page/order-rules';
+import type { CreditDesk } from '../common/contract-orders';
 import { CreditContractSelectStore } from '../common/contract-selection';
 import { CounterReturns } from '../common/counter-returns';
-import type { CreditDesk } from '../common/order-price';
 
 const stores = new Map<string, CreditContractSelectStore>();
 

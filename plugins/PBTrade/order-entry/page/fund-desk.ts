@@ -9,7 +9,6 @@ import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { fundIssueRequest, fundTradeRequest } from '../common/fund-request';
 import type { OrderHost } from '../common/order-price';
-import { fundIssuers } from './fund-issuers';
 
 // What the order forms of funds stand on besides.
 
@@ -48,7 +47,7 @@ const pressedIn: Readonly<Partial<Record<BusinessType, readonly [number, number]
 export function fundHost(type: BusinessType): Partial<OrderHost> {
   const menus = pressedIn[type];
   return {
-    ...{ send: sendOrderBy(ways[type] ?? {}), algorithmRefusal, issuers: fundIssuers },
+    ...{ send: sendOrderBy(ways[type] ?? {}), algorithmRefusal },
     pressed: (opType) => menus && sensorsStat.trackBtnClick(opType, 'doOrder', ...menus),
   };
 }

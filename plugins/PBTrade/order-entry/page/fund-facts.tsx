@@ -16,7 +16,7 @@ import { classes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { fundDicts } from '../../lists/common/fund-info';
-import { hasBasket, wayOf } from '../common/fund-issue';
+import { hasBasket, issuersOf, wayOf } from '../common/fund-issue';
 import type { OrderModel } from '../common/order-model';
 import { nameIn } from './fund-issuers';
 import './star-details.css';
@@ -27,7 +27,7 @@ type Fact = readonly [title: string, value: string, colour?: string];
 export const FundFacts = observer(function FundFacts({ order }: { order: OrderModel }) {
   if (!order.business.isRequest || !order.stock) return null;
   const way = wayOf(order);
-  const lof = hasBasket(order) ? undefined : order.issuers?.lof(order.stock);
+  const lof = hasBasket(order) ? undefined : issuersOf(order)?.lof(order.stock);
   const facts = way ? factsOfEtf(order, way) : lof ? factsOfLof(lof) : [];
   if (!facts.length) return null;
   return (

@@ -4,7 +4,7 @@ import { observable, runInAction } from 'mobx';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { fundDicts } from '../../lists/common/fund-info';
-import type { FundDesk } from '../common/order-price';
+import type { FundDesk } from '../common/fund-issue';
 
 // What issuers of listed funds offer, as the firm tells it. Each is asked for when a form first reads it.
 

@@ -3,12 +3,13 @@ import { fundTabs } from '../common/fund-orders';
 import { FundBook } from './fund-book';
 import { fundHost } from './fund-desk';
 import { FundFacts } from './fund-facts';
+import { fundIssuers } from './fund-issuers';
 import { FundLists } from './fund-lists';
 import { OrderPage, type OrderPageParts } from './order-page';
 
 const parts: OrderPageParts = {
   catalog: 'fund',
-  tabs: fundTabs,
+  tabs: fundTabs(fundIssuers),
   hostOf: fundHost,
   Book: FundBook,
   details: (order) => <FundFacts order={order} />,

@@ -1,9 +1,9 @@
 import type { MenuPageProps } from '@ob/renderer';
 import { Button } from '@ob/ui';
-import { areChosen } from '../common/contract-orders';
+import { areChosen, contractsOf } from '../common/contract-orders';
 import { collateral } from '../common/credit-orders';
 import { hongKong } from '../common/hong-kong-orders';
-import { instrTabs } from '../common/order-tabs';
+import { instrTabs } from '../common/instr-tabs';
 import { ContractPicker } from './contract-picker';
 import { creditDesk } from './credit-desk';
 import { openCreditTransfer } from './credit-transfer';
@@ -12,8 +12,7 @@ import { OrderPage, type OrderPageParts } from './order-page';
 
 const parts: OrderPageParts = {
   catalog: 'instr',
-  tabs: instrTabs,
-  hostOf: (type) => (type === 'instr_contract' ? { credit: creditDesk(type) } : {}),
+  tabs: instrTabs(creditDesk('instr_contract')),
   details: (order) =>
     order.business === collateral && (
       <Button kind="link" className="collateral-transfer" onClick={openCreditTransfer}>
@@ -22,7 +21,7 @@ const parts: OrderPageParts = {
     ),
   below(order) {
     if (order.business === hongKong) return <HongKongPreview order={order} />;
-    const contracts = areChosen(order) ? order.credit?.contracts(order.form.values.opType) : undefined;
+    const contracts = areChosen(order) ? contractsOf(order) : undefined;
     return contracts && <ContractPicker store={contracts} height={contracts.showFlag ? undefined : 32} />;
   },
 };

@@ -5,7 +5,7 @@ import type { AlgoSelection } from '../../rules/common/order-form';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AccountSelection, SendOrder } from '../common/contracts';
 import type { ChosenSecurity, OrderBusiness } from '../common/order-business';
-import type { CreditDesk, OrderHost } from '../common/order-price';
+import type { OrderHost } from '../common/order-price';
 
 // What the order forms of this window stand on.
 
@@ -15,10 +15,9 @@ export function createOrderHost(
   send: SendOrder,
   settings: string,
   algorithm?: AlgoSelection,
-  credit?: CreditDesk,
 ): OrderHost {
   return {
-    ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry, accounts, send, algorithm, credit },
+    ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry, accounts, send, algorithm },
     // the trade cache gets each quote first: rules read it there, and others hear of it
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     search: searchSecurities,

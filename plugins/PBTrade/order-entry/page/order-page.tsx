@@ -1,12 +1,13 @@
-import { api, host, User, useRouterChange } from '@ob/renderer';
+import { api, host, Panel, User, useRouterChange } from '@ob/renderer';
 import { type BusinessType, isBondStkType } from '@ob/trade';
-import { type FormControls, HGROUP, VGROUP, View } from '@ob/ui';
+import { type FormControls, HGROUP, TabStrip, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { sendOrder } from '../../confirm-popups/page/send-order';
+import { menuCaption } from '../../data/page/user';
 import { QueryTabs } from '../../query-panels/page/query-tabs';
 import { createAutoOrderHandicap } from '../common/chase-options';
 import type { OrderModel } from '../common/order-model';
@@ -23,6 +24,13 @@ export interface OrderPageParts {
   /** What the page remembers is kept under this name: the ticked accounts, the algorithm. */
   readonly catalog: string;
   readonly tabs: readonly OrderTab[];
+  /** Its tabs stand across the page: the column of the form has room for three or four. */
+  readonly isWide?: boolean;
+  /**
+   * Of tabs without a form of the machine: what stands above the lists instead of form, book and accounts. A group of panes
+   * as the page's own; its tabs stand across the page then.
+   */
+  readonly panels?: Readonly<Partial<Record<BusinessType, ComponentType<{ isShown: boolean }>>>>;
   /** The kinds of accounts that trade here (`accountBusiFlag`). Without: those for shares and on credit. */
   readonly serving?: readonly string[];
   /** Its tabs have accounts of their own. */
@@ -41,57 +49,124 @@ export interface OrderPageParts {
   details?(order: OrderModel): ReactNode;
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
   below?(order: OrderModel): ReactNode;
-  /** What its forms need, and keep, in a low window. */
+  /** How high its upper half begins, and what that keeps in a low window because its forms need it. */
+  readonly height?: number;
   readonly formHeight?: number;
-  /** Instead of the day's lists. */
-  readonly Lists?: ComponentType<{ order: OrderModel | undefined; isShown: boolean }>;
+  /** Instead of the day's lists. A tab with a panel of its own has no order. */
+  readonly Lists?: ComponentType<{ order: OrderModel | undefined; isShown: boolean; tab: BusinessType | undefined }>;
 }
 
 /** A page that orders: the form, the book and the accounts above, lists below. Each menu's page is a description. */
 export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts: OrderPageParts; isShown: boolean }) {
-  const { catalog, Book = FiveLevels, below, details, Lists = QueryTabs, controls } = parts;
-  const [{ accountsOf, algorithm, tabs }] = useState(() => storesOf(parts));
-  const thirdMenus = tabs.headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
+  const {
+    catalog,
+    panels = {},
+    isWide = parts.panels !== undefined,
+    height = 404,
+    formHeight = 356,
+    Lists = QueryTabs,
+  } = parts;
+  const [stores] = useState(() => storesOf(parts));
+  const { algorithm, tabs } = stores;
+  const { tabIndex, order, headerListEnum } = tabs;
+  const thirdMenus = headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
   useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
   useEffect(() => {
     // where the user was led before this page was there
     const asked = tabs.headerListEnum.find(({ menuid }) => String(menuid) === host.router.current.paths[1]);
     if (asked) tabs.open(asked.type);
   }, [tabs]);
-  const { tabIndex } = tabs;
-  const accounts = accountsOf(tabIndex);
   useEffect(() => algorithm?.setTradeSubType(tabIndex ?? ''), [algorithm, tabIndex]);
   const menu = thirdMenus.find(({ value }) => value === tabIndex)?.menuid;
   useEffect(() => {
     if (isShown && menu) api.setCurrentMenuID(menu);
   }, [isShown, menu]);
-  // a tab whose forms are to come orders nothing: no price may be clicked into a form that isn't seen
-  const order = tabs.forms.length ? tabs.store : undefined;
+  const strip = tabIndex && (
+    <TabStrip
+      className={isWide ? 'order-tabs' : 'as-segments'}
+      label="业务"
+      tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: menuCaption(menuid) }))}
+      value={tabIndex}
+      onChange={(type) => tabs.open(type)}
+    />
+  );
   return (
-    <VGROUP id={`${catalog}Page`} className="order-page">
-      <HGROUP id={`${catalog}Page:order`} height={404} minHeight={parts.formHeight ?? 356}>
-        <View width={330}>
-          <OrderPanel
-            {...{ tabs, isShown, controls }}
-            tools={order && parts.tools?.(order)}
-            details={order && details?.(order)}
-            onOpen={(type) => tabs.open(type)}
-          >
-            {algorithm && order?.algorithm && <OrderAlgorithm algorithm={algorithm} order={order} />}
-          </OrderPanel>
+    <>
+      {isWide && headerListEnum.length > 1 && strip}
+      <VGROUP id={`${catalog}Page`} className="order-page">
+        <Upper height={height} minHeight={formHeight} {...{ tabIndex, panels, isShown }}>
+          <OrderDesk {...{ parts, stores, isShown }} strip={!isWide && strip} />
+        </Upper>
+        <Lists {...{ order, isShown }} tab={tabIndex} />
+      </VGROUP>
+    </>
+  );
+});
+
+interface UpperProps {
+  /** Read by the group around it. */
+  height: number;
+  minHeight: number;
+  tabIndex: BusinessType | undefined;
+  panels: NonNullable<OrderPageParts['panels']>;
+  isShown: boolean;
+  children: ReactNode;
+}
+
+/** The panel that a tab has of its own, or the form with what belongs to it. What was opened lives on behind the others. */
+function Upper({ tabIndex, panels, isShown, children }: UpperProps) {
+  const [opened, setOpened] = useState<readonly BusinessType[]>([]);
+  const isOwn = tabIndex !== undefined && tabIndex in panels;
+  if (isOwn && !opened.includes(tabIndex)) setOpened([...opened, tabIndex]);
+  return (
+    <>
+      {!isOwn && children}
+      {opened.map((type) => {
+        const Own = panels[type]!;
+        return (
+          <Panel key={type} className="own-panel" hidden={type !== tabIndex}>
+            <Own isShown={isShown && type === tabIndex} />
+          </Panel>
+        );
+      })}
+    </>
+  );
+}
+
+interface DeskProps {
+  parts: OrderPageParts;
+  stores: ReturnType<typeof storesOf>;
+  isShown: boolean;
+  /** The tabs, where they stand above the form. */
+  strip: ReactNode;
+}
+
+const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }: DeskProps) {
+  const { catalog, Book = FiveLevels, below, details, tools, controls } = parts;
+  const { accountsOf, algorithm, tabs } = stores;
+  const { order } = tabs;
+  const accounts = accountsOf(tabs.tabIndex);
+  return (
+    <HGROUP id={`${catalog}Page:order`}>
+      <View width={330}>
+        <OrderPanel
+          {...{ tabs, isShown, strip, controls }}
+          tools={order && tools?.(order)}
+          details={order && details?.(order)}
+        >
+          {algorithm && order?.algorithm && <OrderAlgorithm algorithm={algorithm} order={order} />}
+        </OrderPanel>
+      </View>
+      {tabs.showFlag && order && (
+        <View className="beside-form" width={232}>
+          <Book order={order} />
         </View>
-        {tabs.showFlag && order && (
-          <View className="beside-form" width={232}>
-            <Book order={order} />
-          </View>
-        )}
-        <VGROUP>
-          <AccountsPanel {...{ accounts, order }} key={accounts.catalog} />
-          {order && below?.(order)}
-        </VGROUP>
-      </HGROUP>
-      <Lists {...{ order, isShown }} />
-    </VGROUP>
+      )}
+      <VGROUP>
+        <AccountsPanel {...{ accounts, order }} key={accounts.catalog} />
+        {order && below?.(order)}
+      </VGROUP>
+    </HGROUP>
   );
 });
 
@@ -101,7 +176,7 @@ function storesOf({ catalog, tabs, serving, accountsOf: ownOf, noAlgorithms, hos
     const name = ownOf ? type : catalog;
     const isForProfessionals = () => {
       const order = store.getStore(ownOf ? type : store.tabIndex);
-      return order.business.isForProfessionals?.(order) ?? false;
+      return order?.business.isForProfessionals?.(order) ?? false;
     };
     const accounts = known.get(name) ?? new TradeAccounts(name, { serving, isForProfessionals, ...ownOf?.(type) });
     known.set(name, accounts);

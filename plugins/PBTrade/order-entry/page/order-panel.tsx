@@ -1,5 +1,4 @@
-import type { BusinessType } from '@ob/trade';
-import { Empty, type FormControls, Icon, RadioGroup, TabStrip, ToolTip } from '@ob/ui';
+import { Empty, type FormControls, Icon, RadioGroup, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { menuCaption } from '../../data/page/user';
@@ -11,7 +10,8 @@ import './order-panel.css';
 export interface OrderPanelProps {
   tabs: OrderTabStore;
   isShown?: boolean;
-  onOpen(type: BusinessType): void;
+  /** The tabs, where they stand above the form. */
+  strip?: ReactNode;
   /** Above the form's button. */
   children?: ReactNode;
   controls?: FormControls | undefined;
@@ -21,21 +21,30 @@ export interface OrderPanelProps {
   details?: ReactNode;
 }
 
-/** The order form with its tabs. */
+/** The form of the open tab. */
 export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
-  const { tabs, isShown = true, onOpen, children, controls, tools, details } = props;
-  const { store, forms, tabIndex, headerListEnum } = tabs;
-  const current = headerListEnum.find(({ type }) => type === tabIndex);
+  const { tabs, isShown = true, strip, children, controls, tools, details } = props;
+  const { order, forms, tabIndex } = tabs;
+  const choice = order && forms.length > 1 && (
+    <>
+      <RadioGroup
+        joined
+        label="交易方式"
+        options={forms.map(({ name = '' }, value) => ({ value, label: name }))}
+        value={forms.indexOf(order.business)}
+        onChange={(index) => tabs.open(tabIndex, index)}
+      />
+      {order.business.about && (
+        <ToolTip title={order.business.about}>
+          <Icon name="info" size={14} />
+        </ToolTip>
+      )}
+    </>
+  );
   return (
     <section className="order-panel" aria-label="下单">
-      <header className={forms.length && !store.business.buttons ? store.side.theme : undefined}>
-        <TabStrip
-          className="as-segments"
-          label="业务"
-          tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: menuCaption(menuid) }))}
-          value={tabIndex ?? headerListEnum[0]!.type}
-          onChange={onOpen}
-        />
+      <header className={order && !order.business.buttons ? order.side.theme : undefined}>
+        {strip || choice}
         {tools}
         <button
           type="button"
@@ -47,44 +56,30 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
           盘口
         </button>
       </header>
-      {forms.length > 1 && (
-        <div className="order-forms">
-          <RadioGroup
-            joined
-            label="交易方式"
-            options={forms.map(({ isFixedPriceMode }, value) => ({
-              value,
-              label: isFixedPriceMode ? '盘后定价' : '竞价交易',
-            }))}
-            value={forms.indexOf(store.business)}
-            onChange={(index) => tabs.open(tabIndex, index)}
-          />
-          {store.business.isFixedPriceMode && (
-            <ToolTip title={afterHours}>
-              <Icon name="info" size={14} />
-            </ToolTip>
-          )}
-        </div>
-      )}
-      {forms.length > 0 ? (
-        <OrderForm key={store.business.type + forms.indexOf(store.business)} order={store} {...{ isShown, controls }}>
+      {strip && choice && <div className="order-forms">{choice}</div>}
+      {order ? (
+        <OrderForm key={order.business.type + forms.indexOf(order.business)} {...{ order, isShown, controls }}>
           {children}
         </OrderForm>
-      ) : current ? (
-        <Empty
-          title={`「${menuCaption(current.menuid)}」尚未开放`}
-          hint="此终端还没有该业务的下单功能，将在后续版本中提供。"
-        />
       ) : (
-        <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
+        <Missing tabs={tabs} />
       )}
-      {forms.length > 0 && details}
-      {forms.length > 0 && tabIndex === 'instr_sti' && (
-        <StarDetails order={store} isOpen={tabs.showFlagStib} onToggle={() => tabs.toggleShowStib()} />
+      {order && details}
+      {order && tabIndex === 'instr_sti' && (
+        <StarDetails order={order} isOpen={tabs.showFlagStib} onToggle={() => tabs.toggleShowStib()} />
       )}
     </section>
   );
 });
 
-const afterHours =
-  '盘后定价：15:05至15:30以当日收盘价成交；买入申报价低于收盘价、卖出申报价高于收盘价的委托无效，单笔不超过100万股';
+function Missing({ tabs: { headerListEnum, tabIndex } }: { tabs: OrderTabStore }) {
+  const current = headerListEnum.find(({ type }) => type === tabIndex);
+  return current ? (
+    <Empty
+      title={`「${menuCaption(current.menuid)}」尚未开放`}
+      hint="此终端还没有该业务的下单功能，将在后续版本中提供。"
+    />
+  ) : (
+    <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
+  );
+}
