@@ -9,7 +9,7 @@ import { pluginFile } from './app-urls';
 import { PluginPackages } from './plugin-packages';
 import { SuppliedPlugins } from './supplied-plugins';
 
-vi.mock('../../base/core/common/process-log', () => ({ processLog: { info() {}, warn() {}, error() {} } }));
+vi.mock('../../base/core/common/process-log', () => ({ processLog: { info() {}, warn() {}, error() {}, debug() {} } }));
 
 let folder: string;
 let packages: PluginPackages;
@@ -132,4 +132,8 @@ test('who works on a plugin has it shown from a folder here, or from an address'
   expect(await supplied.entryOf(7)).toEqual(entry);
   env['OB_DEBUG'] = '1';
   expect(await supplied.entryOf(7)).toEqual({ errmsg: '', entry: 'http://dev.test/a', bizId: 'dev' });
+  const ids = ['ob://edPlugins/start.html#a', '/ob/other/start.html', 'http://dev.test/x/a.html', 'http://', ''].map(
+    async (address) => (await supplied.getMetaInfo(address))['id'],
+  );
+  expect(await Promise.all(ids)).toEqual(['otc', undefined, 'dev', undefined, undefined]);
 });

@@ -110,6 +110,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     report: (message) => reports.captureMessage(message),
   });
   shell.ipc.handle(IPC_EVENTS.plugins.supplied, (_event, menuid) => supplied.entryOf(Number(menuid)));
+  shell.ipc.handle(IPC_EVENTS.plugins.metaInfo, (_event, address) => supplied.getMetaInfo(String(address)));
   const dialogs: DialogBridge = new DialogBridge(shell, (id) => context.windowOf(id)?.win ?? shell.windowOf(id));
   const guard = new ContentsGuard({
     crashStats,

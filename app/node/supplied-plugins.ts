@@ -42,12 +42,20 @@ export class SuppliedPlugins {
     return { errmsg: '', entry: folder + encodeURI(page), bizId, pluginProcess: besidesOf(record, folder) };
   }
 
-  private find(name: string) {
-    return pluginFile(join(this.host.userData, 'ob-plugins'), `${OWN}/${name}`);
+  /** The version record of the plugin that a page belongs to. Its `index` is 0 where nothing is known. */
+  async getMetaInfo(address: string): Promise<Record<string, unknown>> {
+    const [, plugin] = /^(?:ob:\/\/+|\/ob\/)([^/?#]+)\//.exec(address) ?? [];
+    const record = plugin ? this.read('ob-app.json', plugin) : isWeb(address) ? await this.ask(address) : {};
+    processLog.debug('[view]getMetaInfo', address.split(/[?#]/)[0], record['id']);
+    return record['id'] ? record : { index: 0 };
   }
 
-  private read(name: string): Record<string, unknown> {
-    const file = this.find(name);
+  private find(name: string, plugin = OWN) {
+    return pluginFile(join(this.host.userData, 'ob-plugins'), `${plugin}/${name}`);
+  }
+
+  private read(name: string, plugin?: string): Record<string, unknown> {
+    const file = this.find(name, plugin);
     return file ? recordOf(readAsset(file).toString('utf8')) : {};
   }
 
@@ -61,3 +69,5 @@ export class SuppliedPlugins {
     return {};
   }
 }
+
+const isWeb = (address: string) => /^https?:\/\//.test(address) && URL.canParse(address);

@@ -57,9 +57,9 @@ export const IPC_EVENTS = {
   },
   /**
    * prepare: has a plugin's package checked and unpacked; answers why it can't be used, or ''. supplied: what this
-   * machine's own settings put in the place of a menu's plugin.
+   * machine's own settings put in the place of a menu's plugin. metaInfo: what the plugin of an address says of itself.
    */
-  plugins: { prepare: 'plugins.prepare', supplied: 'plugins.supplied' },
+  plugins: { prepare: 'plugins.prepare', supplied: 'plugins.supplied', metaInfo: 'plugins.metaInfo' },
   /** How the terminal is used, for the firm's statistics. */
   usage: { track: 'usage.track' },
   edPlugins: {

@@ -1,5 +1,5 @@
 import type { ContentsId, Ipc, Port } from '../../../shell/common/types';
-import { Barrier, Sequencer } from '../../core/common/async';
+import { Barrier, raceTimeout, Sequencer } from '../../core/common/async';
 import { IPC_EVENTS, viewChannels } from '../../core/common/ipc-events';
 import { safeJSONParse } from '../../core/common/json';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
@@ -29,6 +29,7 @@ export interface ViewOptions {
   mode?: 'current' | 'new-window';
   bounds?: Bounds;
   getBounds?(): Bounds;
+  /** Its plugin's version record, which is looked up where nobody gives it. */
   metaInfo?: { id?: string | number } & Record<string, unknown>;
 }
 
@@ -97,6 +98,8 @@ export interface Transferred {
 
 const { viewMsgRequest, viewRestore, viewTransfer } = IPC_EVENTS.window;
 const missing: ViewIds = { viewId: 0, webContentsId: 0 };
+/** So long a server elsewhere may take to say which plugin it has. */
+const META_INFO = 3000;
 
 /**
  * The views of a window, from the side of its page. The main process owns them; this page shows, hides and removes them
@@ -190,9 +193,13 @@ export class ViewManager implements Disposable {
     return this.findShowList().filter(([, { options }]) => options.mode !== 'new-window');
   }
 
-  /** A view that has this `bizId` is used again. With `readyNow` one that was loaded ahead of use begins. */
-  async create(options: ViewOptions, recreate = false, readyNow = false): Promise<ViewIds> {
+  /**
+   * A view that has this `bizId` is used again; without one its plugin's own id counts. With `readyNow` one that was loaded
+   * ahead of use begins.
+   */
+  async create(wanted: ViewOptions, recreate = false, readyNow = false): Promise<ViewIds> {
     await this.started.wait();
+    const options = await this.withMetaInfo(wanted);
     return this.creating.queue(async () => {
       const given: ViewOptions = { type: 'view', ...options, active: options.active !== false };
       given.bizId ??= options.metaInfo?.id;
@@ -213,6 +220,14 @@ export class ViewManager implements Disposable {
       if (given.active) await this.show(ids.viewId, { bounds: given.bounds });
       return ids;
     });
+  }
+
+  private async withMetaInfo(options: ViewOptions): Promise<ViewOptions> {
+    const { url = '', bizId, metaInfo } = options;
+    if (bizId !== undefined || metaInfo || !/^(ob:\/|\/ob\/|https?:\/\/)/.test(url)) return options;
+    const asked = this.host.ipc.invoke(IPC_EVENTS.plugins.metaInfo, url).catch(() => undefined);
+    const found = await raceTimeout(asked, META_INFO, undefined, this.host.clock);
+    return found ? { ...options, metaInfo: found as NonNullable<ViewOptions['metaInfo']> } : options;
   }
 
   async show(

@@ -39,6 +39,10 @@ beforeEach(() => {
     lastId++;
     return { viewId: lastId, webContentsId: lastId };
   });
+  main.handle(IPC_EVENTS.plugins.metaInfo, (_event, url) => ({
+    index: 0,
+    ...(/otc/.test(String(url)) && { id: 'otc' }),
+  }));
   main.handle(channels.select, (_event, id) => {
     done.push(`select ${id}`);
     return selecting;
@@ -74,6 +78,13 @@ test('one business id has one view, which is told where else to go', async () =>
   openView(2).onMessage(({ topic, payload }) => heard.push(topic, payload));
   await settle();
   expect(heard).toEqual(['base.do.action', { action: 'replace', payload: { url: 'plugins/t0#/b' } }]);
+});
+
+test('a page without a business id goes by the id of its plugin, if that has one', async () => {
+  const made = [];
+  for (const url of ['/ob/otc/a.html', '/ob/otc/a.html#b', '/ob/own/a.html', '/ob/own/a.html', 'x'])
+    made.push((await views.create({ url, active: false })).viewId);
+  expect(made).toEqual([2, 2, 3, 4, 5]);
 });
 
 test('a view that is paused while it is being shown stays hidden', async () => {
