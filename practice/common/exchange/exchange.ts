@@ -136,8 +136,11 @@ export class Exchange extends Books implements Disposable {
       if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
       if (!isLastFlow(instr)) return { errmsg: '指令尚未到达末节点，不能委托' };
     }
+    const isPassed = instr.confirmstatus === confirmed.CommonNotApprove;
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
+    // who orders it has passed it with that
+    if (isPassed) Object.assign(instr, { preoperid: user.uid, preopername: user.name });
     const ordersno = this.algorithms.begin(instr, qty, price || instr.instrprice, user);
     this.publish();
     return { instrsno: instr.instrsno, ordersno, errmsg: '' };

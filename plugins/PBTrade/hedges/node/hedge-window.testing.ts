@@ -84,7 +84,7 @@ export function follow({ cache, requests }: Window, uid = 100001) {
       listener(rows.map((row) => cache.getInstr(row['kid'])!)),
     );
   const chases = new AutoAddOrderService({
-    ...{ clock, cache, requests, userId: () => uid, nextId: () => '', isCloseMarket: () => false },
+    ...{ clock, cache, requests, userId: () => uid, nextId: () => '', isCloseMarket: () => false, mayChase: () => true },
     ...{ tellLeft: warn, tellOldPrice: warn, watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => listener(new Map(rows.map((row) => [String(row['kid']), row])))),

@@ -85,6 +85,8 @@ export interface ChaseHost {
   isCloseMarket(): boolean;
   nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
   userId(): unknown;
+  /** The user has the right to automatic chases. Those of others that he passes without it are stopped. */
+  mayChase(): boolean;
   /** Says that chases which nobody looked after are being stopped. */
   tellLeft(count: number): void;
 }
@@ -250,6 +252,7 @@ export class AutoAddOrderService implements Disposable {
    */
   private begins(instr: TradeRow): boolean {
     const [kid, chase] = [kidOf(instr), paramsOf(instr)];
+    if (!this.host.mayChase()) return false;
     if (this.stopping[kid] || !chase?.uuid || !(chase.uuid in this.begun) || !(numberOf(chase.left) > 0)) return false;
     if (this.isHeld(instr)) return false;
     if (numberOf(instr[F.FN_PREOPER_ID]) && !this.isOrderedBy(instr)) return false;
@@ -262,7 +265,7 @@ export class AutoAddOrderService implements Disposable {
     return true;
   }
 
-  /** Chases of this user that nobody looks after: their terminal is gone, or its page was loaded anew. */
+  /** Chases of this user that nobody looks after: their terminal is gone, its page was loaded anew, or he may not chase. */
   private handleAutoAddException(chases: readonly TradeRow[]): void {
     const left = chases.filter((instr) => {
       const [kid, chase] = [kidOf(instr), paramsOf(instr)];
@@ -270,7 +273,7 @@ export class AutoAddOrderService implements Disposable {
         storedAlgoStatus(instr) === instr_algo_status.executing &&
         !hasEnded(instr) &&
         !!chase?.uuid &&
-        !(chase.uuid in this.begun || kid in this.stopping || kid in this.queued) &&
+        !((this.host.mayChase() && chase.uuid in this.begun) || kid in this.stopping || kid in this.queued) &&
         !notPassed.has(textOf(instr[F.FN_EX_INSTRSTATUS])) &&
         isLastFlow(instr) &&
         this.isOrderedBy(instr)

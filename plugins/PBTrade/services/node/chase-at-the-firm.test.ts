@@ -1,4 +1,14 @@
-import { Emitter, ManualClock, PB_LBM, PriceMode, PriceType, storeEvent, type TradeRow, toDisposable } from '@ob/trade';
+import {
+  ApproveResult,
+  Emitter,
+  ManualClock,
+  PB_LBM,
+  PriceMode,
+  PriceType,
+  storeEvent,
+  type TradeRow,
+  toDisposable,
+} from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
@@ -16,7 +26,7 @@ afterAll(() => firm.stop());
 
 type Window = Awaited<ReturnType<TestFirm['open']>>;
 
-function follow({ cache, requests }: Window, uid = 100001) {
+function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   const told: TradeRow[] = [];
   const asked = new Emitter<TradeRow>();
   const [tellLeft, tellOldPrice] = [vi.fn(), vi.fn()];
@@ -26,6 +36,7 @@ function follow({ cache, requests }: Window, uid = 100001) {
       cache,
       requests,
       userId: () => uid,
+      mayChase: () => mayChase,
       nextId: () => '',
       isCloseMarket: () => false,
       tellLeft,
@@ -105,6 +116,32 @@ test('what somebody else has ordered is chased at one terminal alone', async () 
   await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
   service.dispose();
   window.line.close();
+});
+
+test('what somebody has passed is chased at his terminal alone; where he may not chase it is stopped, and he hears it', async () => {
+  const APPROVER = 100010;
+  const [standard] = firm.practice.workflows.of(PROJECT);
+  firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
+  for (const mayChase of [true, false]) {
+    const [sent, passed] = [follow(sender), follow(approver, APPROVER, mayChase)];
+    const instr = await place(sender);
+    await vi.waitFor(() => expect(approver.cache.getInstr(instr.kid)).toBeDefined());
+    const datas = [approver.cache.getInstr(instr.kid)!];
+    expect(await approver.rules.stock.approveOrder({ datas, opType: ApproveResult.PASS })).toMatchObject([
+      { state: 'done' },
+    ]);
+    await vi.waitFor(() => expect(instr.algostatus).toBe(mayChase ? '2' : '3'), 3000);
+    await vi.waitFor(() => expect(sender.cache.getInstr(instr.kid)).toMatchObject({ algostatus: instr.algostatus }));
+    expect([sent.queued().length, passed.queued().length]).toEqual([0, Number(mayChase)]);
+    expect([sent.tellLeft.mock.calls, passed.tellLeft.mock.calls]).toEqual([[], mayChase ? [] : [[1]]]);
+    // its order stays
+    expect(instr.orderqty).toBe(300);
+    firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
+    for (const { service } of [sent, passed]) service.dispose();
+  }
+  firm.practice.changeWorkflow(standard!);
+  for (const { line } of [sender, approver]) line.close();
 });
 
 test('a chase that nobody looks after is stopped by the page that comes next', async () => {

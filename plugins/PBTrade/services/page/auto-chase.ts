@@ -1,10 +1,12 @@
-import { CacheStore, chaseQueue, host, PB_MENU, User, WorkflowStore } from '@ob/renderer';
+import { CacheStore, chaseQueue, host, User, WorkflowStore } from '@ob/renderer';
 import { processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
-import { toast } from '@ob/ui';
+import { mayChase as mayChaseBy } from '../../algorithms/common/custom-settings';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { AutoAddOrderService } from '../common/auto-chase';
+
+const mayChase = () => mayChaseBy((menu) => User.hasMenu(menu));
 
 export const autoAddOrderService = new AutoAddOrderService({
   ...{ clock: systemClock, cache: tradeCacheStore, requests: tradeRequestService, queue: chaseQueue },
@@ -20,22 +22,23 @@ export const autoAddOrderService = new AutoAddOrderService({
     return markets.size > 0 && ![...markets].some((market) => tradeCacheStore.isContinuousAuction(market));
   },
   nextId: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
-  userId: () => User.PB_GPARAMS.g_userid,
+  ...{ userId: () => User.PB_GPARAMS.g_userid, mayChase },
   tellOldPrice: tellTrouble,
-  tellLeft: (count) =>
-    toast({
-      ...{ type: 'warning', duration: 10_000 },
-      content: `终端重新加载前的${count}条自动追单已不再追单，正在通知后台停止。未成交部分请在今日指令中处理。`,
-    }),
+  tellLeft(count) {
+    const what = mayChase()
+      ? `终端重新加载前的${count}条自动追单已不再追单`
+      : `您没有自动追单权限，${count}条指令不会自动追单`;
+    tellTrouble(`${what}，正在通知后台停止。未成交部分请在今日指令中处理。`);
+  },
 });
 
-/** Runs as long as a user who may chase automatically is logged in. */
+/** Runs as long as a user is logged in. One without the right to chase may still pass the chases of others. */
 export function startAutoChase(): void {
   const follow = () => {
     const id = host.loginInfo.getTradeLoginId();
     if (!id) return autoAddOrderService.dispose();
-    if (User.hasMenu(PB_MENU.AUTO_INST)) return autoAddOrderService.start();
-    processLog.info(`[AutoAddOrder][No permission] ${id} 无自动追单的菜单权限，自动追单模块不启动。`);
+    if (!mayChase()) processLog.info(`[AutoAddOrder][No permission] ${id} 无自动追单的菜单权限，只停止，不追单。`);
+    autoAddOrderService.start();
   };
   const owned = host.pluginStore.ownedBy('PBTrade');
   owned.add(autoAddOrderService);
