@@ -40,8 +40,8 @@ export class TradeRequestService extends TradeQueries {
   readonly instrToOrderPriceType = instrToOrderPriceType;
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
 
-  /** Places an instruction, or tries it against the risk rules. */
-  instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
+  /** Places an instruction, or tries it against the risk rules. `late` hears what came after the callback had to give up. */
+  instrOrderMulti = (params: TradeRow | undefined, callback?: Callback, late?: (answer: LbmAnswer) => void): void => {
     if (!params) return;
     const funcid = functionOf(params);
     // screens try their rows again and again
@@ -57,7 +57,11 @@ export class TradeRequestService extends TradeQueries {
       notice(answer);
       tell(callback, answer);
     };
-    void this.ask(funcid, request, answered, { late: notice, msgID });
+    const lateAnswered = (answer: LbmAnswer) => {
+      notice(answer);
+      late?.(answer);
+    };
+    void this.ask(funcid, request, answered, { late: lateAnswered, msgID });
   };
 
   /** The same for a program that buys and sells a holding within the day. */

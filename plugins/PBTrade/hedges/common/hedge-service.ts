@@ -142,7 +142,14 @@ export class HedgeService implements Disposable {
     const waiting = Object.entries(waitingPieces(publicCache)).filter(([, legs = {}]) =>
       Object.values(legs).some((leg) => leg.hasOpen()),
     );
-    return [...new Set([...waiting.map(([uuid]) => uuid), ...Object.keys(sentHedges(publicCache).toOrder)])];
+    const toOrder = Object.keys(sentHedges(publicCache).toOrder).filter((uuid) => !this.isOthers(uuid));
+    return [...new Set([...waiting.map(([uuid]) => uuid), ...toOrder])];
+  }
+
+  /** The user's yes to it was lost or refused: both legs still wait for somebody's, and he leaves them so. */
+  private isOthers(uuid: string): boolean {
+    const node = this.host.hedges()[uuid];
+    return node !== undefined && knownLegs(node, this.host.userId(), true).awaited.length === 2;
   }
 
   /**

@@ -1,4 +1,4 @@
-import { getStkid, PB_LBM } from '@ob/trade';
+import { getStkid, PB_LBM, TIMED_OUT } from '@ob/trade';
 import { expect, test } from 'vitest';
 import {
   booked,
@@ -156,6 +156,35 @@ test(
     await until(() => expect(statusOf(id)).toBe(5));
     expect([share(id, '600000').matchqty, lots(id)]).toEqual([400, 2]);
     expect(told(passed.warn)).toContain('有1只证券已撤销或被拒绝，其余照常下单');
+    close();
+  },
+  LIMIT,
+);
+
+test(
+  'what was told as unknown and is refused in the end is no running hedge, and no yes that was lost ends what waits for others',
+  async () => {
+    const lost = (funcid: number) => {
+      firm.practice.faults.add({ kind: 'refuse', funcid, text: '柜台繁忙', times: 2 });
+      firm.practice.faults.add({ kind: 'late', funcid, ms: 1000, times: 2 });
+      // by the window's clock the answer is long overdue
+      setTimeout(() => clock.advance(61_000), 500);
+    };
+    const window = await firm.open();
+    const followed = follow(window);
+    lost(PB_LBM.HEDGE_INSTR_ORDER);
+    await place(window, followed, {}, { errcode: TIMED_OUT });
+    expect(followed.service.unfinished).toHaveLength(1);
+    await until(() => expect(followed.service.unfinished).toEqual([]));
+    firm.practice.faults.clear();
+    followed.service.dispose();
+    window.line.close();
+
+    const { id, passed, waiting, yes, close } = await placeForApproval();
+    lost(PB_LBM.BATCH_INSTR_APPROVE);
+    expect((await yes()).map(({ state }) => state)).toEqual(['unknown', 'unknown', 'unknown']);
+    expect(await passed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    expect([statusOf(id) < 5, waiting().length]).toEqual([true, 3]);
     close();
   },
   LIMIT,

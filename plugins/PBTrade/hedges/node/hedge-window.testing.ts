@@ -11,7 +11,6 @@ import {
 import { afterAll, beforeAll, expect, vi } from 'vitest';
 import { InstrChangeCache } from '../../data/common/page-snap-cache';
 import { PublicCache } from '../../data/common/public-cache';
-import { answerTo } from '../../rules/common/answers';
 import { instrRequests } from '../../rules/common/instr-requests';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { AutoAddOrderService } from '../../services/common/auto-chase';
@@ -19,9 +18,9 @@ import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import { BasisMonitor } from '../common/basis-monitor';
 import { HedgeManager } from '../common/hedge-manager';
 import type { HedgeProgress, WatchedHedge } from '../common/hedge-progress';
+import { orderHedge } from '../common/hedge-sending';
 import { HedgeService, type HedgeServiceHost } from '../common/hedge-service';
 import { HedgeStrategies } from '../common/hedge-strategy';
-import { sentHedges } from '../common/hedge-types';
 
 // Windows that carry out hedges, on the practice firm. Tests compare what they do with its books.
 
@@ -84,7 +83,15 @@ export function follow({ cache, requests }: Window, uid = 100001) {
       listener(rows.map((row) => cache.getInstr(row['kid'])!)),
     );
   const chases = new AutoAddOrderService({
-    ...{ clock, cache, requests, userId: () => uid, nextId: () => '', isCloseMarket: () => false, mayChase: () => true },
+    ...{
+      clock,
+      cache,
+      requests,
+      userId: () => uid,
+      nextId: () => '',
+      isCloseMarket: () => false,
+      mayChase: () => true,
+    },
     ...{ tellLeft: warn, tellOldPrice: warn, watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => listener(new Map(rows.map((row) => [String(row['kid']), row])))),
@@ -123,6 +130,8 @@ interface Wanted {
   /** Others have to say yes. */
   readonly isAwaited?: boolean;
   readonly chase?: TradeRow;
+  /** What the window hears of its sending. */
+  readonly errcode?: number;
 }
 
 /** Buys two shares against three lots that are sold, as the form sends it. */
@@ -130,7 +139,7 @@ export async function place(
   { requests, cache }: Window,
   { publicCache }: ReturnType<typeof follow>,
   change: TradeRow = {},
-  { prices = [109, 109], isAwaited = false, chase }: Wanted = {},
+  { prices = [109, 109], isAwaited = false, chase, errcode = 0 }: Wanted = {},
 ): Promise<string> {
   const uuid = String(newMessageId());
   const { stkcode } = contract();
@@ -152,13 +161,8 @@ export async function place(
   const lots = [row(FUTURES, 'F', stkcode, '1W', 3, Math.ceil(limit * 0.95))];
   const [request] = instrRequests({ datas: shares, params: { ...params, ...chase } });
   const [others] = instrRequests({ datas: lots, params });
-  const { invalid, toOrder } = sentHedges(publicCache);
-  invalid[uuid] = { hedgeuuid: uuid };
-  if (!isAwaited) toOrder[uuid] = { hedgeuuid: uuid };
-  const answer = await answerTo((callback) =>
-    requests.instrOrderMulti({ ...request, ft_instrstk: others!['instrstk'] }, callback),
-  );
-  expect(answer).toMatchObject({ errcode: 0 });
+  const both = { ...request, ft_instrstk: others!['instrstk'] };
+  expect(await orderHedge({ publicCache, requests }, both, !isAwaited)).toMatchObject({ errcode });
   return uuid;
 }
 

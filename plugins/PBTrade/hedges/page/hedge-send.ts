@@ -19,17 +19,17 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { RowOutcome } from '../../order-entry/common/contracts';
-import { answerTo, outcomeOf } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { hedgeTermsOf } from '../common/hedge-form';
 import type { HedgeOrder } from '../common/hedge-order';
 import { createHedgeOrderDataMulti, type HedgeRows } from '../common/hedge-request';
+import { orderHedge } from '../common/hedge-sending';
 import { getHedgeModeBasisTips } from '../common/hedge-texts';
-import { sentHedges } from '../common/hedge-types';
 import { chaseFault, chaseOf } from './hedge-chase';
 
 const TAG = '[HedgeOrder]';
 const entry = Config.pageConf.hedgeOrder;
+const host = { publicCache, requests: tradeRequestService };
 
 /** From the form's button to the firm. A hedge is one order: what becomes of it becomes of all its rows. */
 export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<readonly RowOutcome[]> {
@@ -70,23 +70,10 @@ function shownRow(row: TradeRow, { mode, isClosing }: HedgeOrder): TradeRow {
   };
 }
 
-/** Its monitor knows it before its instructions can come back. `isDirect`: nobody else has to say yes to it. */
+/** `isDirect`: nobody else has to say yes to it. */
 async function doOrder(request: TradeRow, leg: TradeRow, isDirect: boolean): Promise<readonly RowOutcome[]> {
-  const hedgeuuid = textOf(request['hedgeuuid']);
-  const { invalid, toOrder } = sentHedges(publicCache);
-  invalid[hedgeuuid] = { hedgeuuid };
-  if (isDirect) toOrder[hedgeuuid] = { hedgeuuid };
   processLog.debug(TAG, '[params]', request);
-  const instrOrderMulti = async () => {
-    const answer = await answerTo((callback) => tradeRequestService.instrOrderMulti(request, callback));
-    processLog.debug(TAG, answer);
-    if (outcomeOf(answer) === 'refused') {
-      processLog.error(TAG, '[instrOrderMulti]', answer);
-      delete invalid[hedgeuuid];
-      delete toOrder[hedgeuuid];
-    }
-    return [answer];
-  };
+  const instrOrderMulti = async () => [await orderHedge(host, request, isDirect)];
   const sending = sendRows({ clock: systemClock, send: instrOrderMulti }, [leg], () => ({}));
   systemClock.after(0, () =>
     AppDispatcher.handleViewAction({ type: ActionTypes.HEDGE_SKIP_TAB_POSITION, id: 'HedgeQry' }),
