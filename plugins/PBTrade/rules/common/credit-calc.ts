@@ -181,16 +181,32 @@ export function repayContracts(
     }
   }
   if (!owed.size) return owed;
-  for (const instr of cache.getInstr().values()) {
-    if (instr[F.FN_BSFLAG] !== bsFlagConst.MQHQ || isInstrFinalState(instr)) continue;
-    const key = getStkcodeMarketKeyID(textOf(instr[F.FN_STKCODE]), textOf(instr[F.FN_MARKET]));
-    const one = owed.get(textOf(instr[F.FN_PROJECTID]))?.get(key);
-    const typed = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
-    if (!one || (textOf(typed['cash_type']) || NORMAL_CASH) !== cashType) continue;
-    const open = sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
-    one.qty = Math.max(0, sub(one.qty, open));
+  const underWay = returnsUnderWay(cache, cashType);
+  for (const [projectid, securities] of owed) {
+    for (const one of securities.values()) {
+      one.qty = Math.max(0, sub(one.qty, underWay.get(returnKey(projectid, one.market, one.stkcode)) ?? 0));
+    }
   }
   return owed;
+}
+
+export const returnKey = (projectid: unknown, market: unknown, stkcode: unknown) =>
+  `${textOf(projectid)}:${getStkcodeMarketKeyID(textOf(stkcode), textOf(market))}`;
+
+/** What instructions are still buying to give it back, of one kind of position or of both. Nobody means to buy it twice. */
+export function returnsUnderWay(cache: Pick<CreditCache, 'getInstr'>, cashType?: string): Map<string, number> {
+  const underWay = new Map<string, number>();
+  for (const instr of cache.getInstr().values()) {
+    const isPrivate = instr[F.FN_BSFLAG] === bsFlagConst.ZXMQHQ;
+    if (!(isPrivate || instr[F.FN_BSFLAG] === bsFlagConst.MQHQ) || isInstrFinalState(instr)) continue;
+    const typed = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
+    const own = isPrivate ? PRIVATE_CASH : textOf(typed['cash_type']) || NORMAL_CASH;
+    if (cashType && own !== cashType) continue;
+    const key = returnKey(instr[F.FN_PROJECTID], instr[F.FN_MARKET], instr[F.FN_STKCODE]);
+    const open = sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
+    underWay.set(key, add(underWay.get(key) ?? 0, open));
+  }
+  return underWay;
 }
 
 interface ContractsOf {

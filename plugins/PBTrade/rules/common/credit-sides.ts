@@ -18,6 +18,7 @@ import {
   PriceMode,
   round,
   type Security,
+  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -31,6 +32,8 @@ import {
   getRqEnableQty,
   repayAmounts,
   repayContracts,
+  returnKey,
+  returnsUnderWay,
 } from './credit-calc';
 import type { OrderForm, OrderInput } from './order-form';
 import { overQuantityRemark, unitOf } from './order-remarks';
@@ -164,6 +167,8 @@ export interface Returns {
 
 interface Owed {
   shares?: ReturnType<typeof repayContracts>;
+  /** Counters tell what is owed, whatever is being bought for it. */
+  underWay?: ReturnType<typeof returnsUnderWay>;
   money?: ReturnType<typeof repayAmounts>;
 }
 const owed = new WeakMap<OrderForm, Owed>();
@@ -174,7 +179,10 @@ function owedOf(form: OrderForm, isBuy: boolean): Owed {
   const known = owed.get(form);
   if (known) return known;
   const found = isBuy
-    ? { shares: repayContracts(cache, input.cashType) }
+    ? {
+        shares: repayContracts(cache, input.cashType),
+        ...(input.counted?.size && { underWay: returnsUnderWay(cache) }),
+      }
     : { money: repayAmounts(cache, input.cashType) };
   owed.set(form, found);
   return found;
@@ -187,7 +195,7 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
   if (!security) return returns;
   const isBuy = input.opType === ContractBuy;
   const price = returnPrice(form);
-  const { shares: owedShares, money: owedMoney } = owedOf(form, isBuy);
+  const { shares: owedShares, money: owedMoney, underWay } = owedOf(form, isBuy);
   const [field, together] = isBuy
     ? [F.FN_UNREPAID_CONTRACT_QTY, input.unrepaidContractQty]
     : [F.FN_TOTAL_UNREPAID_CONTRACT_AMT, input.totalUnrepaidContractAmt];
@@ -205,7 +213,8 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
       const value = counted ? (isBuy ? counted.owed : counted.debt) : ((isBuy ? shares?.qty : money?.amt) ?? 0);
       if (value === undefined)
         return { ...returns, value: Infinity, tips: counted?.fault ? `应还未能查询：${counted.fault}` : '' };
-      returns.value = add(returns.value, isBuy ? ceil(value) : quantityFor(value));
+      const bought = (counted && underWay?.get(returnKey(projectid, security.market, security.stkcode))) || 0;
+      returns.value = add(returns.value, isBuy ? ceil(Math.max(0, sub(value, bought))) : quantityFor(value));
       continue;
     }
     const wanted = isBuy ? ceil(numberOf(chosen as number)) : quantityFor(numberOf(chosen as number));

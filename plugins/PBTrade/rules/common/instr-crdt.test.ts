@@ -238,6 +238,18 @@ test('instructions that already buy a security back lower what is left of it', (
   expect(getCreditBuyNoReturnAmt(more([]), { projectid: 1 }).amt).toBe(3005);
 });
 
+test.each<[string, ReadonlyMap<string, CountedReturn> | undefined]>([
+  ['as contracts tell', undefined],
+  ['as a counter tells', new Map([['1', { owed: 70 }]])],
+])('securities that were kept for the account are bought back once, %s', (_who, counted) => {
+  const special = returning({ bsflag: bsFlagConst.ZXMQHQ, instrqty: 100, matchqty: 0 });
+  const left = (instrs: TradeRow[]) => {
+    const { rules } = testRules({ ...world, cache: creditCache({ contracts, instrs }) });
+    return rules.crdt.calcNumMoneyAvail(order({ opType: 'ContractBuy', cashType: CashType.PRIVATE_CASH, counted }));
+  };
+  expect([left([]).numAvail, left([special]).numAvail]).toEqual([100, 0]);
+});
+
 test("gaps are asked for page by page, and a page that doesn't come is told", async () => {
   const page = (from: number, size: number) =>
     Array.from({ length: size }, (_, index) => ({ stock_code: '600000', position_str: String(from + index) }));
