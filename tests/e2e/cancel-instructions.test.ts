@@ -120,11 +120,16 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
 });
 
 it('what is due of a short position is bought back, and nothing is ordered where nothing is', async () => {
-  const before = practice.exchange.instrs.size;
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
   await main.getByText('空头仓', { exact: true }).click();
   // held short, of its own, due in all, by contract, and of what is kept for the account
   const row = (due: RegExp) => main.locator('.list-tab:visible [role=row]').filter({ hasText: due }).first();
+  // what a colleague has given back meanwhile isn't due any more
+  await row(/603030\D+1,0002006000600/).waitFor();
+  const back = { projectid: 1291, market: '1', stkcode: '603030', bsflag: '5Z', qty: 600, amount: 0, more: {} };
+  practice.exchange.place([{ ...back, pricemode: '1', price: 0 }], { uid: 100012, name: '程万里' });
+  await row(/603030\D+400200000/).waitFor();
+  const before = practice.exchange.instrs.size;
   for (const due of [/603030\D+1,0002006000600/, /603030\D+1,000500000/]) await row(due).locator('.check_box').click();
   await main.getByRole('button', { name: '平仓' }).click();
   const close = main.getByRole('dialog', { name: '空头仓平仓' });

@@ -31,7 +31,7 @@ import { holdingActions, schemeActions, shortActions, takeIntoForm } from './hol
 
 // Holdings with what they are worth now, as the lists of this window show them.
 
-const { CalcStkholdChange, CalcCreditContractChange, StockChange } = storeEvent;
+const { CalcStkholdChange, CalcCreditContractChange, CalcInstrChange, StockChange } = storeEvent;
 const quoted = new Set<string>([marketType.sh, marketType.sz, marketType.ggt, marketType.szgt, marketType.NT]);
 /** Securities of one request, and how long its answer may take. */
 const BATCH = 500;
@@ -100,7 +100,7 @@ const shorts = new ShortPositions({
   accounts: () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable()),
   contracts: cacheRecords(() => tradeCacheStore.getCreditContract(), CalcCreditContractChange),
   heldQty: (projectid, market, stkcode) => heldQty(tradeCacheStore, { projectid, market, stkcode }),
-  holdings,
+  ...{ holdings, instrs: cacheRecords(() => tradeCacheStore.getInstr(), CalcInstrChange), clock: systemClock },
   stockName: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
   queryGaps: (asset) => getPrivateContractInfo(ask, { asset }),
   today: () => Number(formatDate('yyyyMMdd', new Date(systemClock.now()))),

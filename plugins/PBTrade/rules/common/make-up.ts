@@ -1,4 +1,5 @@
 import {
+  add,
   bsFlagConst,
   businessProps,
   CashType,
@@ -19,6 +20,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { returnKey, returnsUnderWay } from './credit-calc';
 import type { RulesCache } from './order-form';
 
 // What ended too early, or is owed, is ordered anew: instructions that are made up, and short positions that are closed.
@@ -63,15 +65,24 @@ export function closingQuantity(position: TradeRow, amountType: string): number 
   return numberOf(position[owed[amountType] ?? F.FN_SHORT_AMOUNT]) || 0;
 }
 
-/** Buys what an account has borrowed and sold, to give it back. How much of it, `closingOf` tells. */
-export function closingRow(cache: Cache, position: TradeRow): TradeRow {
-  const { FN_EX_SHORT_EXPIRE_QTY, FN_EX_CONTRACT_EXPIRE_QTY, FN_SHORT_AMOUNT } = F;
-  const due = [FN_EX_SHORT_EXPIRE_QTY, FN_EX_CONTRACT_EXPIRE_QTY, FN_SHORT_AMOUNT].map((name) => [
-    name,
-    position[name],
-  ]);
+/**
+ * Buys what an account has borrowed and sold, to give it back. How much of it, `closingOf` tells: of what is due, what no
+ * instruction is buying already.
+ */
+export function closingRow(cache: Cache & Pick<RulesCache, 'getInstr'>, position: TradeRow): TradeRow {
+  const key = returnKey(position[F.FN_PROJECTID], position[F.FN_MARKET], position[F.FN_STKCODE]);
+  const [ofAll, own] = [CashType.NORMAL_CASH, CashType.PRIVATE_CASH].map(
+    (cashType) => returnsUnderWay(cache, cashType).get(key) ?? 0,
+  ) as [number, number];
+  const left = (field: string, bought: number) => Math.max(0, sub(numberOf(position[field]) || 0, bought));
+  const [contracts, gap] = [left(F.FN_EX_CONTRACT_EXPIRE_QTY, ofAll), left(F.FN_SHORT_AMOUNT, own)];
   const row = orderRow(cache, position, f.MQHQ, numberOf(position[F.FN_EX_SHORT_HOLD_QTY]) || 0);
-  return { ...row, ...Object.fromEntries(due), bsflagOptions: [f.MQHQ, f.ZXMQHQ] };
+  return {
+    ...row,
+    ...{ [F.FN_EX_CONTRACT_EXPIRE_QTY]: contracts, [F.FN_SHORT_AMOUNT]: gap },
+    ...{ [F.FN_EX_SHORT_EXPIRE_QTY]: add(contracts, gap), underWay: add(ofAll, own) },
+    bsflagOptions: [f.MQHQ, f.ZXMQHQ],
+  };
 }
 
 /** The same for a kind of what is due. What the firm keeps for the account alone is given back by a flag of its own. */

@@ -107,6 +107,8 @@ export class IssueTerms implements RowTerms {
   }
 
   faultOf(row: TradeRow): string {
+    const underWay = numberOf(row['underWay']);
+    if (!wholeUnits(row) && underWay > 0) return `已有${underWay}股正在买券还券，没有更多到期数量`;
     if (!wholeUnits(row)) return `指令下达数量低于最小交易数量${textOf(row['minbuyqty'])}，请确认核实`;
     const { selection, checks, authFault } = this.host;
     const [market, stktype, bsflag] = ['market', 'stktype', 'bsflag'].map((name) => textOf(row[name]));

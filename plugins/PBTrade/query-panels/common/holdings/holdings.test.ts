@@ -1,5 +1,5 @@
-import { PBDicts as F, ManualClock, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { bsFlagConst, PBDicts as F, ManualClock, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { Confirmation } from '../../../confirm-popups/common/confirmation';
 import { holdingWorth } from '../../../rules/common/hold-data';
 import type { RulesCache } from '../../../rules/common/order-form';
@@ -165,7 +165,9 @@ test('short positions: what contracts owe and what counters want back are one ro
   ];
   let tell = (_changed: Iterable<TradeRow>) => {};
   let tellHolding = (_changed: Iterable<TradeRow>) => {};
-  let [error, held] = ['', 20];
+  let tellInstr = (_changed: Iterable<TradeRow>) => {};
+  const clock = new ManualClock(0);
+  let [error, held, gap] = ['', 20, 50];
   const shorts = new ShortPositions({
     accounts: () => [{ projectid: 1, fundname: '云舟', projectname: '信用' }] as never,
     contracts: {
@@ -182,7 +184,14 @@ test('short positions: what contracts owe and what counters want back are one ro
         return { dispose() {} };
       },
     },
-    queryGaps: async () => ({ rows: [{ stock_code: '600000', exchange_type: '1', short_amount: 50 }], error }),
+    clock,
+    instrs: {
+      onChange: (listener) => {
+        tellInstr = listener;
+        return { dispose() {} };
+      },
+    },
+    queryGaps: async () => ({ rows: [{ stock_code: '600000', exchange_type: '1', short_amount: gap }], error }),
   });
   await shorts.refresh();
   expect([...shorts.all()]).toMatchObject([
@@ -204,6 +213,11 @@ test('short positions: what contracts owe and what counters want back are one ro
   tell([]);
   // its counter still wants something back
   expect([...shorts.all()]).toMatchObject([{ [F.FN_EX_SHORT_HOLD_QTY]: 0, [F.FN_SHORT_AMOUNT]: 50 }]);
+  // until it was bought back: nobody is to buy it twice
+  [error, gap] = ['', 0];
+  tellInstr([{ projectid: 1, bsflag: bsFlagConst.ZXMQHQ }]);
+  clock.advance(1000);
+  await vi.waitFor(() => expect([...shorts.all()]).toEqual([]));
 });
 
 test('futures: a short position is green, and counts against the long ones when sorted by value', () => {

@@ -2,9 +2,12 @@ import {
   type Account,
   add,
   CashType,
+  type Clock,
   contractType,
+  type Disposable,
   Emitter,
   PBDicts as F,
+  bsFlagConst as f,
   type LiveRecords,
   marketsOfCounters,
   numberOf,
@@ -20,12 +23,20 @@ export interface ShortPositionsHost {
   /** How much an account holds of a security, and which holdings have changed. */
   heldQty(projectid: unknown, market: string, stkcode: string): number;
   holdings: Pick<LiveRecords, 'onChange'>;
+  /** By which securities are given back. */
+  instrs: Pick<LiveRecords, 'onChange'>;
+  clock: Pick<Clock, 'after'>;
   stockName(market: string, stkcode: string): string;
   /** What an account has to give back of securities that the firm keeps for it alone. */
   queryGaps(account: Account & TradeRow): Promise<SpecialGaps>;
   /** yyyyMMdd */
   today(): number;
 }
+
+/** All ways in which securities go back. */
+const returns = new Set<unknown>([f.MQHQ, f.ZXMQHQ, f.XQHQ, f.ZXXQHQ]);
+/** An instruction changes several times until it is done, and its counter knows of it a moment later. */
+const SETTLE = 1000;
 
 /**
  * What credit accounts have borrowed and sold, one row an account and security. Contracts come as records; what falls due
@@ -35,6 +46,9 @@ export class ShortPositions implements LiveRecords {
   private readonly rows = new Map<string, TradeRow>();
   private readonly gaps = new Map<string, readonly TradeRow[]>();
   private readonly failed = new Set<string>();
+  /** Accounts that have given something back: their counters are asked once more. */
+  private readonly due = new Set<string>();
+  private waiting: Disposable | undefined;
   private readonly changes = new Emitter<Iterable<TradeRow>>();
   private readonly notes = new Emitter<boolean>();
   readonly onChange = this.changes.event;
@@ -49,6 +63,14 @@ export class ShortPositions implements LiveRecords {
       );
       if (keys.some((key) => this.rows.has(key))) this.update();
     });
+    host.instrs.onChange((changed) => {
+      const given = [...changed]
+        .filter((row) => returns.has(row[F.FN_BSFLAG]))
+        .map((row) => textOf(row[F.FN_PROJECTID]));
+      const asked = given.filter((id) => this.gaps.has(id));
+      for (const id of asked) this.due.add(id);
+      if (asked.length) this.askLater();
+    });
   }
 
   all(): Iterable<TradeRow> {
@@ -61,18 +83,30 @@ export class ShortPositions implements LiveRecords {
     return `${names[0]}${names.length > 1 ? `等${names.length}个账户` : ''}的专项缺口未能查询，到期数量可能不完整`;
   }
 
-  /** Asks the counters. An account whose counter fails keeps what was known of it. */
-  async refresh(): Promise<void> {
-    this.update();
-    const asked = this.host.accounts().map(async (account) => {
-      const { rows, error } = await this.host.queryGaps(account);
-      const name = `${textOf(account['fundname'])}/${textOf(account['projectname'])}`;
-      if (error) this.failed.add(name);
-      else {
-        this.failed.delete(name);
-        this.gaps.set(textOf(account.projectid), rows);
-      }
+  private askLater(): void {
+    this.waiting?.dispose();
+    this.waiting = this.host.clock.after(SETTLE, () => {
+      const due = new Set(this.due);
+      this.due.clear();
+      void this.refresh(({ projectid }) => due.has(textOf(projectid)));
     });
+  }
+
+  /** Asks the counters. An account whose counter fails keeps what was known of it. */
+  async refresh(isMeant: (account: Account) => boolean = () => true): Promise<void> {
+    this.update();
+    const asked = this.host
+      .accounts()
+      .filter(isMeant)
+      .map(async (account) => {
+        const { rows, error } = await this.host.queryGaps(account);
+        const name = `${textOf(account['fundname'])}/${textOf(account['projectname'])}`;
+        if (error) this.failed.add(name);
+        else {
+          this.failed.delete(name);
+          this.gaps.set(textOf(account.projectid), rows);
+        }
+      });
     await Promise.all(asked);
     this.update();
     this.notes.fire(false);
