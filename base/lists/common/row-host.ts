@@ -11,6 +11,8 @@ export interface RowHost {
   readonly dict: DictName;
   /** The first of an account's cards at an exchange. */
   isMainCard?(market: string, secuid: string): boolean;
+  /** For one unit of what amounts at an exchange count: Hong Kong's are in dollars. */
+  yuanFor?(market: string, isSale: boolean): number;
   /** Repos of agreements name their fee in another field. */
   isRepoFeeExternal?(): boolean;
 }

@@ -1,7 +1,6 @@
 import {
   accountOrders,
   adjustRepayment,
-  businessProps,
   codeOrders,
   PBDicts as F,
   getInstrKeyID,
@@ -13,8 +12,6 @@ import {
   type ListDescription,
   nameOrder,
   notOrdered,
-  numberOf,
-  opTypeConst,
   progressOf,
   sortableColumnsOf,
   type TradeRow,
@@ -22,7 +19,7 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
-import { boughtAndSold, hidden, isOfOthers, type TodayListHost } from './today-orders';
+import { boughtAndSold, hidden, isOfOthers, moneyBySide, type TodayListHost } from './today-orders';
 
 const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
@@ -46,9 +43,6 @@ const columns = sortableColumnsOf(
     ...[F.FN_INVESTSTRATEGY, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden),
   ],
 );
-
-const amountOf = (row: TradeRow, side: string) =>
-  businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_INSTRAMT]) || 0 : 0;
 
 /** The instructions of today that the user placed or has to do with. Baskets stand as one row over theirs. */
 export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {
@@ -75,8 +69,7 @@ export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): Li
     groupValues: instrGroupValues(host),
     sums: {
       ...Object.fromEntries(summed.map((field) => [field, (row: TradeRow) => row[field]])),
-      buyMoney: (row) => amountOf(row, opTypeConst.Buy),
-      saleMoney: (row) => amountOf(row, opTypeConst.Sale),
+      ...moneyBySide(host, F.FN_INSTRAMT),
     },
     totals: boughtAndSold,
     actions: host.actions,

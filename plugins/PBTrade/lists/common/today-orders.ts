@@ -8,6 +8,7 @@ import {
   type ListDescription,
   type ListSource,
   type ListTotal,
+  mul,
   nameOrder,
   numberOf,
   type OrderKindHost,
@@ -16,6 +17,7 @@ import {
   orderColumnsWithClearing,
   orderKinds,
   orderProgress,
+  type RowHost,
   sortableColumnsOf,
   order_status_const as status,
   type TradeRow,
@@ -67,8 +69,16 @@ export const boughtAndSold: readonly ListTotal[] = [
 const matched = new Set<string>([status.complete, status.hasSettled]);
 const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
 const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
-const amountOf = (row: TradeRow, side: string) =>
-  businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? numberOf(row[F.FN_ORDERAMT]) || 0 : 0;
+
+/** What both sides come to in yuan, by the field of a row's amount. */
+export function moneyBySide({ yuanFor }: Pick<RowHost, 'yuanFor'>, field: string) {
+  const of = (side: string) => (row: TradeRow) => {
+    if (businessProps[textOf(row[F.FN_BSFLAG])]?.opType !== side) return 0;
+    const [amount, rate] = [numberOf(row[field]) || 0, yuanFor?.(textOf(row[F.FN_MARKET]), side === opTypeConst.Sale)];
+    return rate === undefined || rate === 1 ? amount : mul(amount, rate);
+  };
+  return { buyMoney: of(opTypeConst.Buy), saleMoney: of(opTypeConst.Sale) };
+}
 
 /** Futures have lists of their own. */
 export const isOfOthers = (row: TradeRow) => !isFtMarket(textOf(row[F.FN_MARKET]));
@@ -95,8 +105,7 @@ export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDesc
       match: (row) => Number(matched.has(stateOf(row))),
       discard: (row) => Number(stateOf(row) === status.wasteOrder),
       cancel: (row) => Number(cancelled.has(stateOf(row))),
-      buyMoney: (row) => amountOf(row, opTypeConst.Buy),
-      saleMoney: (row) => amountOf(row, opTypeConst.Sale),
+      ...moneyBySide(host, F.FN_ORDERAMT),
     },
     counts: ({ rows = 0, match = 0, discard = 0, cancel = 0 }) => [
       ['ORDER_STATUS_ALL', rows],

@@ -1,6 +1,7 @@
 import { CacheStore, systemDict, User } from '@ob/renderer';
 import {
   fileModeType,
+  isHKMarket,
   type ListAction,
   type ListDescription,
   type ListPage,
@@ -33,6 +34,11 @@ export const rowHost: OrderKindHost = {
   instruction: (kid) => tradeCacheStore.getInstr(kid),
   accounts: () => tradeCacheStore.getAsset(),
   isMainCard: (market, secuid) => tradeCacheStore.isMainCard(market, secuid),
+  yuanFor(market, isSale) {
+    if (!isHKMarket(market)) return 1;
+    const { buy, sale } = tradeCacheStore.getHKExchangeRate(market);
+    return isSale ? buy : sale;
+  },
   dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };

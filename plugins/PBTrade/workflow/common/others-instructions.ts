@@ -20,7 +20,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import type { TodayListHost } from '../../lists/common/today-orders';
+import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
 import type { Hand, HandOf } from './hands';
 
 const columns = sortableColumnsOf(
@@ -89,9 +89,8 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
         ]),
       ),
       buyQty: of(opTypeConst.Buy, F.FN_INSTRQTY),
-      buyMoney: of(opTypeConst.Buy, F.FN_INSTRAMT),
       saleQty: of(opTypeConst.Sale, F.FN_INSTRQTY),
-      saleMoney: of(opTypeConst.Sale, F.FN_INSTRAMT),
+      ...moneyBySide(host, F.FN_INSTRAMT),
     },
     totals: [
       { label: '总买入数量', sum: 'buyQty' },
