@@ -48,12 +48,12 @@ test('without a rate nothing can be bought', () => {
 });
 
 test('the exchange takes 3000 lots as one order, and a trader sends several', () => {
+  const rich = new TestAccount({ projectid: 1 }, { t2insassetavl: 10_000_000 });
   const remark = (isTrader: boolean, over: OrderInput = {}) => {
     const { rules } = testRules({ ...world, host: { isTrader: () => isTrader } });
-    return rules.instr.hk.calcOrderData(order({ num: 300_100, ...over }))[0]!.remark;
+    return rules.instr.hk.calcOrderData(order({ num: 300_100, funds: [{ asset: rich }], ...over }))[0]!.remark;
   };
   expect(remark(false)).toBe('下达数量超过交易所单笔上限300000');
-  const over = '指令数量超出账户最大可买入数量1000股，请确认核实';
-  expect([remark(true), remark(false, { paramStore: { isQXAlgo: true } })]).toEqual([over, over]);
+  expect([remark(true), remark(false, { paramStore: { isQXAlgo: true } })]).toEqual(['', '']);
   expect(remark(false, { num: 50 })).toBe('指令下达数量低于最小交易数量100，请确认核实');
 });

@@ -152,7 +152,7 @@ export class OrderRulesBase {
     const form = this.formOf({ ...input, isFixedPriceMode });
     return orderRowsOf(form, this.business.sides).map((row) => {
       const refusal = this.refusalOf(row, form);
-      row.remark = refusal || this.warningOf(row, form) || row.remark;
+      row.remark = refusal || row.remark || this.warningOf(row, form);
       if (refusal) row['isHasError'] = true;
       return row;
     });

@@ -168,6 +168,7 @@ describe('rows', () => {
       .common.calcOrderData(order(over))
       .map(({ qty, remark }) => [qty, remark]);
   const both = [...one, { asset: poor }];
+  const many = { num: 2_000_000, funds: [{ asset: rich }] };
 
   test('carry what the instruction needs', () => {
     const input = order({ priceMode: MARKET_PRICE, priceTypeSH: 'f', priceTypeSZ: 'a', price: 10.5 });
@@ -202,10 +203,11 @@ describe('rows', () => {
     ['a whole holding with its odd lot', { num: 100, numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, [[1250, '']]],
     ['more than is held', { num: 20_000, numType: MONEY_TYPE, opType: 'Sale' }, [[1250, '']]],
     ['too little', { num: 500, numType: MONEY_TYPE }, [[0, '指令下达数量低于最小交易数量100，请确认核实']]],
-    ['more than the exchange takes at once', { num: 2_000_000 }, [[2_000_000, '下达数量超过交易所单笔上限1000000']]],
+    ['more than the exchange takes at once', many, [[2_000_000, '下达数量超过交易所单笔上限1000000']]],
+    ['an algorithm sends small ones', { ...many, paramStore: { isQXAlgo: true } }, [[2_000_000, '']]],
     [
-      'an algorithm sends small ones',
-      { num: 2_000_000, paramStore: { isQXAlgo: true } },
+      'what the account lacks comes first',
+      { num: 2_000_000 },
       [[2_000_000, '指令数量超出账户最大可买入数量10000股，请确认核实']],
     ],
     ['an account that can not trade', { funds: [{ asset: idle }] }, [[1000, '账户未激活，不能下单']]],
