@@ -14,9 +14,11 @@ import {
   feq,
   getStkcodeMarketKeyID,
   isInstrFinalState,
+  isRecord,
   type Numeric,
   numberOf,
   OriParamValue,
+  safeJSONParse,
   sub,
   type TradeRow,
   textOf,
@@ -193,20 +195,47 @@ export function repayContracts(
 export const returnKey = (projectid: unknown, market: unknown, stkcode: unknown) =>
   `${textOf(projectid)}:${getStkcodeMarketKeyID(textOf(stkcode), textOf(market))}`;
 
-/** What instructions are still buying to give it back, of one kind of position or of both. Nobody means to buy it twice. */
-export function returnsUnderWay(cache: Pick<CreditCache, 'getInstr'>, cashType?: string): Map<string, number> {
-  const underWay = new Map<string, number>();
+interface OpenReturn {
+  readonly key: string;
+  readonly cashType: string;
+  /** Numbers of the contracts that it gives back. None: the counter chooses. */
+  readonly contracts: readonly string[];
+  readonly qty: number;
+}
+
+/** What instructions are still buying to give it back. Nobody means to buy it twice. */
+export function openReturns(cache: Pick<CreditCache, 'getInstr'>): OpenReturn[] {
+  const open: OpenReturn[] = [];
   for (const instr of cache.getInstr().values()) {
     const isPrivate = instr[F.FN_BSFLAG] === bsFlagConst.ZXMQHQ;
     if (!(isPrivate || instr[F.FN_BSFLAG] === bsFlagConst.MQHQ) || isInstrFinalState(instr)) continue;
     const typed = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
-    const own = isPrivate ? PRIVATE_CASH : textOf(typed['cash_type']) || NORMAL_CASH;
-    if (cashType && own !== cashType) continue;
-    const key = returnKey(instr[F.FN_PROJECTID], instr[F.FN_MARKET], instr[F.FN_STKCODE]);
-    const open = sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
-    underWay.set(key, add(underWay.get(key) ?? 0, open));
+    open.push({
+      key: returnKey(instr[F.FN_PROJECTID], instr[F.FN_MARKET], instr[F.FN_STKCODE]),
+      cashType: isPrivate ? PRIVATE_CASH : textOf(typed['cash_type']) || NORMAL_CASH,
+      contracts: designatedNumbers(instr),
+      qty: sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0),
+    });
+  }
+  return open;
+}
+
+/** The same by account and security, of one kind of position or of both. */
+export function returnsUnderWay(cache: Pick<CreditCache, 'getInstr'>, cashType?: string): Map<string, number> {
+  const underWay = new Map<string, number>();
+  for (const one of openReturns(cache)) {
+    if (!cashType || one.cashType === cashType) underWay.set(one.key, add(underWay.get(one.key) ?? 0, one.qty));
   }
   return underWay;
+}
+
+/** The numbers of the contracts that an instruction gives back: of some counters as a list, of others inside a record. */
+export function designatedNumbers(instr: TradeRow): readonly string[] {
+  const text = textOf(instr['compact_id_str']);
+  if (!text.startsWith('{')) return text.split(',').filter(Boolean);
+  const told = safeJSONParse(text);
+  const named = isRecord(told) && Array.isArray(told['Designated']) ? told['Designated'] : [];
+  return named.filter(isRecord).map((one) => textOf(one['OpeningSerialNum']));
 }
 
 interface ContractsOf {

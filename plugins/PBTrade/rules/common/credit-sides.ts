@@ -30,6 +30,7 @@ import {
   calcCreditSaleLimitQty,
   getCreditMarginRate,
   getRqEnableQty,
+  openReturns,
   repayAmounts,
   repayContracts,
   returnKey,
@@ -169,6 +170,8 @@ interface Owed {
   shares?: ReturnType<typeof repayContracts>;
   /** Counters tell what is owed, whatever is being bought for it. */
   underWay?: ReturnType<typeof returnsUnderWay>;
+  /** Where contracts are chosen. */
+  open?: ReturnType<typeof openReturns>;
   money?: ReturnType<typeof repayAmounts>;
 }
 const owed = new WeakMap<OrderForm, Owed>();
@@ -182,6 +185,7 @@ function owedOf(form: OrderForm, isBuy: boolean): Owed {
     ? {
         shares: repayContracts(cache, input.cashType),
         ...(input.counted?.size && { underWay: returnsUnderWay(cache) }),
+        ...(input.specifyContractList && { open: openReturns(cache) }),
       }
     : { money: repayAmounts(cache, input.cashType) };
   owed.set(form, found);
@@ -195,7 +199,7 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
   if (!security) return returns;
   const isBuy = input.opType === ContractBuy;
   const price = returnPrice(form);
-  const { shares: owedShares, money: owedMoney, underWay } = owedOf(form, isBuy);
+  const { shares: owedShares, money: owedMoney, underWay, open = [] } = owedOf(form, isBuy);
   const [field, together] = isBuy
     ? [F.FN_UNREPAID_CONTRACT_QTY, input.unrepaidContractQty]
     : [F.FN_TOTAL_UNREPAID_CONTRACT_AMT, input.totalUnrepaidContractAmt];
@@ -217,7 +221,13 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
       returns.value = add(returns.value, isBuy ? ceil(Math.max(0, sub(value, bought))) : quantityFor(value));
       continue;
     }
-    const wanted = isBuy ? ceil(numberOf(chosen as number)) : quantityFor(numberOf(chosen as number));
+    const key = returnKey(projectid, security.market, security.stkcode);
+    const names = new Set(own?.map((contract) => textOf(contract[F.FN_CONTRACT_SNO])));
+    const isMeant = (one: (typeof open)[number]) => one.key === key && one.contracts.some((name) => names.has(name));
+    const bought = add(0, ...open.filter(isMeant).map(({ qty }) => qty));
+    const wanted = isBuy
+      ? ceil(Math.max(0, sub(numberOf(chosen as number), bought)))
+      : quantityFor(numberOf(chosen as number));
     const most = isBuy ? (counted?.most ?? mostToReturn(form, asset, price)) : sellable(form, asset);
     returns.value = add(returns.value, Math.min(wanted, most));
     if (most >= wanted) continue;

@@ -133,6 +133,16 @@ describe('what a credit account can order', () => {
     ]);
   });
 
+  test('a chosen contract is bought back once, whatever else is under way', () => {
+    const chosen = [contract({ contract_sno: '7', unrepaid_contract_qty: 300 })];
+    const left = (compact_id_str: string) => {
+      const cache = creditCache({ contracts, instrs: [returning({ compact_id_str, matchqty: 0 })] });
+      const input = order({ opType: 'ContractBuy', specifyContractList: chosen });
+      return testRules({ ...world, cache }).rules.crdt.calcNumMoneyAvail(input).numAvail;
+    };
+    expect([left('6,7'), left('6'), left('')]).toEqual([200, 300, 300]);
+  });
+
   test('where a counter keeps the contracts, what it says counts, and nothing is told before', () => {
     const told = (counted: CountedReturn, over: OrderInput = {}) =>
       avail({ opType: 'ContractBuy', counted: new Map([['1', counted]]), ...over });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { contractTexts, designatedNumbers } from './designated-contracts';
+import { designatedNumbers } from '../../rules/common/credit-calc';
+import { contractTexts } from './designated-contracts';
 
 test.each([
   ['a list', '11,12', ['11', '12']],

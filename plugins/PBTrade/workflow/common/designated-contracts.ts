@@ -1,13 +1,4 @@
-import { contractType, Dict, PBDicts as F, isRecord, numberOf, safeJSONParse, type TradeRow, textOf } from '@ob/trade';
-
-/** The numbers of the contracts that an instruction gives back: of some counters as a list, of others inside a record. */
-export function designatedNumbers(instr: TradeRow): readonly string[] {
-  const text = textOf(instr['compact_id_str']);
-  if (!text.startsWith('{')) return text.split(',').filter(Boolean);
-  const told = safeJSONParse(text);
-  const named = isRecord(told) && Array.isArray(told['Designated']) ? told['Designated'] : [];
-  return named.filter(isRecord).map((one) => textOf(one['OpeningSerialNum']));
-}
+import { contractType, Dict, PBDicts as F, numberOf, type TradeRow, textOf } from '@ob/trade';
 
 type Names = Readonly<Record<string, string>>;
 const NORMAL = '1';

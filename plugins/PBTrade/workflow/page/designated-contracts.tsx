@@ -2,7 +2,8 @@ import { asset_path_type, bsFlagConst as flag, formatQty, PBDicts, processLog, t
 import { useEffect, useState } from 'react';
 import { queryATPContracts } from '../../data/common/atp-contracts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
-import { contractCaptions, contractTexts, designatedNumbers } from '../common/designated-contracts';
+import { designatedNumbers } from '../../rules/common/credit-calc';
+import { contractCaptions, contractTexts } from '../common/designated-contracts';
 
 /** The credit contracts that an instruction names. Nothing where it names none. */
 export function DesignatedContracts({ instr }: { instr: TradeRow }) {
