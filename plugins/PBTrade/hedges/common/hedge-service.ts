@@ -17,6 +17,7 @@ import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { answerTo, outcomesIn } from '../../rules/common/answers';
+import { BasisClock } from './basis-clock';
 import { isInMarket, type LegName, legNames, legsOf, namedOf, openText, rowsOf } from './hedge-legs';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
 import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
@@ -91,10 +92,12 @@ export class HedgeService implements Disposable {
   private readonly monitor: HedgeOrderMonitor;
   private readonly running = new Map<string, Running>();
   private readonly teller: HedgeTeller;
+  private readonly basisClock: BasisClock;
   private readonly owned = new DisposableStore();
 
   constructor(private readonly host: HedgeServiceHost) {
     const { publicCache, cache, strategies, clock, hedges, warn, userId } = host;
+    this.basisClock = new BasisClock(clock);
     this.teller = new HedgeTeller({ clock, strategies, hedges, warn });
     this.monitor = new HedgeOrderMonitor({
       ...{ publicCache, cache, strategies, clock, hedges, warn, userId },
@@ -112,7 +115,9 @@ export class HedgeService implements Disposable {
         const isWatched = [...this.running.values()].some(
           ({ hedge: { futures } }) => futures.market === quote['market'] && futures.stkcode === quote['stkcode'],
         );
-        if (isWatched) workers.send('WKBasisMonitor', storeEvent.FtStockChange, quote);
+        if (!isWatched) return;
+        workers.send('WKBasisMonitor', storeEvent.FtStockChange, quote);
+        this.checkClock(quote);
       }),
     );
     owned.add(
@@ -175,6 +180,17 @@ export class HedgeService implements Disposable {
     });
     const outcomes = await Promise.all(ended);
     return uuids.filter((_uuid, index) => !outcomes[index]);
+  }
+
+  /** Whoever waits for a basis has to hear that it can't start anything. */
+  private checkClock(quote: TradeRow): void {
+    const isWaiting = [...this.running.values()].some(
+      ({ hedge: { hedgeuuid, hedgeparams } }) =>
+        hedgeparams.isBasis && Number(this.host.hedges()[hedgeuuid]?.hedgeParams['status']) < status.start,
+    );
+    const time = isWaiting && this.basisClock.look(quote);
+    if (time)
+      this.host.warn(`行情时间为${time}，与本机时间不符，等待期现差的期现单不会启动。请校准本机时间，或强制启动`);
   }
 
   private begin(hedge: WatchedHedge): void {

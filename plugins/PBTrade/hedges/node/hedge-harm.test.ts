@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import {
   booked,
   clock,
+  contract,
   firm,
   follow,
   LIMIT,
@@ -136,6 +137,31 @@ test(
     });
     expect(isBuying()).toEqual([200, 200, 200, 200]);
     expect(states.filter(([orders, chased]) => orders < 4 && chased)).toEqual([]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'who waits for a basis by a clock that is wrong hears that none will start his hedge',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
+    await until(() => expect(statusOf(id)).toBe(2));
+    const behind = new Date(clock.now() - 5 * 60_000);
+    const told = (seconds: number) => {
+      const at = new Date(behind.getTime() + 1000 * seconds);
+      const updatetime = at.getHours() * 10_000 + at.getMinutes() * 100 + at.getSeconds();
+      followed.quotes.fire({ market: 'F', stkcode: contract().stkcode, basis: 95, isvalidbasis: '1', updatetime });
+    };
+    // one that comes again and again is only late
+    for (const seconds of [0, 0, 0, 1]) told(seconds);
+    expect(followed.warn.mock.calls).toEqual([]);
+    for (const seconds of [2, 3, 4]) told(seconds);
+    expect(followed.warn.mock.calls).toEqual([[expect.stringContaining('请校准本机时间')]]);
+    expect([statusOf(id), quantities(id)]).toEqual([2, []]);
     followed.service.dispose();
     window.line.close();
   },
