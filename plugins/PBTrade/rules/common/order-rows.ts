@@ -1,12 +1,19 @@
 import {
   type Account,
+  add,
   bsFlagConst,
+  businessProps,
+  PBDicts as F,
+  isAlgoInstr,
   isBlankValue,
+  isInstrFinalState,
   marketType,
   numberOf,
   opTypeConst,
   PriceMode,
   PriceType,
+  sub,
+  textOf,
 } from '@ob/trade';
 import { heldQty } from './holdings';
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
@@ -31,10 +38,16 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
   const { input, security } = form;
   if (!input.market || !input.stkcode || !security || isBlankValue(input.num)) return [];
   const numbers = numbersOf(form);
+  const buying = buyingTypes[input.opType ?? ''];
+  const underWay = buying ? underWayOf(form) : undefined;
   return (input.funds ?? []).map(({ asset }, index) => {
     const num = numbers[index]!;
-    const buying = buyingTypes[input.opType ?? ''];
-    if (buying) return rebalanced(form, sides, asset, { num, buying });
+    if (buying)
+      return rebalanced(form, sides, asset, {
+        num,
+        buying,
+        underWay: underWay?.get(textOf(asset.projectid)) ?? nothing,
+      });
     const side = sides[input.opType ?? ''];
     const wanted = side ? wantedOf(form, asset, side, num) : { num, qty: num, isTyped: true };
     return rowOf(form, asset, { side, opType: input.opType ?? '', bsflag: input.bsflag ?? '', wanted });
@@ -54,25 +67,62 @@ interface Order {
   wanted: Wanted;
 }
 
-/** Brings the holding to what was typed: buys what it lacks, or sells what it has too much. */
+const tradesHoldings = new Set<unknown>([
+  ...[bsFlagConst.ZQMR, bsFlagConst.ZQMC, bsFlagConst.BONDB, bsFlagConst.BONDS, bsFlagConst.SPGJMR],
+  ...[bsFlagConst.SPGJMC, bsFlagConst.RZMR, bsFlagConst.MQHK],
+]);
+
+/** What instructions are still going to buy of the form's security, and to sell, by account. */
+function underWayOf({ cache, input }: OrderForm): Map<string, UnderWay> {
+  const underWay = new Map<string, UnderWay>();
+  for (const instr of cache.getInstr().values()) {
+    const bsflag = textOf(instr[F.FN_BSFLAG]);
+    if (instr[F.FN_STKCODE] !== input.stkcode || textOf(instr[F.FN_MARKET]) !== input.market) continue;
+    if (!tradesHoldings.has(bsflag) || isInstrFinalState(instr)) continue;
+    // orders that were taken back one by one come again only when somebody chases them
+    const isOrdered = numberOf(instr[F.FN_ORDER_COUNTS]) > 0 && !isAlgoInstr(instr);
+    const qty = numberOf(instr[isOrdered ? F.FN_ORDERQTY : F.FN_INSTRQTY]) || 0;
+    const open = Math.max(0, sub(qty, numberOf(instr[F.FN_MATCHQTY]) || 0));
+    const id = textOf(instr[F.FN_PROJECTID]);
+    const { bought, sold } = underWay.get(id) ?? nothing;
+    const isSale = businessProps[bsflag]?.opType === opTypeConst.Sale;
+    underWay.set(id, isSale ? { bought, sold: add(sold, open) } : { bought: add(bought, open), sold });
+  }
+  return underWay;
+}
+
+interface UnderWay {
+  readonly bought: number;
+  readonly sold: number;
+}
+const nothing: UnderWay = { bought: 0, sold: 0 };
+
+/**
+ * Brings the holding to what was typed: buys what it lacks, or sells what it has too much. A target that is sent again
+ * isn't reached twice: what is under way on the same side is left out.
+ */
 function rebalanced(
   form: OrderForm,
   sides: Sides,
   asset: Account,
-  { num, buying }: { num: number; buying: string },
+  { num, buying, underWay }: { num: number; buying: string; underWay: UnderWay },
 ): OrderRow {
   const { input } = form;
   const { projectid } = asset;
-  const held = heldQty(form.cache, { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' });
+  const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
+  const held = heldQty(form.cache, of);
   const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;
   const side = sides[opType]!;
-  const [missing, most] = [Math.abs(target - held), side.quantity(form, asset)];
+  const open = isBuy ? underWay.bought : underWay.sold;
+  const [missing, most] = [Math.max(0, Math.abs(target - held) - open), side.quantity(form, asset)];
   // what is beyond the account is cut below, and told
   const qty = missing > most ? missing : side.whole(form, missing, most);
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
-  return rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
+  const row = rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
+  if (!qty && open) row.remark = '在途指令成交后即达到目标数量，无需再次下达';
+  return row;
 }
 
 function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }: Order): OrderRow {

@@ -56,6 +56,7 @@ function rulesWith(over: Partial<RulesCache> = {}) {
     holding: (id: unknown, _market: string, code: string) => holdingsOf(id, code)[0],
     holdingsOf: (id: unknown, _market: string, code: string) => holdingsOf(id, code),
     isRegistration: () => true,
+    getInstr: () => new Map(),
     quote: () => undefined,
     ...over,
   } as RulesCache;
@@ -277,6 +278,25 @@ describe('rows', () => {
       [9, 10.5],
       [9.8, 11],
     ]);
+  });
+
+  test('a rebalancing that is sent again orders nothing that is under way already', () => {
+    const instr = { projectid: 1, market: '1', stkcode: '600000', instrqty: 700, orderqty: 700, order_counts: 1 };
+    const row = (num: number, more: TradeRow) => {
+      const getInstr = () => new Map([['1', { bsflag: '0B', matchqty: 0, ...instr, ...more }]]);
+      const [one] = rulesWith({ getInstr }).common.calcOrderData(order({ opType: 'Transfer', num }));
+      return [one!.bsflag, one!.qty, one!.remark];
+    };
+    const reached = '在途指令成交后即达到目标数量，无需再次下达';
+    expect([row(2000, {}), row(2500, {}), row(0, {}), row(550, { bsflag: '0S' })]).toEqual([
+      ['0B', 0, reached],
+      ['0B', 500, ''],
+      // what may never be bought is not sold
+      ['0S', 1250, ''],
+      ['0S', 0, reached],
+    ]);
+    // taken back from the market, and left to whoever chases it
+    expect(row(2000, { orderqty: 0 })).toEqual(['0B', 700, '']);
   });
 
   test('a rebalancing buys what a holding lacks, and sells what it has too much', () => {
