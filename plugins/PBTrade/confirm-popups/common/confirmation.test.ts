@@ -54,6 +54,16 @@ test('nothing is confirmed while rows are tried; what the rules ban doesn’t go
   expect(confirmation.chosen).toEqual([lines[0]]);
 });
 
+test('what the user took out stays out, though the rules banned it in between', async () => {
+  const { asked, confirmation, lines } = open();
+  confirmation.tick(lines[0]!, false);
+  for (const result of ['2', '0']) {
+    confirmation.startTrial();
+    for (const { answer } of asked.splice(0)) await answer(result);
+  }
+  expect(confirmation.chosen).toEqual([lines[1]]);
+});
+
 test('what the firm would refuse stays behind, though its risk rules let it pass, until another quantity does', async () => {
   const { asked, confirmation, lines } = open([1, 2, 3].map((projectid) => ({ ...row, projectid })));
   confirmation.startTrial();

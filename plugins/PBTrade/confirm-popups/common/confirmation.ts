@@ -68,7 +68,8 @@ export const TRIAL_LIMIT = 10_000;
 
 /** One row of a confirmation: what came from the panel, and what the user made of it. */
 export class ConfirmLine {
-  isTicked: boolean;
+  /** The user has left it in. */
+  isWanted = true;
   verdict: RiskVerdict | undefined = undefined;
   /** As typed. */
   typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string; readonly contract?: string } = {};
@@ -90,9 +91,8 @@ export class ConfirmLine {
   ) {
     this.isHeld = this.isUnfit;
     this.isLast = this.isHeld;
-    this.isTicked = !this.isHeld;
     const observed = {
-      ...{ isTicked: observableRef, isHeld: observableRef, isLast: observableRef, verdict: observableRef },
+      ...{ isWanted: observableRef, isHeld: observableRef, isLast: observableRef, verdict: observableRef },
       ...{ typed: observableRef, source: observableRef },
     };
     makeObservable<this, 'given' | 'source'>(this, { ...observed, given: computed, row: computed, fault: computed });
@@ -101,6 +101,11 @@ export class ConfirmLine {
   /** Whatever is typed into it, it can't go out. */
   get isUnfit(): boolean {
     return this.isOver || this.source['isHasError'] === true;
+  }
+
+  /** What the rules took from the order comes back when they let it pass, unless the user had taken it out himself. */
+  get isTicked(): boolean {
+    return this.isWanted && !this.isHeld;
   }
 
   get goesOut(): boolean {
@@ -116,7 +121,6 @@ export class ConfirmLine {
     this.verdict = untold('指令已结束');
     this.isOver = true;
     this.isHeld = true;
-    this.isTicked = false;
   }
 
   /** What has become known of the row since, or is otherwise now. What was typed stays. */
@@ -280,7 +284,7 @@ export class Confirmation {
   }
 
   tick(line: ConfirmLine, isTicked: boolean): void {
-    line.isTicked = isTicked && !line.isHeld;
+    if (!line.isHeld) line.isWanted = isTicked;
   }
 
   edit(line: ConfirmLine, field: keyof ConfirmLine['typed'], text: string): void {
@@ -332,12 +336,8 @@ export class Confirmation {
       runInAction(() => {
         if (line.trials !== trial) return;
         line.verdict = verdict;
-        const isHeld = isBanned(verdict);
-        // what the rules took from the order comes back when they let it pass
-        if (isHeld) line.isTicked = false;
-        else if (line.isHeld) line.isTicked = true;
-        line.isHeld = isHeld;
-        if (lines === this.lines) line.isLast = isHeld;
+        line.isHeld = isBanned(verdict);
+        if (lines === this.lines) line.isLast = line.isHeld;
       });
     runInAction(() => {
       for (const line of unfit) if (!line.isUnfit) line.verdict = undefined;
