@@ -1,4 +1,6 @@
 import {
+  ANSWER_LIMIT,
+  type Clock,
   Constants,
   PBDicts as F,
   getInstrKeyID,
@@ -25,6 +27,7 @@ const { AlgoActionType } = Constants;
 const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
 
 export interface AdapterHost {
+  readonly clock: Pick<Clock, 'after'>;
   readonly cache: { getInstr(): ReadonlyMap<string, TradeRow> };
   readonly requests: Pick<
     TradeRequestService,
@@ -147,9 +150,12 @@ export class OrderAdapter {
   }
 
   private async once(rows: readonly TradeRow[], send: SendRows): Promise<RowOutcome[]> {
-    this.unsettled.sending(rows);
+    const sending = this.unsettled.sending(rows);
+    // what hasn't left by then never does
+    const waiting = this.host.clock.after(ANSWER_LIMIT, () => this.unsettled.overdue(sending));
     const outcomes = await sendEach(rows, send);
-    this.unsettled.answered(outcomes);
+    waiting.dispose();
+    this.unsettled.answered(outcomes, sending);
     return outcomes;
   }
 

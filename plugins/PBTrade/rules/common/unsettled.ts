@@ -4,7 +4,12 @@ import type { RowOutcome } from './answers';
 interface Sent {
   readonly record: string;
   isAnswered: boolean;
+  /** An answer may be lost: from now on the record is enough. */
+  isOverdue: boolean;
 }
+
+/** What one request was about. */
+export type Sending = ReadonlyMap<string, Sent>;
 
 /** What of a record changes with everything that is done with an instruction. */
 const changing = [
@@ -29,25 +34,34 @@ export class Unsettled {
     const kid = textOf(instr[F.FN_KID]);
     const sent = this.sent.get(kid);
     if (!sent) return false;
-    if (sent.isAnswered && (isForced || sent.record !== this.state(kid))) {
+    const isSeen = sent.record !== this.state(kid);
+    if (sent.isAnswered ? isForced || isSeen : sent.isOverdue && isSeen) {
       this.sent.delete(kid);
       return false;
     }
     return true;
   }
 
-  sending(rows: readonly TradeRow[]): void {
+  sending(rows: readonly TradeRow[]): Sending {
+    const sending = new Map<string, Sent>();
     for (const row of rows) {
       const kid = textOf(row[F.FN_KID]);
-      this.sent.set(kid, { record: this.state(kid), isAnswered: false });
+      sending.set(kid, { record: this.state(kid), isAnswered: false, isOverdue: false });
     }
+    for (const [kid, sent] of sending) this.sent.set(kid, sent);
+    return sending;
   }
 
-  /** What was refused is free again. */
-  answered(outcomes: readonly RowOutcome[]): void {
+  overdue(sending: Sending): void {
+    for (const sent of sending.values()) sent.isOverdue = true;
+  }
+
+  /** What was refused is free again. A late answer says nothing about what was sent since. */
+  answered(outcomes: readonly RowOutcome[], sending: Sending = this.sent): void {
     for (const { row, state } of outcomes) {
       const kid = textOf(row[F.FN_KID]);
       const sent = this.sent.get(kid);
+      if (sent !== sending.get(kid)) continue;
       if (state === 'refused') this.sent.delete(kid);
       else if (sent) sent.isAnswered = true;
     }
