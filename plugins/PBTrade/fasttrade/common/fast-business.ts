@@ -64,6 +64,7 @@ function wayOf(order: OrderModel): Pick<OrderBusiness, 'flags' | 'input'> {
 export function businessOf(
   side: Side,
   isForDayTraders: boolean,
+  fast: Pick<FastSettings, 'values'>,
   credit?: CreditDesk,
 ): Partial<OnContracts> & OrderBusiness {
   return {
@@ -93,8 +94,14 @@ export function businessOf(
         },
         { fireImmediately: true },
       );
+      const lend = reaction(
+        () => fast.values['cash_type'] || CashType.NORMAL_CASH,
+        (cashType) => order.form.set({ cashType }),
+        { fireImmediately: true },
+      );
       return toDisposable(() => {
         stop();
+        lend();
         asking.dispose();
       });
     },

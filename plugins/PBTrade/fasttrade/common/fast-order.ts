@@ -82,7 +82,7 @@ export class FastOrder extends OrderModel {
     readonly at: Side,
     private readonly fastHost: FastHost,
   ) {
-    super(businessOf(at, fastHost.isForDayTraders, fastHost.credit), fastHost);
+    super(businessOf(at, fastHost.isForDayTraders, fastHost.fast, fastHost.credit), fastHost);
     makeObservable<this, 'counted' | 'numberedBy' | 'pricedBy' | 'wantsAll'>(this, {
       ...{ counted: observableRef, countFault: observableRef, numberedBy: observableRef, pricedBy: observableRef },
       ...{ most: computed, typeNum: action, fillNum: action, renew: action, stepPrice: action, focusPrice: action },

@@ -278,6 +278,17 @@ describe('a key and Enter', () => {
   });
 });
 
+test.each([
+  ['any', {}, bsFlagConst.RQMC],
+  ['those kept for the account', { cash_type: '2' }, bsFlagConst.ZXRQMC],
+])('short sales borrow what the trader has set: %s', async (_which, stored, bsflag) => {
+  const { trade } = open(stored, accountBusiFlag.credit);
+  await pick(trade);
+  trade.prepare('Sale');
+  trade.takeKind('Sale', opTypeConst.MarginSale);
+  expect(trade.now.bsflag).toBe(bsflag);
+});
+
 describe('what a counter says', () => {
   test('of one kind of order is no quantity for another', async () => {
     const { trade } = open({}, accountBusiFlag.credit);
