@@ -151,10 +151,12 @@ export class HedgeService implements Disposable {
     return [...new Set([...waiting.map(([uuid]) => uuid), ...toOrder])];
   }
 
-  /** The user's yes to it was lost or refused: both legs still wait for somebody's, and he leaves them so. */
+  /** He has passed the futures alone, or neither leg: it is carried out where its shares pass, and he leaves it so. */
   private isOthers(uuid: string): boolean {
     const node = this.host.hedges()[uuid];
-    return node !== undefined && knownLegs(node, this.host.userId(), true).awaited.length === 2;
+    if (!node) return false;
+    const { awaited, isOwn } = knownLegs(node, this.host.userId(), true);
+    return !isOwn || awaited.length === 2;
   }
 
   /**

@@ -215,3 +215,21 @@ test(
   },
   LIMIT,
 );
+
+test(
+  'who has passed the futures may leave: the hedge is carried out where its shares pass',
+  async () => {
+    const { id, other, yes, close } = await placeForApproval({ byTwo: true });
+    expect((await other!.yes()).map(({ state }) => state)).toContain('done');
+    expect([other!.passed.service.unfinished, await other!.passed.service.endAll('用户退出登录, 已强制终止')]).toEqual([
+      [],
+      [],
+    ]);
+    other!.close();
+    await yes();
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(quantities(id)).toEqual([400, 400, 1, 2]);
+    close();
+  },
+  LIMIT,
+);

@@ -175,26 +175,47 @@ export const ordersOf = (id: string) => {
 export const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
 export const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
 
-/** The same for accounts whose hedges an approver has to pass, in whose window it is then. */
-export async function placeForApproval() {
-  const APPROVER = 100010;
+const [APPROVER, OTHER] = [100010, 100011];
+
+/** An approver's window, and his yes to what waits for somebody. */
+async function openApprover(uid: number, id: () => string) {
+  const window = await firm.open(String(uid), 'assessor');
+  const { cache, requests, adapter, line } = window;
+  const passed = follow(window, uid);
+  const waiting = () =>
+    [...cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id() && row['confirmstatus'] === 'N');
+  const host = { publicCache: passed.publicCache, requests, posts: () => userPostsOf('assessor'), adapter };
+  return {
+    ...{ passed, waiting },
+    yes: (legs = waiting()) => HedgeInstrApproveExec(host, legs),
+    close() {
+      passed.service.dispose();
+      line.close();
+    },
+  };
+}
+
+/** The same for accounts whose hedges approvers have to pass: in the window of whoever passes the shares it is then. */
+export async function placeForApproval({ byTwo = false } = {}) {
   for (const projectid of [SHARES, FUTURES]) {
     const [standard] = firm.practice.workflows.of(projectid);
-    firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+    const approver = byTwo && projectid === FUTURES ? OTHER : APPROVER;
+    firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [approver]] });
   }
-  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
-  const [sent, passed] = [follow(sender), follow(approver, APPROVER)];
-  const id = await place(sender, sent, {}, { isAwaited: true });
-  const waiting = () =>
-    [...approver.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id && row['confirmstatus'] === 'N');
-  await vi.waitFor(() => expect(waiting()).toHaveLength(3), WAIT);
-  const host = { publicCache: passed.publicCache, requests: approver.requests, posts: () => userPostsOf('assessor') };
+  let id = '';
+  const sender = await firm.open();
+  const approver = await openApprover(APPROVER, () => id);
+  const other = byTwo ? await openApprover(OTHER, () => id) : undefined;
+  const sent = follow(sender);
+  id = await place(sender, sent, {}, { isAwaited: true });
+  await vi.waitFor(() => expect((other ?? approver).waiting()).toHaveLength(3), WAIT);
   return {
-    ...{ id, passed, waiting },
-    yes: (legs = waiting()) => HedgeInstrApproveExec({ ...host, adapter: approver.adapter }, legs),
+    ...{ ...approver, id, other },
     close() {
-      for (const { service } of [sent, passed]) service.dispose();
-      for (const { line } of [sender, approver]) line.close();
+      sent.service.dispose();
+      sender.line.close();
+      approver.close();
+      other?.close();
     },
   };
 }
