@@ -4,7 +4,7 @@ import { type ApproveHost, approveInstructions, executePart } from './approve';
 
 test('what others carry out while the user reads or signs is not ordered again', async () => {
   const records = new Map<unknown, TradeRow>();
-  const open = (kid: string): TradeRow => ({ kid, waits: true, instrqty: 500 });
+  const open = (kid: string): TradeRow => ({ kid, waits: true, instrqty: 500, FN_EX_INSTRSTATUS: '03' });
   const take = (kid: unknown) => records.set(kid, { ...records.get(kid), waits: false });
   const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas = [] }) =>
     datas.map((row) => ({ row, state: 'done', reason: '' })),
@@ -18,26 +18,32 @@ test('what others carry out while the user reads or signs is not ordered again',
     isUnsettled: () => false,
     checkNextPersons: async () => true,
     ask: async () => ({ opType: ApproveResult.PASS, remark: '' }),
-    signed: async (rows) => {
-      take('taken');
-      return rows;
-    },
+    checks: [
+      {
+        needed: (rows) => rows,
+        async run(rows) {
+          take('taken');
+          return new Map(rows.map(({ kid }) => [kid, { order_id: `for ${String(kid)}` }]));
+        },
+      },
+    ],
     sending: () => {},
   };
   const anew = () => ['taken', 'free'].map((kid) => records.set(kid, open(kid)).get(kid)!);
-  const ordered = () => approveOrder.mock.lastCall?.[0].datas?.map(({ kid, instrqty }) => [kid, instrqty]);
+  const ordered = () =>
+    approveOrder.mock.lastCall?.[0].datas?.map(({ kid, instrqty, order_id }) => [kid, instrqty, order_id]);
 
   const all = await approveInstructions(host, anew(), ApproveResult.PASS);
   expect(all?.outcomes.map(({ row, state }) => [row['kid'], state])).toEqual([
     ['free', 'done'],
     ['taken', 'kept'],
   ]);
-  expect(ordered()).toEqual([['free', 500]]);
+  expect(ordered()).toEqual([['free', 500, 'for free']]);
 
   const [taken, free] = anew();
   approveOrder.mockClear();
   expect(await executePart(host, taken!, 100)).toMatchObject([{ state: 'kept' }]);
   expect(approveOrder).not.toHaveBeenCalled();
   expect(await executePart(host, free!, 100)).toMatchObject([{ state: 'done' }]);
-  expect(ordered()).toEqual([['free', 100]]);
+  expect(ordered()).toEqual([['free', 100, 'for free']]);
 });

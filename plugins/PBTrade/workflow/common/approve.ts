@@ -1,6 +1,7 @@
 import { ApproveResult, PBDicts as F, type TradeRow } from '@ob/trade';
 import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
+import { type PassCheck, runChecks } from './pass-checks';
 
 // From the ticked instructions of others to what became of each.
 
@@ -12,8 +13,8 @@ export interface ApproveHost {
   isUnsettled(row: TradeRow): boolean;
   /** Somebody else would get the rows now than the last time: whether the user goes on. */
   checkNextPersons(rows: readonly TradeRow[]): Promise<boolean>;
-  /** Those of them for which the user has signed what their orders need. */
-  signed(rows: readonly TradeRow[]): Promise<readonly TradeRow[]>;
+  /** What has to be signed or agreed to first. */
+  readonly checks: readonly PassCheck[];
   /** What the user says to the rows; nothing when he leaves them as they are. `doubtful` of them may go out again. */
   ask(question: { rows: readonly TradeRow[]; doubtful: number; wanted: Answer }): Promise<Said | undefined>;
   /** Answers are waited for. */
@@ -33,7 +34,7 @@ export interface Answered {
 
 /** While the user was reading or signing. */
 const TAKEN = '已由他人处理';
-const UNSIGNED = '未签署风险揭示';
+const UNSIGNED = '未签署所需协议';
 
 /** Nothing comes back when none of the rows waits for the user. */
 export async function approveInstructions(
@@ -49,12 +50,12 @@ export async function approveInstructions(
   if (!said) return { opType: wanted, outcomes: [] };
   const { opType, remark } = said;
   if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
-  const agreed = opType === ApproveResult.PASS ? await host.signed(rows) : rows;
-  const now = agreed.map((row) => host.record(row[F.FN_KID]) ?? row);
-  const open = rules.calcApproveData({ datas: now }).filterData;
+  const agreed = await runChecks(opType === ApproveResult.PASS ? host.checks : [], rows);
+  const now = rows.filter(({ kid }) => agreed.has(kid)).map((row) => host.record(row[F.FN_KID]) ?? row);
+  const open = rules.calcApproveData({ datas: now }).filterData.map((row) => ({ ...row, ...agreed.get(row['kid']) }));
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const whyNot = (row: TradeRow) => (agreed.includes(row) ? TAKEN : UNSIGNED);
+  const whyNot = (row: TradeRow) => (agreed.has(row[F.FN_KID]) ? TAKEN : UNSIGNED);
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
   host.sending(open, opType, sent);
@@ -64,10 +65,10 @@ export async function approveInstructions(
 /** Orders a part of one instruction. */
 export async function executePart(host: ApproveHost, row: TradeRow, instrqty: number): Promise<readonly RowOutcome[]> {
   const opType = ApproveResult.PART_EXEC;
-  const signed = await host.signed([{ ...row, instrqty }]);
-  if (!signed.length) return [{ row, state: 'kept', reason: UNSIGNED }];
+  const agreed = (await runChecks(host.checks, [{ ...row, instrqty }])).get(row[F.FN_KID]);
+  if (!agreed) return [{ row, state: 'kept', reason: UNSIGNED }];
   const datas = [host.record(row[F.FN_KID]) ?? row];
-  const rows = host.rules.calcApproveData({ datas }).filterData.map((one) => ({ ...one, instrqty }));
+  const rows = host.rules.calcApproveData({ datas }).filterData.map((one) => ({ ...one, ...agreed, instrqty }));
   if (!rows.length) return [{ row, state: 'kept', reason: TAKEN }];
   const sent = host.rules.approveOrder({ datas: rows, opType });
   host.sending(rows, opType, sent);

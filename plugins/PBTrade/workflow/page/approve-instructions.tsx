@@ -20,7 +20,7 @@ import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
-import { signedForLofs } from './lof-signatures';
+import { passChecks } from './pass-checks';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 import './approve-instructions.css';
 
@@ -59,7 +59,7 @@ const host: ApproveHost = {
   record: (kid) => tradeCacheStore.getInstr(String(kid)),
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
-  signed: signedForLofs,
+  checks: passChecks,
   sending: (rows, opType, outcomes) => followOutcomes(nameOf(opType), rows.length, outcomes),
   ask: ({ rows, doubtful, wanted }) =>
     new Promise<Said | undefined>((resolve) => {

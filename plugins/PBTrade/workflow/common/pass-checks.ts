@@ -1,0 +1,45 @@
+import { current_instr_oper_type_const, PBDicts as F, instr_status_const, type TradeRow, textOf } from '@ob/trade';
+
+// What somebody has to sign or agree to before an instruction is passed or carried out.
+
+export interface PassCheck {
+  /** Those of them that it is for. Asks nobody: services that act by themselves leave these to their user. */
+  needed(instructions: readonly TradeRow[]): readonly TradeRow[];
+  /**
+   * Asks the user about those that need it. For each that may go on stands, by its `kid`, what its order has to carry
+   * besides (`order_id`, `prodta_no`, `ori_paramvalue`), or nothing more: `{}`. The others are left as they are.
+   */
+  run(instructions: readonly TradeRow[]): Promise<Carried>;
+}
+
+export type Carried = ReadonlyMap<unknown, TradeRow>;
+
+const { NotApprove, NotExec, OrderFail } = instr_status_const;
+const open = new Set<string>([NotApprove, NotExec, OrderFail]);
+
+/** Who takes something back needs no agreement for it. */
+const isConcerned = (row: TradeRow) =>
+  textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]) !== current_instr_oper_type_const.Cancel &&
+  open.has(textOf(row[F.FN_EX_INSTRSTATUS]));
+
+/** Those that nobody can pass without looking. */
+export function needsSomebody(checks: readonly PassCheck[], rows: readonly TradeRow[]): ReadonlySet<TradeRow> {
+  const concerned = rows.filter(isConcerned);
+  return new Set(checks.flatMap((check) => check.needed(concerned)));
+}
+
+/** One check after the other, each for those that the ones before have let through. */
+export async function runChecks(checks: readonly PassCheck[], rows: readonly TradeRow[]): Promise<Carried> {
+  const carried = new Map<unknown, TradeRow>(rows.map((row) => [row[F.FN_KID], {}]));
+  for (const check of checks) {
+    const needed = check.needed(rows.filter((row) => isConcerned(row) && carried.has(row[F.FN_KID])));
+    if (!needed.length) continue;
+    const passed = await check.run(needed);
+    for (const { kid } of needed) {
+      const more = passed.get(kid);
+      if (more) carried.set(kid, { ...carried.get(kid), ...more });
+      else carried.delete(kid);
+    }
+  }
+  return carried;
+}

@@ -1,0 +1,45 @@
+import { User, WorkflowStore } from '@ob/renderer';
+import { bsFlagConst, PBDicts as F, isLastFlow, marketType, PB_MENU, type TradeRow, userPostsOf } from '@ob/trade';
+import { requestLofSign } from '../../disclosures/page/lof-agreement';
+import type { PassCheck } from '../common/pass-checks';
+
+const { JJSG, JJSH } = bsFlagConst;
+
+/** As whom the user signs. */
+export function menuOfPost() {
+  const { isAssessor, isOA } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  return isAssessor || isOA ? PB_MENU.INSTR_APPROVAL : PB_MENU.INSTR_EXEC;
+}
+
+/**
+ * Purchases and redemptions of LOFs go on when their risks were signed for. Whoever gives the order to the exchange signs;
+ * who placed it has, where he is among those.
+ */
+const lofRisks: PassCheck = {
+  needed: (rows) =>
+    rows.filter((row) => {
+      const [bsflag, market] = [row[F.FN_BSFLAG], row[F.FN_MARKET]];
+      if ((bsflag !== JJSG && bsflag !== JJSH) || market === marketType.CW || !isLastFlow(row)) return false;
+      return !WorkflowStore.vaildIsFirstIALastNode(row[F.FN_PROJECTID], bsflag, market, 0, row[F.FN_DIRECTOPERID]);
+    }),
+  async run(rows) {
+    const signed = new Map<unknown, TradeRow>();
+    // each kind has a text of its own
+    for (const flag of [JJSG, JJSH]) {
+      const some = rows.filter((row) => row[F.FN_BSFLAG] === flag);
+      const signatures = some.map((row) => ({
+        ...{ menuid: menuOfPost(), bsflag: flag, projectid: row[F.FN_PROJECTID], stkcode: row[F.FN_STKCODE] },
+        calcQty: row[flag === JJSG ? F.FN_INSTRAMT : F.FN_INSTRQTY],
+      }));
+      const declaration = some.length ? await requestLofSign(signatures) : null;
+      if (!declaration) continue;
+      for (const [at, row] of some.entries()) {
+        signed.set(row[F.FN_KID], { ori_paramvalue: declaration.all[at] ?? '' });
+      }
+    }
+    return signed;
+  },
+};
+
+/** Everything that is checked before others' instructions are passed or carried out, in this order. */
+export const passChecks: readonly PassCheck[] = [lofRisks];
