@@ -5,6 +5,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
+import { totalsOf } from '../common/order-totals';
 
 // The boxes and hints that only order forms have.
 
@@ -130,10 +131,20 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   // of what issuers make the price isn't known yet
   const isKnown = !order.business.isRequest;
   const isSummed = (funds.length > 1 && !order.business.hasCards) || (isKnown && !isShares);
-  let [sum, money] = [0, 0];
-  for (const row of rows) {
-    sum += row.qty;
-    money += row.money;
+  const { all, bought, sold } = totalsOf(rows);
+  const { qty: sum, money } = all;
+  if (order.side.theme === 'transfer' && bought.qty && sold.qty) {
+    // what that comes to stands below the accounts
+    return (
+      <span className="order-sum">
+        <span>
+          买 <b>{formatQty(bought.qty)}</b> {unit}
+        </span>
+        <span>
+          卖 <b>{formatQty(sold.qty)}</b> {unit}
+        </span>
+      </span>
+    );
   }
   return (
     <span className="order-sum">

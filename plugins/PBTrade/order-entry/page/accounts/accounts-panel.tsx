@@ -1,5 +1,5 @@
 import { host, PB_MENU, User, useShortcuts } from '@ob/renderer';
-import { formatMoneyDefault, formatQty, fundMode, numberOf, PBDicts, processLog, storeEvent, textOf } from '@ob/trade';
+import { formatMoneyDefault, formatQty, fundMode, PBDicts, processLog, storeEvent, textOf } from '@ob/trade';
 import {
   AssetSelect,
   Button,
@@ -19,6 +19,7 @@ import { syncAccounts } from '../../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../../data/page/trade-data';
 import { tickKeyOf } from '../../common/account-ticks';
 import type { OrderModel } from '../../common/order-model';
+import { totalsOf } from '../../common/order-totals';
 import { ACCOUNTS_KEY } from '../code-field';
 import { AccountGrid, type AccountGridParts, columnsFor } from './account-grid';
 import { showNotice } from './notice';
@@ -155,21 +156,30 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
 });
 
 const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps) {
-  const rows = order?.orderData.filter(({ qty, money }) => qty > 0 || money > 0) ?? [];
-  const sumOf = (field: 'money' | 'qty') => rows.reduce((sum, row) => sum + (numberOf(row[field]) || 0), 0);
-  const isSale = order?.side.theme === 'sell';
+  const { all, bought, sold } = totalsOf(order?.orderData ?? []);
+  const [isSale, isBoth] = [order?.side.theme === 'sell', order?.side.theme === 'transfer' && sold.qty > 0];
+  const told = isBoth ? bought : all;
   return (
     <footer className="accounts-totals tm-sums">
       <span>
         可用合计 <b>{formatMoneyDefault(accounts.available, 2)}</b>
       </span>
       <span>
-        {order?.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')}{' '}
-        <b>{formatMoneyDefault(sumOf('money'), 2)}</b>
+        {order?.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')} <b>{formatMoneyDefault(told.money, 2)}</b>
       </span>
+      {isBoth && (
+        <span>
+          预计卖出 <b>{formatMoneyDefault(sold.money, 2)}</b>
+        </span>
+      )}
       <span>
-        分配合计 <b>{formatQty(sumOf('qty'))}</b> {order?.unit}
+        {isBoth ? '买入' : '分配合计'} <b>{formatQty(told.qty)}</b> {order?.unit}
       </span>
+      {isBoth && (
+        <span>
+          卖出 <b>{formatQty(sold.qty)}</b> {order?.unit}
+        </span>
+      )}
     </footer>
   );
 });

@@ -1,0 +1,23 @@
+import type { OrderRow } from '../../rules/common/order-form';
+import { isSelling } from '../../rules/common/sides';
+
+export interface OrderTotal {
+  qty: number;
+  money: number;
+}
+
+/** What a form comes to for all its accounts. A rebalancing buys for some and sells for others, and these don't add up. */
+export function totalsOf(rows: readonly OrderRow[]): Record<'all' | 'bought' | 'sold', Readonly<OrderTotal>> {
+  const [all, bought, sold] = [0, 1, 2].map((): OrderTotal => ({ qty: 0, money: 0 })) as [
+    OrderTotal,
+    OrderTotal,
+    OrderTotal,
+  ];
+  for (const { opType, qty, money } of rows) {
+    for (const total of [all, isSelling(String(opType)) ? sold : bought]) {
+      total.qty += qty || 0;
+      total.money += money || 0;
+    }
+  }
+  return { all, bought, sold };
+}
