@@ -133,7 +133,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   const isSummed = (funds.length > 1 && !order.business.hasCards) || (isKnown && !isShares);
   const { all, bought, sold } = totalsOf(rows);
   const { qty: sum, money } = all;
-  if (order.side.theme === 'transfer' && bought.qty && sold.qty) {
+  if (order.side.theme === 'transfer' && bought.qty && sold.qty && !lacksRecords) {
     // what that comes to stands below the accounts
     return (
       <span className="order-sum">
