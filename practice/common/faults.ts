@@ -25,13 +25,15 @@ export interface Fault {
   text?: string;
   /** How often it happens: once unless told. */
   times?: number;
+  /** So many occasions go well before. */
+  after?: number;
 }
 
 type Occasion = Pick<Fault, 'funcid' | 'site' | 'topic'>;
 
 export class Faults {
   private readonly dropped = new Emitter<string | undefined>();
-  private faults: { fault: Fault; left: number; until: number }[] = [];
+  private faults: { fault: Fault; left: number; until: number; spared: number }[] = [];
 
   /** All lines of a site must drop, or of every site. */
   readonly onDrop = this.dropped.event;
@@ -41,7 +43,7 @@ export class Faults {
   /** Disposing what it gives takes the fault back. */
   add(fault: Fault): Disposable {
     const until = lasts(fault) ? this.clock.now() + (fault.ms ?? (fault.kind === 'drop' ? 0 : Infinity)) : Infinity;
-    const entry = { fault, left: lasts(fault) ? Infinity : (fault.times ?? 1), until };
+    const entry = { fault, left: lasts(fault) ? Infinity : (fault.times ?? 1), until, spared: fault.after ?? 0 };
     this.faults.push(entry);
     if (fault.kind === 'drop' && lasts(fault)) this.dropped.fire(fault.site);
     return toDisposable(() => {
@@ -72,8 +74,9 @@ export class Faults {
         (fault.site ?? occasion.site) === occasion.site &&
         (fault.topic ?? occasion.topic) === occasion.topic,
     );
-    if (entry) entry.left--;
-    return entry?.fault;
+    if (!entry || entry.spared-- > 0) return undefined;
+    entry.left--;
+    return entry.fault;
   }
 
   private current() {
@@ -87,7 +90,7 @@ export function readFault(value: unknown): Fault {
   if (!isRecord(value) || !Object.hasOwn(kinds, String(value.kind))) {
     throw new Error(`kind: ${JSON.stringify(kinds, null, 2)}`);
   }
-  for (const name of ['funcid', 'ms', 'times']) {
+  for (const name of ['funcid', 'ms', 'times', 'after']) {
     if (value[name] !== undefined && !Number.isFinite(value[name])) throw new Error(`${name} must be a number`);
   }
   for (const name of ['site', 'topic', 'text']) {

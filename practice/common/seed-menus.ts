@@ -185,6 +185,7 @@ const menus: Tree = [
         [
           [M.FUNDS_FLOW, '资金流水'],
           [M.DELVERY_FLOW, '交割流水'],
+          [M.OUT_DELVERY_FLOW, '场外基金交割流水'],
         ],
       ],
       [

@@ -123,7 +123,7 @@ export interface SeedHolding {
 /** What a project holds when the day begins. */
 export function seedHoldings(project: Project, securities: Securities): SeedHolding[] {
   const { projectid, projectname, busiflag } = project;
-  const { sh, sz, CFFX, SHFE, DCE } = marketType;
+  const { sh, sz, CFFX, SHFE, DCE, CW } = marketType;
   const { Long, Short } = ftPositionType;
   const at = (market: string, first: number, qty: number): SeedHolding => ({
     market,
@@ -142,7 +142,8 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
     });
     return contract ? [{ market: CFFX, code: contract.code, qty: 5 }, sold, ...goods, ...hedges] : [];
   }
-  if (busiflag === derivative || busiflag === otcfund) return [];
+  if (busiflag === derivative) return [];
+  if (busiflag === otcfund) return [11, 411, 811].map((first) => at(CW, first, 500_000 + first * 100));
   const shares = [at(sh, 600000, 20_000), at(sh, 603000, 5_000), at(sz, 2001, 12_300), at(sz, 300001, 8_000)];
   // one has what it wants, one too little, one too much
   const schemes = ownSchemes(project).flatMap(([schemeid], index) => [

@@ -64,3 +64,10 @@ function compareBy(order: OrderOf, asc: boolean): RowCompare {
     return 0;
   };
 }
+
+/** Names of securities are yellow, and numbers stand on the right. */
+export function cellClassOf(columns: ListDescription['columns']) {
+  const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
+  return (field: string): string =>
+    field === PBDicts.FN_STKNAME ? 'yellow1 text-left' : numbers.has(field) ? 'white data' : 'white text-left';
+}

@@ -150,7 +150,7 @@ class PagedRows<Next> implements OpenSource {
   /** All that the list was asked for, from the beginning: what it shows may be older than the rest. */
   async *all(): AsyncGenerator<readonly TradeRow[]> {
     const ask = this.question(this.values);
-    if (!ask) return;
+    if (!ask) throw new Error('请先查询');
     let count = 0;
     try {
       for await (const { rows, note } of pagesOf(ask)) {

@@ -101,6 +101,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const [search] = useState(() => throttle((condition: Condition) => page.ask(condition), systemClock, TYPING));
   const bar = (
     <>
+      {form && <h2 className="list-title">{list.exportName}</h2>}
       {list.searchList ? (
         <SearchBar searchList={list.searchList} configStoreKey={list.name} useFilterMenu onChange={search} />
       ) : (
@@ -136,8 +137,8 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   );
   return (
     <div ref={panel} className="list-panel" onKeyDown={openFocused}>
-      {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
       {form && <QueryForm form={form} name={list.name} />}
+      {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
       <Veil
         className="list-rows"
         stale={

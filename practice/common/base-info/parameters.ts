@@ -80,6 +80,8 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   order_status: Dict.order_status,
   stock_type: stockTypes,
   ...fundDictionaries,
+  // when a fund takes its fee
+  203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,
   exchange_type: Dict.exchange_type,
   flowtype: Dict.flowTypeCn,

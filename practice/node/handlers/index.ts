@@ -5,6 +5,7 @@ import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { counterHandlers } from './counters';
 import { extensionHandlers } from './extensions';
+import { flowHandlers } from './flows';
 import { loginHandlers, openLoginHandlers } from './login';
 import { optionHandlers } from './options';
 import { subscriptionHandlers, tradeHandlers } from './trade';
@@ -22,4 +23,5 @@ export const handlers: Handlers = {
   ...counterHandlers,
   ...optionHandlers,
   ...extensionHandlers,
+  ...flowHandlers,
 };

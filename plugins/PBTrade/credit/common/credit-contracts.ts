@@ -3,6 +3,7 @@ import {
   accountValues,
   add,
   captionText,
+  cellClassOf,
   columnTable,
   contractStatus,
   contractType,
@@ -15,7 +16,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { cellClassOf } from './list-parts';
 
 // Contracts of credit accounts: what was bought with a loan, or sold after it was borrowed. Every list that shows them
 // takes its columns and their values from here.

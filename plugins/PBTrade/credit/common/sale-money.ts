@@ -1,5 +1,6 @@
 import type { Ask } from '@ob/trade';
 import {
+  cellClassOf,
   codeOrder,
   columnTable,
   PBDicts as F,
@@ -11,7 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { cellClassOf, marketName } from './list-parts';
+import { marketName } from './list-parts';
 
 // Money from short sales stays where it is until the securities are back. Only these may be bought with it meanwhile.
 

@@ -6,6 +6,7 @@ import {
   asset_path_type,
   CashType,
   captionText,
+  cellClassOf,
   columnTable,
   Dict,
   PBDicts as F,
@@ -23,7 +24,6 @@ import {
 import { counterParams } from '../../data/common/counters';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { cellClassOf } from './list-parts';
 
 // Securities that the firm keeps for one account alone: the contracts by which it has lent them. Only the counters know
 // these.

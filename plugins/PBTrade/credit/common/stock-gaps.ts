@@ -1,6 +1,7 @@
 import {
   accountOrders,
   accountValues,
+  cellClassOf,
   columnTable,
   concurrency,
   PBDicts as F,
@@ -15,7 +16,7 @@ import {
 import type { CreditAccount } from '../../data/common/credit-counters';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { SpecialGaps } from '../../rules/common/special-gaps';
-import { cellClassOf, marketName } from './list-parts';
+import { marketName } from './list-parts';
 
 // What accounts have to give back of securities that the firm keeps for them alone, as their counters say it.
 

@@ -1,0 +1,14 @@
+// The query plugin: what the firm knows of accounts, any day and in any detail.
+import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage } from '@ob/renderer';
+
+/** The screen of each of its menus. */
+const menuPages: MenuPageTable = {
+  [PB_MENU.OUT_DELVERY_FLOW]: () => import('../flows/page/fund-deliveries-page'),
+};
+
+const Query: PluginPage = ({ route, isShown }) => (
+  <MenuPages top={host.menus.find(PB_MENU.DATAQUERY)} pages={menuPages} asked={route.menuid} isShown={isShown} />
+);
+
+host.pluginStore.register({ id: 'Query', title: '查询' }, Query);
+host.router.addRoutes([{ moduleId: 'Query', menuid: PB_MENU.DATAQUERY }]).setReady('Query');

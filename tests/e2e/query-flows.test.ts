@@ -1,0 +1,83 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { read, utils } from '@e965/xlsx';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { fundDeliveries, numberOfDay } from '../../practice/common/fund-deliveries';
+import { logInFirst, main, practice } from './logged-in';
+import { until } from './terminal';
+
+// Of this user's accounts 1011 has bought funds over the counter: some 400 deliveries in three years.
+logInFirst(100001);
+
+const form = () => main.locator('form[name="query.flow.otcFund"]');
+const summary = () => main.locator('[data-plugin=Query] .list-summary').innerText();
+const ask = () => form().getByRole('button', { name: '查询' }).click();
+
+function booked(): ReturnType<typeof fundDeliveries> {
+  const { exchange } = practice;
+  const { securities } = exchange['host'];
+  const today = new Date();
+  const range = { securities, today, begin: 20240101, end: numberOfDay(today) };
+  return fundDeliveries(exchange.accounts.get(1011)!, range);
+}
+
+beforeEach(async () => {
+  // right after the login the terminal opens a page of its own choice
+  await until('the page', async () => {
+    await main.evaluate(
+      "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.OUT_DELVERY_FLOW))",
+    );
+    return form().isVisible();
+  });
+});
+
+/** Of three years. */
+async function askForDeliveries(): Promise<void> {
+  await form().getByLabel('账户').fill('8810110001');
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Escape');
+  await form().locator('.tm-range input').first().fill('2024-01-01');
+  await ask();
+  await until('the first page', async () => (await summary()).includes('已载入 100 条'));
+}
+
+it('asks for an account first, then shows page after page as far as somebody looks', async () => {
+  await ask();
+  await form().getByText('账户信息不为空').waitFor();
+  await askForDeliveries();
+  const { length } = booked();
+  expect(length).toBeGreaterThan(200);
+  await main.locator('[data-plugin=Query] .GridRow').nth(5).hover();
+  await until('all of them', async () => {
+    await main.mouse.wheel(0, 5000);
+    return (await summary()).includes(`共 ${length} 条`);
+  });
+});
+
+it('exports all pages as the firm has them, and nothing when the firm stops halfway', async () => {
+  if (!(await summary()).includes('更新')) await askForDeliveries();
+  const folder = mkdtempSync(join(tmpdir(), 'exported-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host }) => host.prefs.savePref('QueryPanelExportConfig', 'filePath', '${folder}'))`,
+  );
+  const tell = async () => {
+    await main.locator('[data-plugin=Query]').getByRole('button', { name: '导出' }).click();
+    await main.keyboard.press('Enter');
+  };
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, after: 2, text: '柜台忙' });
+  await tell();
+  await main.getByText('查询到第200条后中断：柜台忙').first().waitFor();
+  expect(readdirSync(folder)).toEqual([]);
+  await main.keyboard.press('Escape');
+  await tell();
+  await main.getByRole('dialog').getByText('文件导出成功').waitFor();
+  await main.keyboard.press('Escape');
+  const [name = ''] = readdirSync(folder);
+  const sheet = read(readFileSync(join(folder, name))).Sheets['sheet1']!;
+  const rows = utils.sheet_to_json<Record<string, unknown>>(sheet);
+  const told = rows.map((row) => [row['交易日期'], row['证券代码'], row['发生数量(份)']].map(String));
+  expect(told).toEqual(booked().map(({ day, fund, amount }) => [String(day), fund.code, amount.toFixed(2)]));
+});
