@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/core/common/clock';
+import { marketType } from '../../base/core/common/vocabulary/codes';
 import { type Security, toTick } from './securities';
 
 export interface Quote {
@@ -43,7 +44,9 @@ export class Prices {
 
 export type Priced = Pick<Security, 'market' | 'code' | 'close' | 'tick' | 'limit'>;
 
-function priceAt({ close, tick, limit }: Priced, height: number): number {
+function priceAt({ market, close, tick, limit }: Priced, height: number): number {
+  // what is bought over the counter has one price a day
+  if (market === marketType.CW) return close;
   return toTick(close * (1 + (limit || 0.02) * height), tick);
 }
 
