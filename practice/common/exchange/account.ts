@@ -6,6 +6,7 @@ import { isETFStkType, isStockOptionStkType } from '../../../base/core/common/tr
 import {
   ftHedgeFlag,
   ftPositionType,
+  marketType,
   SchemeStatus,
   StockOptionHoldDirection,
   stkType_const,
@@ -234,6 +235,11 @@ export class Account {
       ...(isStockOptionStkType(security.stktype) && this.optionFields(holding, security, t0stkavl)),
       ...(isUnderlying(holding) && shareFields(holding)),
       ...(isOfFutures(security) && lotFields(holding, security, t0stkavl)),
+      // nobody quotes what is bought over the counter: the firm says what it is worth
+      ...(security.market === marketType.CW && {
+        mktvalue: value,
+        cost: money(mul(holding.costprice, holding.stkholdqty)),
+      }),
       t0stkavl,
       last_price: last,
       mktvalue_price: last,
