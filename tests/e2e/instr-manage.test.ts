@@ -134,7 +134,7 @@ it('signs for the risk of a LOF before it is bought, or leaves it', async () => 
   };
   await execute();
   await risk.getByRole('button', { name: '取消' }).click();
-  await main.getByText('未签署风险揭示').first().waitFor();
+  await main.getByText('未签署所需协议').first().waitFor();
   expect(instr.order_counts).toBe(0);
   await execute();
   await risk.getByLabel('我已阅读并知悉风险').check();

@@ -1,4 +1,4 @@
-import { flowType_const } from '../vocabulary/codes';
+import { flowType_const, PB_GSDT_InstrType } from '../vocabulary/codes';
 import { numberOf, type TradeRow, textOf } from './row';
 
 // The ways that instructions of a product take: from those who place them by way of approvers to those who trade them.
@@ -66,6 +66,12 @@ export interface Instructed {
 export function nodeOf(location: unknown): number {
   const node = numberOf(location);
   return node > HIGHEST_NODE ? LAST_NODE : node;
+}
+
+/** By which flag and market an instruction finds its way: a basket goes to one person, whatever is in it. */
+export function flagAndMarketOf(instr: TradeRow): [bsflag: unknown, market: unknown] {
+  const isBasket = textOf(instr['instrtype']) === PB_GSDT_InstrType.Combine;
+  return isBasket ? [ALL_BSFLAG, ALL_MARKET] : [instr['bsflag'], instr['market']];
 }
 
 /** A list as the firm writes it, or its members already. */

@@ -29,6 +29,7 @@ export type { Callback, RequestHost };
 const { AlgoOperateRefuseType, AlgoOperateType, AlgoActionType } = Constants;
 const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
+const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid', 'order_id', 'prodta_no'];
 const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
 
 /**
@@ -152,7 +153,8 @@ export class TradeRequestService extends TradeQueries {
   /** Hands instructions of one project on to the persons that they name. */
   instrTransfer(type: number, items: readonly TradeRow[], callback?: Callback): void {
     if (!items.length) return;
-    this.send(PB_LBM.CMTL_INSTRANSFER, { opertype: type, transfer_list: items }, undefined, callback);
+    const transfer_list = items.map((item) => Object.fromEntries(transferred.map((name) => [name, item[name]])));
+    this.send(PB_LBM.CMTL_INSTRANSFER, { opertype: type, transfer_list }, undefined, callback);
   }
 
   batchInstrRejectDispatch(instrs: readonly TradeRow[], callback?: Callback): void {

@@ -9,7 +9,13 @@ test('after a lost answer the rest of an instruction is free once its record sho
   const records = new Map<string, TradeRow>([['1', instr]]);
   const answers: Callback[] = [];
   const adapter = new OrderAdapter({
-    ...{ clock, cache: { getInstr: () => records }, posts: () => userPostsOf('assessor'), userId: () => 7 },
+    ...{
+      clock,
+      cache: { getInstr: () => records },
+      posts: () => userPostsOf('assessor'),
+      userId: () => 7,
+      nextPerson: () => undefined,
+    },
     requests: { batchOrder: (_rows: unknown, callback: Callback) => answers.push(callback) },
   } as unknown as AdapterHost);
   const order = () => void adapter.orderAdapter([records.get('1')!]);

@@ -19,11 +19,12 @@ import {
 import type { AlgoManager } from '../../data/common/algo-manager';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { byProject, outcomesIn, type RowOutcome, type SendRows, sendEach, sendGroups } from './answers';
+import { byInstruction, byProject, outcomesIn, type RowOutcome, type SendRows, sendEach, sendGroups } from './answers';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
 import { Unsettled } from './unsettled';
 
 const { AlgoActionType } = Constants;
+const HAND_ON = 1;
 const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
 
 export interface AdapterHost {
@@ -43,9 +44,12 @@ export interface AdapterHost {
   readonly algorithms: Pick<AlgoManager, 'algoOperate'>;
   userId(): number;
   posts(): UserPosts;
+  /** Whom the user has chosen to get another's instruction next; nothing where the firm chooses. */
+  nextPerson(instr: TradeRow): number | undefined;
 }
 
 export interface TransferItem extends TradeRow {
+  readonly kid: unknown;
   readonly instrsno: unknown;
   readonly stkid: unknown;
   readonly projectid: unknown;
@@ -79,8 +83,10 @@ export class OrderAdapter {
     const lists = classify(free, this.host.posts(), allowed);
     const held = instrs.filter((instr) => !free.includes(instr));
     const kept = held.map((row): RowOutcome => ({ row, state: 'kept', reason: '已发送，尚未见结果' }));
+    const [chosen, others] = this.byNextPerson(lists.instrDispatch);
     const sent = [
-      this.once(lists.instrDispatch, (rows, callback) => requests.batchInstrDispatch(rows, callback)),
+      this.transferFlowByProjectId(HAND_ON, chosen),
+      this.once(others, (rows, callback) => requests.batchInstrDispatch(rows, callback)),
       this.once(
         lists.order.map((instr) => withAlgoparamUuid(instr)),
         (rows, callback) => requests.batchOrder(rows, callback),
@@ -118,7 +124,19 @@ export class OrderAdapter {
   /** Hands instructions to whoever comes next in their workflow: 1 is the type of that. */
   transferFlowByProjectId(type: number, items: readonly TransferItem[]): Promise<RowOutcome[]> {
     const { requests } = this.host;
-    return sendGroups(byProject(items), (rows, callback) => requests.instrTransfer(type, rows, callback));
+    return this.once(items, (rows, callback) => requests.instrTransfer(type, rows, callback), byProject);
+  }
+
+  /** Those that go to whom the user has chosen, and those for which the firm knows who comes next. */
+  private byNextPerson(instrs: readonly TradeRow[]): [TransferItem[], TradeRow[]] {
+    const [chosen, others]: [TransferItem[], TradeRow[]] = [[], []];
+    for (const instr of instrs) {
+      const transferoperid = this.host.nextPerson(instr);
+      const [stkid, instrsno, projectid] = [getStkid(instr), instr[F.FN_INSTRSNO], instr[F.FN_PROJECTID]];
+      if (transferoperid === undefined) others.push(instr);
+      else chosen.push({ ...instr, kid: instr[F.FN_KID], stkid, instrsno, projectid, transferoperid, remark: '' });
+    }
+    return [chosen, others];
   }
 
   isAllowApprove(instr: TradeRow): boolean {
@@ -149,11 +167,11 @@ export class OrderAdapter {
     return (await Promise.all(sent)).flat();
   }
 
-  private async once(rows: readonly TradeRow[], send: SendRows): Promise<RowOutcome[]> {
+  private async once(rows: readonly TradeRow[], send: SendRows, group = byInstruction): Promise<RowOutcome[]> {
     const sending = this.unsettled.sending(rows);
     // what hasn't left by then never does
     const waiting = this.host.clock.after(ANSWER_LIMIT, () => this.unsettled.overdue(sending));
-    const outcomes = await sendEach(rows, send);
+    const outcomes = await sendGroups(group(rows), send);
     waiting.dispose();
     this.unsettled.answered(outcomes, sending);
     return outcomes;

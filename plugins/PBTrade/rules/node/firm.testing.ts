@@ -63,7 +63,7 @@ export async function startFirm(clock: ManualClock) {
     recordsOf(StockRecord, stockRows({ columns: keys, rows: rows as unknown[][] })),
   );
 
-  async function open(account?: string, post = 'im') {
+  async function open(account?: string, post = 'im', next: { person?: number } = {}) {
     const line = await connectApi(practice, account, clock);
     const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
     const baseInfo: BaseInfo = {
@@ -93,7 +93,15 @@ export async function startFirm(clock: ManualClock) {
     line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
     // the holdings come behind the balances
     await vi.waitFor(() => expect(cache.holdingsIn(LAST)).not.toEqual([]), 5000);
-    const parts = { clock, cache, requests, userId, posts: () => userPostsOf(post), isTrader: () => true };
+    const parts = {
+      clock,
+      cache,
+      requests,
+      userId,
+      posts: () => userPostsOf(post),
+      isTrader: () => true,
+      nextPerson: () => next.person,
+    };
     const host = { ...parts, adapter: new OrderAdapter({ ...parts, algorithms: {} as never }) };
     const bond = createBondRules({
       ...host,

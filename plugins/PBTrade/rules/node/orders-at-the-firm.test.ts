@@ -36,7 +36,7 @@ beforeAll(async () => {
 afterAll(() => firm.stop());
 beforeEach(() => practice.faults.clear());
 
-const open = (account?: string, post?: string) => firm.open(account, post);
+const open: TestFirm['open'] = (...who) => firm.open(...who);
 const bookedBy: TestFirm['bookedBy'] = (...answer) => firm.bookedBy(...answer);
 const titles = (notices: Notice[]) => notices.splice(0).map(({ message }) => message['title']);
 type Window = Awaited<ReturnType<typeof open>>;
@@ -195,15 +195,18 @@ test('an approver hands on, a dealer orders a part, and pressing twice orders it
   for (const { line } of windows) line.close();
 });
 
-test('an instruction goes on to the person that is named, and not to one who has no part in it', async () => {
-  const windows = await Promise.all([open(), open('100010', 'assessor')]);
+test('an approver hands on to whom he has chosen, once, and to nobody who has no part in it', async () => {
+  const next = { person: 100001 };
+  const windows = await Promise.all([open(), open('100010', 'assessor', next)]);
   const [manager, approver] = windows as [Window, Window];
   const instr = bookedBy(await buy(manager, {}, {}, APPROVED))!;
-  const { instrsno, stkid, projectid } = instr;
-  const give = (transferoperid: number) =>
-    approver.adapter.transferFlowByProjectId(1, [{ instrsno, stkid, projectid, transferoperid, remark: '' }]);
-  expect((await give(100001)).map(({ state }) => state)).toEqual(['refused']);
-  expect((await give(100012)).map(({ state, reason }) => [state, reason])).toEqual([['done', '']]);
+  await vi.waitFor(() => expect(approver.cache.getInstr(instr.kid)).toBeDefined());
+  const datas = [approver.cache.getInstr(instr.kid)!];
+  const pass = () => approver.rules.stock.approveOrder({ datas, opType: ApproveResult.PASS });
+  expect((await pass()).map(({ state }) => state)).toEqual(['refused']);
+  next.person = 100012;
+  const outcomes = await Promise.all([pass(), pass()]);
+  expect(outcomes.flat().map(({ state }) => state)).toEqual(['done', 'kept']);
   expect(instr.awaitlist).toMatchObject([{ userid: 100012 }]);
   for (const { line } of windows) line.close();
 });

@@ -1,6 +1,6 @@
 import { env } from '@ob/common';
 import { CacheStore, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { formatDate, PB_LBM, SYS_PARAMS, systemClock, userPostsOf } from '@ob/trade';
+import { flagAndMarketOf, formatDate, PB_LBM, SYS_PARAMS, systemClock, type TradeRow, userPostsOf } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmChecks } from '../common/algorithm-checks';
@@ -20,6 +20,10 @@ const host = {
     WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
   algorithmName: (algoType: string) => systemDict.QXAlgo_type[algoType] ?? '',
   algorithmProviders: () => systemDict.algo_service_providers.raws,
+  nextPerson(instr: TradeRow) {
+    const [bsflag, market] = flagAndMarketOf(instr);
+    return WorkflowStore.getNextId(instr['projectid'], bsflag, market, false, instr['directoperid']);
+  },
   userId: () => User.PB_GPARAMS.g_userid,
   posts: () => userPostsOf(String(User.PB_USERINFO['utype'] ?? '')),
 };

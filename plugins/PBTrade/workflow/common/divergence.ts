@@ -1,12 +1,10 @@
 import {
-  ALL_BSFLAG,
-  ALL_MARKET,
   PBDicts as F,
+  flagAndMarketOf,
   flowType_const,
   isLastFlow,
   isRecord,
   nodeOf,
-  PB_GSDT_InstrType,
   partsOf,
   personText,
   type TradeRow,
@@ -57,9 +55,7 @@ export function divergentRows(host: DivergenceHost, rows: readonly TradeRow[], k
 function divergenceOf(host: DivergenceHost, row: TradeRow, kind: HandOnKind): TradeRow | undefined {
   const { workflows } = host;
   const projectid = row[F.FN_PROJECTID];
-  // a basket goes to one person, whatever is in it
-  const isBasket = textOf(row[F.FN_INSTRTYPE]) === PB_GSDT_InstrType.Combine;
-  const [bsflag, market] = isBasket ? [ALL_BSFLAG, ALL_MARKET] : [row[F.FN_BSFLAG], row[F.FN_MARKET]];
+  const [bsflag, market] = flagAndMarketOf(row);
   const workflow = workflows.getWorkflow({ projectid, bsflag, market, firstUser: row[F.FN_DIRECTOPERID] });
   if (!workflow || workflow.mode !== WorkflowMode.manual) return undefined;
   if (kind === 'cancel' && workflow.isExempt) return undefined;
