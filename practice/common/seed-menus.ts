@@ -115,6 +115,7 @@ const menus: Tree = [
       [M.ETF_ARBITRAGE, 'ETF套利'],
       [M.GRID_TRADING, '网格交易'],
       [M.MUTI_INSTR, '多账户指令'],
+      [M.TRADE_INTENTION, '交易意向'],
       [M.FAST_INST, '快速下单'],
       [
         M.T0_TRADE,

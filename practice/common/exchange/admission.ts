@@ -36,7 +36,7 @@ const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, future
 export class Admission {
   constructor(
     private readonly host: Pick<ExchangeHost, 'clock' | 'prices' | 'securities'>,
-    private readonly books: Pick<Books, 'accounts' | 'credit' | 'covers' | 'instrOf'>,
+    private readonly books: Pick<Books, 'accounts' | 'advices' | 'credit' | 'covers' | 'instrOf'>,
   ) {}
 
   /** Why a line can't be placed, or ''. */
@@ -60,7 +60,7 @@ export class Admission {
   examine(line: InstrLine) {
     const refuse = (error: string) => ({ error });
     const { securities, clock } = this.host;
-    const { accounts, credit, covers } = this.books;
+    const { accounts, advices, credit, covers } = this.books;
     const account = accounts.get(line.projectid);
     if (!account) return refuse('资产单元不存在');
     const { project } = account;
@@ -91,6 +91,8 @@ export class Admission {
     const unit = deal.kind === 'fund' ? 1 : security.unit;
     const qty = line.qty || Math.floor(div(account.valueFor(deal, line.amount), price, unit)) * unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
+    const unwanted = advices.refusal(line, qty, price);
+    if (unwanted) return refuse(unwanted);
     const { available, loan } = account;
     const wish = { bsflag, qty, price, available, loan, compact_id_str: more['compact_id_str'] };
     const barred = credit.refusal(project, security, wish);

@@ -10,6 +10,7 @@ import type { Securities, Security } from '../securities';
 import { type Project, seedHoldings, seedSchemes } from '../seed-projects';
 import type { FirmWorkflows } from '../workflows';
 import { Account } from './account';
+import { Advices } from './advices';
 import { Covers, isCovered } from './covers';
 import { type Contract, CreditBook, worthOf } from './credit';
 import type { Change, HoldingRow, InstrRow, OrderRow, Topic } from './rows';
@@ -32,6 +33,7 @@ const topics: readonly Topic[] = [
   'instr',
   'order',
   'match',
+  'advice',
   'credit.contract',
   'credit.cash.private',
   'stkhold',
@@ -45,6 +47,7 @@ export class Books {
   readonly matches = new Map<string, TradeRow & { projectid: number }>();
   readonly credit: CreditBook;
   readonly covers: Covers;
+  readonly advices: Advices;
   /** Of the event under way. */
   private readonly changes = new Map<string, Change>();
   private readonly touched = new Map<Account, Set<string>>();
@@ -52,12 +55,14 @@ export class Books {
   constructor(protected readonly host: ExchangeHost) {
     const { projects, securities, prices } = host;
     this.credit = new CreditBook(projects, securities);
+    this.advices = new Advices(securities, () => this.moment());
     this.accounts = new Map(projects.map((project) => [project.projectid, new Account(project, securities, prices)]));
     for (const account of this.accounts.values()) {
       for (const [schemeid, name] of seedSchemes(account.project)) account.schemes.set(schemeid, name);
       for (const { market, code, qty, ...scheme } of seedHoldings(account.project, securities)) {
         account.hold(securities.get(market, code)!, qty, scheme);
       }
+      this.advices.seed(account.project);
       this.credit.seed(account.project, securities, this.moment().date);
       account.loan = this.credit.owed(account.project.projectid);
       // some of what was borrowed can go back
@@ -89,6 +94,7 @@ export class Books {
       ['instr', this.instrs.values()],
       ['order', this.orders.values()],
       ['match', this.matches.values()],
+      ['advice', this.advices.rows()],
       ['credit.contract', [...this.credit.contracts.values()].map((one) => this.valued(one))],
       ['credit.cash.private', this.credit.reserved.values()],
     ];
@@ -136,6 +142,10 @@ export class Books {
       this.changed('asset', projectid, account.assetRow());
     }
     this.touched.clear();
+    for (const { topic, row } of [...this.changes.values()]) {
+      const advice = topic === 'instr' && this.advices.row(Number(row.advicesno));
+      if (advice) this.changed('advice', advice.projectid, advice);
+    }
     if (!this.changes.size) return;
     const changes = [...this.changes.values()].sort((a, b) => topics.indexOf(a.topic) - topics.indexOf(b.topic));
     this.changes.clear();

@@ -559,3 +559,44 @@ test('how far the tasks of an account have come counts what is traded at the exc
   exchange.cancelInstr(waiting.instrsno!, rowsOf('instr').find((row) => row.stkcode === '600002')!.stkid as string);
   expect(Number(rows()[0]!['buyTaskamt'])).toBeLessThan(buyTaskamt);
 });
+
+describe('intentions', () => {
+  const advices = () => new Map(rowsOf('advice').map((row) => [row.advicesno as number, row]));
+  const order = (advicesno: number, change: Partial<InstrLine> = {}) => place({ more: { advicesno }, ...change });
+  const wish = { projectid: NORMAL, market: '1', stkcode: '600000', bsflag: '0B', name: '加仓', qty: 3000 };
+  const advise = (change: object = {}) => exchange.advise({ ...wish, deadline: 20240105, ...change });
+
+  test('what is left follows from the instructions that name one, and is pushed with them', () => {
+    const sno = advise();
+    published = [];
+    const { instrsno } = order(sno, { qty: 2000 });
+    expect(advices().get(sno)).toMatchObject({ adviceqty_rest: 1000, matchrate: 0, instrqty: 2000, days_rest: 0 });
+    expect(published.map(({ topic }) => topic)).toContain('advice');
+    expect(order(sno, { qty: 1100 }).errmsg).toBe('指令数量超出交易意向未执行数量1000');
+
+    clock.advance(500);
+    const { matchqty } = rowsOf('instr')[0]! as { matchqty: number };
+    expect(matchqty).toBeGreaterThan(0);
+    exchange.cancelInstr(instrsno!, rowsOf('instr')[0]!.stkid as string);
+    const row = advices().get(sno)!;
+    expect(row).toMatchObject({ matchqty, adviceqty_rest: 3000 - matchqty, matchrate: Math.floor(matchqty / 30) });
+    expect([...rowsOf('order'), ...rowsOf('match')].every(({ advicesno }) => advicesno === sno)).toBe(true);
+  });
+
+  test.each([
+    ['交易意向不存在', {}, { more: { advicesno: 1 } }],
+    ['指令证券与交易意向不符', {}, { stkcode: '600001' }],
+    ['指令方向与交易意向不符', {}, { bsflag: '0S' }],
+    ['交易意向已过期', { deadline: 20240104 }, {}],
+    ['指令价格超出交易意向限定价格0.01', { price: 0.01 }, {}],
+  ])('%s', (errmsg, wished, change) => {
+    expect(order(advise(wished), change).errmsg).toBe(errmsg);
+  });
+
+  test('a manager who takes his intention back is heard at once', () => {
+    const sno = advise();
+    exchange.changeAdvice(sno, { status: '3' });
+    expect(advices().get(sno)).toMatchObject({ advicestatus: '3', modifytime: 20240105100000 });
+    expect(order(sno).errmsg).toBe('交易意向已撤销');
+  });
+});

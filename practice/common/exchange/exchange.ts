@@ -16,6 +16,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import type { Step } from '../workflows';
 import { Admission } from './admission';
+import type { Advices, Wish } from './advices';
 import { AlgorithmDesk } from './algorithm-desk';
 import { isAllotmentPaid } from './allotments';
 import { Books, type ExchangeHost } from './books';
@@ -315,6 +316,7 @@ export class Exchange extends Books implements Disposable {
       ...{ matchexcutestatus: MatchExcuteStatus.notComplete, orderexcutestatus: order_exec_status_const.notExec },
     };
     this.instrs.set(instr.kid, instr);
+    this.advices.book(instr);
     if (line.madeUp) {
       const before = this.instrOf(line.madeUp.instrsno, line.madeUp.stkid)!;
       noteMakeUp(before);
@@ -346,6 +348,23 @@ export class Exchange extends Books implements Disposable {
     instr.transfer_location = location;
     instr.awaitlist = users;
     instr.translocation_list = [...before, ...users.map((user) => ({ ...user, location, stkid }))];
+  }
+
+  /** A manager leaves something to the traders of a product, or thinks again. Gives the number of his intention. */
+  advise(wish: Wish): number {
+    const { advicesno } = this.advices.tell(wish);
+    this.tellAdvice(advicesno);
+    return advicesno;
+  }
+
+  changeAdvice(...change: Parameters<Advices['change']>): void {
+    this.tellAdvice(this.advices.change(...change).advicesno);
+  }
+
+  private tellAdvice(advicesno: number): void {
+    const row = this.advices.row(advicesno)!;
+    this.changed('advice', row.projectid, row);
+    this.publish();
   }
 
   /** Gives a scheme of an account another name, or ends it. */

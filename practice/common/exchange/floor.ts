@@ -145,7 +145,7 @@ export class Floor {
       ...{ matchtype: match_type_const.match, orderkid: order.kid, orderprice: order.orderprice, ...numbers },
       ...pick(order, 'instrsno', 'instrsnomodi', 'instrkid', 'assetkid', 'stkholdkid', 'ordertime', 'instr_bsflag'),
       ...pick(order, 'directoperid', 'directopername', 'orderoperid', 'orderopername', 'instrtype', 'instrsource'),
-      ...pick(order, 'schemeid', 'ori_paramvalue', 'orderlocalid', 'local_report_no', 'local_group_no'),
+      ...pick(order, 'schemeid', 'advicesno', 'ori_paramvalue', 'orderlocalid', 'local_report_no', 'local_group_no'),
     };
     this.books.matches.set(match.kid, match);
     this.books.changed('match', projectid, match);
@@ -163,6 +163,7 @@ export class Floor {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
       ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
+      ...pick(instr, 'advicesno'),
       ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close'),
       secuid: instr['secuid'] || cardOf(instr.projectid, instr.market),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),

@@ -73,7 +73,8 @@ export interface HoldingRow extends TradeRow {
   orderfrozen_qty: number;
 }
 
-export type Topic = 'instr' | 'order' | 'match' | 'stkhold' | 'asset' | 'credit.contract' | 'credit.cash.private';
+export type Topic =
+  'instr' | 'order' | 'match' | 'advice' | 'stkhold' | 'asset' | 'credit.contract' | 'credit.cash.private';
 
 /** A record as it was when it changed. */
 export interface Change {

@@ -357,6 +357,7 @@ function linesOf(
           targetprojectid: row.targetprojectid,
         },
         compact_id_str: textOf(row.compact_id_str),
+        ...(numberOf(params.advicesno) > 0 && { advicesno: numberOf(params.advicesno) }),
       },
     };
     const { bsflag, market } = line;

@@ -17,10 +17,13 @@ export const algoPrices: readonly Option[] = [
 
 export interface AlgorithmFieldProps extends Omit<ChaseFieldProps, 'store'> {
   selection: AlgoSelectionStore;
+  /** The price is not the user's to leave open. */
+  isLimited?: boolean;
 }
 
 /** In an order form: who carries the orders out, and what it has to know for that. */
-export const AlgorithmField = observer(function AlgorithmField({ selection, ...chasing }: AlgorithmFieldProps) {
+export const AlgorithmField = observer(function AlgorithmField(props: AlgorithmFieldProps) {
+  const { selection, isLimited, ...chasing } = props;
   const { algorithms: store, isQXAlgo, chase, selectType } = selection;
   const root = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -51,7 +54,7 @@ export const AlgorithmField = observer(function AlgorithmField({ selection, ...c
           <Select
             aria-label="执行价格"
             className="prices"
-            options={algoPrices}
+            options={isLimited ? algoPrices.slice(0, 1) : algoPrices}
             value={store.priceMode}
             onChange={(mode) => selection.setPriceMode(mode)}
           />

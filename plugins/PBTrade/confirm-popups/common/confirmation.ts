@@ -47,6 +47,8 @@ export interface ConfirmationHost {
   readonly tryRow?: ((row: TradeRow) => Promise<LbmAnswer | undefined>) | undefined;
   /** What the user has to know of a row that he changed. */
   readonly remarkOf?: ((row: TradeRow) => string) | undefined;
+  /** Why a row can't go out as it is, where its business has limits of its own. '' for nothing. */
+  readonly faultOf?: ((row: TradeRow) => string) | undefined;
   /** What a changed row comes to, where that isn't its price times its quantity. */
   readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
@@ -175,6 +177,8 @@ export class ConfirmLine {
     if (!(numberOf(qty) > 0)) return this.host.isOptional && this.isEmpty ? '' : '请输入正确的数量';
     if (this.host.isOptional) return this.host.terms?.faultOf?.(this.row) ?? '';
     if (this.hasOwnPrice && !(numberOf(price) > 0)) return '请输入正确的价格';
+    const own = this.host.faultOf?.(this.row);
+    if (own) return own;
     return this.host.terms?.faultOf?.(this.row) ?? '';
   }
 }

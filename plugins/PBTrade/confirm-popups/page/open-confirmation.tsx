@@ -39,6 +39,7 @@ export interface ConfirmationRequest {
   /** What the user has to know of a row that he changed. Orders of forms have their rules for it. */
   readonly remarkOf?: ConfirmationHost['remarkOf'];
   readonly reckon?: ConfirmationHost['reckon'];
+  readonly faultOf?: ConfirmationHost['faultOf'];
   /** What is there already, and is taken back or passed on: how the button looks, and what it says. */
   readonly placed?: { readonly kind?: 'danger'; readonly label?: string };
   /** Asked once more before anything is done: false keeps the confirmation open. */
@@ -61,8 +62,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
     ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced },
-    remarkOf,
-    reckon: request.reckon,
+    ...{ remarkOf, reckon: request.reckon, faultOf: request.faultOf },
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });
   if (!placed && rows.some(({ market }) => isHKMarket(textOf(market)))) void hkPriceSteps.load();

@@ -85,6 +85,7 @@ export class TradeRecords {
       RecordKind,
       RecordTable
     >),
+    advice: new RecordTable(({ advicesno }) => textOf(advicesno)),
     condition: new RecordTable(({ kid, strategy_sno }) => textOf(kid || strategy_sno)),
   };
   private readonly matchesByInstr = new RecordIndex((row) => textOf(row[FN_INSTRKID]));

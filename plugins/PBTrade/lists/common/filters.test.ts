@@ -10,7 +10,7 @@ const accounts = [account(1), account(2), account(3, '1')];
 const states = ['2', '6', '8', '9', '9999'].map((value) => ({ value, label: value }));
 const host: FilterHost = {
   ...{ uid: () => 12, now: () => new Date(2026, 0, 31), adviceNumber: () => 7 },
-  ...{ accounts: () => accounts, ownAccounts: () => [], sysParam: () => undefined },
+  ...{ accounts: () => accounts, ownAccounts: () => [], accountsWith: () => accounts, sysParam: () => undefined },
   dict: (name) => (name === 'order_status' ? states : []),
 };
 

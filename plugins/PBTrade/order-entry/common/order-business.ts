@@ -81,8 +81,8 @@ export interface OrderBusiness {
   flags(order: OrderModel): { readonly bsflag: string; readonly bsflagctrl: string };
   /** What the rules read beside the fields. */
   input?(order: OrderModel): OrderInput;
-  /** Stands below the price while nothing is wrong with it, instead of the day's limits. */
-  priceNote?(order: OrderModel): string;
+  /** Stands below the price while nothing is wrong with it, instead of the day's limits. Nothing leaves these there. */
+  priceNote?(order: OrderModel): string | undefined;
   /** Stands below the button while there is nothing else to be known of the order. */
   hint?(order: OrderModel): string;
   /** What changes its amounts besides money and holdings. */

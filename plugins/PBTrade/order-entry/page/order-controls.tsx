@@ -105,7 +105,8 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
       </span>
     );
   }
-  if (order.business.priceNote) return order.business.priceNote(order);
+  const own = order.business.priceNote?.(order);
+  if (own !== undefined) return own;
   const mode = order.algorithm?.selectStore?.priceMode ?? form.$('priceMode').value;
   const isAnyPrice = mode === PriceMode.ANY_PRICE;
   return (

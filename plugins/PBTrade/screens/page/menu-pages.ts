@@ -10,6 +10,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.T0_TRADE_STANDARD]: () => import('../../fasttrade/page/day-trade-page'),
   [PB_MENU.FUTURES_INST]: () => import('../../futures/page/futures-page'),
   [PB_MENU.HEDGE_INST]: () => import('../../hedges/page/hedge-page'),
+  [PB_MENU.TRADE_INTENTION]: () => import('../../intentions/page/intention-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
 };
 

@@ -24,6 +24,9 @@ export const BusinessCatalog = names(
   'systemSetting',
 );
 
+/** Of an intention: what a manager wants done, and leaves to a trader. */
+export const adviceStatus = { normal: '1', revoked: '3', stoped: '8', expired: '9' } as const;
+
 export const PB_CIF = { Intst_Direct: 40103, PreIntst_Direct: 40102, Intst_Modi: 40201, PreIntst_Modi: 40202 } as const;
 export const PB_GSDT_InstrType = { Single: '1', Combine: '2', Index: '3' } as const;
 export const PB_GSDT_InstrTypeCn = byCode({ 1: '个股指令', 2: '组合指令', 3: '指数指令' });

@@ -3,6 +3,7 @@ import { tradeAccountFilters } from './accounts';
 import { contractFilters } from './contracts';
 import type { FilterHost } from './host';
 import { instructionFilters, orderFilters } from './instructions';
+import { intentionFilters } from './intentions';
 import { otherFilters, textFilters, tradeSecurityFilters } from './others';
 
 export type { FilterHost, TradeAccount } from './host';
@@ -15,6 +16,7 @@ function filtersOf(host: FilterHost, { tradeType = '', tabIndex = '' }: CatalogP
     ...textFilters,
     ...instructionFilters(host),
     ...orderFilters(host),
+    ...intentionFilters(host),
     ...contractFilters(host),
     ...otherFilters(host, tradeType),
   } satisfies Record<string, ListFilter>;

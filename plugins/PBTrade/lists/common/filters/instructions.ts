@@ -93,7 +93,10 @@ export function instructionFilters(host: FilterHost) {
     }),
     connectIntention: checkFilter({
       ...{ field: 'isConnectIntention', name: '关联投资建议', initial: true, isShown: true },
-      passes: (row) => row[F.FN_ADVICESNO] === host.adviceNumber(),
+      passes(row) {
+        const followed = textOf(host.adviceNumber());
+        return !followed || textOf(row[F.FN_ADVICESNO]) === followed;
+      },
     }),
   } satisfies Record<string, ListFilter>;
 }

@@ -1,0 +1,139 @@
+import {
+  Asset,
+  bsFlagConst,
+  Emitter,
+  ManualClock,
+  PriceMode,
+  type TradeRow,
+  toDisposable,
+  userPostsOf,
+} from '@ob/trade';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { RowOutcome, SendOrder } from '../../order-entry/common/contracts';
+import type { OrderHost } from '../../order-entry/common/order-price';
+import { createOrderRules } from '../../rules/common/registry';
+import { isOverdue, markOf } from './intention-list';
+import { IntentionOrderStore } from './intention-order';
+import { intentionInstrOrder } from './intention-request';
+
+const bank = { name: '某证券', precision: 2, ...securityOf({}) };
+const { market, stkcode } = bank;
+const advice = (change: TradeRow = {}): TradeRow => ({
+  ...{ advicesno: 7, projectid: 2, market, stkcode, bsflag: bsFlagConst.ZQMR, advicestatus: '1' },
+  ...{ adviceprice: 10.5, adviceqty: 3000, adviceqty_rest: 2000, modifytime: 0 },
+  ...change,
+});
+
+const send = vi.fn<SendOrder>();
+const setPriceMode = vi.fn();
+let pushed: TradeRow;
+const changed = new Emitter<void>();
+
+function open(): IntentionOrderStore {
+  const account = new (class extends Asset {
+    readonly detail = { t1insassetavl: 1_000_000 };
+  })({ projectid: 2, busiflag: '0', fundacctstatus: '0' });
+  const clock = new ManualClock(1_000_000);
+  const cache = {
+    stock: () => bank,
+    asset: (id: unknown) => (String(id) === '2' ? account : undefined),
+    ...{ holding: () => undefined, bond: () => undefined, quote: () => undefined },
+    ...{ isRegistration: () => true, isContinuousAuction: () => true },
+    on: (event: string, listener: () => void) =>
+      event === 'CacheAdviceChange' ? changed.event(listener) : toDisposable(() => {}),
+  } as unknown as OrderHost['cache'];
+  const host = { clock, cache, requests: {}, adapter: {}, userId: () => 7, isTrader: () => false };
+  const rules = createOrderRules({ ...host, posts: () => userPostsOf('im') } as never);
+  const store = new IntentionOrderStore({
+    ...{ clock, cache, send, rules, search: () => [], settings: { get: () => undefined, set: () => {} } },
+    accounts: { accounts: [], onChange: new Emitter<void>().event, untick() {} },
+    algorithm: { setPriceMode } as never,
+    ...{ credit: {} as never, bonds: {} as never },
+    watchQuote(_stock, onQuote) {
+      onQuote({ market, stkcode, lastprice: 10, closeprice: 10, maxrisevalue: 11, maxdownvalue: 9 });
+      return toDisposable(() => {});
+    },
+    ...{ intention: () => pushed, loadStock: async () => undefined },
+    rulesOf: () => ({ sdk: rules.instr.common, type: 'instrCommon' }),
+  });
+  store.watch();
+  return store;
+}
+const typed = ({ form: { values } }: IntentionOrderStore) => [values.priceMode, values.price, values.num];
+
+beforeEach(() => {
+  send.mockReset().mockImplementation(async () => [{ row: {}, state: 'done', reason: '' } as RowOutcome]);
+  setPriceMode.mockReset();
+});
+
+test('fills the form with what is left, at the price that the manager names, and leaves no other way to price it', async () => {
+  const store = open();
+  await store.setOrderData(advice());
+  expect(typed(store)).toEqual([PriceMode.LIMIT_PRICE, '10.50', '2000']);
+  expect(store.priceModes.map(({ value }) => value)).toEqual([PriceMode.LIMIT_PRICE]);
+  expect(setPriceMode).toHaveBeenCalledWith(PriceMode.LIMIT_PRICE);
+
+  store.typePrice('10.51');
+  expect(await store.form.submit()).toBe(false);
+  expect(store.form.errorMsg).toBe('指令价格超过指令限定价格10.50');
+  expect(send).not.toHaveBeenCalled();
+
+  store.typePrice('10.5');
+  await store.form.submit();
+  expect(send.mock.calls[0]![0].datas).toMatchObject([{ projectid: 2, bsflag: '0B', price: 10.5, qty: 2000 }]);
+  // the same again would be more than he wants
+  expect(store.form.values.num).toBe('');
+});
+
+test('without such a price the market says it, within the limits of the day', async () => {
+  const store = open();
+  await store.setOrderData(advice({ adviceprice: 0 }));
+  expect(typed(store)).toEqual([PriceMode.LIMIT_PRICE, '10.00', '2000']);
+  expect(store.priceModes.length).toBeGreaterThan(1);
+  store.typePrice('12');
+  store.enterPrice(false);
+  expect(store.form.values.price).toBe('11.00');
+});
+
+test('matches of others leave what was chosen; what the manager changes counts at once', async () => {
+  const store = open();
+  await store.setOrderData(advice({ adviceprice: 0 }));
+  store.typePrice('9.8');
+  store.form.set({ num: '500', priceMode: PriceMode.FOLLOW_PRICE });
+  const tell = (change: TradeRow) => {
+    pushed = advice({ adviceprice: 0, ...change });
+    changed.fire();
+  };
+  tell({ adviceqty_rest: 100 });
+  expect(store.selectedInstr).toMatchObject({ adviceqty_rest: 100 });
+  expect(store.form.values).toMatchObject({ num: '500', priceMode: PriceMode.FOLLOW_PRICE });
+
+  tell({ adviceprice: 9, modifytime: 20260101100000 });
+  expect(store.form.values).toMatchObject({ num: '500', priceMode: PriceMode.LIMIT_PRICE });
+  expect(store.checkPrice()).toMatch(/^指令价格超过指令限定价格9.00/);
+
+  tell({ advicestatus: '3' });
+  await store.form.submit();
+  expect([store.form.errorMsg, send.mock.calls.length]).toEqual(['交易意向已撤销，未下达指令', 0]);
+});
+
+test('each request names its intention', () => {
+  const row = { projectid: 2, market, stkcode, bsflag: '0B', qty: 100, price: 10, inputNum: 100, stkType: '0' };
+  const { params, datas } = intentionInstrOrder(row, { remark: '定投' }, '7');
+  expect(params).toMatchObject({ advicesno: '7', investstrategy: '定投', bsflagctrl: '2', risk_precalc: '0' });
+  expect(datas).toHaveLength(1);
+});
+
+test.each([
+  ['new', {}, 0],
+  ['change', { 7: { modifytime: 5 } }, 6],
+  ['', { 7: { modifytime: 6 } }, 6],
+  ['', { 7: { modifytime: 0 } }, 0],
+])('its mark is "%s" for who has seen %j', (mark, read, modifytime) => {
+  expect(markOf(advice({ modifytime }), read)).toBe(mark);
+});
+
+test('what is done is never overdue', () => {
+  expect([99, 100].map((matchrate) => isOverdue({ matchrate, days_rest: -1 }))).toEqual([true, false]);
+});

@@ -1,0 +1,290 @@
+import {
+  BusinessType,
+  bsFlagConst,
+  CashType,
+  ContractWay,
+  type Disposable,
+  DisposableStore,
+  PBDicts as F,
+  formatMoneyDefault,
+  GSDT_DIRECTIONCTRL,
+  isBondStkType,
+  isHKMarket,
+  netpriceflag,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  storeEvent,
+  type TradeRow,
+  textOf,
+  toDisposable,
+  toFixed,
+} from '@ob/trade';
+import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
+import { areChosen, type CreditDesk, contractOrders, type OnContracts } from '../../order-entry/common/contract-orders';
+import { exchangeRateOf } from '../../order-entry/common/hong-kong-orders';
+import {
+  type ChosenSecurity,
+  type OrderBusiness,
+  stockFields,
+  stockForm,
+} from '../../order-entry/common/order-business';
+import { OrderModel } from '../../order-entry/common/order-model';
+import type { OrderHost } from '../../order-entry/common/order-price';
+import type { BondTradeRules } from '../../rules/common/bond-trade';
+import type { getSDK } from '../../rules/common/order-sdk';
+import { bsflagLabels } from './intention-labels';
+import { STATUS, statusTexts } from './intention-list';
+
+// The form that makes an instruction of an intention. Account, security and side are the manager's; price and quantity are
+// the trader's, within the price that the manager names.
+
+const { ContractBuy, ContractSale, BondSellRepo, BondAntiRepo } = opTypeConst;
+const { ZHG, NHG } = bsFlagConst;
+
+export interface IntentionOrderHost extends OrderHost {
+  readonly algorithm: AlgoSelectionStore;
+  readonly credit: CreditDesk;
+  readonly bonds: Pick<BondTradeRules, 'getCalcInfo'>;
+  /** The intention as the firm pushed it last. */
+  intention(advicesno: unknown): TradeRow | undefined;
+  /** A security that this window may not have come across yet. */
+  loadStock(market: string, stkcode: string): Promise<ChosenSecurity | undefined>;
+  rulesOf(order: {
+    market: string;
+    stktype: string;
+    stkBlock: unknown;
+    bsflag: string;
+    projectid: unknown;
+  }): ReturnType<typeof getSDK>;
+}
+
+const isReturn = ({ form }: OrderModel) =>
+  [ContractBuy, ContractSale].includes(form.values.opType as typeof ContractBuy);
+const isBond = ({ stock }: OrderModel) => isBondStkType(stock?.stktype ?? '', stock?.stkcode);
+
+/** The manager has decided: these are kept with the form, and not asked for. */
+const given = new Set(['opType', 'stock']);
+const sides = [...new Map(Object.values(bsflagLabels).map((label) => [label.opType, label])).values()].map(
+  ({ opType, label, theme }) => ({ value: opType, label, theme }),
+);
+
+function intentionTrade(credit: CreditDesk): OnContracts {
+  const returns = contractOrders(credit);
+  return {
+    ...returns,
+    type: BusinessType.intention_trade,
+    accountField: 'projectid',
+    hasNoQuickKeys: true,
+    sides,
+    fields: (order) => [
+      ...stockFields(order).map((field) => (given.has(field.name) ? { ...field, hidden: true } : field)),
+      ...['projectid', 'bsflag', 'advicesno', 'adviceprice'].map((name) => ({ name, hidden: true })),
+      ...returns
+        .fields(order)
+        .filter(({ name }) => name === 'contractWay')
+        .map((field) => ({
+          ...field,
+          hidden: () => !isReturn(order),
+        })),
+      {
+        name: 'cashType',
+        label: '专项',
+        value: CashType.NORMAL_CASH,
+        kind: 'specialCash',
+        hidden: () => order.form.values.opType !== ContractBuy || areChosen(order),
+      },
+    ],
+    lines: [['contractWay', 'cashType'], ...stockForm.lines.slice(2)],
+    steps: ['price', 'num'],
+    rules: (registry, order) => (order as IntentionOrderStore).getSDK()?.sdk ?? registry.instr.common,
+    flags(order) {
+      if (isReturn(order)) return returns.flags(order);
+      return { bsflag: textOf(order.form.values['bsflag']), bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY };
+    },
+    input(order) {
+      if (isReturn(order)) return returns.input!(order);
+      const bsflag = textOf(order.form.values['bsflag']);
+      return bsflag === ZHG ? { opType: BondSellRepo } : bsflag === NHG ? { opType: BondAntiRepo } : {};
+    },
+    hint: (order) => (isReturn(order) ? returns.hint!(order) : ''),
+    priceNote: (order) => (order as IntentionOrderStore).priceNote,
+    caption: (order) => bsflagLabels[textOf(order.form.values['bsflag'])]?.label ?? order.side.label,
+    watch: (order) => watchReturns(order, returns),
+    // what is traded here is the manager's choice
+    admits: () => false,
+  };
+}
+
+/** Contracts and counters are followed while the order gives something back. */
+function watchReturns(order: OrderModel, returns: OrderBusiness): Disposable {
+  const watching = new DisposableStore();
+  let following: Disposable | undefined;
+  const follow = reaction(
+    () => isReturn(order),
+    (isOne) => {
+      following?.dispose();
+      following = isOne ? returns.watch?.(order) : undefined;
+    },
+    { fireImmediately: true },
+  );
+  for (const stop of [follow, () => following?.dispose()]) watching.add(toDisposable(stop));
+  return watching;
+}
+
+const securityFields = [F.FN_MARKET, F.FN_STKCODE];
+/** What a manager may change. The other fields tell how far it has come. */
+const wishFields = [F.FN_PROJECTID, F.FN_BSFLAG, F.FN_ADVICEPRICE, F.FN_MODIFYTIME];
+const isSame = (one: TradeRow, other: TradeRow, fields: readonly string[]) =>
+  fields.every((field) => textOf(one[field]) === textOf(other[field]));
+
+export class IntentionOrderStore extends OrderModel {
+  /** The intention that the form is for, as it is now. */
+  selectedInstr: TradeRow | undefined = undefined;
+  /** The book beside the form is shown. */
+  showFlag = true;
+  private asked = 0;
+
+  constructor(private readonly desk: IntentionOrderHost) {
+    super(intentionTrade(desk.credit), desk);
+    makeObservable(this, {
+      ...{ selectedInstr: observableRef, showFlag: observableRef, toggleShow: action, selectSno: computed },
+    });
+  }
+
+  /** Its number, or ''. */
+  get selectSno(): string {
+    return textOf(this.selectedInstr?.[F.FN_ADVICESNO]);
+  }
+
+  /** The price that the manager names; 0 for any. */
+  get limitPrice(): number {
+    return numberOf(this.form.values['adviceprice']) || 0;
+  }
+
+  toggleShow(): void {
+    this.showFlag = !this.showFlag;
+  }
+
+  /** Whose rules the order follows. */
+  getSDK() {
+    const { stock, security, form } = this;
+    const { bsflag, projectid } = form.values;
+    const { market = '', stktype = '' } = stock ?? {};
+    const stkBlock = security?.['stkblock' as never];
+    return this.desk.rulesOf({ market, stktype, stkBlock, bsflag: textOf(bsflag), projectid });
+  }
+
+  /** A limited price is the only way to keep to the manager's. */
+  override get priceModes() {
+    const modes = super.priceModes;
+    return this.limitPrice ? modes.filter(({ value }) => value === PriceMode.LIMIT_PRICE) : modes;
+  }
+
+  get priceNote(): string | undefined {
+    const { stock, value, desk } = this;
+    if (stock && isHKMarket(stock.market)) return `港元　参考汇率 ${exchangeRateOf(this)}`;
+    if (!stock || !isBond(this)) return undefined;
+    const { price, tradePriceType } = desk.bonds.getCalcInfo(value);
+    const interest = numberOf(desk.cache.bond(stock.market, stock.stkcode)?.nextbondintr) || 0;
+    const name = tradePriceType === netpriceflag.netprice ? '全价' : '净价';
+    return `${name} ${price}　应计利息 ${formatMoneyDefault(interest * (numberOf(value.num) || 0), 2)}`;
+  }
+
+  /** What is typed beyond the day's limits comes back to them when the user is done. */
+  override enterPrice(isTyped: boolean): void {
+    super.enterPrice(isTyped);
+    const { priceMode, price } = this.form.values;
+    const value = numberOf(price);
+    if (isTyped || priceMode !== PriceMode.LIMIT_PRICE || !(value > 0)) return;
+    const [highest, lowest] = [this.quote?.maxrisevalue, this.quote?.maxdownvalue].map((one) => numberOf(one) || 0);
+    if (highest && value > highest) this.takePrice(highest);
+    else if (lowest && value < lowest) this.takePrice(lowest);
+  }
+
+  /**
+   * Takes an intention into the form; says why not, or ''. "fromQuote": it is there, and its record has changed. Then only
+   * what the manager has changed is set anew: others trade for the same intention, and their matches change the record too.
+   */
+  async setOrderData(advice: TradeRow, source: '' | 'fromQuote' = ''): Promise<string> {
+    const before = this.selectedInstr;
+    const isKnown = source === 'fromQuote' && before !== undefined && isSame(before, advice, securityFields);
+    if (isKnown && isSame(before, advice, wishFields)) {
+      runInAction(() => (this.selectedInstr = { ...advice }));
+      return '';
+    }
+    const [market, stkcode, bsflag] = [F.FN_MARKET, F.FN_STKCODE, F.FN_BSFLAG].map((field) =>
+      textOf(advice[field]),
+    ) as [string, string, string];
+    const side = bsflagLabels[bsflag];
+    if (!side) return '该交易意向的业务尚不支持在此下单';
+    const asked = ++this.asked;
+    const stock = this.desk.cache.stock(market, stkcode) ?? (await this.desk.loadStock(market, stkcode));
+    if (asked !== this.asked) return '';
+    if (!stock) return `没有证券${stkcode}的信息，请稍后再试`;
+    runInAction(() => this.fill({ ...advice }, stock, side.opType, isKnown));
+    return '';
+  }
+
+  private fill(advice: TradeRow, stock: ChosenSecurity, opType: string, keepsTyped: boolean): void {
+    const { form, algorithm } = this;
+    const limit = numberOf(advice[F.FN_ADVICEPRICE]) || 0;
+    this.selectedInstr = advice;
+    form.hush();
+    form.set({
+      ...{ stock, opType, projectid: textOf(advice[F.FN_PROJECTID]), bsflag: textOf(advice[F.FN_BSFLAG]) },
+      ...{ advicesno: textOf(advice[F.FN_ADVICESNO]), adviceprice: limit },
+      ...{ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE },
+      ...{ cashType: CashType.NORMAL_CASH, contractWay: ContractWay.notSpecify },
+    });
+    if (limit) (algorithm as AlgoSelectionStore).setPriceMode(PriceMode.LIMIT_PRICE);
+    if (keepsTyped) return this.takePrice();
+    const rest = numberOf(advice[F.FN_ADVICEQTY_REST]) || 0;
+    form.set({ numType: numTypeConst.NUM_TYPE, num: rest > 0 ? String(rest) : '' });
+    this.lockPrice(false);
+    if (limit) this.takePrice(limit);
+    else this.refillPrice();
+  }
+
+  /** Says why a price doesn't keep to the manager's, wherever it is typed; or ''. */
+  checkPrice(typed: unknown = this.form.values.price): string {
+    const { limitPrice: limit, side, decimals } = this;
+    const price = numberOf(typed);
+    const isBuy = side.theme === 'buy';
+    if (!limit || (isBuy ? price <= limit : price >= limit)) return '';
+    return `指令价格${isBuy ? '超过' : '低于'}指令限定价格${toFixed(limit, decimals)}`;
+  }
+
+  protected override async place(): Promise<void> {
+    const { selectedInstr: advice, form } = this;
+    if (!advice) return form.invalidate('请双击交易意向，再下达指令');
+    const state = textOf(advice[F.FN_AGENT_STATUS]);
+    if (state in statusTexts && state !== STATUS.normal) {
+      return form.invalidate(`交易意向${statusTexts[state]}，未下达指令`);
+    }
+    const fault = this.checkPrice();
+    if (fault) form.invalidate(fault, 'price');
+    else await super.place();
+  }
+
+  /** How much comes next is for the trader to say: the same again would be more than the manager wants. */
+  protected override goOn(): void {
+    this.form.set({ num: '' });
+    this.form.focus('num');
+  }
+
+  override watch(): Disposable {
+    const watching = new DisposableStore();
+    const follow = () => {
+      const advice = this.desk.intention(this.selectSno);
+      if (advice) void this.setOrderData(advice, 'fromQuote');
+    };
+    watching.add(super.watch());
+    watching.add(this.desk.cache.on(storeEvent.AdviceChange, follow));
+    follow();
+    return watching;
+  }
+}

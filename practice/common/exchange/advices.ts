@@ -1,0 +1,173 @@
+import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
+import { buildStkid } from '../../../base/core/common/trade/markets';
+import { numberOf, type TradeRow } from '../../../base/core/common/trade/row';
+import {
+  accountBusiFlag,
+  marketType,
+  PriceMode,
+  adviceStatus as status,
+} from '../../../base/core/common/vocabulary/codes';
+import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
+import type { Securities } from '../securities';
+import { type Project, seedHoldings } from '../seed-projects';
+import { dealOf } from './deals';
+import { isWanted } from './instr-notes';
+import type { InstrLine, InstrRow } from './rows';
+
+// What managers want done, and leave to a trader: intentions. Instructions that name one are booked against it, so what is
+// left of it follows from them alone.
+
+/** What its manager says of an intention. */
+export interface Wish {
+  projectid: number;
+  market: string;
+  stkcode: string;
+  bsflag: string;
+  name: string;
+  qty: number;
+  /** The worst price that he agrees to. 0: any. */
+  price?: number;
+  /** As YYYYMMDD. */
+  deadline: number;
+}
+
+interface Advice extends Wish {
+  advicesno: number;
+  status: string;
+  /** As YYYYMMDDhhmmss; 0 while nobody has changed it. */
+  toldAt: number;
+  changedAt: number;
+}
+
+const MANAGER = { uid: 100013, name: '宋时雨' };
+const FIRST = 700_001;
+const DAY = 86_400_000;
+
+export class Advices {
+  private readonly known = new Map<number, Advice>();
+  private readonly instrs = new Map<number, InstrRow[]>();
+
+  constructor(
+    private readonly securities: Securities,
+    private readonly moment: () => { date: number; time: number },
+  ) {}
+
+  seed(project: Project): void {
+    for (const wish of seedWishes(project, this.securities, this.moment().date)) this.tell(wish);
+  }
+
+  tell(wish: Wish): Advice {
+    const advicesno = FIRST + this.known.size;
+    const advice = { ...wish, advicesno, status: status.normal, toldAt: this.now(), changedAt: 0 };
+    this.known.set(advicesno, advice);
+    return advice;
+  }
+
+  /** Its manager has thought again, or takes it back. */
+  change(advicesno: number, changes: Partial<Pick<Advice, 'qty' | 'price' | 'deadline' | 'status'>>): Advice {
+    const advice = this.known.get(advicesno);
+    if (!advice) throw new Error(`there is no intention ${advicesno}`);
+    return Object.assign(advice, changes, { changedAt: this.now() });
+  }
+
+  /** An instruction that was taken for an intention. */
+  book(instr: InstrRow): void {
+    const advicesno = numberOf(instr.advicesno);
+    if (advicesno) this.instrs.set(advicesno, [...(this.instrs.get(advicesno) ?? []), instr]);
+  }
+
+  /** Why an instruction can't be taken for the intention that it names, or ''. */
+  refusal({ more, projectid, market, stkcode, bsflag, pricemode }: InstrLine, qty: number, price: number): string {
+    const advicesno = numberOf(more['advicesno']);
+    if (!advicesno) return '';
+    const advice = this.known.get(advicesno);
+    if (advice?.projectid !== projectid) return '交易意向不存在';
+    if (advice.market !== market || advice.stkcode !== stkcode) return '指令证券与交易意向不符';
+    const side = dealOf(bsflag)?.side;
+    if (side !== dealOf(advice.bsflag)?.side) return '指令方向与交易意向不符';
+    if (advice.status !== status.normal) return advice.status === status.revoked ? '交易意向已撤销' : '交易意向已终止';
+    if (advice.deadline < this.moment().date) return '交易意向已过期';
+    const { left } = this.progressOf(advice);
+    if (qty > left) return `指令数量超出交易意向未执行数量${left}`;
+    const isWorse = advice.price && (side === 'buy' ? price > advice.price : price < advice.price);
+    const isOpen = advice.price && pricemode === PriceMode.ANY_PRICE;
+    return isWorse || isOpen ? `指令价格超出交易意向限定价格${advice.price}` : '';
+  }
+
+  *rows(): Generator<TradeRow & { projectid: number }> {
+    for (const advicesno of this.known.keys()) yield this.row(advicesno)!;
+  }
+
+  /** As terminals have it. */
+  row(advicesno: number): (TradeRow & { projectid: number }) | undefined {
+    const advice = this.known.get(advicesno);
+    if (!advice) return undefined;
+    const { projectid, market, stkcode, bsflag, name: advicename, qty: adviceqty, deadline } = advice;
+    const { instructed, ordered, matched, amount, left } = this.progressOf(advice);
+    const { uid, name } = MANAGER;
+    return {
+      ...{ kid: String(advicesno), advicesno, advicename, projectid, market, stkcode, bsflag, deadline },
+      ...{ stkid: buildStkid(market, stkcode), stkname: this.securities.get(market, stkcode)?.name ?? '' },
+      ...{ adviceprice: advice.price ?? 0, adviceqty, adviceqty_rest: left, advicestatus: advice.status },
+      ...{ instrqty: instructed, orderqty: ordered, matchqty: matched, matchamt: amount },
+      ...{ matchavgprice: matched ? round(div(amount, matched), 4) : 0 },
+      matchrate: Math.floor(div(mul(matched, 100), adviceqty)),
+      days_rest: Math.round((timeOf(deadline) - timeOf(this.moment().date)) / DAY),
+      ...{ directoperid: uid, directopername: name, directtime: advice.toldAt, modifytime: advice.changedAt },
+      ...(advice.changedAt ? { modifyoperid: uid, modifyopername: name } : { modifyoperid: 0, modifyopername: '' }),
+    };
+  }
+
+  /** Of an instruction that has ended only what was matched counts. */
+  private progressOf({ advicesno, qty }: Advice) {
+    const own = this.instrs.get(advicesno) ?? [];
+    const sum = (of: (instr: InstrRow) => number) => add(0, ...own.map(of));
+    const instructed = sum((instr) => (isWanted(instr) ? instr.instrqty : instr.matchqty));
+    return {
+      instructed,
+      ordered: sum(({ orderqty }) => orderqty),
+      matched: sum(({ matchqty }) => matchqty),
+      amount: sum(({ matchamt }) => matchamt),
+      left: Math.max(0, sub(qty, instructed)),
+    };
+  }
+
+  private now(): number {
+    const { date, time } = this.moment();
+    return date * 1_000_000 + time;
+  }
+}
+
+function timeOf(day: number): number {
+  return Date.UTC(Math.floor(day / 10_000), (Math.floor(day / 100) % 100) - 1, day % 100);
+}
+
+function dayAfter(day: number, days: number): number {
+  return Number(new Date(timeOf(day) + days * DAY).toISOString().slice(0, 10).replaceAll('-', ''));
+}
+
+/** What the managers of a project's product want today: some of it at any price, some within a limit, some too late. */
+function seedWishes(project: Project, securities: Securities, today: number): Wish[] {
+  const { projectid, busiflag, isActive, isFrozen } = project;
+  const { stock, credit } = accountBusiFlag;
+  if (!isActive || isFrozen || (busiflag !== stock && busiflag !== credit)) return [];
+  const [first, , held] = seedHoldings(project, securities);
+  const wish = (change: Pick<Wish, 'market' | 'stkcode' | 'name' | 'qty'> & Partial<Wish>) => ({
+    ...{ projectid, bsflag: f.ZQMR, deadline: dayAfter(today, 3), ...change },
+  });
+  const sold = securities.get(held!.market, held!.code)!;
+  const wishes = [
+    wish({ market: first!.market, stkcode: first!.code, name: '加仓', qty: 10_000 }),
+    wish({
+      ...{ market: sold.market, stkcode: sold.code, name: '减持', qty: 2_000, bsflag: f.ZQMC, deadline: today },
+      price: round(mul(sold.close, 0.95), 2),
+    }),
+  ];
+  if (projectid % 12 !== 5) return wishes;
+  const [abroad] = securities.of(({ market, isSuspended }) => market === marketType.ggt && !isSuspended);
+  return [
+    ...wishes,
+    wish({ market: abroad!.market, stkcode: abroad!.code, name: '港股建仓', qty: abroad!.unit * 10 }),
+    wish({ market: '1', stkcode: '603000', name: '择机买入', qty: 3_000, deadline: dayAfter(today, -1) }),
+  ];
+}
