@@ -39,7 +39,7 @@ it('an intention becomes an instruction, and what is left of it falls', async ()
   expect(placed).toMatchObject([{ advicesno, projectid: ACCOUNT, stkcode: '600001', instrqty: 1000 }]);
 
   // the lists follow the intention in the form
-  const records = main.getByRole('tabpanel', { name: '今日指令' });
+  const records = main.locator('.list-tab:visible', { has: main.getByText('下达时间') });
   await records.getByText(String(placed[0]!.instrsno)).waitFor();
   advise('另一意向');
   await take('另一意向');
