@@ -9,7 +9,7 @@ import { type AgentMessage, PUSH_CHANNELS, type ToPushSide } from '../../base/ba
 import { readLoginAnswer } from '../../base/backend/common/login-answer';
 import type { PushItem } from '../../base/backend/common/push/batches';
 import { createPushSide } from '../../base/backend/common/push/side';
-import { recordTables } from '../../base/backend/common/sqlite/trade-record-schema';
+import { isRecordKind, type RecordKind, recordTables } from '../../base/backend/common/sqlite/trade-record-schema';
 import { FirmWire } from '../../base/backend/node/firm-wire';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import { systemClock } from '../../base/core/common/clock';
@@ -207,18 +207,19 @@ it('nothing is lost, whatever happens on the way', { timeout: (SECONDS + 90) * 1
   expect(truth.length).toBeGreaterThan(SECONDS * 100);
   const database = new Database(join(folder, 'sqlite', 'tradeRecord_soak.db'), { readonly: true });
   ends.push(() => database.close());
-  const stored = (topic: 'instr') => {
+  const stored = (topic: RecordKind) => {
     const { name, twin } = recordTables[topic];
     const rows = database.prepare(`SELECT kid, data_value FROM ${twin?.name ?? name}`).all() as TradeRow[];
     return new Map(rows.map(({ kid, data_value }) => [kid, JSON.parse(String(data_value)) as TradeRow]));
   };
   const expected = truth.map(({ topic, row }) => ({ topic, kid: row['kid'], fields: asPushed(topic, row) }));
   const wrong = () => {
-    const tables = new Map(
-      [...new Set(truth.map(({ topic }) => topic))].map((topic) => [topic, stored(topic as 'instr')]),
-    );
+    const topics: string[] = [...new Set(truth.map(({ topic }) => topic))];
+    const tables = new Map(topics.filter(isRecordKind).map((topic) => [topic as string, stored(topic)]));
     return expected.flatMap(({ topic, kid, fields }) => {
-      const places = { window: window.records.get(`${topic} ${kid}`), table: tables.get(topic)?.get(kid) };
+      // intentions are kept in the window alone
+      const table = tables.get(topic);
+      const places = { window: window.records.get(`${topic} ${kid}`), ...(table && { table: table.get(kid) }) };
       return Object.entries(places).flatMap(([place, row]) => {
         const field = fields.find(([name, value]) => JSON.stringify(row?.[name]) !== JSON.stringify(value));
         return field ? [`${place}: ${topic} ${kid} ${row ? `${field} is ${row[field[0]]}` : 'is missing'}`] : [];

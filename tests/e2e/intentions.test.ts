@@ -43,7 +43,7 @@ it('an intention becomes an instruction, and what is left of it falls', async ()
   await records.getByText(String(placed[0]!.instrsno)).waitFor();
   advise('另一意向');
   await take('另一意向');
-  await records.getByText('今天还没有指令').waitFor();
+  await records.getByText('没有找到匹配的结果').waitFor();
 });
 
 it('one that its manager takes back leaves the inbox, and is not ordered any more', async () => {

@@ -105,6 +105,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ singleInstrQXAlgoBatchStop: algorithmList, singleInstrQXAlgoBatchRestart: algorithmList },
   ...{ fundQXAlgoBatchStop: algorithmList, fundQXAlgoBatchRestart: algorithmList },
   ...{ multi_fund_tradeQXAlgoBatchStop: algorithmList, multi_fund_tradeQXAlgoBatchRestart: algorithmList },
+  ...{ intentionQXAlgoBatchStop: algorithmList, intentionQXAlgoBatchRestart: algorithmList },
   ...{ stockOptionQXAlgoBatchStop: algorithmList, stockOptionQXAlgoBatchRestart: algorithmList },
   ...{ instr_approv: instrList, instr_reject: instrList, ipoCancelInstr: instrList, etfCancelInstr: instrList },
   ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },

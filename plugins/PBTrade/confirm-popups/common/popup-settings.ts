@@ -14,6 +14,7 @@ export const askedPopups = [
   'stockMinstrAutoAddition',
   ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
   ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],
+  ...['intentionDoOrder', 'intentionCancelOrder', 'intentionQXAlgoBatchStop', 'intentionQXAlgoBatchRestart'],
   ...['instr_approv', 'instr_reject'],
   ...['divergenceConfirmTip', 'transferFlowTip', 'offlineTip'],
   ...['multiFundDoOrder', 'multiFundCancel', 'multi_fund_tradeQXAlgoBatchStop', 'multi_fund_tradeQXAlgoBatchRestart'],

@@ -57,6 +57,7 @@ export function editFault(rows: readonly TradeRow[]): 'ended' | 'waiting' | '' {
 const questions: Readonly<Partial<Record<PopupKey, Readonly<Record<AlgoOperation, PopupKey>>>>> = {
   fundCancel: { stop: 'fundQXAlgoBatchStop', restart: 'fundQXAlgoBatchRestart' },
   multiFundCancel: { stop: 'multi_fund_tradeQXAlgoBatchStop', restart: 'multi_fund_tradeQXAlgoBatchRestart' },
+  intentionCancelOrder: { stop: 'intentionQXAlgoBatchStop', restart: 'intentionQXAlgoBatchRestart' },
   stockOptionCancelOrder: { stop: 'stockOptionQXAlgoBatchStop', restart: 'stockOptionQXAlgoBatchRestart' },
 };
 const standard = { stop: 'singleInstrQXAlgoBatchStop', restart: 'singleInstrQXAlgoBatchRestart' } as const;
