@@ -99,9 +99,10 @@ export class ListPage {
     return this.source?.first?.(condition, orders);
   }
 
-  /** All rows, where the list has only some of them. */
-  all(): AsyncIterable<readonly TradeRow[]> | undefined {
-    return this.source?.all?.();
+  /** All rows that a filter lets through, where the list has only some of them. */
+  all(passes: (row: TradeRow) => boolean): AsyncIterable<readonly TradeRow[]> | undefined {
+    const all = this.source?.all?.();
+    return all && passing(all, passes);
   }
 
   dispose(): void {
@@ -133,6 +134,10 @@ export class ListPage {
     this.note = note;
     this.again = again;
   }
+}
+
+async function* passing(parts: AsyncIterable<readonly TradeRow[]>, passes: (row: TradeRow) => boolean) {
+  for await (const rows of parts) yield rows.filter(passes);
 }
 
 /** By the stored fields of the columns. */

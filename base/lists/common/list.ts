@@ -58,8 +58,8 @@ export interface OpenSource extends Disposable {
   more?(): boolean;
   /** The first of all rows under one more condition. */
   first?(condition: Condition, orders: readonly OrderBy[]): Promise<TradeRow | undefined>;
-  /** All rows, those too that the list doesn't have. */
-  all?(): AsyncIterable<readonly TradeRow[]>;
+  /** All rows, those too that the list doesn't have. Nothing where it has them all. */
+  all?(): AsyncIterable<readonly TradeRow[]> | undefined;
 }
 
 /** Something that can be done with the rows of a list. */

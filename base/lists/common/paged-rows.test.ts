@@ -8,11 +8,11 @@ import { type AskPage, allPages, pagedSource, type RowPage } from './paged-rows'
 const asked = (values?: object): Question => ({ condition: { text: '', params: [] }, sort: [], values });
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
-function openList(question: (values: object | undefined) => AskPage<number>) {
+function openList(question: (values: object | undefined) => AskPage<number>, accepts = (_: TradeRow) => true) {
   const rows = new GridData(undefined, { noRenderLazy: true });
   const told = { note: '', again: undefined as (() => void) | undefined, state: {} as Partial<ReadingState> };
   const source = pagedSource({ question, clock: new ManualClock(new Date(2026, 0, 5, 10, 30).getTime()) }).open({
-    ...{ rows, accepts: () => true },
+    ...{ rows, accepts },
     tell: (note, again) => Object.assign(told, { note, again }),
     progress: (state) => Object.assign(told, { state }),
   });
@@ -86,6 +86,54 @@ describe('a list that the firm tells page by page', () => {
     expect([rows.value.length, told.note]).toEqual([3, '查询失败：系统繁忙，为10:30:00的记录']);
   });
 
+  it('takes the same question, sent again, for a wish to know anew: its rows stay until there are others', async () => {
+    let isDown = false;
+    const { rows, told, source } = openList(() =>
+      firmWith(
+        () => 3,
+        () => isDown,
+      ),
+    );
+    source.ask!(asked({ accounts: ['1011'] }));
+    await settled();
+    isDown = true;
+    source.ask!(asked({ accounts: ['1011'] }));
+    await settled();
+    expect([rows.value.length, told.note]).toEqual([3, '查询失败：系统繁忙，为10:30:00的记录']);
+    source.ask!(asked({ accounts: ['1012'] }));
+    await settled();
+    expect([rows.value.length, told.note]).toEqual([0, '查询失败：系统繁忙']);
+  });
+
+  it('loses none of the rows that the firm gives no keys, whatever doesn’t belong into the list', async () => {
+    const { rows, source } = openList(
+      () => firmWith(() => 8),
+      ({ sno }) => sno !== 0,
+    );
+    source.ask!(asked());
+    await settled();
+    source.more!();
+    await settled();
+    expect(rows.map(({ sno }) => sno)).toEqual([1, 2, 3, 4, 5]);
+  });
+
+  it('exports what it shows where one page was all, and asks again where that is old', async () => {
+    let isDown = false;
+    const { source } = openList(() =>
+      firmWith(
+        () => 3,
+        () => isDown,
+      ),
+    );
+    source.ask!(asked());
+    await settled();
+    expect(source.all!()).toBeUndefined();
+    isDown = true;
+    source.reload!();
+    await settled();
+    await expect(source.all!()![Symbol.asyncIterator]().next()).rejects.toThrow('查询失败：系统繁忙');
+  });
+
   it('exports every page or nothing', async () => {
     let broken = 6;
     const { source } = openList(() =>
@@ -97,7 +145,7 @@ describe('a list that the firm tells page by page', () => {
     source.ask!(asked());
     const all = async () => {
       const rows: TradeRow[] = [];
-      for await (const part of source.all!()) rows.push(...part);
+      for await (const part of source.all!()!) rows.push(...part);
       return rows.length;
     };
     await expect(all()).rejects.toThrow('查询到第6条后中断：系统繁忙');

@@ -99,7 +99,8 @@ export function pagedQuery<V extends object, Next>(
   const ofValues = (values: Question['values']) => values && question(values as V);
   return {
     source: { open: (target) => new PagedRows(ofValues, clock, target) },
-    query: (ask) => new Form<V>({ ...form, onSubmit: ({ values }) => ask(values) }) as unknown as Form,
+    // whoever sends it again unchanged wants to know anew
+    query: (ask) => new Form<V>({ ...form, onSubmit: ({ values }) => ask({ ...values }) }) as unknown as Form,
   };
 }
 
@@ -107,6 +108,8 @@ interface Shown<Next> {
   readonly ask: AskPage<Next>;
   readonly next: Next | undefined;
   readonly at: number;
+  /** How many rows the firm has told, those too that don't belong here. */
+  readonly count: number;
 }
 
 class PagedRows<Next> implements OpenSource {
@@ -117,6 +120,8 @@ class PagedRows<Next> implements OpenSource {
   /** Of the rows that are there: the question, what asks for more, and when they were told. */
   private shown: Shown<Next> | undefined;
   private isReading = false;
+  /** One page was all that there is, and nothing is wrong with it. */
+  private isWhole = false;
   private readonly notes = new Set<string>();
 
   constructor(
@@ -128,11 +133,14 @@ class PagedRows<Next> implements OpenSource {
   /** Rows are sorted as they are there: only other values are another question. */
   ask({ values }: Question): void {
     if (this.hasBegun && values === this.values) return;
+    const isAnother = !isSame(values, this.values);
     this.hasBegun = true;
     this.values = values;
-    // what is there answers something else
-    this.shown = undefined;
-    this.target.rows.replace([]);
+    if (isAnother) {
+      // what is there answers something else
+      this.shown = undefined;
+      this.target.rows.replace([]);
+    }
     this.reload();
   }
 
@@ -148,9 +156,14 @@ class PagedRows<Next> implements OpenSource {
   }
 
   /** All that the list was asked for, from the beginning: what it shows may be older than the rest. */
-  async *all(): AsyncGenerator<readonly TradeRow[]> {
+  all(): AsyncGenerator<readonly TradeRow[]> | undefined {
+    if (this.isWhole) return undefined;
     const ask = this.question(this.values);
     if (!ask) throw new Error('请先查询');
+    return this.everyPage(ask);
+  }
+
+  private async *everyPage(ask: AskPage<Next>): AsyncGenerator<readonly TradeRow[]> {
     let count = 0;
     try {
       for await (const { rows, note } of pagesOf(ask)) {
@@ -175,7 +188,8 @@ class PagedRows<Next> implements OpenSource {
         return () => {
           this.notes.clear();
           this.target.rows.replace(keyed(page.rows, 0), this.target.accepts);
-          this.take(ask, page, this.clock.now());
+          this.take(ask, page, { at: this.clock.now(), count: 0 });
+          this.isWhole = page.next === undefined && !page.note;
         };
       },
       { reading: this.shown ? '正在刷新...' : '', note: this.shown ? '' : '查询中...' },
@@ -183,9 +197,8 @@ class PagedRows<Next> implements OpenSource {
     );
   }
 
-  private goOn({ ask, next, at }: Shown<Next>): Promise<void> {
+  private goOn({ ask, next, at, count }: Shown<Next>): Promise<void> {
     const { rows, accepts, tell } = this.target;
-    const count = rows.value.length;
     const told = [...this.notes].join('；');
     return this.read(
       async () => {
@@ -193,7 +206,7 @@ class PagedRows<Next> implements OpenSource {
         if (page.next !== undefined && isSame(page.next, next)) throw new Error('服务器重复返回同一页');
         return () => {
           rows.push(keyed(page.rows, count), accepts);
-          this.take(ask, page, at);
+          this.take(ask, page, { at, count });
         };
       },
       { reading: `正在载入第${count + 1}条起的记录...`, note: told },
@@ -201,8 +214,9 @@ class PagedRows<Next> implements OpenSource {
     );
   }
 
-  private take(ask: AskPage<Next>, { next, total, note }: RowPage<Next>, at: number): void {
-    this.shown = { ask, next, at };
+  private take(ask: AskPage<Next>, page: RowPage<Next>, { at, count }: Pick<Shown<Next>, 'at' | 'count'>): void {
+    const { rows, next, total, note } = page;
+    this.shown = { ask, next, at, count: count + rows.length };
     if (note) this.notes.add(note);
     this.target.total?.(total);
     this.target.tell([...this.notes].join('；'), note ? () => this.reload() : undefined);
@@ -216,6 +230,7 @@ class PagedRows<Next> implements OpenSource {
   ): Promise<void> {
     const question = ++this.asked;
     this.isReading = true;
+    this.isWhole = false;
     this.target.tell(note);
     this.target.progress?.({ ...this.state, reading });
     let settle: () => void;

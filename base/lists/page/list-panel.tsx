@@ -122,7 +122,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             {action.isCounted && grid && <small>({grid.sums.ticked[ROWS] ?? 0})</small>}
           </Button>
         ))}
-        {list.exportName && grid && <ExportButton files={() => [fileOf(page, grid)]} />}
+        {list.exportName && grid && <ExportButton files={() => [fileOf(page, grid, rowSearch)]} />}
         <button
           type="button"
           className="tm-icon-button"
@@ -230,7 +230,7 @@ function captionOf({ caption, key }: ListAction): string {
 }
 
 /** What the filters let through, in the columns that the user sees. */
-function fileOf(page: ListPage, grid: TreeGrid): ExportFileSpec {
+function fileOf(page: ListPage, grid: TreeGrid, search: GridSearch): ExportFileSpec {
   const { list } = page;
   const view = viewOf(list);
   const more = list.exportMore;
@@ -238,7 +238,7 @@ function fileOf(page: ListPage, grid: TreeGrid): ExportFileSpec {
   return {
     fileName: transformExportFileName({ fromPBTrade: true }) + list.exportName,
     columns: more?.(shown, [])[0] ?? shown,
-    getData: () => page.all() ?? grid.item.passing,
+    getData: () => page.all((row) => search.onFilter?.(row) ?? true) ?? grid.item.passing,
     viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row),
   };
 }
