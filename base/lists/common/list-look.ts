@@ -1,7 +1,7 @@
 import { quotedStock } from '../../core/common/trade/quoted-stock';
 import type { TradeRow } from '../../core/common/trade/row';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';
-import { compareByNumber, type RowCompare } from '../../ui/common/grid/compare';
+import { compareByNumber, compareValues, type RowCompare } from '../../ui/common/grid/compare';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
 import { type OrderOf, usualOrders } from './list-orders';
@@ -30,6 +30,13 @@ export function gridConfigOf(list: ListDescription): SharedConfig {
   const orders = { ...usualOrders, ...list.orders };
   const view = viewOf(list);
   const fields = new Set(list.columns.map(({ title }) => title));
+  const types = new Map(list.columns.map(({ title, sortMapping, dataType }) => [sortMapping || title, dataType]));
+  // what no stored field holds is sorted by what is seen
+  const compare = (field: string, asc: boolean) => {
+    const [order, value] = [orders[field], list.values[field]];
+    if (order) return compareBy(order, asc);
+    return value && compareValues((row) => row[field] ?? value(row), asc, types.get(field));
+  };
   const drawn = Object.entries(drawings).filter(([field]) => fields.has(field));
   const draw = (row: TradeRow) => {
     for (const [field, drawingOf] of drawn) row[field] = drawingOf(row) ?? row[field];
@@ -45,11 +52,8 @@ export function gridConfigOf(list: ListDescription): SharedConfig {
         `${cellClass(label, row)}${label === PBDicts.FN_STKNAME && quotedStock(row) ? ` ${QUOTED}` : ''}`,
     }),
     sortHandler({ levelLabel, levelAsc, leafLabel, leaftAsc }) {
-      const [level, leaf] = [orders[levelLabel], orders[leafLabel]];
-      return {
-        ...(level && { levelSortFunc: compareBy(level, levelAsc) }),
-        ...(leaf && { leafSortFunc: compareBy(leaf, leaftAsc) }),
-      };
+      const [levelSortFunc, leafSortFunc] = [compare(levelLabel, levelAsc), compare(leafLabel, leaftAsc)];
+      return { ...(levelSortFunc && { levelSortFunc }), ...(leafSortFunc && { leafSortFunc }) };
     },
   };
 }

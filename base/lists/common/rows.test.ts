@@ -96,6 +96,27 @@ test('columns of figures are sorted by what they mean', () => {
   expect(['B', 'S'].map((side) => marketValueOrder({ ...position, [F.FN_DIRECTION]: side }))).toEqual([5000, -5000]);
 });
 
+test('a column whose values no stored field holds is sorted by what it shows', () => {
+  const values = {
+    client: ({ id }: TradeRow) => `${String(id)} 号`,
+    price: ({ price }: TradeRow) => `¥${String(price)}`,
+  };
+  const list = { columns: [], values } as unknown as Parameters<typeof gridConfigOf>[0];
+  const sorted = (field: string) => {
+    const sort = { levelLabel: field, levelAsc: true, leafLabel: field, leaftAsc: true };
+    const rows = [
+      { id: 3, price: 10.5 },
+      { id: 1, price: 9.75 },
+      { id: 2, price: 100 },
+    ];
+    return rows.sort(gridConfigOf(list).sortHandler!(sort)!.leafSortFunc).map(({ id }) => id);
+  };
+  expect([sorted('client'), sorted('price')]).toEqual([
+    [1, 2, 3],
+    [1, 3, 2],
+  ]);
+});
+
 test.each([
   [F.FN_DIRECTDATE, F.FN_DIRECTTIME],
   [F.FN_ORDERDATE, F.FN_ORDERTIME],

@@ -24,9 +24,13 @@ export function textCompare(a: unknown, b: unknown): number {
 
 /** The order that a column of this type is sorted in. */
 export function compareBy(field: string, asc: boolean, dataType?: DataType): RowCompare {
-  if (texts.has(dataType)) return directed((a, b) => textCompare(a[field], b[field]), asc);
-  if (mixed.has(dataType)) return directed((a, b) => mixedCompare(a[field], b[field]), asc);
-  return compareByNumber((row) => toNumber(row[field]), asc);
+  return compareValues((row) => row[field], asc, dataType);
+}
+
+export function compareValues(of: (row: GridRow) => unknown, asc: boolean, dataType?: DataType): RowCompare {
+  if (texts.has(dataType)) return directed((a, b) => textCompare(of(a), of(b)), asc);
+  if (mixed.has(dataType)) return directed((a, b) => mixedCompare(of(a), of(b)), asc);
+  return compareByNumber((row) => toNumber(of(row)), asc);
 }
 
 /** For orders of one's own: much faster than a comparison when there are many rows. */
