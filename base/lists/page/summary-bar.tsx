@@ -16,6 +16,9 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
   const { list, total: known, progress } = page;
   const { all, shown, ticked } = grid.sums;
   const [count, total] = [shown[ROWS] ?? 0, all[ROWS] ?? 0];
+  // no answer is another one than none and 0.00
+  const isKnown = progress ? progress.at !== undefined : page.hasAsked;
+  const isPart = progress?.hasMore || (known !== undefined && known > total);
   return (
     <footer className="list-summary tm-sums" aria-label="汇总信息">
       {list.counts ? (
@@ -28,7 +31,8 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
         </span>
       ) : (
         <span>
-          {progress?.hasMore ? '已载入' : '共'} <b>{formatQty(total)}</b> 条{progress?.hasMore && '，向下滚动载入更多'}
+          {progress?.hasMore ? '已载入' : '共'} <b>{isKnown ? formatQty(total) : '--'}</b> 条
+          {progress?.hasMore && '，向下滚动载入更多'}
         </span>
       )}
       {known !== undefined && known > total && (
@@ -44,9 +48,11 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
       <span>
         已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
       </span>
+      {isPart && list.totals && <span>已载入部分：</span>}
       {list.totals?.map(({ label, sum, awaited = '', decimals = 0, colour }) => (
         <span key={sum}>
-          {label} <b className={colour}>{shown[awaited] ? '--' : formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
+          {label}{' '}
+          <b className={colour}>{shown[awaited] || !isKnown ? '--' : formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
         </span>
       ))}
       {progress?.at !== undefined && (
