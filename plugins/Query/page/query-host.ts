@@ -1,5 +1,6 @@
-import { api, CacheStore, isLightMode, systemDict, User } from '@ob/renderer';
-import { FilterCatalog, type ListDescription, ListPage, ListPages, SYS_PARAMS, systemClock, toldOf } from '@ob/trade';
+import { api, CacheStore, systemDict } from '@ob/renderer';
+import { type ListDescription, type ListPage, type SharedFilterKey, SYS_PARAMS, systemClock, toldOf } from '@ob/trade';
+import { pageOf } from '@ob/ui';
 import type { FundDeliveryHost } from '../flows/common/fund-deliveries';
 
 // What the lists of this plugin stand on.
@@ -17,12 +18,10 @@ const queryHost: FundDeliveryHost = {
   mostAccounts: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUERY_ALLOWED_ACCOUNTS_NUM)) || MOST_ACCOUNTS,
 };
 
-const pages = new ListPages(() => User.PB_USERINFO.uid);
-
-/** The one list of a kind: what it was asked and what it found stay while other menus are looked at. */
-export function queryPage(describe: (host: FundDeliveryHost) => ListDescription): ListPage {
-  return pages.get(
-    describe.name,
-    () => new ListPage(describe(queryHost), new FilterCatalog({}), { isLightMode: isLightMode() }),
-  );
+/** The one list of a name: what it was asked and what it found stay while other menus are looked at. */
+export function queryPage(
+  id: string,
+  describe: (host: FundDeliveryHost) => ListDescription<SharedFilterKey>,
+): ListPage {
+  return pageOf(id, () => describe(queryHost));
 }

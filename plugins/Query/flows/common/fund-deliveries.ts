@@ -11,6 +11,7 @@ import {
   PB_LBM,
   pagedQuery,
   type RowHost,
+  type SharedFilterKey,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -60,7 +61,7 @@ export interface FundDeliveryHost extends RowHost, FlowHost {
   readonly clock: Pick<Clock, 'now'>;
 }
 
-export function fundDeliveries(host: FundDeliveryHost): ListDescription {
+export function fundDeliveries(host: FundDeliveryHost): ListDescription<SharedFilterKey> {
   return {
     name: 'query.flow.otcFund',
     ...pagedQuery<FlowQuery, TradeRow>({

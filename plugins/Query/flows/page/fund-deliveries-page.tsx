@@ -3,5 +3,5 @@ import { queryPage } from '../../page/query-host';
 import { fundDeliveries } from '../common/fund-deliveries';
 
 export default function FundDeliveriesPage() {
-  return <ListPanel page={queryPage(fundDeliveries)} />;
+  return <ListPanel page={queryPage('fundDeliveries', fundDeliveries)} />;
 }
