@@ -93,3 +93,18 @@ it('sends once more after three seconds, unless nobody waits any more', async ()
   await clock.advanceAsync(3000);
   expect(await never).toBe(false);
 });
+
+it('tells when a site speaks again that has left a heartbeat unanswered', () => {
+  let returns = 0;
+  transport.onReturn(() => returns++);
+  const pong = () => sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
+  open();
+  pong();
+  clock.advance(15_000);
+  pong();
+  expect(returns).toBe(0);
+  clock.advance(30_000);
+  pong();
+  pong();
+  expect(returns).toBe(1);
+});

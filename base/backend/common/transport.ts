@@ -48,10 +48,13 @@ export class Transport {
 
   private readonly connects = new Emitter<'connected' | 'reconnected'>();
   private readonly failures = new Emitter<'error' | 'closed'>();
+  private readonly returns = new Emitter<void>();
   private readonly messages = new Emitter<Inbound>();
   readonly onOpen = this.connects.event;
   /** "error" when it could not be opened, always followed by "closed"; "closed" comes once for each socket. */
   readonly onLost = this.failures.event;
+  /** The site speaks again after a heartbeat that it didn't answer: what it had to say meanwhile may be lost. */
+  readonly onReturn = this.returns.event;
   readonly onMessage = this.messages.event;
 
   constructor(private readonly host: TransportHost) {}
@@ -156,9 +159,12 @@ export class Transport {
   }
 
   private hear(data: string | Uint8Array): void {
+    // the latest one may still be on its way
+    const wasSilent = this.missed > 1;
     this.missed = 0;
     this.heardAt = this.host.clock.passed();
     this.receive(data);
+    if (wasSilent) this.returns.fire();
   }
 
   private reportClose(why: string): void {

@@ -150,6 +150,11 @@ export class PBAgent {
     else if (this.canCheck()) this.gaps.report();
   }
 
+  /** The line stood, but the firm said nothing on it for a while. The last pushes leave no hole that could be seen. */
+  returned(): void {
+    if (this.canCheck()) this.gaps.report();
+  }
+
   sendNotice(topic: string, msubtype: unknown, rows: unknown, mid?: unknown): void {
     this.receive(makeNotice(this.host.clock, topic, msubtype, rows, mid));
   }

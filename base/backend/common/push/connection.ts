@@ -28,7 +28,7 @@ export interface PushConnectionHost {
   readonly clock: Clock;
   readonly openSocket: OpenSocket;
   readonly wire: Wire;
-  readonly agent: Pick<PBAgent, 'receiveAnswer' | 'receivePush' | 'connected' | 'resume'>;
+  readonly agent: Pick<PBAgent, 'receiveAnswer' | 'receivePush' | 'connected' | 'returned' | 'resume'>;
   /** Begins log lines: 线程 or 进程. */
   readonly side: string;
   /** Changes of the connection. */
@@ -68,6 +68,7 @@ export class PushConnection {
       processLog.warn(`[${side}] WebSocket ${how === 'closed' ? '连接关闭' : '连接错误'}`, this.transport.state);
       host.report({ type: reports[how], payload: this.transport.state });
     });
+    this.transport.onReturn(() => host.agent.returned());
     this.transport.onMessage((message) => this.receive(message));
   }
 

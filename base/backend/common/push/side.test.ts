@@ -95,6 +95,22 @@ it('asks after seconds for a push that is missing, however long the period is, a
   expect(numbers()).toEqual([{ 7: 3 }]);
 });
 
+it('asks for what a silent firm has not sent as soon as it speaks again, though no number is missing', async () => {
+  const side = await running();
+  await side.tell('READY', { ...ready, ASSETNUM: 300, CHECK_MSG_INTERVAL: 5000 });
+  const numbers = () => side.told.filter(({ type }) => type === 'PBMSG_FIXED').map(({ payload }) => payload);
+  const pong = () => side.sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
+  await side.connect();
+  side.push(order(1));
+  pong();
+  side.clock.advance(31_000);
+  await settle();
+  expect(numbers()).toEqual([]);
+  pong();
+  await settle();
+  expect(numbers()).toEqual([{ 7: 1 }]);
+});
+
 it('tells the numbers at every sixth check while pushes keep coming, and once after the window was reloaded', async () => {
   const side = await running();
   await side.tell('READY', ready);
