@@ -88,12 +88,9 @@ export class CounterReturns {
       runInAction(() => (this.amounts = new Map(this.amounts).set(key, told(this.amounts.get(key) ?? {}))));
     };
     for (const { projectid } of accounts) {
-      // of several accounts nobody is told how much each would have to sell
-      if (isBuy || accounts.length === 1) {
-        void this.queries.queryOwed(projectid, isBuy, order).then((owed) => {
-          if (owed) tell(projectid, ({ most }) => ({ most, ...owed }));
-        });
-      }
+      void this.queries.queryOwed(projectid, isBuy, order).then((owed) => {
+        if (owed) tell(projectid, ({ most }) => ({ most, ...owed }));
+      });
       if (!isBuy) continue;
       const most = this.queries.queryMaxOrderQty({ ...order, projectid });
       void most.then((told) => {

@@ -15,6 +15,7 @@ import {
   getStkcodeMarketKeyID,
   isInstrFinalState,
   isRecord,
+  mul,
   type Numeric,
   numberOf,
   OriParamValue,
@@ -23,14 +24,15 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { dirtyPrice } from './bond-prices';
 import type { RulesCache } from './order-form';
 
 // What a credit account may borrow, and what it owes.
 
-export type CreditCache = Pick<
-  RulesCache,
-  'getInstr' | 'getCreditContract' | 'getCreditPrivate' | 'getCreditCashPublicByMarketCode'
->;
+/** Instructions, and what they are worth. */
+export type InstrCache = Pick<RulesCache, 'getInstr' | 'quote' | 'bond'>;
+export type CreditCache = InstrCache &
+  Pick<RulesCache, 'getCreditContract' | 'getCreditPrivate' | 'getCreditCashPublicByMarketCode'>;
 
 const { NORMAL_CASH, PRIVATE_CASH } = CashType;
 const isOf = (cashType: string) => (row: TradeRow) => (textOf(row[F.FN_CASH_TYPE]) || NORMAL_CASH) === cashType;
@@ -196,35 +198,48 @@ export const returnKey = (projectid: unknown, market: unknown, stkcode: unknown)
   `${textOf(projectid)}:${getStkcodeMarketKeyID(textOf(stkcode), textOf(market))}`;
 
 interface OpenReturn {
+  /** The account, and the security that is bought for it. Any sale repays a loan: then it is the account alone. */
   readonly key: string;
   readonly cashType: string;
   /** Numbers of the contracts that it gives back. None: the counter chooses. */
   readonly contracts: readonly string[];
-  readonly qty: number;
+  /** Shares that are still to be bought, or the money that is still to come in. */
+  readonly left: number;
 }
 
-/** What instructions are still buying to give it back. Nobody means to buy it twice. */
-export function openReturns(cache: Pick<CreditCache, 'getInstr'>): OpenReturn[] {
+const { MQHQ, ZXMQHQ, MQHK } = bsFlagConst;
+
+/** What instructions are still buying to give it back, or selling to repay a loan. Nobody means to do it twice. */
+export function openReturns(cache: InstrCache, isBuy = true): OpenReturn[] {
+  const flags: readonly unknown[] = isBuy ? [MQHQ, ZXMQHQ] : [MQHK];
   const open: OpenReturn[] = [];
   for (const instr of cache.getInstr().values()) {
-    const isPrivate = instr[F.FN_BSFLAG] === bsFlagConst.ZXMQHQ;
-    if (!(isPrivate || instr[F.FN_BSFLAG] === bsFlagConst.MQHQ) || isInstrFinalState(instr)) continue;
+    if (!flags.includes(instr[F.FN_BSFLAG]) || isInstrFinalState(instr)) continue;
     const typed = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
+    const qty = sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
+    const projectid = textOf(instr[F.FN_PROJECTID]);
     open.push({
-      key: returnKey(instr[F.FN_PROJECTID], instr[F.FN_MARKET], instr[F.FN_STKCODE]),
-      cashType: isPrivate ? PRIVATE_CASH : textOf(typed['cash_type']) || NORMAL_CASH,
+      key: isBuy ? returnKey(projectid, instr[F.FN_MARKET], instr[F.FN_STKCODE]) : projectid,
+      cashType: instr[F.FN_BSFLAG] === ZXMQHQ ? PRIVATE_CASH : textOf(typed['cash_type']) || NORMAL_CASH,
       contracts: designatedNumbers(instr),
-      qty: sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0),
+      left: isBuy ? qty : mul(qty, broughtBy(cache, instr)),
     });
   }
   return open;
 }
 
-/** The same by account and security, of one kind of position or of both. */
-export function returnsUnderWay(cache: Pick<CreditCache, 'getInstr'>, cashType?: string): Map<string, number> {
+/** What one of those that are sold brings at least. One without a price brings what the market pays. */
+function broughtBy(cache: InstrCache, instr: TradeRow): number {
+  const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
+  const price = numberOf(instr[F.FN_INSTRPRICE]) || numberOf(cache.quote(market, stkcode)?.lastprice) || 0;
+  return dirtyPrice(cache, market, stkcode, price);
+}
+
+/** The same by their keys, of one kind of position or of both. */
+export function returnsUnderWay(cache: InstrCache, cashType?: string, isBuy = true): Map<string, number> {
   const underWay = new Map<string, number>();
-  for (const one of openReturns(cache)) {
-    if (!cashType || one.cashType === cashType) underWay.set(one.key, add(underWay.get(one.key) ?? 0, one.qty));
+  for (const one of openReturns(cache, isBuy)) {
+    if (!cashType || one.cashType === cashType) underWay.set(one.key, add(underWay.get(one.key) ?? 0, one.left));
   }
   return underWay;
 }
@@ -257,10 +272,13 @@ export interface RepayAmount {
   creditRepayContractArr: TradeRow[];
 }
 
-/** The money that is left to repay, by project. */
+/** The money that is left to repay, by project, less what instructions are selling for it. */
 export function repayAmounts(cache: CreditCache, cashType: string = NORMAL_CASH): Map<string, RepayAmount> {
-  const amounts = [...openContracts(cache, cashType, false)].map(([projectid, rows]): [string, RepayAmount] => {
-    const amt = add(0, ...rows.map((row) => numberOf(row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT]) || 0));
+  const open = openContracts(cache, cashType, false);
+  const underWay = open.size ? returnsUnderWay(cache, cashType, false) : undefined;
+  const amounts = [...open].map(([projectid, rows]): [string, RepayAmount] => {
+    const owed = add(0, ...rows.map((row) => numberOf(row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT]) || 0));
+    const amt = Math.max(0, sub(owed, underWay?.get(projectid) ?? 0));
     return [projectid, { amt, creditRepayContractArr: rows }];
   });
   return new Map(amounts);

@@ -138,12 +138,14 @@ function givingBack(mostOf: (form: OrderForm, asset: Account) => number, key: 'o
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
   return {
     label: '应还',
+    isSummed: true,
     quantity: (form, asset) => Math.min(owed(form, asset), mostOf(form, asset)),
     amount: (form, asset) => mul(owed(form, asset), returnPrice(form)),
     ofMoney: (form, money) => calcSaleAvl(money, returnPrice(form)),
     whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
     over(most, isCut, form, asset) {
       const unit = unitOf(form.security?.stktype ?? '');
+      if (!owed(form, asset)) return `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
       if (most === mostOf(form, asset)) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
       return isCut
         ? `指令数量超出应还数量，取应还数量${most}${unit}`
@@ -168,7 +170,7 @@ export interface Returns {
 
 interface Owed {
   shares?: ReturnType<typeof repayContracts>;
-  /** Counters tell what is owed, whatever is being bought for it. */
+  /** Counters tell what is owed, whatever is being bought or sold for it. */
   underWay?: ReturnType<typeof returnsUnderWay>;
   /** Where contracts are chosen. */
   open?: ReturnType<typeof openReturns>;
@@ -181,13 +183,11 @@ function owedOf(form: OrderForm, isBuy: boolean): Owed {
   const { cache, input } = form;
   const known = owed.get(form);
   if (known) return known;
-  const found = isBuy
-    ? {
-        shares: repayContracts(cache, input.cashType),
-        ...(input.counted?.size && { underWay: returnsUnderWay(cache) }),
-        ...(input.specifyContractList && { open: openReturns(cache) }),
-      }
-    : { money: repayAmounts(cache, input.cashType) };
+  const found = {
+    ...(isBuy ? { shares: repayContracts(cache, input.cashType) } : { money: repayAmounts(cache, input.cashType) }),
+    ...(input.counted?.size && { underWay: returnsUnderWay(cache, undefined, isBuy) }),
+    ...(input.specifyContractList && { open: openReturns(cache, isBuy) }),
+  };
   owed.set(form, found);
   return found;
 }
@@ -204,9 +204,14 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
     ? [F.FN_UNREPAID_CONTRACT_QTY, input.unrepaidContractQty]
     : [F.FN_TOTAL_UNREPAID_CONTRACT_AMT, input.totalUnrepaidContractAmt];
   const ceil = (quantity: number) => calcCeilUtil(quantity, security.buyunit);
-  const quantityFor = (amount: number) => (price > 0 ? ceil(div(amount, price)) : 0);
+  /** For what is owed, less what is on its way. */
+  const quantityFor = (value: number, underWay: number) => {
+    const left = Math.max(0, sub(value, underWay));
+    return isBuy ? ceil(left) : price > 0 ? ceil(div(left, price)) : 0;
+  };
   for (const asset of assets) {
     const projectid = textOf(asset.projectid);
+    const key = isBuy ? returnKey(projectid, security.market, security.stkcode) : projectid;
     const shares = owedShares?.get(projectid)?.get(`${security.stkcode}:${security.market}`);
     const money = owedMoney?.get(projectid);
     const own = chosenOf(input, projectid);
@@ -217,17 +222,12 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
       const value = counted ? (isBuy ? counted.owed : counted.debt) : ((isBuy ? shares?.qty : money?.amt) ?? 0);
       if (value === undefined)
         return { ...returns, value: Infinity, tips: counted?.fault ? `应还未能查询：${counted.fault}` : '' };
-      const bought = (counted && underWay?.get(returnKey(projectid, security.market, security.stkcode))) || 0;
-      returns.value = add(returns.value, isBuy ? ceil(Math.max(0, sub(value, bought))) : quantityFor(value));
+      returns.value = add(returns.value, quantityFor(value, (counted && underWay?.get(key)) || 0));
       continue;
     }
-    const key = returnKey(projectid, security.market, security.stkcode);
     const names = new Set(own?.map((contract) => textOf(contract[F.FN_CONTRACT_SNO])));
     const isMeant = (one: (typeof open)[number]) => one.key === key && one.contracts.some((name) => names.has(name));
-    const bought = add(0, ...open.filter(isMeant).map(({ qty }) => qty));
-    const wanted = isBuy
-      ? ceil(Math.max(0, sub(numberOf(chosen as number), bought)))
-      : quantityFor(numberOf(chosen as number));
+    const wanted = quantityFor(numberOf(chosen as number), add(0, ...open.filter(isMeant).map(({ left }) => left)));
     const most = isBuy ? (counted?.most ?? mostToReturn(form, asset, price)) : sellable(form, asset);
     returns.value = add(returns.value, Math.min(wanted, most));
     if (most >= wanted) continue;

@@ -94,8 +94,8 @@ describe('what a credit account can order', () => {
     ['a STAR share at its own price', { ...atMarket, opType: 'MarginBuy', stkcode: '688001' }, 4000, '可买4000'],
     ['a percentage', { numType: AVL_MONEY_RATIO_TYPE, opType: 'MarginBuy' }, 100, '可买100'],
     ['several accounts tell nothing', { funds: both }, -1, ''],
-    ['except what both have to return', { funds: both, opType: 'ContractBuy' }, 500, '应还500'],
-    ['and to repay', { funds: both, opType: 'ContractSale' }, 400, '应还400'],
+    ['except what both have to return', { funds: both, opType: 'ContractBuy' }, 500, '合计应还500'],
+    ['and to repay', { funds: both, opType: 'ContractSale' }, 400, '合计应还400'],
     ['chosen contracts', { opType: 'ContractBuy', unrepaidContractQty: 110 }, 200, '应还200'],
     [
       'more than can be bought',
@@ -125,7 +125,7 @@ describe('what a credit account can order', () => {
     const funds = [credit, second, atp].map((asset) => ({ asset }));
     const { crdt: rules } = testRules({ ...world, accounts: [...world.accounts, atp] }).rules;
     const input = order({ funds, opType: 'ContractBuy', specifyContractList: chosen });
-    expect(rules.calcNumMoneyAvail(input).placeholder).toBe('应还300');
+    expect(rules.calcNumMoneyAvail(input).placeholder).toBe('合计应还300');
     expect(rules.calcOrderData(input).map((row) => [row.qty, row['compact_id_str'], row.remark])).toEqual([
       [100, '7,8', ''],
       [0, undefined, '该账户没有选中的合约'],
@@ -258,6 +258,73 @@ test.each<[string, ReadonlyMap<string, CountedReturn> | undefined]>([
     return rules.crdt.calcNumMoneyAvail(order({ opType: 'ContractBuy', cashType: CashType.PRIVATE_CASH, counted }));
   };
   expect([left([]).numAvail, left([special]).numAvail]).toEqual([100, 0]);
+});
+
+describe('a loan is repaid once', () => {
+  const selling = (over: TradeRow = {}) =>
+    returning({ bsflag: bsFlagConst.MQHK, stkcode: '600010', instrqty: 200, matchqty: 50, instrprice: 10, ...over });
+  const left = (instrs: TradeRow[], over: OrderInput = {}) => {
+    const cache = creditCache({ contracts, instrs, prices: { '600010': 8 } });
+    return testRules({ ...world, cache }).rules.crdt.calcNumMoneyAvail(order({ opType: 'ContractSale', ...over }))
+      .numAvail;
+  };
+  test.each<[string, TradeRow[], number]>([
+    ['nothing is under way', [], 400],
+    ['any security is being sold for it', [selling()], 200],
+    ['at the price of the market', [selling({ instrprice: 0, instrqty: 250 })], 200],
+    ['more than enough is being sold', [selling({ instrqty: 900 })], 0],
+    [
+      'another account sells, or the sale has ended',
+      [selling({ projectid: 2 }), selling({ [F.FN_EX_INSTRSTATUS]: '3' })],
+      400,
+    ],
+  ])('%s', (_what, instrs, expected) => {
+    expect(left(instrs)).toBe(expected);
+  });
+
+  test('also where a counter tells the debt, or contracts are chosen', () => {
+    const counted = new Map([['1', { debt: 3000 }]]);
+    expect([left([], { counted }), left([selling()], { counted })]).toEqual([300, 200]);
+    const specifyContractList = [contract({ contract_type: '0', contract_sno: '7' })];
+    const named = (compact_id_str: string) => left([selling({ compact_id_str })], { specifyContractList });
+    expect([named('8'), named('7,8')]).toEqual([200, 100]);
+  });
+});
+
+test.each<[string, string, OrderInput, [number, string][]]>([
+  [
+    'buys',
+    'ContractBuy',
+    {},
+    [
+      [400, '指令数量超出应还数量，取应还数量400股'],
+      [100, '指令数量超出应还数量，取应还数量100股'],
+      [0, '该账户已无应还（在途指令已计入）'],
+    ],
+  ],
+  [
+    'sells',
+    'ContractSale',
+    { counted: new Map([1, 2, 4].map((id) => [String(id), { debt: [0, 2000, 900, 0, 0][id]! }])) },
+    [
+      [200, '指令数量超出应还数量，取应还数量200股'],
+      [100, '指令数量超出应还数量，取应还数量100股'],
+      [0, '该账户已无应还（在途指令已计入）'],
+    ],
+  ],
+])('who types what several accounts owe together %s for each what it owes itself', (_what, opType, over, expected) => {
+  const third = new CreditAccount({ projectid: 4 }, money, lists);
+  const accounts = [credit, second, third];
+  const holdings = [1, 2, 4].map((projectid) => ({ ...world.holdings[0], projectid }));
+  const { crdt: rules } = testRules({ ...world, accounts, holdings }).rules;
+  const input = order({ opType, funds: accounts.map((asset) => ({ asset })), ...over });
+  const { numAvail } = rules.calcNumMoneyAvail(input);
+  const told = (num: number, funds = input.funds) =>
+    rules.calcOrderData({ ...input, num, funds }).map(({ qty, remark }) => [qty, remark]);
+  expect(told(numAvail)).toEqual(expected);
+  expect(told(100).map(([qty]) => qty)).toEqual([100, 100, 0]);
+  // one account gets what was typed for it
+  expect(told(300, [{ asset: second }])).toEqual([[300, '指令数量超出应还数量100股，请确认核实']]);
 });
 
 test("gaps are asked for page by page, and a page that doesn't come is told", async () => {

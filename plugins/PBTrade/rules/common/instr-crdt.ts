@@ -170,7 +170,8 @@ export class CreditRules extends InstrRules {
       funds.map(({ asset }) => asset),
     );
     if (value === Infinity) return { ...nothing, numAvail: -1, checkTips: tips, repayContractInfo: contracts };
-    return { numAvail: value, placeholder: `${label}${value}`, checkTips: tips, repayContractInfo: contracts };
+    const placeholder = `${only ? '' : '合计'}${label}${value}`;
+    return { numAvail: value, placeholder, checkTips: tips, repayContractInfo: contracts };
   }
 
   override calcOrderData(input: OrderInput, isFixedPriceMode?: boolean): OrderRow[] {

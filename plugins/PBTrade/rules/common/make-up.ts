@@ -20,7 +20,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { returnKey, returnsUnderWay } from './credit-calc';
+import { type InstrCache, returnKey, returnsUnderWay } from './credit-calc';
 import type { RulesCache } from './order-form';
 
 // What ended too early, or is owed, is ordered anew: instructions that are made up, and short positions that are closed.
@@ -69,7 +69,7 @@ export function closingQuantity(position: TradeRow, amountType: string): number 
  * Buys what an account has borrowed and sold, to give it back. How much of it, `closingOf` tells: of what is due, what no
  * instruction is buying already.
  */
-export function closingRow(cache: Cache & Pick<RulesCache, 'getInstr'>, position: TradeRow): TradeRow {
+export function closingRow(cache: Cache & InstrCache, position: TradeRow): TradeRow {
   const key = returnKey(position[F.FN_PROJECTID], position[F.FN_MARKET], position[F.FN_STKCODE]);
   const [ofAll, own] = [CashType.NORMAL_CASH, CashType.PRIVATE_CASH].map(
     (cashType) => returnsUnderWay(cache, cashType).get(key) ?? 0,

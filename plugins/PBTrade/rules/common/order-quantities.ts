@@ -26,8 +26,8 @@ export interface Wanted {
 }
 
 export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number): Wanted {
-  const { numType = numTypeConst.NUM_TYPE } = form.input;
-  if (numType === numTypeConst.NUM_TYPE) return { num, qty: num, isTyped: true };
+  const { numType = numTypeConst.NUM_TYPE, funds = [] } = form.input;
+  if (numType === numTypeConst.NUM_TYPE) return { num, qty: num, isTyped: !(side.isSummed && funds.length > 1) };
   const available = side.held ? side.held(form, asset) : sellable(form, asset);
   const qty =
     numType === numTypeConst.AVL_NUM_RATIO_TYPE

@@ -33,6 +33,8 @@ export interface Side {
   /** Of what a percentage is taken, where it is not the money for buying, or the holding. */
   money?(asset: Account): number;
   held?(form: OrderForm, asset: Account): number;
+  /** What is told is the sum of all accounts: whoever types it means for each of several no more than its own part. */
+  readonly isSummed?: boolean;
   /** What is told of more than the account can do, in words of its own. `isCut`: it gets what it can. */
   over?(most: number, isCut: boolean, form: OrderForm, asset: Account): string;
 }
