@@ -56,6 +56,9 @@ test('opens what the money covers at the margin rate', () => {
   expect(futures.getAvlQty(cache, input, asset, 'S')).toBe(6);
   expect(futures.getAvlQty(cache, { ...input, priceMode: '1' }, asset)).toBe(7);
   expect(futures.getAvlQty(cache, { ...input, hedgeFlag: '1' }, asset)).toBe(16);
+  const exactly = (money: number) => futures.getAvlQty(cache, input, { ...asset, detail: { t1insassetavl: money } });
+  // a lot's margin is 120,000, and its fee is kept back
+  expect([exactly(120_000), exactly(120_600)]).toEqual([0, 1]);
   expect(futures.getAvlQty(cache, input, { ...asset, projectid: 2 })).toBe(0);
   expect(futures.getAvlQty({ ...cache, futures: () => undefined }, input, asset)).toBe(0);
 });

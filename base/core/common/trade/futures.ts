@@ -5,7 +5,7 @@ import { Constants } from '../vocabulary/constants';
 import { PBDicts } from '../vocabulary/pbdicts';
 import { bsFlagConst } from '../vocabulary/trade-types';
 import type { Account, FuturesMarginRates, Quote, TradeCache } from './cache';
-import { calcMinUtil } from './quantities';
+import { calcMinUtil, DEPOSIT_RATE } from './quantities';
 import { numberOf, type TradeRow, textOf } from './row';
 
 // Futures: contracts, what their four flags mean, prices and what an account can open.
@@ -192,7 +192,10 @@ export interface FuturesInput {
   priceMode: string;
 }
 
-/** The contracts that an account can still open. At market price the highest price of the day is reckoned with. */
+/**
+ * The contracts that an account can still open, and pay the fee of. At market price the highest price of the day is
+ * reckoned with.
+ */
 export function getAvlQty(
   cache: Pick<TradeCache, 'futures' | 'futuresMargin'>,
   input: FuturesInput | undefined,
@@ -206,7 +209,8 @@ export function getAvlQty(
   const margin = rate ?? getFtMarginRate(cache, asset.projectid, market, stkcode, hedgeFlag, direction) ?? 0;
   if (!contract || !(margin > 0)) return 0;
   const reckoned = priceMode === PriceMode.MARKET_PRICE ? contract.maxrisevalue : price;
-  return calcBuyAvlQtyFt(numberOf(asset.detail[PBDicts.FN_T1INSASSETAVL]), reckoned, contract.convertunit, margin);
+  const money = numberOf(asset.detail[PBDicts.FN_T1INSASSETAVL]);
+  return calcBuyAvlQtyFt(money, reckoned, contract.convertunit, add(margin, DEPOSIT_RATE));
 }
 
 export function getFtMarginRate(

@@ -90,7 +90,7 @@ test.each<[typeof steel, string, string, TradeRow]>([
 describe('what the account can do', () => {
   test.each<[string, TradeRow, string]>([
     ['opens on margin', { opType: f.MRKC }, '可开 28'],
-    ['pays less to hedge', { opType: f.MRKC, hedgeflag: '1' }, '可开 57'],
+    ['pays less to hedge', { opType: f.MRKC, hedgeflag: '1' }, '可开 56'],
     ['closes today’s lots', { opType: f.MCPC }, '可平 3'],
     ['closes the earlier ones', { opType: f.MCPC, td_close: '0' }, '可平 2'],
     ['is not told of four buttons', { FtPageType: 'Fourkey' }, ''],

@@ -2,8 +2,10 @@ import {
   type Account,
   add,
   bsFlagConst,
+  calcBuyBackAmtAvl,
   calcMinUtil,
   Deci,
+  div,
   PBDicts as F,
   getInterest,
   isBlankValue,
@@ -50,7 +52,11 @@ const lendable = ({ input }: OrderForm, asset: Account) =>
   numberOf(input.funds?.find((fund) => fund.asset === asset)?.maxNum as number) || 0;
 const sides = {
   [BondSellRepo]: repo('正回购', lendable),
-  [BondAntiRepo]: repo('逆回购', (_form, asset) => (numberOf(asset.detail?.[F.FN_T1INSASSETAVL]) || 0) / BOND_FACE),
+  [BondAntiRepo]: repo('逆回购', ({ security }, asset) => {
+    // its fee has to be paid as well
+    const money = numberOf(asset.detail?.[F.FN_T1INSASSETAVL]) || 0;
+    return div(calcBuyBackAmtAvl(money, security?.buyunit), BOND_FACE);
+  }),
 };
 
 const typed: Check = (form) => {

@@ -159,6 +159,9 @@ describe('pledged repos', () => {
     expect(rows[0]!.remark).toBe('指令逆回购数量超出账户最大可逆回购数量1010张，请确认核实。');
     const borrowing = input({ opType: BondSellRepo, funds: [{ asset: account, maxNum: 55 }] });
     expect(bond.repo.calcNumMoneyAvail(borrowing).placeholder).toBe('最大正回购50');
+    // the fee of what is lent has to be paid as well
+    const exact = new TestAccount({ projectid: 1 }, { t1insassetavl: 101_000 });
+    expect(bond.repo.calcNumMoneyAvail(input({ funds: [{ asset: exact }] })).numAvail).toBe(1000);
     await bond.repo.instrOrderMulti(rows, '');
     expect(sent.at(-1)).toMatchObject({ bsflagctrl: '2' });
     expect(JSON.stringify(sent.at(-1))).not.toContain('ori_paramvalue');

@@ -6,7 +6,7 @@ import type { OptionOrder, OptionRow } from './stock-option';
 
 const account = new TestAccount(
   { projectid: 5, custid: 9, busiflag: '5' },
-  { t1insassetavl: 10_000, credit_enable_margin: 7000 },
+  { t1insassetavl: 10_005, credit_enable_margin: 7000 },
 );
 const shares = new TestAccount({ projectid: 1, custid: 9 });
 const frozen = new TestAccount({ projectid: 6, busiflag: '5', isFreeze: '1' });
@@ -77,6 +77,7 @@ describe('what an account lacks for an order', () => {
   test.each<[string, OptionRow, string]>([
     ['buys what it can pay', { bsflag: '7A' }, ''],
     ['and no more', { bsflag: '7A', qty: 3 }, money],
+    ['nor without the fee', { bsflag: '7A', price: 0.5002 }, money],
     ['sells against its margin', { bsflag: '7C' }, money],
     ['covers with what is locked', { bsflag: '7E' }, ''],
     ['and no more', { bsflag: '7E', qty: 3 }, covering],
@@ -104,6 +105,7 @@ describe('a form comes to a row for each account', () => {
   const form = { market: '1', stkcode: '10001', price: 0.5, num: 2, bsflag: '7A', funds: [{ asset: account }] };
   test.each<[object, number, number]>([
     [{}, 2, 10_000],
+    [{ price: 0.5002 }, 1, 10_004],
     [{ bsflag: '7C' }, 1, 7500],
     [{ bsflag: '7E' }, 2, 0],
     [{ bsflag: '7F' }, 5, 0],

@@ -1,6 +1,8 @@
 import {
+  add,
   bsFlagConst,
   Constants,
+  DEPOSIT_RATE,
   div,
   PBDicts as F,
   formatDate,
@@ -162,7 +164,7 @@ export class StockOptionRules extends OrderRulesBase {
     const covered = mul(qty, optionOf(this.host.cache, row)?.multiplierunit ?? 0);
     return summarizeValidation([
       {
-        isError: opens && this.getMoneyByBSflag(row) > this.getAvailMoneyByBSflag(row),
+        isError: opens && this.costOf(row) > this.getAvailMoneyByBSflag(row),
         ...{ errorField: 'money', errorMsg: '指令所需冻结权利金超过账户资金可用', shouldDoOrder: true },
       },
       {
@@ -207,7 +209,7 @@ export class StockOptionRules extends OrderRulesBase {
     const row = { projectid: account.asset.projectid, market, stkcode, bsflag, price, qty: 1 } as OptionRow;
     if (bsflag in closes) return availabilityOf('可平', this.getAvailQtyByBsflag(row));
     if (bsflag === GGQQBK) return availabilityOf('可开', div(this.getCompareQtyForBK(row), contract.multiplierunit));
-    const cost = this.getMoneyByBSflag(row);
+    const cost = this.costOf(row);
     if (!(cost > 0)) return { numAvail: -1, placeholder: '' };
     return availabilityOf('可开', div(Math.max(0, this.getAvailMoneyByBSflag(row)), cost));
   }
@@ -221,6 +223,13 @@ export class StockOptionRules extends OrderRulesBase {
     if (row.bsflag === GGQQMK) return mul(numberOf(row.price) || 0, qty, contract.multiplierunit);
     const margin = numberOf(contract.marginunit) || 0;
     return row.bsflag === GGQQSK ? mul(margin, cache.getOptionMarginRate(), qty) : 0;
+  }
+
+  /** The same with what is kept back for the fee of its premium. */
+  private costOf(row: OptionRow): number {
+    const frozen = this.getMoneyByBSflag(row);
+    const unit = optionOf(this.host.cache, row)?.multiplierunit ?? 0;
+    return frozen && add(frozen, mul(numberOf(row.price) || 0, numberOf(row.qty) || 0, unit, DEPOSIT_RATE));
   }
 
   getAvailMoneyByBSflag({ projectid, bsflag }: OptionRow): number {
