@@ -47,6 +47,7 @@ describe('a list that the firm tells page by page', () => {
     await settled();
     expect([rows.value.length, told.note]).toEqual([3, '第4条起的记录查询失败：系统繁忙']);
     isDown = false;
+    expect(source.more!()).toBe(false);
     told.again!();
     await settled();
     source.more!();

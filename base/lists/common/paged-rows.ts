@@ -120,6 +120,8 @@ class PagedRows<Next> implements OpenSource {
   /** Of the rows that are there: the question, what asks for more, and when they were told. */
   private shown: Shown<Next> | undefined;
   private isReading = false;
+  /** Whoever was refused says when to try again: a wheel that turns on would ask without end. */
+  private hasFailed = false;
   /** One page was all that there is, and nothing is wrong with it. */
   private isWhole = false;
   private readonly notes = new Set<string>();
@@ -150,7 +152,7 @@ class PagedRows<Next> implements OpenSource {
   }
 
   more(): boolean {
-    if (this.isReading || this.shown?.next === undefined) return false;
+    if (this.isReading || this.hasFailed || this.shown?.next === undefined) return false;
     void this.goOn(this.shown);
     return true;
   }
@@ -197,7 +199,8 @@ class PagedRows<Next> implements OpenSource {
     );
   }
 
-  private goOn({ ask, next, at, count }: Shown<Next>): Promise<void> {
+  private goOn(shown: Shown<Next>): Promise<void> {
+    const { ask, next, at, count } = shown;
     const { rows, accepts, tell } = this.target;
     const told = [...this.notes].join('；');
     return this.read(
@@ -210,7 +213,7 @@ class PagedRows<Next> implements OpenSource {
         };
       },
       { reading: `正在载入第${count + 1}条起的记录...`, note: told },
-      (reason) => tell(`第${count + 1}条起的记录查询失败：${reason}`, () => this.more()),
+      (reason) => tell(`第${count + 1}条起的记录查询失败：${reason}`, () => void this.goOn(shown)),
     );
   }
 
@@ -230,14 +233,17 @@ class PagedRows<Next> implements OpenSource {
   ): Promise<void> {
     const question = ++this.asked;
     this.isReading = true;
-    this.isWhole = false;
+    this.isWhole = this.hasFailed = false;
     this.target.tell(note);
     this.target.progress?.({ ...this.state, reading });
     let settle: () => void;
     try {
       settle = await ask();
     } catch (error) {
-      settle = () => fail(reasonOf(error));
+      settle = () => {
+        this.hasFailed = true;
+        fail(reasonOf(error));
+      };
     }
     if (question !== this.asked) return;
     this.isReading = false;

@@ -129,6 +129,7 @@ export interface GridProps {
   /** The user sorted by a header. */
   onTableSort?(sortMap: readonly SortState[]): void;
   onScrollTo?(bar: 'vert-scroll' | 'hori-scroll'): void;
+  /** The user is at the end of the rows, or wants to go on from there, by wheel or by keys. */
   onScrollToBottom?(): void;
   getAfterFilterIndex?(keys: readonly string[]): void;
 }

@@ -52,6 +52,7 @@ export class GridControl {
   selectLast(): void {
     this.store.index.settle();
     this.focusAt(this.store.itemsCount - 1);
+    this.reach(this.store.itemsCount - 1);
   }
 
   /** A page moves one row less than fits, so that one stays for the eye to hold on to. */
@@ -86,6 +87,7 @@ export class GridControl {
     const { store } = this;
     const next = store.selected.foucsIndex + rows;
     if (next >= 0 && next < store.itemsCount) this.focusAt(next);
+    if (rows > 0) this.reach(next);
   }
 
   private page(direction: 1 | -1): void {
@@ -95,10 +97,18 @@ export class GridControl {
     const rows = Math.max(1, Math.ceil(table.viewportHeight / table.itemHeight) - 1);
     const next = Math.min(Math.max(0, now + direction * rows), itemsCount - 1);
     const moved = next - now;
-    if (!moved) return;
-    this.setSelection(store.getKidByIdx(next), next);
-    this.scrollTo((table.offset + moved) * table.itemHeight);
-    this.reveal(next);
+    if (moved) {
+      this.setSelection(store.getKidByIdx(next), next);
+      this.scrollTo((table.offset + moved) * table.itemHeight);
+      this.reveal(next);
+    }
+    if (direction > 0) this.reach(next);
+  }
+
+  /** Who comes to the last row by keys wants those behind it as much as who scrolls there. */
+  private reach(position: number): void {
+    const { itemsCount, props } = this.store;
+    if (position >= itemsCount - 1) props.onScrollToBottom?.();
   }
 
   private focusAt(position: number): void {

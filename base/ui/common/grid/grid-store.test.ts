@@ -515,4 +515,21 @@ describe('the view', () => {
     control.setSelection({}, -1);
     expect(grid.selected.focus).toBeNull();
   });
+
+  test('the rows behind the last one are asked for by keys too', () => {
+    let asked = 0;
+    const onScrollToBottom = () => asked++;
+    const { grid, control } = shown({ data: rows(...Array(25).keys()), flatten: true, onScrollToBottom });
+    grid.table.measure(grid.itemsCount, 270);
+    const asks = (run: () => void) => {
+      asked = 0;
+      run();
+      return asked;
+    };
+    control.setSelection(null, 3);
+    expect([asks(() => control.selectNext()), asks(() => control.pageDown())]).toEqual([0, 0]);
+    expect(asks(() => control.selectLast())).toBe(1);
+    expect([asks(() => control.selectNext()), asks(() => control.pageDown())]).toEqual([1, 1]);
+    expect([asks(() => control.pageUp()), asks(() => control.selectPrevious())]).toEqual([0, 0]);
+  });
 });

@@ -72,6 +72,7 @@ export class GridBody implements Disposable {
         ? undefined
         : owned.add(new Scrollbar(viewport, { horizontal: true, position: store.table.hscroll }));
     owned.add(this.vertical.on('scroll', (y) => this.scrolled(y)));
+    owned.add(this.vertical.on('past-end', () => store.props.onScrollToBottom?.()));
     owned.add(this.vertical.on('vert-scroll', () => store.props.onScrollTo?.('vert-scroll')));
     if (this.horizontal) {
       owned.add(this.horizontal.on('scroll', (x) => this.scrolledSideways(x)));

@@ -6,6 +6,8 @@ import { listen } from './dom';
 interface ScrollbarEvents {
   /** The new position. */
   scroll: number;
+  /** The wheel goes on where nothing more is. */
+  'past-end': undefined;
   /** The user drags the bar. */
   'vert-scroll': undefined;
   'hori-scroll': undefined;
@@ -122,6 +124,7 @@ export class Scrollbar implements Disposable {
     this.scrollBy(distance);
     // at its end the wheel belongs to what lies around
     if (before !== this.position) event.preventDefault();
+    else if (distance > 0) this.events.emit('past-end', undefined);
   }
 
   private press(event: PointerEvent): void {
