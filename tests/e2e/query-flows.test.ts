@@ -49,15 +49,29 @@ it('asks for an account first, then shows page after page as far as somebody loo
   await askForDeliveries();
   const { length } = booked();
   expect(length).toBeGreaterThan(200);
-  await main.locator('[data-plugin=Query] .GridRow').nth(5).hover();
+  // by keys too
+  await main.locator('[data-plugin=Query] .GridRow').nth(5).click();
+  await main.keyboard.press('End');
+  await until('the second page', async () => (await summary()).includes('已载入 200 条'));
   await until('all of them', async () => {
     await main.mouse.wheel(0, 5000);
     return (await summary()).includes(`共 ${length} 条`);
   });
+  // a form that is sent again unchanged is a refresh: its rows stay when it fails
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, text: '柜台忙' });
+  await ask();
+  await main.getByText(/查询失败：柜台忙，为.*的记录/).waitFor();
+  expect(await summary()).toContain(`共 ${length} 条`);
+  await form().getByText('查询当日').click();
+  await ask();
+  await until('those of today alone', async () => (await summary()).includes('共 0 条'));
+  await form().getByText('查询当日').click();
+  await ask();
+  await until('the first page again', async () => (await summary()).includes('已载入 100 条'));
 });
 
 it('exports all pages as the firm has them, and nothing when the firm stops halfway', async () => {
-  if (!(await summary()).includes('更新')) await askForDeliveries();
+  if (!(await summary()).includes('已载入')) await askForDeliveries();
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   await main.evaluate(

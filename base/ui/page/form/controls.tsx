@@ -62,6 +62,7 @@ export const formControls = {
     <Checkbox
       checked={Boolean(value)}
       onChange={onChange}
+      id={props.id}
       disabled={props.disabled || props.readOnly}
       label={props['aria-label']}
     >
