@@ -58,7 +58,7 @@ export function hostFrames(ipc: Ipc): void {
         frame.setAttribute('inert', '');
         break;
       case 'focus':
-        frame.focus();
+        enter(frame);
         break;
       case 'remove':
         frame.remove();
@@ -66,6 +66,17 @@ export function hostFrames(ipc: Ipc): void {
         break;
     }
   });
+}
+
+/** Who goes along the tabs by keys is still on his way: Enter takes him in. */
+function enter(frame: HTMLIFrameElement): void {
+  const tab = document.activeElement;
+  if (!(tab instanceof HTMLElement && tab.matches('[role=tab]:focus-visible'))) return frame.focus();
+  const press = ({ key, ctrlKey }: KeyboardEvent) => {
+    if (key === 'Enter' && !ctrlKey) frame.focus();
+  };
+  tab.addEventListener('keydown', press);
+  tab.addEventListener('blur', () => tab.removeEventListener('keydown', press), { once: true });
 }
 
 function createFrame(url: string): HTMLIFrameElement {

@@ -88,6 +88,21 @@ it('opens a page that the firm delivers as a package, and once more in a window 
   await main.locator('iframe.shell-view').waitFor({ state: 'hidden' });
 });
 
+it('goes along the tabs by keys past a page that runs by itself, and into it by Enter', async () => {
+  const selected = () => main.locator('.menu-tabs [role=tab][aria-selected=true]').textContent();
+  const view = main.locator('iframe.shell-view');
+  await main.getByRole('tab', { name: '指令管理' }).click();
+  await main.keyboard.press('ArrowRight');
+  await view.waitFor();
+  await main.keyboard.press('ArrowRight');
+  await until('the next page', async () => (await selected()) === '篮子指令');
+  await main.keyboard.press('ArrowLeft');
+  await view.waitFor();
+  await main.keyboard.press('Enter');
+  await until('the page to have the keys', () => view.evaluate((frame) => frame === document.activeElement));
+  await main.getByRole('tab', { name: '单券指令' }).click();
+});
+
 it('shows what is easily forgotten, and loads the day once more, when the user wants it', async () => {
   await main.getByRole('button', { name: '今日提醒' }).click();
   await main.getByText('新股申购 (').waitFor();
