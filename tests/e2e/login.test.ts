@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Bridge } from '../../app/page/bridge';
 import { type Practice, startPractice } from '../../practice/node/practice';
-import { type RunningTerminal, startTerminal } from './terminal';
+import { type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;
 
@@ -91,8 +91,12 @@ it('whoever names nothing but test sites logs in there', async () => {
     await window.getByRole('heading', { name: '专业投资版', exact: true }).waitFor();
     await window.getByLabel('账户').fill('100004');
     await window.getByLabel('密码').fill('practice');
-    await window.getByLabel('已阅读并同意').check();
     await window.getByLabel('密码').press('Enter');
+    // what is missing has the focus
+    const consent = window.getByLabel('已阅读并同意');
+    await until('the agreement', () => consent.evaluate((box) => box === document.activeElement));
+    await window.keyboard.press('Space');
+    await window.keyboard.press('Enter');
     expect(await finished).toMatchObject({ orgid: '1001', menuidList: expect.arrayContaining([expect.any(String)]) });
     await window.waitForEvent('close');
   } finally {

@@ -19,6 +19,9 @@ export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
   const goOn = useEffectEvent(() => {
     const isElsewhere = document.activeElement?.closest('body *') && !form.current?.contains(document.activeElement);
     if (login.isBusy || login.isDone || isElsewhere) return;
+    // whatever else the login needs is there
+    const lacksConsent = login.account && password.current?.value && !login.consent;
+    if (lacksConsent) return document.getElementById('consent')?.focus();
     const field = login.account ? password.current : document.querySelector<HTMLInputElement>('#account');
     field?.focus();
     field?.select();
@@ -73,7 +76,7 @@ export const LoginForm = observer(({ parts }: { parts: LoginParts }) => {
         {login.isDone ? '登录成功' : login.isBusy ? '登录中' : '登录'}
       </Button>
       <div className="line small">
-        <Checkbox checked={login.consent} disabled={isLocked} onChange={login.setConsent}>
+        <Checkbox id="consent" checked={login.consent} disabled={isLocked} onChange={login.setConsent}>
           已阅读并同意
         </Checkbox>
         {agreements.map(({ name, setting }, index) => {
