@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
@@ -61,4 +62,10 @@ it('while an order is typed the choice opens beside it, and takes no key', async
   await main.getByPlaceholder('搜索账户').click();
   await popup.waitFor({ state: 'detached' });
   expect(await main.evaluate(() => document.activeElement?.getAttribute('placeholder'))).toBe('搜索账户');
+  // with everybody's next persons in it: neither the accounts nor the lists are hidden
+  await account.locator('.check_box').click();
+  await field('stock').fill('600001');
+  await popup.getByText('程万里').first().waitFor();
+  const bottomOf = (one: Locator) => one.evaluate((element) => Math.floor(element.getBoundingClientRect().bottom));
+  expect(await bottomOf(popup)).toBeLessThanOrEqual(await bottomOf(main.locator('.beside-form:visible')));
 });

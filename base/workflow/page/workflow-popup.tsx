@@ -30,7 +30,7 @@ export interface WorkflowPopupOptions extends WorkflowProps {
 const WIDTH = 288;
 const GAP = 10;
 /** So high is one that came by itself, at most. */
-const REMINDER = 252;
+const REMINDER = 288;
 const places = new Map<string, { x: number; y: number }>();
 let current: OpenPopup | undefined;
 
@@ -62,7 +62,10 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
     // who types an order isn't to be interrupted: a digit would be lost
     keepsFocus: isReminder,
     ...(own
-      ? { at: within(own, isReminder), style: { width: own.width, maxHeight: own.height } }
+      ? {
+          at: within(own, isReminder),
+          style: { width: own.width, maxHeight: isReminder ? Math.min(REMINDER, own.height) : own.height },
+        }
       : { at: places.get(place) ?? besides(DOM, options.position) }),
     title: <WorkflowTab {...props} isShowTips={isShowTips} />,
     content: (
