@@ -10,6 +10,8 @@ const STOCK = '600207';
 async function begin(): Promise<void> {
   await main.getByRole('tab', { name: 'T0交易' }).click();
   await desk().getByText('未选择账户').waitFor();
+  const code = side('买入').getByLabel('证券代码');
+  await until('the code to have the focus', () => code.evaluate((box) => box === document.activeElement));
   await main.keyboard.press('F10');
   await dialog().getByLabel('交易账户').fill('普通一号');
   await main.keyboard.press('Enter');

@@ -16,6 +16,7 @@ import { syncAccounts } from '../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { menuCaption, useUser } from '../../data/page/user';
 import { OrderBook } from '../../order-entry/page/book/order-book';
+import { STOCK_FIELD, useCodeField } from '../../order-entry/page/code-field';
 import type { Side } from '../common/fast-business';
 import type { KeyAction } from '../common/settings-fields';
 import { AccountChoice } from './account-choice';
@@ -112,6 +113,9 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
   const bound = Object.entries(keys).map(([action, key]) => [key, () => run(action as KeyAction)]);
   useShortcuts(isShown ? Object.fromEntries(bound) : {});
   useTypedKeys(root, isShown, run);
+  const codeField = () => root.current?.querySelector<HTMLInputElement>(`.fast-side.active ${STOCK_FIELD}`);
+  // Enter orders what stands there
+  useCodeField(codeField, isShown, () => trade.stock !== undefined);
 
   return (
     <div

@@ -25,7 +25,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tickKeyOf } from '../common/account-ticks';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
-import { CODE_KEY, useCodeField } from './code-field';
+import { CODE_KEY, STOCK_FIELD, useCodeField } from './code-field';
 import { ContractWaySelector } from './contract-picker';
 import { OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
 import { QuickKeys } from './quick-keys';
@@ -41,8 +41,6 @@ export interface OrderFormProps {
   /** For fields that only this business has. */
   controls?: FormControls | undefined;
 }
-
-const STOCK_FIELD = '[data-field=stock] input';
 
 const CodeField = ({ placeholder = '代码/简称/拼音', ...props }: ComponentProps<typeof BondStockField>) => (
   <BondStockField placeholder={`${placeholder} (${CODE_KEY})`} {...props} />
