@@ -39,7 +39,7 @@ export const ELSEWHERE = '极速模式不支持展示流水，请使用【流水
 const columns = sortableColumnsOf(
   [orderColumnsWithCancel, orderColumnsWithClearing],
   [
-    { title: F.FN_ORDERTIME_S, width: 92 },
+    { title: F.FN_ORDERTIME_S, width: 98 },
     { title: F.FN_ORDERSNO, width: 84, dataType: undefined },
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
     { title: F.FN_STKCODE, width: 76 },

@@ -12,6 +12,7 @@ import {
   numberOf,
   type TradeRow,
   textOf,
+  toFixed,
   userPostsOf,
 } from '@ob/trade';
 import { Button, NumberField } from '@ob/ui';
@@ -34,10 +35,15 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
   const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
   const held = heldQty(tradeCacheStore, { projectid: row[F.FN_PROJECTID], market, stkcode });
   const price = numberOf(row[F.FN_INSTRPRICE]);
+  const decimals = tradeCacheStore.stock(market, stkcode)?.precision;
+  const written = (value: number) => (decimals === undefined ? String(value) : toFixed(value, decimals));
   const facts: readonly (readonly [string, string, string?])[] = [
     ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
     ['价格类型', [textIn(F.FN_EX_PRICEMODE_S, row), textIn(F.FN_EX_PRICETYPE_S, row)].filter(Boolean).join(' ')],
-    ['最新价', quote?.lastprice ? `${quote.lastprice}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--'],
+    [
+      '最新价',
+      quote?.lastprice ? `${written(quote.lastprice)}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--',
+    ],
     ['可用资金', account?.detail ? formatMoneyDefault(numberOf(account.detail[F.FN_T1INSASSETAVL]) || 0, 2) : '--'],
     ['现有持仓', formatQty(held)],
     [
@@ -59,7 +65,7 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
           {textIn(F.FN_STKNAME, row)} {stkcode}
         </span>
         <p className="sum">{formatMoneyDefault(numberOf(row[F.FN_INSTRAMT]) || 0, 2)}</p>
-        {price || '市价'} × {formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}
+        {price ? written(price) : '市价'} × {formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}
       </div>
       <dl>
         {facts.map(([label, value]) => (
