@@ -85,6 +85,23 @@ it('cancels by its key what is ticked, and tells by the firm’s push that it is
   expect(await summary()).toMatch(new RegExp(`总共【${orders.length}】.*已撤【${cancelled}】`, 's'));
 });
 
+it('cancels by a double click where the user wants that, and looks at the instruction by Enter all the same', async () => {
+  const settings = main.getByRole('dialog', { name: '系统设置' });
+  await main.getByRole('button', { name: '系统设置' }).click();
+  for (const name of ['交易', '列表设置']) await settings.getByRole('tab', { name }).first().click();
+  await settings.getByLabel('双击指令撤单').click();
+  await main.keyboard.press('Escape');
+  await open('今日指令');
+  await search('600005');
+  const row = rowOf(place('600005', USER, lowest('600005')));
+  await row.getByText('证券买入').dblclick();
+  await main.getByRole('dialog', { name: '撤单确认' }).waitFor();
+  await main.keyboard.press('Escape');
+  await main.keyboard.press('Enter');
+  await main.getByRole('dialog', { name: '指令委托明细' }).waitFor();
+  await main.keyboard.press('Escape');
+});
+
 it('shows nothing while it is locked and hears no key, until the firm has checked the password', async () => {
   await open('今日指令');
   await search('');

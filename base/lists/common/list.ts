@@ -136,10 +136,10 @@ export interface ListDescription<Key extends string = string> {
   /** Figures of all rows, whatever the filters say: each by the key of its caption. */
   counts?(all: Sums): readonly (readonly [string, number])[];
   readonly actions?: readonly ListAction[];
-  /** A double click on a row. */
-  open?(row: TradeRow): void;
+  /** A double click on a row, or Enter (`isKey`). */
+  open?(row: TradeRow, isKey?: boolean): void;
   /** The same on a group, which folds it otherwise. */
-  openGroup?(members: readonly TradeRow[]): void;
+  openGroup?(members: readonly TradeRow[], isKey?: boolean): void;
   /** What an empty list says. */
   readonly empty?: string;
   /** What the file of an export is called. Without it the list isn't exported. */

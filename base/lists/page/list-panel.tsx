@@ -183,10 +183,11 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             event.preventDefault();
             openStockDetail(stockOf(raw, list));
           }}
-          onDblClick={(_view, raw) => {
+          onDblClick={(_view, raw, event) => {
             const { children } = raw;
-            if (Array.isArray(children)) list.openGroup?.(children as TradeRow[]);
-            else list.open?.(raw);
+            const isKey = event instanceof KeyboardEvent;
+            if (Array.isArray(children)) list.openGroup?.(children as TradeRow[], isKey);
+            else list.open?.(raw, isKey);
           }}
         />
       </Veil>

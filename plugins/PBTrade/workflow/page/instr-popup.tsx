@@ -32,15 +32,15 @@ const { common } = orderRulesRegistry.instr;
 export function withDetails<Key extends string>(list: ListDescription<Key>): ListDescription<Key> {
   const opening: ListDescription<Key> = {
     ...list,
-    open: (row) => openInstruction(opening, [row]),
-    openGroup: (members) => openInstruction(opening, members),
+    open: (row, isKey) => openInstruction(opening, [row], isKey),
+    openGroup: (members, isKey) => openInstruction(opening, members, isKey),
   };
   return opening;
 }
 
-/** Some users want a double click to cancel, where they may. */
-function openInstruction(list: ListDescription, members: readonly TradeRow[]): void {
-  const cancels = host.prefs.getPref('instrConfig')['isCancelInstrWithDbclick'];
+/** Some users want a double click to cancel, where they may. Enter, by which others look at an instruction, never does. */
+function openInstruction(list: ListDescription, members: readonly TradeRow[], isKey = false): void {
+  const cancels = !isKey && host.prefs.getPref('instrConfig')['isCancelInstrWithDbclick'];
   const button = list.actions?.find(({ id }) => id === cancelInstructions.id);
   if (cancels && button && button.isShown?.() !== false) void button.run([...members]);
   else showInstruction(list, members);
