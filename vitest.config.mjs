@@ -18,8 +18,11 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        // they touch nothing outside themselves, so that many files can share a worker and what it has loaded
-        test: { ...unit, name: 'common', include: ['**/common/**/*.test.ts'], exclude: ignored, isolate: false },
+        // they touch nothing outside themselves, so that many files can share a worker
+        test: {
+          ...{ ...unit, name: 'common', include: ['**/common/**/*.test.ts'], exclude: ignored },
+          ...{ isolate: false, setupFiles: ['./scripts/own-modules.mjs'] },
+        },
       },
       {
         extends: true,

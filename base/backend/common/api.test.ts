@@ -1,7 +1,7 @@
-import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ManualClock } from '../../core/common/clock';
 import { DisposableStore } from '../../core/common/lifecycle';
-import { processLog } from '../../core/common/process-log';
+import { installProcessLog } from '../../core/common/process-log';
 import { Api } from './api';
 import type { LbmAnswer, LbmResult } from './calls';
 import { type ApiMessage, callOf, type ToPushSide } from './envelope';
@@ -16,14 +16,8 @@ const QUERY = 923012;
 const SERVER = 'ws://site/msg';
 
 const logged: unknown[] = [];
-// a log that is installed would be that of whichever file came first
-const levels = ['error', 'warn', 'silent', 'info', 'log', 'debug'] as const;
-const spies = levels.map((level) =>
-  vi.spyOn(processLog, level).mockImplementation((...args) => void logged.push(...args)),
-);
-afterAll(() => {
-  for (const spy of spies) spy.mockRestore();
-});
+const write = (...args: unknown[]) => void logged.push(...args);
+installProcessLog({ error: write, warn: write, silent: write, info: write, log: write, debug: write });
 
 let clock: ManualClock;
 let user: SessionRecord;

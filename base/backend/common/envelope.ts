@@ -226,6 +226,12 @@ export interface AgentMessage {
 /** From the push side, among the saved rows: all records of a load have been handed over. */
 export const RECORDS_COMPLETE = 'records.complete';
 
+/**
+ * From the push side behind what it has handed over, and from the trading window on `agent`: all pushes up to these numbers
+ * are in the local tables and in the window. A push side that is made again goes on from there.
+ */
+export const RECORDS_STORED = 'PUSH_SIDE:STORED';
+
 /** On `forwarded`: channels carry JSON, so bytes travel as base64. */
 export type Forwarded = string | { base64: string };
 

@@ -8,7 +8,14 @@ import { convertRequest } from '../../schema/common/convert';
 import type { Row } from '../../schema/common/records';
 import { isBinaryCall } from '../../schema/common/requests';
 import { type AnswerCallback, type ConnectorRequest, type LbmAnswer, NOT_SENT, TIMED_OUT, timeoutText } from './calls';
-import { type AgentMessage, type ApiMessage, callOf, type FromPushSide, newMessageId } from './envelope';
+import {
+  type AgentMessage,
+  type ApiMessage,
+  callOf,
+  type FromPushSide,
+  newMessageId,
+  RECORDS_STORED,
+} from './envelope';
 import { MSG_EVENTS } from './msg-events';
 import { CALL_TYPE, type CommonParams, type SessionRecord } from './session-record';
 import { type SessionMirror, SessionSetters } from './session-setters';
@@ -144,6 +151,7 @@ export class MsgManager extends SessionSetters {
     for (const message of Array.isArray(batch) ? batch : [received]) {
       const { type, payload } = Object(message) as Partial<FromPushSide>;
       if (type === PB_TOPIC.JSON_CALL) this.receiveAnswer(payload);
+      else if (type === RECORDS_STORED) this.tellPushSide(type, payload);
       else if (type) this.emit(type, payload);
       if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === MSG_EVENTS.basePbtrade) {
         this.emit(MSG_EVENTS.basePbtrade, payload);

@@ -9,7 +9,7 @@ import { convertAnswer } from '../../../schema/common/answer';
 import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
 import { TIMED_OUT } from '../calls';
-import { type AgentMessage, RECORDS_COMPLETE } from '../envelope';
+import { type AgentMessage, RECORDS_COMPLETE, RECORDS_STORED } from '../envelope';
 import { MSG_EVENTS } from '../msg-events';
 import { GapCheck, type GapCheckSettings } from './gap-check';
 import { HeldMessages } from './held';
@@ -46,6 +46,8 @@ export interface AgentHost {
   readonly holdsUntilLoaded: boolean;
   /** Receives nothing until a login comes this way, and may be made again while the window and the other side go on. */
   readonly isSecond?: boolean;
+  /** Records are sent anew. Until they are all there, nobody can go on from a number. */
+  onLoading(): void;
   /** A user has logged in over this side's connection. */
   onLogin?(answer: Answer): void;
 }
@@ -63,11 +65,12 @@ const LOADING_FINISHED = 'loading.finished';
 const OF_LOAD = '1';
 /**
  * Between the push sides. Each remembers for the other, which may have to be made again, what the window has said, whether
- * the login was there, and up to which numbers all pushes are stored. There are no numbers until the login load is stored.
+ * the login was there, and up to which numbers all pushes are stored and in the window. There are no numbers until the login
+ * load is.
  */
 export const SIDE = {
   loggedIn: 'PUSH_SIDE:LOGGED_IN',
-  stored: 'PUSH_SIDE:STORED',
+  stored: RECORDS_STORED,
   ask: 'PUSH_SIDE:ASK',
   known: 'PUSH_SIDE:KNOWN',
 } as const;
@@ -117,6 +120,11 @@ export class PBAgent {
   /** Whether the firm's pushes come this way, and not to the other side. */
   get isReceiver(): boolean {
     return this.gaps.isReceiver;
+  }
+
+  /** Nothing waits here for the window, and no load is under way. */
+  get hasPassedAll(): boolean {
+    return !this.isHolding && !this.isLoading;
   }
 
   /** A message under the topic of answers. */
@@ -216,6 +224,7 @@ export class PBAgent {
           this.sequences.set(textOf(msg_recvid), numberOf(msg_pid_maxsno) || 0);
         }
         this.isLoading = true;
+        this.host.onLoading();
         return handler.pass(message as TopicMessage);
       default:
         if (typeof message['topic'] !== 'string' || handler.take(message as TopicMessage)) return;
@@ -237,17 +246,20 @@ export class PBAgent {
     else this.pass(message);
   }
 
+  private get isHolding(): boolean {
+    return this.host.holdsUntilLoaded && !this.isLoaded && !this.windowHasLoaded;
+  }
+
   /** The load's own records go on as they come once the window is there: a whole day's would fill the memory. */
   private mustWait({ mpoint }: TopicMessage): boolean {
-    if (!this.host.holdsUntilLoaded || this.isLoaded || this.windowHasLoaded) return false;
-    return !this.isReady || mpoint !== OF_LOAD;
+    return this.isHolding && (!this.isReady || mpoint !== OF_LOAD);
   }
 
   /** Products report one by one; the last report is the load's own end, and counts once. */
   private receiveProgress(message: TopicMessage): void {
     this.isLoading = message.data?.[0]?.['remark'] !== LOADING_FINISHED;
     if (this.isLoading) return this.host.handler.send(message);
-    if (this.isLoaded) return this.tellComplete();
+    if (this.isLoaded) return this.complete();
     this.loadedPoll ??= this.host.clock.every(LOADED_POLL_MS, () => this.finishLoading(message));
   }
 
@@ -260,14 +272,14 @@ export class PBAgent {
     if (notice && !this.lacksLoad) this.pass(notice);
     this.lacksLoad = false;
     this.host.handler.send(message);
-    this.tellComplete();
-    // what was lost during the load
-    this.gaps.report();
+    this.complete();
   }
 
-  /** Of each load, and behind its records: the load's own last report goes before them, and only once. */
-  private tellComplete(): void {
+  /** Told of each load, and behind its records: the load's own last report goes before them, and only once. */
+  private complete(): void {
     this.host.handler.send({ topic: RECORDS_COMPLETE, data: [] });
+    // what was lost during the load
+    this.gaps.report();
   }
 
   private pass(message: TopicMessage): void {
@@ -317,7 +329,7 @@ export class PBAgent {
         this.other = { hasSession: true, uid: values['uid'] };
         return;
       case SIDE.stored:
-        this.other.numbers = payload;
+        if (!this.isReceiver) this.other.numbers = payload;
         return;
       case SIDE.ask: {
         const { lastReady: ready, hasSession: isTaken, other } = this;

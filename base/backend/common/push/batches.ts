@@ -57,6 +57,11 @@ export class Batches {
     this.request();
   }
 
+  sendAll(): void {
+    this.sendFirst();
+    this.sendSecond();
+  }
+
   private request(): void {
     if (this.planned) return;
     const wait = this.next - this.clock.passed();

@@ -91,6 +91,9 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
     handler,
     channel,
     holdsUntilLoaded: false,
+    onLoading() {
+      hasLoaded = false;
+    },
     onLogin: (answer) => {
       hasLoaded = false;
       records.begin(getKeyValue(answer, 0, 0, 'g_userid'));

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
-import type { FromPushSide } from '../envelope';
+import { type FromPushSide, RECORDS_STORED } from '../envelope';
 import { testSide } from './side.testing';
 
 for (const level of ['error', 'warn', 'log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -140,6 +140,10 @@ it('only the side that carried the login reports and makes notices', async () =>
   expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED')).toHaveLength(2);
 });
 
+const load = {
+  topic: 'manage.cache_reload',
+  data: { keys: ['msg_recvid', 'msg_pid_maxsno'], rows: [['7', 4]], colnum: 2, rownum: 1 },
+};
 const finished = { topic: 'loading.finished', data: [{ remark: 'loading.finished' }] };
 
 it.each([
@@ -187,6 +191,30 @@ it('a side that is made again asks for the rows that were not stored yet', async
   expect(other.told.filter(({ type }) => type === 'PBMSG_FIXED').at(-1)?.payload).toEqual({ 7: 1 });
 });
 
+it('a process that may end at any moment has never said of a push that it needs not come again before the window has it', async () => {
+  const bus = testBus();
+  const thread = testSide({ bus });
+  const side = testSide({ bus, isProcess: true });
+  await settle();
+  await thread.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
+  await side.connect();
+  side.sockets.last().hear(LOGIN);
+  side.push(finished);
+  const lost = new Set<number>();
+  let stored = 0;
+  for (let sno = 1; sno <= 2500; sno++) {
+    side.push({ topic: 'stkhold', mid: sno, recvid: '7', sno, data: [{ kid: 'h', stkholdqty: sno }] });
+    await side.clock.advanceAsync(10);
+    for (const { type, payload } of thread.told.splice(0)) {
+      if (type === RECORDS_STORED) stored = Object(payload)[7] ?? 0;
+    }
+    const shown = Number(side.posted.length && side.rows('stkhold')[0]?.['stkholdqty']);
+    if (stored > shown) lost.add(stored);
+  }
+  expect(stored).toBeGreaterThan(1000);
+  expect([...lost]).toEqual([]);
+});
+
 it('a process that is made again before the login load was stored has it sent once more', async () => {
   const bus = testBus();
   const thread = testSide({ bus });
@@ -195,7 +223,7 @@ it('a process that is made again before the login load was stored has it sent on
   await first.connect();
   first.sockets.last().hear(LOGIN);
   await thread.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
-  first.push({ topic: 'manage.cache_reload', data: { keys: ['msg_recvid', 'msg_pid_maxsno'], rows: [['7', 4]] } });
+  first.push(load);
   first.push(order(4, { mpoint: '1', sno: 0 }));
   // it has been told numbers, and not everything that was there before them
   await first.clock.advanceAsync(9000);
@@ -212,6 +240,24 @@ it('a process that is made again before the login load was stored has it sent on
   expect(thread.told.filter(({ type }) => type === 'LOAD_AGAIN')).toHaveLength(1);
 });
 
+it('a process that is made again while the records were sent anew has them sent once more', async () => {
+  const bus = testBus();
+  const thread = testSide({ bus });
+  const first = testSide({ bus, isProcess: true });
+  await settle();
+  await first.connect();
+  first.sockets.last().hear(LOGIN);
+  await thread.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
+  for (const message of [load, finished]) first.push(message);
+  await first.clock.advanceAsync(9000);
+  expect(thread.told.filter(({ type }) => type === RECORDS_STORED).at(-1)?.payload).toEqual({ 7: 4 });
+  first.push(load);
+  await first.clock.advanceAsync(9000);
+  first.leave();
+  await testSide({ bus, isProcess: true }).connect('ws://site/msg', true);
+  expect(thread.told.at(-1)?.type).toBe('LOAD_AGAIN');
+});
+
 it('has the login load sent once more when the line was lost before its end', async () => {
   const side = await running();
   const asked = () => side.told.filter(({ type }) => type === 'LOAD_AGAIN').length;
@@ -219,7 +265,7 @@ it('has the login load sent once more when the line was lost before its end', as
   side.sockets.last().hear(LOGIN);
   await side.connect();
   expect(asked()).toBe(0);
-  side.push({ topic: 'manage.cache_reload', data: { keys: ['msg_recvid', 'msg_pid_maxsno'], rows: [['7', 4]] } });
+  side.push(load);
   side.push(order(4, { mpoint: '1', sno: 0 }));
   await side.connect();
   expect(asked()).toBe(1);

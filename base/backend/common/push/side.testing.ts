@@ -4,7 +4,7 @@ import { Emitter } from '../../../core/common/lifecycle';
 import type { OpenSocket } from '../../../core/common/socket';
 import type { TradeRow } from '../../../core/common/trade/row';
 import type { AgentMessage, FromPushSide, ToPushSide, TransportReport } from '../envelope';
-import { PUSH_CHANNELS } from '../envelope';
+import { PUSH_CHANNELS, RECORDS_STORED } from '../envelope';
 import type { PushItem } from './batches';
 import type { Wire } from './connection';
 import type { RecordStore } from './record-writer';
@@ -99,7 +99,10 @@ export function testSide(
     isProcess,
     channel: (name) => ipc.channel(name),
     report: (report) => reports.push(report),
-    post: (message) => posted.push(message),
+    post(message) {
+      posted.push(message);
+      if ('type' in message && message.type === RECORDS_STORED) agent.postMessage(message);
+    },
   });
   return {
     ...side,

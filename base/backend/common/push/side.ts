@@ -5,9 +5,9 @@ import { processLog } from '../../../core/common/process-log';
 import type { OpenSocket } from '../../../core/common/socket';
 import { isRecord, type TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
-import { type FromPushSide, PUSH_CHANNELS, type TransportReport } from '../envelope';
+import { type FromPushSide, PUSH_CHANNELS, RECORDS_STORED, type TransportReport } from '../envelope';
 import { AdminDataHandler } from './admin-handler';
-import { PBAgent, SIDE } from './agent';
+import { PBAgent } from './agent';
 import type { PushItem } from './batches';
 import { PushConnection, type Wire } from './connection';
 import type { Recorder, RecorderEvents } from './recorder';
@@ -40,7 +40,12 @@ export function createPushSide(host: PushSideHost) {
   const channel = host.channel(PUSH_CHANNELS.agent);
   const recorder = host.openRecorder({
     onWritten: (topic) => written.postMessage({ topic, type: type.dbUpdate }),
-    onStored: (payload) => channel.postMessage({ type: SIDE.stored, payload }),
+    onStored(payload) {
+      // The window says it when it has all that went before: what waits here, or is on its way, ends with this process.
+      if (!agent.hasPassedAll) return;
+      handler.flush();
+      host.post({ type: RECORDS_STORED, payload });
+    },
     onIncomplete: () => channel.postMessage({ type: 'LOAD_AGAIN' }),
   });
   channel.onMessage((data) => recorder.receive({ type: 'agent', data }));
@@ -61,6 +66,7 @@ export function createPushSide(host: PushSideHost) {
     channel,
     holdsUntilLoaded: true,
     isSecond: isProcess,
+    onLoading: () => host.post({ type: RECORDS_STORED, payload: undefined }),
     onLogin: (data) => recorder.receive({ type: 'login', data: { data } }),
   });
   const connection = new PushConnection({
@@ -84,6 +90,7 @@ export function createAdminSide(host: Omit<PushSideHost, 'openRecorder' | 'isPro
     channel: host.channel(PUSH_CHANNELS.agent),
     holdsUntilLoaded: false,
     isSecond: true,
+    onLoading() {},
   });
   return { connection: new PushConnection({ ...host, agent, side: '线程' }) };
 }

@@ -91,6 +91,11 @@ export class TradeDataHandler implements PushHandler {
     this.add({ type: PB_TOPIC.FINAL, payload: { topic, data: hurried, mpoint, recvid, sno } }, this.firstDayBatches);
   }
 
+  /** Nothing waits here any more. */
+  flush(): void {
+    for (const batches of [this.firstDayBatches, this.batches]) batches.sendAll();
+  }
+
   hear(type: string, payload: TradeRow): void {
     this.securities.hear(type, payload);
     if (type !== 'READY') return;
