@@ -145,11 +145,11 @@ function givingBack(mostOf: (form: OrderForm, asset: Account) => number, key: 'o
     whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
     over(most, isCut, form, asset) {
       const unit = unitOf(form.security?.stktype ?? '');
-      if (!owed(form, asset)) return `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
-      if (most === mostOf(form, asset)) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
-      return isCut
-        ? `指令数量超出应还数量，取应还数量${most}${unit}`
-        : `指令数量超出应还数量${most}${unit}，请确认核实`;
+      const due = owed(form, asset);
+      if (!due) return `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
+      if (most < due) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
+      // who types what all accounts owe together has done nothing wrong
+      return isCut ? `按该账户应还数量${most}${unit}下单` : `指令数量超出应还数量${most}${unit}，请确认核实`;
     },
   };
 }

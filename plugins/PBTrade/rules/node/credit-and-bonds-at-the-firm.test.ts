@@ -17,6 +17,7 @@ import { TransmissionQuery } from '../common/counter-queries';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
 import { tabRequests } from '../common/order-request';
+import type { OrderRulesBase } from '../common/order-rules-base';
 import { pledgeRequest, pledgeRows } from '../common/pledge-orders';
 import { startFirm, type TestFirm } from './firm.testing';
 
@@ -245,9 +246,8 @@ test.each<[string, OrderInput & { num: number }, number, string, string]>([
 
 test('futures are opened as long as the margin is there', async () => {
   const { cache, rules } = window;
-  const [contract] = new Securities(clock.now()).of(({ market, stktype }) => market === 'F' && stktype === 'f');
   const asset = cache.asset(FUTURES)!;
-  const { market, code: stkcode, close: price } = contract!;
+  const { market, code: stkcode, close: price } = firstFuture();
   const send = async (num: number) => {
     const { datas } = rules.futures.calcOrderData({ market, stkcode, price, num, bsflag: f.MRKC, funds: [{ asset }] });
     const [answer] = await rules.futures.instrOrderMulti({ datas: datas.map((row) => instrRowOf(row)) });
@@ -257,6 +257,41 @@ test('futures are opened as long as the margin is there', async () => {
     [false, ''],
     [true, '可用资金不足'],
   ]);
+});
+
+const firstFuture = () =>
+  new Securities(clock.now()).of(({ market, stktype }) => market === 'F' && stktype === 'f')[0]!;
+const optionAt = (price: number, bsflag: string) => {
+  const { market, stkcode } = [...firm.options.values()][0]!;
+  return { sdk: window.rules.stockOption.trade, order: { market, stkcode, price, bsflag } };
+};
+test.each<[string, number, () => { sdk: OrderRulesBase; order: OrderInput }]>([
+  [
+    'futures',
+    FUTURES,
+    () => {
+      const { code: stkcode, close: price } = firstFuture();
+      return { sdk: window.rules.futures.form, order: { market: 'F', stkcode, price, bsflag: f.MRKC } };
+    },
+  ],
+  ['options that are bought', 1005, () => optionAt(0.1, f.GGQQMK)],
+  ['options that are written', 1017, () => optionAt(0.1, f.GGQQSK)],
+  [
+    'repos',
+    1013,
+    () => ({
+      sdk: window.bond.repo,
+      order: { market: '1', stkcode: '204001', price: 2, opType: opTypeConst.BondAntiRepo },
+    }),
+  ],
+])('%s: the firm takes all that the form offers, as the fee is kept back', async (_what, id, wish) => {
+  const { sdk, order } = wish();
+  const kinds = { priceMode: PriceMode.LIMIT_PRICE, numType: numTypeConst.NUM_TYPE };
+  const input = { ...order, ...kinds, funds: [{ asset: window.cache.asset(id)! }] };
+  const { numAvail: num } = sdk.calcNumMoneyAvail(input);
+  const [row] = sdk.calcOrderData({ ...input, num });
+  const [answer] = await sdk.instrOrderMulti({ datas: [instrRowOf(row!)] });
+  expect([num > 0, answer!.errmsg || '']).toEqual([true, '']);
 });
 
 test('a credit account buys collateral in every form', async () => {
