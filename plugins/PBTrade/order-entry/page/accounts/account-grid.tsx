@@ -10,6 +10,7 @@ import {
 import { Button, extendConfig, type GridColumn } from '@ob/ui';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { OrderRow } from '../../../rules/common/order-form';
+import { isSelling } from '../../../rules/common/sides';
 import { RateCell } from './rate-cell';
 import type { TradeAccounts } from './trade-accounts';
 
@@ -73,6 +74,8 @@ export interface AccountGridParts {
   readonly accounts: TradeAccounts;
   orderOf(projectid: string): OrderRow | undefined;
   unit(): string;
+  /** Some accounts buy and others sell. */
+  isRebalancing(): boolean;
 }
 
 const looks: Readonly<Record<string, string>> = {
@@ -84,7 +87,7 @@ const looks: Readonly<Record<string, string>> = {
 
 export const AccountGrid = extendConfig()({
   dataForRow: (row, _index, grid) => {
-    const { accounts, orderOf, unit } = grid.props.reflection as AccountGridParts;
+    const { accounts, orderOf, unit, isRebalancing } = grid.props.reflection as AccountGridParts;
     const id = textOf(row['kid']);
     const order = orderOf(id);
     const marks = [row['isFrozen'] ? '冻结' : '', row['isCredit'] ? '信用' : ''].filter(Boolean);
@@ -92,7 +95,7 @@ export const AccountGrid = extendConfig()({
     return {
       ...row,
       ...(marks.length > 0 && { [F.FN_FUNDNAME]: <Marked name={textOf(row[F.FN_FUNDNAME])} marks={marks} /> }),
-      [ORDERED]: orderedOf(order, unit()),
+      [ORDERED]: orderedOf(order, unit(), isRebalancing()),
       prof_flag: textOf(row['prof_flag']) === '1' ? '是' : '否',
       ...(row[F.FN_SECUID] !== undefined && {
         [F.FN_SECUID]: `${row[F.FN_MARKET] === marketType.sz ? '深' : '沪'} ${textOf(row[F.FN_SECUID])}`,
@@ -116,8 +119,9 @@ export const AccountGrid = extendConfig()({
 });
 
 /** Issuers of funds are asked for an amount. */
-function orderedOf(order: OrderRow | undefined, unit: string): string {
-  if (order?.qty) return `${formatQty(order.qty)} ${unit}`;
+function orderedOf(order: OrderRow | undefined, unit: string, isRebalancing: boolean): string {
+  const side = isRebalancing ? (isSelling(textOf(order?.['opType'])) ? '卖 ' : '买 ') : '';
+  if (order?.qty) return `${side}${formatQty(order.qty)} ${unit}`;
   return order?.['isHasError'] === false && order.money ? `${formatMoneyDefault(order.money, 0)} 元` : '—';
 }
 

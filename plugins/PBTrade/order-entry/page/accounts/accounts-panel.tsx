@@ -40,7 +40,10 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const parts = useMemo((): AccountGridParts => {
     const orders = computed(() => new Map(order?.orderData.map((row) => [tickKeyOf(row), row])));
-    return { accounts, orderOf: (id) => orders.get().get(id), unit: () => order?.unit ?? '' };
+    return {
+      ...{ accounts, orderOf: (id) => orders.get().get(id), unit: () => order?.unit ?? '' },
+      isRebalancing: () => order?.side.theme === 'transfer',
+    };
   }, [accounts, order]);
   useEffect(() => {
     const listening = tradeCacheStore.on(storeEvent.HoldingsDblClickToTradeFund, (projectid) => {
