@@ -20,4 +20,11 @@ test('names codes by their dictionary, "" for those that were never sent', () =>
   expect(dict.markets.raws).toEqual(rows.slice(0, 2));
   expect(dict.dictMap['26028']?.map((row) => row.subitem)).toEqual(['0', '1']);
   expect(dict.dictMap['other']).toHaveLength(1);
+  const names = [
+    dict.nameOf('markets', '0'),
+    dict.nameOf('other', 'x'),
+    dict.nameOf('other', 'y'),
+    dict.nameOf('no', ''),
+  ];
+  expect(names).toEqual(['深圳', 'X', '', '']);
 });

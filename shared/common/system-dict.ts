@@ -84,6 +84,8 @@ export type SystemDict = Record<DictName, DictNames> & {
   serverRawList: readonly DictRow[];
   /** The entries of each dictionary by its item, sorted by their code. */
   dictMap: Record<string, DictRow[]>;
+  /** What a code is called in any dictionary, those too that have a number for a name. "" when it was never sent. */
+  nameOf(item: string, code: string): string;
   /** Takes the place of what was there. */
   init(rows: readonly DictRow[]): void;
   readonly onInit: Event<void>;
@@ -92,8 +94,13 @@ export type SystemDict = Record<DictName, DictNames> & {
 /** `itemNames` tells which named dictionary an item fills, where it isn't the one of the same name. */
 export function createSystemDict(itemNames: Readonly<Record<string, DictName>> = {}): SystemDict {
   const filled = new Emitter<void>();
-  const dict: SystemDict = { ...emptyDicts(), serverRawList: [], dictMap: {}, init, onInit: filled.event };
+  const dict: SystemDict = { ...emptyDicts(), serverRawList: [], dictMap: {}, nameOf, init, onInit: filled.event };
   return dict;
+
+  function nameOf(item: string, code: string): string {
+    if (isDictName(item)) return dict[item][code] ?? '';
+    return dict.dictMap[item]?.find(({ subitem }) => subitem === code)?.subitemname ?? '';
+  }
 
   function init(rows: readonly DictRow[]): void {
     Object.assign(dict, emptyDicts(), { serverRawList: rows, dictMap: Object.create(null) });

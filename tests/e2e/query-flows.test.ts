@@ -90,8 +90,11 @@ it('exports all pages as the firm has them, and nothing when the firm stops half
   await main.getByRole('dialog').getByText('文件导出成功').waitFor();
   await main.keyboard.press('Escape');
   const [name = ''] = readdirSync(folder);
+  expect(name).toMatch(/^场外基金交割流水_\d{8}_\d{6}\.xlsx$/);
   const sheet = read(readFileSync(join(folder, name))).Sheets['sheet1']!;
   const rows = utils.sheet_to_json<Record<string, unknown>>(sheet);
-  const told = rows.map((row) => [row['交易日期'], row['证券代码'], row['发生数量(份)']].map(String));
-  expect(told).toEqual(booked().map(({ day, fund, amount }) => [String(day), fund.code, amount.toFixed(2)]));
+  const told = rows.map((row) =>
+    [row['交易日期'], row['证券代码'], row['发生数量(份)'], row['前后收费类型']].map(String),
+  );
+  expect(told).toEqual(booked().map(({ day, fund, amount }) => [String(day), fund.code, amount.toFixed(2), '前收费']));
 });

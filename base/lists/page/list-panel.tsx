@@ -237,7 +237,8 @@ function fileOf(page: ListPage, grid: TreeGrid, search: GridSearch): ExportFileS
   const more = list.exportMore;
   const shown = grid.store.columns.shown.filter(({ isDrawn }) => !isDrawn);
   return {
-    fileName: transformExportFileName({ fromPBTrade: true }) + list.exportName,
+    // a report's name says all
+    fileName: `${list.query ? '' : transformExportFileName({ fromPBTrade: true })}${list.exportName}`,
     columns: more?.(shown, [])[0] ?? shown,
     getData: () => page.all((row) => search.onFilter?.(row) ?? true) ?? grid.item.passing,
     viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row),

@@ -13,7 +13,7 @@ const queryHost: FundDeliveryHost = {
     toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true })),
   account: (projectid) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),
-  dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
+  dict: (name, code) => systemDict.nameOf(name, code),
   accountIds: () => CacheStore.getAllAsset().map(({ projectid }) => String(projectid)),
   mostAccounts: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUERY_ALLOWED_ACCOUNTS_NUM)) || MOST_ACCOUNTS,
 };

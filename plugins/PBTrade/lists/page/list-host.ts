@@ -39,7 +39,7 @@ export const rowHost: OrderKindHost = {
     const { buy, sale } = tradeCacheStore.getHKExchangeRate(market);
     return isSale ? buy : sale;
   },
-  dict: (name, code) => (systemDict as unknown as Record<string, Record<string, string>>)[name]?.[code] ?? '',
+  dict: (name, code) => systemDict.nameOf(name, code),
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };
 

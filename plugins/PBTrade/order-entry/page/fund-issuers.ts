@@ -11,8 +11,7 @@ import type { FundDesk } from '../common/fund-issue';
 const answers = observable.map<string, readonly TradeRow[]>({}, { deep: false });
 const asked = new Set<string>();
 
-export const nameIn = (item: string, code: unknown): string =>
-  systemDict.dictMap[item]?.find(({ subitem }) => subitem === textOf(code))?.subitemname ?? '';
+export const nameIn = (item: string, code: unknown): string => systemDict.nameOf(item, textOf(code));
 
 /** After a question that failed. */
 const PAUSE = 5000;
