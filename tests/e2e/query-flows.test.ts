@@ -70,6 +70,19 @@ it('asks for an account first, then shows page after page as far as somebody loo
   await until('the first page again', async () => (await summary()).includes('已载入 100 条'));
 });
 
+it('opens every menu below a menu, by its tab and from elsewhere, and comes back to the last', async () => {
+  const tab = (name: string) => main.locator('[data-plugin=Query]').getByText(name, { exact: true });
+  await tab('资金流水').click();
+  await main.getByText('「资金流水」尚未开放').waitFor();
+  await tab('交易流水').click();
+  await tab('账户变动').click();
+  await main.getByText('「资金流水」尚未开放').waitFor();
+  await main.evaluate(
+    "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.OUT_DELVERY_FLOW))",
+  );
+  await form().waitFor();
+});
+
 it('exports all pages as the firm has them, and nothing when the firm stops halfway', async () => {
   if (!(await summary()).includes('已载入')) await askForDeliveries();
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));

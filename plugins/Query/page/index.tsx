@@ -7,7 +7,7 @@ const menuPages: MenuPageTable = {
 };
 
 const Query: PluginPage = ({ route, isShown }) => (
-  <MenuPages top={host.menus.find(PB_MENU.DATAQUERY)} pages={menuPages} asked={route.menuid} isShown={isShown} />
+  <MenuPages top={host.menus.find(PB_MENU.DATAQUERY)} pages={menuPages} route={route} isShown={isShown} />
 );
 
 host.pluginStore.register({ id: 'Query', title: '查询' }, Query);

@@ -2,6 +2,7 @@ import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react'
 import { api } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
 import { Panel } from '../../../core/page/panel';
+import type { RouteConfig } from '../../../host/common/routes';
 import { type MenuNode, pagesBelow } from '../../../host/common/sys-menu';
 import { host } from '../../../host/page/host';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
@@ -27,8 +28,8 @@ export interface MenuPagesProps {
   /** The menu whose pages these are. */
   top: MenuNode | null | undefined;
   pages: MenuPageTable;
-  /** The menu that somebody wants to see. */
-  asked: unknown;
+  /** Where somebody wants to be. */
+  route: Pick<RouteConfig, 'menuid' | 'paths'>;
   isShown: boolean;
   /** What else a tab has: a mark, a way to open it once more. */
   tab?(menu: MenuNode): Partial<MenuTab>;
@@ -40,10 +41,12 @@ export interface MenuPagesProps {
 const remembered = new Map<number, number>();
 
 /** One tab for each menu of the user. What was opened lives on behind the tab that is seen. */
-export function MenuPages({ top, pages, asked, isShown, tab, only }: MenuPagesProps) {
+export function MenuPages({ top, pages, route, isShown, tab, only }: MenuPagesProps) {
   const [opened, setOpened] = useState<readonly MenuNode[]>([]);
   const menus = only ? [only] : menusBelow(top, pages);
   const level = (top?.menupos.length ?? 1) + 1;
+  // the route's own menu is one of the second level: those below it stand in its path
+  const asked = route.paths.findLast((part) => host.menus.find(part)) ?? route.menuid;
   const wanted = host.menus.findParentMenu(asked, level)?.menuid;
   const last = remembered.get(top?.menuid ?? 0);
   const find = (menuid: number | undefined) => menus.find((menu) => menu.menuid === menuid);
@@ -72,7 +75,7 @@ export function MenuPages({ top, pages, asked, isShown, tab, only }: MenuPagesPr
         <Panel key={menu.menuid} className="menu-page" hidden={menu.menuid !== menuid} data-menu={menu.menuid}>
           <ErrorBoundary name={menu.menucaption}>
             {isFork(menu, pages) ? (
-              <MenuPages top={menu} {...{ pages, asked, tab }} isShown={isShown && menu.menuid === menuid} />
+              <MenuPages top={menu} {...{ pages, route, tab }} isShown={isShown && menu.menuid === menuid} />
             ) : (
               <MenuPage menu={menu} load={pages[menu.menuid]} isShown={isShown && menu.menuid === menuid} />
             )}

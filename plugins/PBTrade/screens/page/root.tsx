@@ -37,7 +37,7 @@ export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
   });
 
   const only = onlyMenu ? host.menus.find(onlyMenu) : undefined;
-  return <MenuPages top={top} pages={menuPages} asked={route.menuid} {...{ isShown, only }} tab={tabOf} />;
+  return <MenuPages top={top} pages={menuPages} route={route} {...{ isShown, only }} tab={tabOf} />;
 };
 
 /** Orders for many accounts: one page, which users like to have several times. */
