@@ -49,9 +49,24 @@ const TRADERS = [100009, 100012];
 
 export class FirmWorkflows {
   private readonly products = new Map<number, FirmWorkflow[]>();
+  /** Whether somebody takes instructions now: the first character, by user. */
+  private readonly taking = new Map<number, string>(
+    SEED_USERS.map(({ uid, presence }) => [uid, presence === 'busy' ? '00' : '10'] as const),
+  );
 
   constructor(projects: readonly Project[]) {
     for (const workflow of projects.flatMap(seedWorkflows)) this.set(workflow);
+  }
+
+  takingOf(uid: number): string {
+    return this.taking.get(uid) ?? '';
+  }
+
+  /** False for what is no such text: the rest of it stays as it was. */
+  setTaking(uid: number, text: string): boolean {
+    const isOne = /^[01]/.test(text) && text.slice(1) === this.takingOf(uid).slice(1);
+    if (isOne) this.taking.set(uid, text);
+    return isOne;
   }
 
   of(projectid: number): readonly FirmWorkflow[] {
@@ -115,7 +130,7 @@ export class FirmWorkflows {
             trans_order,
             userid,
             username: nameOf(userid),
-            ...stateOf(userid, isThere(userid)),
+            ...this.stateOf(userid, isThere(userid)),
           })),
         );
         if (users.includes(uid)) locations.push({ ...common, location: trans_order });
@@ -123,14 +138,14 @@ export class FirmWorkflows {
     }
     return [nodeRows, locations];
   }
-}
 
-/** Colleagues work without a terminal too. */
-function stateOf(userid: number, isThere: boolean): TradeRow {
-  const { online, offline } = WorkflowUserStatus;
-  const { accept, unAccept } = WorkflowAcceptStatus;
-  const presence = isThere ? undefined : userOf(userid)?.presence;
-  return { status: presence === 'offline' ? offline : online, actstatus: presence === 'busy' ? unAccept : accept };
+  /** Colleagues work without a terminal too. */
+  private stateOf(userid: number, isThere: boolean): TradeRow {
+    const { online, offline } = WorkflowUserStatus;
+    const { accept, unAccept } = WorkflowAcceptStatus;
+    const isAway = !isThere && userOf(userid)?.presence === 'offline';
+    return { status: isAway ? offline : online, actstatus: this.takingOf(userid).startsWith('1') ? accept : unAccept };
+  }
 }
 
 function userOf(userid: number): SeedUser | undefined {

@@ -100,6 +100,10 @@ export interface ListTotal {
   readonly awaited?: string;
   readonly decimals?: number;
   readonly colour?: 'up' | 'down';
+  /** Shown only while this sum isn't 0. */
+  readonly needs?: string;
+  /** What isn't counted in it. */
+  readonly tip?: string;
 }
 
 export interface ListDescription<Key extends string = string> {
@@ -133,6 +137,8 @@ export interface ListDescription<Key extends string = string> {
   readonly sums?: Measures;
   /** Sums below the list, of the rows that the filters let through. */
   readonly totals?: readonly ListTotal[];
+  /** Those are of the ticked rows then. */
+  readonly areTotalsTicked?: boolean;
   /** Figures of all rows, whatever the filters say: each by the key of its caption. */
   counts?(all: Sums): readonly (readonly [string, number])[];
   readonly actions?: readonly ListAction[];

@@ -47,6 +47,8 @@ export interface ListPanelProps {
   search?: GridSearch | undefined;
   /** Which rows are ticked, for who reads it where the list isn't. */
   ticks?: GridSelected;
+  /** New rows come ticked. */
+  autoChecked?: boolean;
   /** One row always has the focus: the first, and when it goes the next. */
   hasCurrent?: boolean;
   /** Gets the row with the focus, however the user came to it. */
@@ -55,7 +57,16 @@ export interface ListPanelProps {
 
 /** A list as its description says. While nobody sees it, it costs nothing. */
 export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
-  const { page, toolbar, tools, ticks, hasCurrent = false, onFocus, search: rowSearch = page.search } = props;
+  const {
+    page,
+    toolbar,
+    tools,
+    ticks,
+    hasCurrent = false,
+    autoChecked = false,
+    onFocus,
+    search: rowSearch = page.search,
+  } = props;
   const { list, note, form, progress } = page;
   const panel = useRef<HTMLDivElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
@@ -173,6 +184,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             if (page.more() && grid?.store.sortMap.length) grid.store.unsort();
           }}
           checkable
+          autoChecked={autoChecked}
           hasCurrent={hasCurrent}
           selectable
           sortable

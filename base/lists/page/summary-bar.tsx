@@ -15,6 +15,7 @@ interface SummaryBarProps {
 export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBarProps) {
   const { list, total: known, progress } = page;
   const { all, shown, ticked } = grid.sums;
+  const summed = list.areTotalsTicked ? ticked : shown;
   const [count, total] = [shown[ROWS] ?? 0, all[ROWS] ?? 0];
   // no answer is another one than none and 0.00
   const isKnown = progress ? progress.at !== undefined : page.hasAsked;
@@ -49,12 +50,16 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
         已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
       </span>
       {isPart && list.totals && <span>已载入部分：</span>}
-      {list.totals?.map(({ label, sum, awaited = '', decimals = 0, colour }) => (
-        <span key={sum}>
-          {label}{' '}
-          <b className={colour}>{shown[awaited] || !isKnown ? '--' : formatMoneyDefault(shown[sum] ?? 0, decimals)}</b>
-        </span>
-      ))}
+      {list.totals
+        ?.filter(({ needs }) => !needs || summed[needs])
+        .map(({ label, sum, awaited = '', decimals = 0, colour, tip }) => (
+          <span key={sum} title={tip}>
+            {label}{' '}
+            <b className={colour}>
+              {summed[awaited] || !isKnown ? '--' : formatMoneyDefault(summed[sum] ?? 0, decimals)}
+            </b>
+          </span>
+        ))}
       {progress?.at !== undefined && (
         <span className="list-told">{formatDate('hh:mm:ss', new Date(progress.at))} 更新</span>
       )}

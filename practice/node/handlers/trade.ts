@@ -185,6 +185,16 @@ export const tradeHandlers: Handlers = {
     return outcome(rows);
   },
 
+  /** Whether the user takes instructions now. */
+  [PB_LBM.QUERY_OrderTake]: ({ params, session }, { workflows }) =>
+    numberOf(params.userid) === session.user.uid
+      ? { sets: [[{ userid: session.user.uid, ordertake: workflows.takingOf(session.user.uid) }]] }
+      : refuse(-1, '不能读写其他用户的设置'),
+  [PB_LBM.MODIFY_OrderTake]({ params, session }, { workflows }) {
+    if (numberOf(params.userid) !== session.user.uid) return refuse(-1, '不能读写其他用户的设置');
+    return workflows.setTaking(session.user.uid, textOf(params.ordertake)) ? {} : refuse(-1, '接单状态不正确');
+  },
+
   [PB_LBM.SCHEME_MANAGER_FUNC]({ params, session }, { exchange }) {
     const scheme = isRecord(params.mts_schemeinfo) ? params.mts_schemeinfo : {};
     const [projectid, schemeid] = [numberOf(scheme.projectid), numberOf(scheme.schemeid)];

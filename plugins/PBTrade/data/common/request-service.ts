@@ -2,6 +2,7 @@ import {
   Constants,
   errorOf,
   PBDicts as F,
+  getDatasetValue,
   isRecord,
   type LbmAnswer,
   Limiter,
@@ -20,7 +21,7 @@ import {
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
-import { type Callback, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
+import { type AskOptions, type Callback, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
 import { TraceStage, tracedRows } from './trace-marks';
 import { TradeQueries } from './trade-queries';
 
@@ -221,6 +222,16 @@ export class TradeRequestService extends TradeQueries {
     void this.ask(PB_LBM.CLIENT_SETTING, params, (answer) => tell(callback, answer, null));
   }
 
+  /** Whether the user takes instructions now: the first character says so, the rest is the firm's own. */
+  async queryExecInstr(): Promise<string> {
+    const answer = await this.orderTake(PB_LBM.QUERY_OrderTake, {}, { isQuery: true });
+    return textOf(getDatasetValue(answer, 0)[0]?.['ordertake']);
+  }
+
+  async changeExecInstr(ordertake: string): Promise<void> {
+    await this.orderTake(PB_LBM.MODIFY_OrderTake, { ordertake });
+  }
+
   /** For the service of automatic chases, which builds the request itself and asks until they have ended. */
   readonly stopAutoAddOrderSimple = this.commonRquest(PB_LBM.AUTO_ADD_ORDER_STOP);
 
@@ -259,6 +270,17 @@ export class TradeRequestService extends TradeQueries {
       const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
       sendNotice(isUnknown(answer) ? { ...notice, message: unknown } : notice);
     }
+  }
+
+  private orderTake(funcid: number, params: TradeRow, options?: AskOptions): Promise<LbmAnswer> {
+    return new Promise((resolve, reject) => {
+      const answered = (answer: LbmAnswer) => {
+        const error = errorOf(answer);
+        if (error) reject(new Error(error.errmsg));
+        else resolve(answer);
+      };
+      void this.ask(funcid, { userid: this.host.userId(), ...params }, answered, options);
+    });
   }
 
   /** Sends nothing about no instructions. `told` is what the notice is about. */

@@ -17,6 +17,7 @@ import { BookClicks, type LinkSettings } from '../../order-entry/common/book-cli
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
+import { SamePress } from '../../rules/common/same-press';
 import { cleanCode } from './code-filter';
 import { ContractPrices } from './contract-prices';
 import { futuresClicks, futuresTarget, riseOf, withLevels } from './futures-book';
@@ -24,7 +25,6 @@ import { closeRows, OtherSidePrices } from './futures-close';
 import { futuresForm } from './futures-form';
 import { openRows, reckonOpening } from './futures-open';
 import { futuresRequest } from './futures-orders';
-import { SamePress } from './same-press';
 
 const { MARKET_PRICE, LIMIT_PRICE } = PriceMode;
 const contract = (market: string, stkcode: string) => ({

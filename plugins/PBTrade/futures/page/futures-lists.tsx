@@ -29,6 +29,7 @@ import {
 import { notice } from '../../query-panels/page/holding-popups';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
+import { SamePress } from '../../rules/common/same-press';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelAs, chaseInstructions, mayPlace, orderActions } from '../../workflow/page/list-actions';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
@@ -37,7 +38,6 @@ import { closeRows, OtherSidePrices, reckonClosing } from '../common/futures-clo
 import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
 import { contractsLike, openRows, reckonOpening } from '../common/futures-open';
 import { futuresRequest } from '../common/futures-orders';
-import { SamePress } from '../common/same-press';
 
 // The lists below the futures form: what was ordered today, and what is held, with what it is worth now.
 

@@ -1,10 +1,15 @@
 import {
   PBDicts as F,
   filterAwaitList,
+  instr_status_const,
+  isAwaitApprover,
   isDoneApprover,
   isDoneTrader,
   isInstrFinalState,
   isRefuseApprover,
+  isTraderFlow,
+  MatchExcuteStatus,
+  operateListsOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -15,18 +20,44 @@ export type HandOf = (row: TradeRow) => Hand | undefined;
 
 const MOST = 5000;
 
-/** Who did what is a long text, which many records share: it is read once. */
+/** Of both posts. */
 export function handsOf(uid: unknown): HandOf {
+  const answered = answersOf(uid, (row) => isDoneApprover(row, uid) || isDoneTrader(row, uid));
+  return (row) => {
+    if (filterAwaitList(row, uid)) return isInstrFinalState(row) ? undefined : 'waiting';
+    return answered(row);
+  };
+}
+
+const { ApproveReject, NotApprove } = instr_status_const;
+
+/**
+ * What an approver has to do with it. What he placed himself has passed, where nobody has acted on it and no dealer has to.
+ */
+export function approverHandsOf(uid: unknown): HandOf {
+  const answered = answersOf(uid, (row) => isDoneApprover(row, uid));
+  return (row) => {
+    const state = textOf(row[F.FN_EX_INSTRSTATUS]);
+    const isMatched = textOf(row[F.FN_MATCHEXECUTESTATUS2]) === MatchExcuteStatus.complete;
+    const awaits = isAwaitApprover(row, uid);
+    if (awaits && state === NotApprove && !isMatched) return 'waiting';
+    const hand = answered(row);
+    if (hand === 'refused') return state === ApproveReject ? hand : undefined;
+    const isOwn = awaits && textOf(row[F.FN_ORDEROPERID]) === textOf(uid) && !isTraderFlow(row);
+    return hand ?? (isOwn && !operateListsOf(row).doneList.length ? 'passed' : undefined);
+  };
+}
+
+/** Who did what is a long text, which many records share: it is read once. */
+function answersOf(uid: unknown, hasPassed: (row: TradeRow) => boolean): HandOf {
   const known = new Map<string, Hand | undefined>();
   const id = textOf(uid);
   return (row) => {
-    if (filterAwaitList(row, uid)) return isInstrFinalState(row) ? undefined : 'waiting';
     const text = textOf(row[F.FN_INSTR_OPERATE_LIST]);
     if (!text.includes(id)) return undefined;
     const key = `${textOf(row[F.FN_FLOWTYPE])} ${text}`;
     if (known.has(key)) return known.get(key);
-    const isPassed = isDoneApprover(row, uid) || isDoneTrader(row, uid);
-    const hand = isRefuseApprover(row, uid) ? 'refused' : isPassed ? 'passed' : undefined;
+    const hand = isRefuseApprover(row, uid) ? 'refused' : hasPassed(row) ? 'passed' : undefined;
     if (known.size >= MOST) known.clear();
     known.set(key, hand);
     return hand;

@@ -42,7 +42,7 @@ const columns = sortableColumnsOf(
   ],
 );
 const placedBy = { title: F.FN_DIRECTOPERNAME, label: '下达人', width: 64, minWidth: 56, sortable: true };
-const withPerson = [...columns.slice(0, -1), placedBy, ...columns.slice(-1)];
+export const answeredColumns = [...columns.slice(0, -1), placedBy, ...columns.slice(-1)];
 
 const sideOf = (row: TradeRow) =>
   (businessProps as Readonly<Record<string, BusinessProps>>)[textOf(row[F.FN_BSFLAG])]?.opType;
@@ -61,7 +61,7 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
     name: `instr.manage.${hand}`,
     source: host.source,
     accepts: (row) => handOf(row) === hand,
-    columns: withPerson,
+    columns: answeredColumns,
     values: instrValues(host),
     orders: {
       ...accountOrders(host),

@@ -17,6 +17,7 @@ import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
+import { countsByKind } from '../common/approval-kinds';
 import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
@@ -155,12 +156,14 @@ function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
 function InstrStockOrderConfim({ rows, doubtful, isRefusal, onRemark }: ContentProps) {
   const [remark, setRemark] = useState('');
   const hint = isApprover() ? 'InstrStockOrderApproveHint' : 'InstrStockOrderExecHint';
+  // some may stand in lists that nobody has opened
+  const kinds = countsByKind(rows);
   return (
     <>
       <dl>
         <dt>指令数量</dt>
         <dd>
-          <b>{rows.length}</b> 条
+          <b>{rows.length}</b> 条{kinds.includes('、') && `：${kinds}`}
         </dd>
         <dt>拒绝原因</dt>
         <dd>

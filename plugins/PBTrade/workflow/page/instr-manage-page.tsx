@@ -1,125 +1,66 @@
-import type { MenuPageProps } from '@ob/renderer';
-import { useShortcuts } from '@ob/renderer';
-import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
-import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
-import { observer } from 'mobx-react-lite';
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
-import { shortcutOf, useUser } from '../../data/page/user';
-import { createCatalog } from '../../lists/page/filter-host';
-import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
-import { SyncButton } from '../../lists/page/sync-button';
-import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
-import { othersInstructions } from '../common/others-instructions';
-import { answerWithConfirm, passCaption } from './approve-instructions';
-import { InstrDetail } from './instr-detail';
-import { withDetails } from './instr-popup';
+import { api, host, type MenuPageProps, Panel, User, useRouterChange } from '@ob/renderer';
+import { PB_MENU, userPostsOf } from '@ob/trade';
+import { Empty, TabStrip } from '@ob/ui';
+import { type ComponentType, useEffect, useState } from 'react';
+import { menuCaption, useUser } from '../../data/page/user';
+import { ApprovePage } from './approve-page';
+import { ExecPage } from './exec-page';
 import './instr-manage.css';
 
-const { CalcInstrChange, LoadingProgress } = storeEvent;
-const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
-
-const actionsFor = (): readonly ListAction[] => [
-  {
-    ...{ id: 'passInstr', action: 'pass-instr', caption: passCaption(), isCounted: true },
-    log: ['[InstrStockQry.doOrder]', passCaption() === '通过' ? '[今日指令-审批]' : '[今日指令-执行]'],
-    key: () => shortcutOf('instr_approval_pass'),
-    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked),
-  },
-  {
-    ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
-    log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
-    key: () => shortcutOf('instr_exec'),
-    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.REJECT, isUnticked),
-  },
-];
-
-const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已拒绝' };
-const hands = Object.keys(captions) as Hand[];
-
-/** Where approvers and dealers answer what others have placed. */
-export default function InstrManagePage({ isShown }: MenuPageProps) {
-  const user = useUser();
-  return <Desk key={String(user)} user={user} isShown={isShown} />;
+export interface PostPageProps {
+  user: unknown;
+  isShown: boolean;
 }
 
-const Desk = observer(function Desk({ user, isShown }: { user: unknown; isShown: boolean }) {
-  const handOf = useMemo(() => handsOf(user), [user]);
-  const counts = useCounts(handOf, isShown);
-  const [hand, setHand] = useState<Hand>('waiting');
-  const [toolbar, setToolbar] = useState<Element | null>(null);
-  const [chosen, setChosen] = useState<TradeRow>();
-  const rows = useRef<HTMLElement>(null);
-  const goToRows = useEffectEvent(() => rows.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
-  useShortcuts({ [LISTS_KEY]: goToRows });
-  useEffect(() => {
-    // who goes along the tabs by keys is still on his way
-    if (isShown && !document.activeElement?.matches(':focus-visible')) goToRows();
-  }, [isShown]);
-  const name = `instr.manage.${hand}`;
-  const describe = () => withDetails(othersInstructions(listHost(instructions, actionsFor()), handOf, hand));
-  const page = listPages.get(name, () => newList(describe(), createCatalog({ tabIndex: name })));
-  // the record as it is now: lists keep theirs in place
-  const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
-  return (
-    <div className="instr-manage">
-      <header>
-        <TabStrip
-          label="指令管理"
-          tabs={hands.map((id) => ({
-            id,
-            name: captions[id],
-            label: (
-              <>
-                <b>{counts[id]}</b>
-                {captions[id]}
-              </>
-            ),
-          }))}
-          value={hand}
-          onChange={(next) => {
-            setHand(next);
-            setChosen(undefined);
-          }}
-        />
-        <small className="hotkey">{LISTS_KEY}</small>
-        <div ref={setToolbar} className="list-toolbar" />
-      </header>
-      <section ref={rows} className="rows">
-        <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={setChosen} hasCurrent />
-      </section>
-      <Veil stale={page.note}>
-        {row ? (
-          <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
-        ) : (
-          <section className="instr-detail none">选中一条指令，查看其详情</section>
-        )}
-      </Veil>
-    </div>
-  );
-});
+const NO_RIGHT = '您无此菜单权限，请联系Quorvex证券后台运营人员申请权限！';
+const pages: Readonly<Record<number, ComponentType<PostPageProps>>> = {
+  [PB_MENU.INSTR_APPROVAL]: ApprovePage,
+  [PB_MENU.INSTR_EXEC]: ExecPage,
+};
 
-/** While the page is seen. */
-function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
-  const tally = useMemo(() => new HandTally(handOf), [handOf]);
-  const [counts, setCounts] = useState(tally.counts);
+/** What others have placed: a page for approvers, one for dealers. Who has both posts has both. */
+export default function InstrManagePage({ isShown }: MenuPageProps) {
+  const user = useUser();
+  return <Posts key={String(user)} user={user} isShown={isShown} />;
+}
+
+function Posts({ user, isShown }: PostPageProps) {
+  const { isAssessor, isDealer, isOA } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  const menus = [
+    ...(isAssessor || isOA ? [PB_MENU.INSTR_APPROVAL] : []),
+    ...(isDealer || isOA ? [PB_MENU.INSTR_EXEC] : []),
+  ].filter((menuid) => menuid in User.PB_USERMENU);
+  const asked = menus.find((menuid) => String(menuid) === host.router.current.paths[1]);
+  const [menu, setMenu] = useState(asked ?? menus[0]);
+  const [opened, setOpened] = useState<readonly number[]>([]);
+  if (menu !== undefined && !opened.includes(menu)) setOpened([...opened, menu]);
+  useRouterChange(
+    (_config, value) => setMenu(menus.find((menuid) => String(menuid) === value)),
+    menus.map((menuid) => ({ menuid, value: String(menuid) })),
+  );
   useEffect(() => {
-    if (!isShown) return;
-    const count = () => {
-      tally.reset(tradeCacheStore.getInstr().values());
-      setCounts(tally.counts);
-    };
-    count();
-    const listening = [
-      tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(CalcInstrChange, (changed) => {
-        tally.take(changed.values());
-        setCounts(tally.counts);
-      }),
-      tradeCacheStore.on(LoadingProgress, count),
-    ];
-    return () => {
-      for (const one of listening) one.dispose();
-    };
-  }, [tally, isShown]);
-  return counts;
+    if (isShown && menu) api.setCurrentMenuID(menu);
+  }, [isShown, menu]);
+  if (menu === undefined) return <Empty title={NO_RIGHT} />;
+  return (
+    <>
+      {menus.length > 1 && (
+        <TabStrip
+          className="order-tabs"
+          label="子菜单"
+          tabs={menus.map((id) => ({ id, label: menuCaption(id) }))}
+          value={menu}
+          onChange={setMenu}
+        />
+      )}
+      {opened.map((menuid) => {
+        const Page = pages[menuid]!;
+        return (
+          <Panel key={menuid} className="post-page" hidden={menuid !== menu}>
+            <Page user={user} isShown={isShown && menuid === menu} />
+          </Panel>
+        );
+      })}
+    </>
+  );
 }

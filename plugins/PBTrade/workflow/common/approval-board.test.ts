@@ -1,0 +1,62 @@
+import type { TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { ApprovalBoard } from './approval-board';
+import { countsByKind } from './approval-kinds';
+import { approverHandsOf } from './hands';
+
+const ME = 7;
+const row = (kid: string, over: TradeRow = {}): TradeRow => ({
+  kid,
+  market: '1',
+  bsflag: '0B',
+  hand: 'waiting',
+  ...over,
+});
+const boardOf = (isTicked = true) => new ApprovalBoard(({ hand }) => hand as never, isTicked);
+const kids = (rows: readonly TradeRow[]) => rows.map(({ kid }) => kid);
+const every = () => true;
+
+test('an answer is about all that is ticked, in lists that nobody has opened too, without what is filtered out', () => {
+  const board = boardOf();
+  board.take([row('b', { bsflag: '1I' }), row('a'), row('c', { hand: 'passed' })]);
+  expect(kids(board.chosen(every))).toEqual(['a', 'b']);
+  expect(countsByKind(board.chosen(every))).toBe('股票 1 条、大宗交易 1 条');
+  expect(kids(board.chosen(({ kid }) => kid !== 'a'))).toEqual(['b']);
+  board.ticks.st.set('a', false);
+  board.take([row('a', { orderqty: 1 })]);
+  expect(kids(board.chosen(every))).toEqual(['b']);
+  board.tickByDefault(false, new Set(['st']));
+  board.take([row('d')]);
+  expect([kids(board.chosen(every)), board.total('waiting')]).toEqual([[], 3]);
+});
+
+test('ticks go with an instruction, and records that are loaded anew leave them as they are', () => {
+  const board = boardOf();
+  board.take([row('a'), row('b')]);
+  board.ticks.st.set('a', false);
+  board.reset([row('a'), row('c')]);
+  expect(kids(board.chosen(every))).toEqual(['c']);
+  board.take([row('c', { hand: undefined })]);
+  expect([kids(board.chosen(every)), board.ticks.st.get('c')]).toEqual([[], undefined]);
+});
+
+test('both legs of a hedge are ticked or none', () => {
+  const board = boardOf(false);
+  const hedge = { ishedgestategy: '1', hedgeuuid: 'h' };
+  board.take([row('share', hedge), row('future', { ...hedge, market: 'J' }), row('other')]);
+  board.ticks.st.set('future', true);
+  expect(kids(board.chosen(every))).toEqual(['share', 'future']);
+  board.ticks.st.set('share', false);
+  expect(board.chosen(every)).toEqual([]);
+});
+
+test.each([
+  ['waits for him', { awaitlist: [{ userid: ME }] }, 'waiting'],
+  ['waits for a dealer', { awaitlist: [{ userid: ME }], flowtype: '4', transfer_location: -1 }, undefined],
+  ['was matched meanwhile', { awaitlist: [{ userid: ME }], matchexcutestatus: '3' }, undefined],
+  ['he has handed on', { instr_operate_list: JSON.stringify({ transferList: [{ userid: ME }] }) }, 'passed'],
+  ['he has refused', { instr_operate_list: JSON.stringify({ refuseList: [{ userid: ME }] }), status: '02' }, 'refused'],
+  ['others have', { instr_operate_list: JSON.stringify({ transferList: [{ userid: 70 }] }) }, undefined],
+])('an instruction that %s', (_, { status = '03', ...over }: TradeRow, hand) => {
+  expect(approverHandsOf(ME)({ flowtype: '5', FN_EX_INSTRSTATUS: status, ...over })).toBe(hand);
+});

@@ -1,0 +1,132 @@
+import {
+  type Disposable,
+  DisposableStore,
+  Emitter,
+  PBDicts as F,
+  GridSelected,
+  isHedge,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { type ApprovalKind, approvalKindOf, kindsInOrder } from './approval-kinds';
+import type { Hand, HandOf } from './hands';
+
+interface Known {
+  readonly hand: Hand;
+  readonly kind: ApprovalKind;
+  readonly row: TradeRow;
+}
+
+type Counts = Readonly<Record<ApprovalKind, number>>;
+const none = () => Object.fromEntries(kindsInOrder.map((kind) => [kind, 0])) as Record<ApprovalKind, number>;
+
+/**
+ * What waits for an approver, with the ticks of all its lists, whether somebody has opened them or not: an answer is about
+ * all that is ticked. Ticks come with an instruction, where the user wants it so, and go with it.
+ */
+export class ApprovalBoard implements Disposable {
+  readonly ticks: Readonly<Record<ApprovalKind, GridSelected>>;
+  readonly counts: Readonly<Record<Hand, Counts>> = { waiting: none(), passed: none(), refused: none() };
+  private readonly known = new Map<string, Known>();
+  private readonly changed = new Emitter<void>();
+  readonly onChange = this.changed.event;
+  private readonly owned = new DisposableStore();
+
+  constructor(
+    private readonly handOf: HandOf,
+    public isTicked: boolean,
+  ) {
+    const ticks = kindsInOrder.map((kind) => [kind, new GridSelected()] as const);
+    this.ticks = Object.fromEntries(ticks) as Record<ApprovalKind, GridSelected>;
+    for (const [, own] of ticks) this.owned.add(own.onTicks((kids) => this.follow(own, kids)));
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+
+  /** All records. What was known keeps its tick. */
+  reset(all: Iterable<TradeRow>): void {
+    const before = new Set(this.known.keys());
+    const rows = [...all];
+    for (const row of rows) before.delete(textOf(row[F.FN_KID]));
+    for (const kid of before) this.forget(kid);
+    this.take(rows);
+  }
+
+  take(changed: Iterable<TradeRow>): void {
+    const come = new Map<ApprovalKind, string[]>();
+    for (const row of changed) {
+      const kid = textOf(row[F.FN_KID]);
+      const [before, hand] = [this.known.get(kid), this.handOf(row)];
+      if (before?.hand === hand) {
+        if (before) this.known.set(kid, { ...before, row });
+        continue;
+      }
+      if (before) this.forget(kid);
+      if (!hand) continue;
+      const kind = approvalKindOf(row);
+      this.known.set(kid, { hand, kind, row });
+      (this.counts[hand] as Record<ApprovalKind, number>)[kind]++;
+      if (hand !== 'waiting') continue;
+      const kids = come.get(kind);
+      if (kids) kids.push(kid);
+      else come.set(kind, [kid]);
+    }
+    for (const [kind, kids] of come) this.ticks[kind].addRows(kids, this.isTicked);
+    this.changed.fire();
+  }
+
+  total(hand: Hand): number {
+    return Object.values(this.counts[hand]).reduce((sum, count) => sum + count, 0);
+  }
+
+  /** What is ticked and passes the filters, list by list. */
+  chosen(passes: (row: TradeRow) => boolean): TradeRow[] {
+    const found = [...this.known].filter(
+      ([kid, { hand, kind, row }]) => hand === 'waiting' && this.ticks[kind].isTicked(kid) && passes(row),
+    );
+    return kindsInOrder.flatMap((kind) => found.filter(([, one]) => one.kind === kind).map(([, { row }]) => row));
+  }
+
+  /** Lists that the user has opened stay as he has left them. */
+  tickByDefault(isTicked: boolean, opened: ReadonlySet<ApprovalKind>): void {
+    this.isTicked = isTicked;
+    for (const kind of kindsInOrder) {
+      if (opened.has(kind)) continue;
+      const kids = [...this.known].filter(([, one]) => one.hand === 'waiting' && one.kind === kind);
+      this.ticks[kind].setAll(
+        kids.map(([kid]) => kid),
+        isTicked,
+      );
+    }
+  }
+
+  /** These are done with. */
+  untick(rows: Iterable<TradeRow>): void {
+    for (const row of rows) this.ticks[approvalKindOf(row)].setAll([textOf(row[F.FN_KID])], false);
+  }
+
+  private forget(kid: string): void {
+    const { hand, kind } = this.known.get(kid)!;
+    this.known.delete(kid);
+    (this.counts[hand] as Record<ApprovalKind, number>)[kind]--;
+    if (hand === 'waiting') this.ticks[kind].removeRows([kid]);
+  }
+
+  /** Of a hedge all is passed or nothing. */
+  private follow(ticks: GridSelected, kids: readonly string[]): void {
+    const states = new Map<unknown, boolean>();
+    for (const kid of kids) {
+      const row = this.known.get(kid)?.row;
+      if (row && isHedge(row)) states.set(row[F.FN_HEDGEUUID], ticks.isTicked(kid));
+    }
+    if (states.size) {
+      for (const [kid, { hand, row }] of this.known) {
+        const state = states.get(row[F.FN_HEDGEUUID]);
+        if (hand === 'waiting' && state !== undefined && isHedge(row)) ticks.setAll([kid], state);
+      }
+    }
+    this.changed.fire();
+  }
+}

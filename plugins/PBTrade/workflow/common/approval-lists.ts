@@ -1,0 +1,176 @@
+import {
+  bsFlagConst as b,
+  businessProps,
+  Dict,
+  PBDicts as F,
+  type InstrKind,
+  instrKinds,
+  instrSource,
+  type ListDescription,
+  type ListTotal,
+  current_instr_oper_type_const as operation,
+  opTypeConst,
+  otcFundInstrColumns,
+  quoteRepoInstrColumns,
+  sortableColumnsOf,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
+import { type ApprovalKind, approvalKindOf, approvalKinds } from './approval-kinds';
+import type { Hand, HandOf } from './hands';
+import { answeredColumns, othersInstructions } from './others-instructions';
+
+// What approvers see of each kind of instruction, and what its ticked rows come to.
+
+type List = ListDescription<SearchFilterKey>;
+
+const looks: Readonly<Partial<Record<ApprovalKind, InstrKind>>> = {
+  ...{ ft: 'futures', bt: 'blockTrade', fi: 'fixedIncome', qr: 'quoteRepo', rp: 'repurchase', zqjd: 'bondLending' },
+};
+
+const who = { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 150 };
+const how = [
+  { title: F.FN_EX_INSTRSTATUS_S, width: 84 },
+  { title: F.FN_REMARK, minWidth: 60 },
+];
+const columns: Readonly<Partial<Record<ApprovalKind, List['columns']>>> = {
+  qr: sortableColumnsOf(
+    [quoteRepoInstrColumns],
+    [
+      ...[{ title: F.FN_INSTRSNO, width: 84 }, { title: 'instrdatetime', width: 140 }, who],
+      ...[F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, 'expire_year_rate', F.FN_INSTRAMT, F.FN_INSTRQTY],
+      ...['postpone_flag', 'end_date', ...how],
+    ],
+  ),
+  cw: sortableColumnsOf(
+    [otcFundInstrColumns],
+    [
+      ...[{ title: F.FN_INSTRSNO, width: 84 }, { title: F.FN_DIRECTTIME_S, width: 82 }, who],
+      ...[F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, F.FN_INSTRAMT, F.FN_INSTRQTY],
+      ...[F.FN_EXCHANGECODE, F.FN_EXCHANGENAME, ...how],
+    ],
+  ),
+};
+
+/** Cancels, changes and chases by hand add nothing to what is bought or sold. */
+function isCounted(row: TradeRow): boolean {
+  const type = textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
+  if (type === operation.Cancel || type === operation.algoModify) return false;
+  const sources = row[F.FN_EX_SOURCE];
+  return type !== operation.AddOrder || (Array.isArray(sources) && sources.includes(instrSource.autoOrder));
+}
+
+type Test = (row: TradeRow) => boolean;
+const sideIs = (side: string): Test => {
+  const props = businessProps as Readonly<Record<string, { opType: string } | undefined>>;
+  return (row) => props[textOf(row[F.FN_BSFLAG])]?.opType === side;
+};
+const flagIn = (...flags: readonly string[]): Test => {
+  const known = new Set(flags);
+  return (row) => known.has(textOf(row[F.FN_BSFLAG]));
+};
+const [isBuy, isSale] = [sideIs(opTypeConst.Buy), sideIs(opTypeConst.Sale)];
+const isRepo = flagIn(b.ZHG, b.NHG);
+const lends = (direction: string): Test => {
+  const names = Dict.lendingDirection as Readonly<Record<string, unknown>>;
+  return (row) => textOf(names[textOf(row[F.FN_BSFLAG])]) === direction;
+};
+
+interface Total {
+  readonly label: string;
+  readonly of: Test;
+  readonly field: string;
+  readonly needs?: Test;
+}
+const qty = (label: string, of: Test, needs?: Test): Total => ({
+  label,
+  of,
+  field: F.FN_INSTRQTY,
+  ...(needs && { needs }),
+});
+const amt = (label: string, of: Test, needs?: Test): Total => ({
+  label,
+  of,
+  field: F.FN_INSTRAMT,
+  ...(needs && { needs }),
+});
+
+const isTrade: Test = (row) => !isRepo(row);
+const bothSides = [
+  ...[qty('总买入数量', isBuy), amt('总买入金额', isBuy)],
+  ...[qty('总卖出数量', isSale), amt('总卖出金额', isSale)],
+];
+const [buysOpen, sellsOpen] = [flagIn('1U', '7A', '7E'), flagIn('1W', '7C')];
+const opened = [
+  ...[qty('总买开数量', buysOpen), amt('总买开金额', buysOpen), qty('总卖开数量', sellsOpen)],
+  ...[amt('总卖开金额', sellsOpen), qty('总买平数量', flagIn('1X', '7F', '7B')), qty('总卖平数量', flagIn('1V', '7D'))],
+];
+
+const totals: Readonly<Record<ApprovalKind, readonly Total[]>> = {
+  st: [
+    ...bothSides.map((one) => ({ ...one, of: (row: TradeRow) => isTrade(row) && one.of(row), needs: isTrade })),
+    ...[amt('总正回购金额', flagIn(b.ZHG), isRepo), amt('总逆回购金额', flagIn(b.NHG), isRepo)],
+  ],
+  cw: [
+    amt('总买入金额', (row) => isBuy(row) && textOf(row[F.FN_BSFLAG]) !== b.JJZH),
+    qty('总赎回数量', (row) => !isBuy(row) && textOf(row[F.FN_BSFLAG]) !== b.JJZH),
+    qty('总转换数量', flagIn(b.JJZH)),
+  ],
+  ...{ bt: bothSides, fi: bothSides, so: opened, ft: opened, qr: [], zqsb: [] },
+  rp: [amt('总正回购金额', isBuy), amt('总逆回购金额', isSale)],
+  zqjd: [qty('总债券借入数量', lends('证券借入')), qty('总债券借出数量', lends('证券借出'))],
+};
+
+const COUNT = 'counted';
+
+function summaryOf(host: TodayListHost, kind: ApprovalKind, hand: Hand): Pick<List, 'sums' | 'totals'> {
+  const sums: Record<string, (row: TradeRow) => number> = { [COUNT]: (row) => Number(isCounted(row)) };
+  const told: ListTotal[] = [
+    {
+      label: hand === 'waiting' ? '已选指令条数' : '指令条数',
+      sum: COUNT,
+      tip: '剔除手工追单、算法参数修改、撤单等指令',
+    },
+  ];
+  for (const { label, of, field, needs } of totals[kind]) {
+    const isMoney = field === F.FN_INSTRAMT;
+    // what was bought in the end is what was matched
+    const isMatched = hand === 'passed' && kind === 'st' && label === '总买入金额';
+    const money = moneyBySide(host, isMatched ? F.FN_MATCHAMT : field);
+    const amountOf = (row: TradeRow) => {
+      if (isMoney && isBuy(row)) return money.buyMoney(row);
+      if (isMoney && isSale(row)) return money.saleMoney(row);
+      return Number(row[field]) || 0;
+    };
+    sums[label] = (row) => (isCounted(row) && of(row) ? amountOf(row) : 0);
+    if (needs) sums[`${label}?`] = (row) => Number(isCounted(row) && needs(row));
+    const colour = isMoney ? { 买: 'up' as const, 卖: 'down' as const }[label[1]!] : undefined;
+    told.push({
+      label,
+      sum: label,
+      decimals: isMoney ? 2 : 0,
+      ...(colour && { colour }),
+      ...(needs && { needs: `${label}?` }),
+    });
+  }
+  return { sums, totals: told };
+}
+
+export function approvalList(host: TodayListHost, handOf: HandOf, hand: Hand, kind: ApprovalKind): List {
+  const list = othersInstructions(host, handOf, hand);
+  const look = looks[kind] && instrKinds(host)[looks[kind]];
+  const { sums, totals: told } = summaryOf(host, kind, hand);
+  return {
+    ...list,
+    ...look,
+    name: `instr.approve.${hand}.${kind}`,
+    accepts: (row) => handOf(row) === hand && approvalKindOf(row) === kind,
+    columns: columns[kind] ?? answeredColumns,
+    sums: { ...list.sums, ...sums },
+    ...(told && { totals: told }),
+    areTotalsTicked: hand === 'waiting',
+    exportName: `${{ waiting: '待审批', passed: '已通过', refused: '已驳回' }[hand]}_${approvalKinds[kind]}`,
+  };
+}

@@ -1,0 +1,119 @@
+import { useShortcuts } from '@ob/renderer';
+import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
+import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { shortcutOf } from '../../data/page/user';
+import { createCatalog } from '../../lists/page/filter-host';
+import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
+import { SyncButton } from '../../lists/page/sync-button';
+import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
+import { othersInstructions } from '../common/others-instructions';
+import { answerWithConfirm, passCaption } from './approve-instructions';
+import { InstrDetail } from './instr-detail';
+import { withDetails } from './instr-popup';
+import './instr-manage.css';
+
+const { CalcInstrChange, LoadingProgress } = storeEvent;
+const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
+
+const actionsFor = (): readonly ListAction[] => [
+  {
+    ...{ id: 'passInstr', action: 'pass-instr', caption: passCaption(), isCounted: true },
+    log: ['[InstrStockQry.doOrder]', passCaption() === '通过' ? '[今日指令-审批]' : '[今日指令-执行]'],
+    key: () => shortcutOf('instr_approval_pass'),
+    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked),
+  },
+  {
+    ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
+    log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
+    key: () => shortcutOf('instr_exec'),
+    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.REJECT, isUnticked),
+  },
+];
+
+const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已拒绝' };
+const hands = Object.keys(captions) as Hand[];
+
+/** Where dealers carry out what others have placed. */
+export const ExecPage = observer(function ExecPage({ user, isShown }: { user: unknown; isShown: boolean }) {
+  const handOf = useMemo(() => handsOf(user), [user]);
+  const counts = useCounts(handOf, isShown);
+  const [hand, setHand] = useState<Hand>('waiting');
+  const [toolbar, setToolbar] = useState<Element | null>(null);
+  const [chosen, setChosen] = useState<TradeRow>();
+  const rows = useRef<HTMLElement>(null);
+  const goToRows = useEffectEvent(() => rows.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
+  useShortcuts({ [LISTS_KEY]: goToRows });
+  useEffect(() => {
+    // who goes along the tabs by keys is still on his way
+    if (isShown && !document.activeElement?.matches(':focus-visible')) goToRows();
+  }, [isShown]);
+  const name = `instr.manage.${hand}`;
+  const describe = () => withDetails(othersInstructions(listHost(instructions, actionsFor()), handOf, hand));
+  const page = listPages.get(name, () => newList(describe(), createCatalog({ tabIndex: name })));
+  // the record as it is now: lists keep theirs in place
+  const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
+  return (
+    <div className="instr-manage">
+      <header>
+        <TabStrip
+          label="指令管理"
+          tabs={hands.map((id) => ({
+            id,
+            name: captions[id],
+            label: (
+              <>
+                <b>{counts[id]}</b>
+                {captions[id]}
+              </>
+            ),
+          }))}
+          value={hand}
+          onChange={(next) => {
+            setHand(next);
+            setChosen(undefined);
+          }}
+        />
+        <small className="hotkey">{LISTS_KEY}</small>
+        <div ref={setToolbar} className="list-toolbar" />
+      </header>
+      <section ref={rows} className="rows">
+        <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={setChosen} hasCurrent />
+      </section>
+      <Veil stale={page.note}>
+        {row ? (
+          <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
+        ) : (
+          <section className="instr-detail none">选中一条指令，查看其详情</section>
+        )}
+      </Veil>
+    </div>
+  );
+});
+
+/** While the page is seen. */
+function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
+  const tally = useMemo(() => new HandTally(handOf), [handOf]);
+  const [counts, setCounts] = useState(tally.counts);
+  useEffect(() => {
+    if (!isShown) return;
+    const count = () => {
+      tally.reset(tradeCacheStore.getInstr().values());
+      setCounts(tally.counts);
+    };
+    count();
+    const listening = [
+      tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(CalcInstrChange, (changed) => {
+        tally.take(changed.values());
+        setCounts(tally.counts);
+      }),
+      tradeCacheStore.on(LoadingProgress, count),
+    ];
+    return () => {
+      for (const one of listening) one.dispose();
+    };
+  }, [tally, isShown]);
+  return counts;
+}
