@@ -12,16 +12,17 @@ logInFirst(DEALER, {
   },
 });
 
-function place(stkcode: string) {
+function place(stkcode: string, over: object = {}) {
   const line = { projectid: DEALT, market: '1', stkcode, bsflag: '0B', qty: 300, amount: 0, more: {}, pricemode: '1' };
-  const [outcome] = practice.exchange.place([{ ...line, price: 0 }], { uid: MANAGER, name: '周明远' });
+  const [outcome] = practice.exchange.place([{ ...line, price: 0, ...over }], { uid: MANAGER, name: '周明远' });
   expect(outcome?.errmsg).toBe('');
-  return practice.exchange.findInstr(Number(outcome!['instrsno']), '1', stkcode)!;
+  return [...practice.exchange.instrs.values()].find(({ instrsno }) => instrsno === outcome!['instrsno'])!;
 }
+const form = () => main.getByRole('region', { name: '指令执行' });
 const row = (code: string) => main.locator('.instr-manage [role=row]', { hasText: code });
 
 it('goes from row to row by keys alone: what was executed gives its place to the next, and ticks stay', async () => {
-  const instrs = ['600020', '600021', '600022'].map(place);
+  const instrs = ['600020', '600021', '600022'].map((code) => place(code));
   const current = () => main.locator('.instr-manage [role=row][aria-selected=true]').innerText();
   const ordered = () => instrs.filter(({ orderqty }) => orderqty > 0).map(({ stkcode }) => stkcode);
   await until('the rows', async () => (await main.locator('.instr-manage [role=row]').count()) === 3);
@@ -44,9 +45,7 @@ it('goes from row to row by keys alone: what was executed gives its place to the
   const [ticked = ''] = /60002\d/.exec(await current()) ?? [];
   await main.keyboard.press('ArrowDown');
   const [last = ''] = /60002\d/.exec(await current()) ?? [];
-  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '执行', exact: true }).click();
-  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
-  await main.keyboard.press('Enter');
+  await form().getByRole('button', { name: '证券买入' }).click();
   await until('the order', () => ordered().includes(last));
   await until('the one that is left', async () => (await current()).includes(ticked));
   expect(await main.locator('.instr-manage [role=row].checked').count()).toBe(1);
@@ -57,7 +56,7 @@ it('goes from row to row by keys alone: what was executed gives its place to the
 });
 
 it('executes what is ticked, by its key, and keeps in hand what was refused', async () => {
-  const instrs = ['600000', '600001', '600002'].map(place);
+  const instrs = ['600000', '600001', '600002'].map((code) => place(code));
   for (const code of ['600000', '600001']) await row(code).locator('.check_box').click();
   await main.keyboard.press('F10');
   const question = main.getByRole('dialog', { name: '指令执行' });
@@ -71,25 +70,39 @@ it('executes what is ticked, by its key, and keeps in hand what was refused', as
   expect(await main.getByRole('button', { name: /执行 .*\(1\)/ }).count()).toBe(1);
 });
 
-it('orders a part of one instruction, and the rest when it is asked to', async () => {
-  const instr = place('600005');
+it('orders a part of one instruction at a price of his own, within its limit, and then the rest', async () => {
+  const { instrprice, instrsno, stkid } = place('600005');
+  practice.exchange.cancelInstr(instrsno, stkid);
+  // what the market takes at once is no test of a price
+  const limit = Number((instrprice * 0.95).toFixed(2));
+  const instr = place('600005', { pricemode: '2', price: limit });
   await row('600005').click();
-  const detail = main.getByRole('region', { name: '指令详情' });
-  await detail.getByLabel('执行数量').fill('100');
-  await detail.getByRole('button', { name: '部分执行' }).click();
-  await main.getByText('部分执行：成功 1 条').waitFor();
+  const [typedPrice, typedQty] = [form().getByLabel('执行价格'), form().getByLabel('执行数量')];
+  await typedQty.fill('100');
+  await typedPrice.fill(String(limit + 1));
+  await form().getByRole('button', { name: '证券买入' }).click();
+  await form().getByText(`执行价格超过指令限定价格${limit}`).waitFor();
+  expect(instr.order_counts).toBe(0);
+  const own = Number((limit - 0.02).toFixed(2));
+  await typedPrice.fill(String(own));
+  await main.screenshot({ path: '/tmp/h/run/exec.png' });
+  await form().getByRole('button', { name: '证券买入' }).click();
+  await main.getByText('执行：成功 1 条', { exact: true }).waitFor();
   expect([instr.orderqty, instr.order_counts]).toEqual([100, 1]);
-  await until('the rest', async () => (await detail.getByLabel('执行数量').inputValue()) === '200');
-  await detail.getByRole('button', { name: '执行', exact: true }).click();
-  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
-  await main.keyboard.press('Enter');
+  const prices = () =>
+    [...practice.exchange.orders.values()].flatMap((one) => (one.instrkid === instr.kid ? one.orderprice : []));
+  expect(prices()).toEqual([own]);
+  await until('the rest', async () => (await typedQty.inputValue()) === '200');
+  expect(Number(await typedPrice.inputValue())).toBe(own);
+  await form().getByRole('button', { name: '证券买入' }).click();
   await until('the whole', () => instr.orderqty === 300);
+  expect(prices()).toEqual([own, own]);
 });
 
 it('refuses with a reason, which no Enter key turns into an order', async () => {
   const instr = place('600006');
-  await row('600006').click();
-  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '执行', exact: true }).click();
+  await row('600006').locator('.check_box').click();
+  await main.keyboard.press('F10');
   await main.getByLabel('拒绝原因').fill('价格不合适');
   await main.keyboard.press('Enter');
   await main.waitForTimeout(200);
@@ -103,7 +116,7 @@ it('refuses with a reason, which no Enter key turns into an order', async () => 
 
 it('cancels what a cancel is passed for, and tells why another one is refused; neither is ordered', async () => {
   await main.getByRole('tab', { name: '待处理' }).click();
-  const [cancelled, kept] = ['600010', '600011'].map(place);
+  const [cancelled, kept] = ['600010', '600011'].map((code) => place(code));
   for (const instr of [cancelled!, kept!]) practice.exchange.askToCancel(instr, { uid: DEALER, name: '秦书言' });
   await row('600010').getByText('撤单').waitFor();
   await row('600010').locator('.check_box').click();
@@ -112,7 +125,7 @@ it('cancels what a cancel is passed for, and tells why another one is refused; n
   await main.keyboard.press('Enter');
   await until('the cancelled one', () => cancelled!.instrstkstatus === '3');
   await row('600011').click();
-  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '拒绝' }).click();
+  await form().getByRole('button', { name: '拒绝' }).click();
   await main.getByLabel('拒绝原因').fill('已部分委托');
   await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
   await until('the refusal', () => kept!['remark'] === '已部分委托');
@@ -128,9 +141,7 @@ it('signs for the risk of a LOF before it is bought, or leaves it', async () => 
   const risk = main.getByRole('dialog', { name: 'LOF申赎风险揭示' });
   const execute = async () => {
     await row('160106').click();
-    await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '执行', exact: true }).click();
-    await main.getByRole('dialog', { name: '指令执行' }).waitFor();
-    await main.keyboard.press('Enter');
+    await form().locator('footer button').first().click();
   };
   await execute();
   await risk.getByRole('button', { name: '取消' }).click();

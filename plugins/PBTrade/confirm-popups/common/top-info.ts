@@ -72,7 +72,7 @@ function algorithmItems(host: TopInfoHost, rows: readonly TradeRow[]): TopInfoIt
   return [{ label: '算法类型', value: host.algorithmName(textOf(instr[F.FN_STRATEGY_ID])) }, ...params];
 }
 
-function chasedItems(instr: TradeRow): readonly TopInfoItem[] {
+export function chasedItems(instr: TradeRow): readonly TopInfoItem[] {
   const text = textOf(instr[F.FN_ALGOPARAM]);
   if (textOf(instr[F.FN_INSTRSUBTYPE]) !== instr_sub_type_const.autoAddOrder || !text) return [];
   const { num, interval, params } = Object(safeJSONParse(text)) as TradeRow;

@@ -1,6 +1,6 @@
 import { ApproveResult, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { type ApproveHost, approveInstructions, executePart } from './approve';
+import { type ApproveHost, approveInstructions, executeInstr } from './approve';
 
 test('what others carry out while the user reads or signs is not ordered again', async () => {
   const records = new Map<unknown, TradeRow>();
@@ -42,8 +42,13 @@ test('what others carry out while the user reads or signs is not ordered again',
 
   const [taken, free] = anew();
   approveOrder.mockClear();
-  expect(await executePart(host, taken!, 100)).toMatchObject([{ state: 'kept' }]);
+  const part = { opType: ApproveResult.PART_EXEC, instrprice: 9.5, instrqty: 100 } as const;
+  expect(await executeInstr(host, taken!, part)).toMatchObject([{ state: 'kept' }]);
   expect(approveOrder).not.toHaveBeenCalled();
-  expect(await executePart(host, free!, 100)).toMatchObject([{ state: 'done' }]);
+  const noMore = () => '执行数量超过指令未执行数量50';
+  expect(await executeInstr(host, free!, part, noMore)).toMatchObject([{ state: 'kept', reason: noMore() }]);
+  expect(approveOrder).not.toHaveBeenCalled();
+  expect(await executeInstr(host, free!, part)).toMatchObject([{ state: 'done' }]);
+  expect(approveOrder.mock.lastCall?.[0].datas).toMatchObject([{ instrprice: 9.5 }]);
   expect(ordered()).toEqual([['free', 100, 'for free']]);
 });

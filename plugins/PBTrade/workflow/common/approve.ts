@@ -1,6 +1,7 @@
 import { ApproveResult, PBDicts as F, type TradeRow } from '@ob/trade';
 import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
+import type { ExecTerms } from './exec-form';
 import { type PassCheck, runChecks } from './pass-checks';
 
 // From the ticked instructions of others to what became of each.
@@ -62,14 +63,25 @@ export async function approveInstructions(
   return { opType, outcomes: [...(await sent), ...kept] };
 }
 
-/** Orders a part of one instruction. */
-export async function executePart(host: ApproveHost, row: TradeRow, instrqty: number): Promise<readonly RowOutcome[]> {
-  const opType = ApproveResult.PART_EXEC;
-  const agreed = (await runChecks(host.checks, [{ ...row, instrqty }])).get(row[F.FN_KID]);
-  if (!agreed) return [{ row, state: 'kept', reason: UNSIGNED }];
-  const datas = [host.record(row[F.FN_KID]) ?? row];
-  const rows = host.rules.calcApproveData({ datas }).filterData.map((one) => ({ ...one, ...agreed, instrqty }));
-  if (!rows.length) return [{ row, state: 'kept', reason: TAKEN }];
+/**
+ * Carries one instruction out on the dealer's terms, as far as they fit it now: `whyNot` is asked again after the user has
+ * read and signed. The terms are those that the firm gets.
+ */
+export async function executeInstr(
+  host: ApproveHost,
+  row: TradeRow,
+  { opType, ...terms }: Partial<ExecTerms> & { readonly opType: ApproveResult.PASS | ApproveResult.PART_EXEC },
+  whyNot: (record: TradeRow) => string = () => '',
+): Promise<readonly RowOutcome[]> {
+  const kept = (reason: string): RowOutcome[] => [{ row, state: 'kept', reason }];
+  const agreed = (await runChecks(host.checks, [{ ...row, ...terms }])).get(row[F.FN_KID]);
+  if (!agreed) return kept(UNSIGNED);
+  const record = host.record(row[F.FN_KID]) ?? row;
+  const open = host.rules.calcApproveData({ datas: [record] }).filterData;
+  if (!open.length) return kept(TAKEN);
+  const reason = whyNot(record);
+  if (reason) return kept(reason);
+  const rows = open.map((one) => ({ ...one, ...agreed, ...terms }));
   const sent = host.rules.approveOrder({ datas: rows, opType });
   host.sending(rows, opType, sent);
   return sent;

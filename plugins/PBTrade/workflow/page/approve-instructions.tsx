@@ -18,7 +18,9 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { countsByKind } from '../common/approval-kinds';
-import { type Answer, type ApproveHost, approveInstructions, executePart, type Said } from '../common/approve';
+import { type Answer, type ApproveHost, approveInstructions, executeInstr, type Said } from '../common/approve';
+import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
+import { execFieldsOf } from '../common/exec-types';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
 import { passChecks } from './pass-checks';
@@ -119,8 +121,17 @@ export async function answerWithConfirm(
   return undefined;
 }
 
-export async function executePartOf(row: TradeRow, qty: number): Promise<void> {
-  tellOutcomes(nameOf(ApproveResult.PART_EXEC), await executePart(host, row, qty));
+/** Gives the row when it was ordered. */
+export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMarket): Promise<readonly TradeRow[]> {
+  const isPart = isQtyCanModify(row);
+  const { instrprice, instrqty } = terms;
+  const sent = execFieldsOf(row).price && mayChange(row) ? { instrprice } : {};
+  const whyNot = (record: TradeRow) => {
+    const finding = findingOf(record, terms, market);
+    return finding && !finding.isWarning ? finding.text : '';
+  };
+  const own = isPart ? { opType: ApproveResult.PART_EXEC as const, instrqty } : { opType: ApproveResult.PASS as const };
+  return tellOutcomes('执行', await executeInstr(host, row, { ...own, ...sent }, whyNot));
 }
 
 interface ContentProps {

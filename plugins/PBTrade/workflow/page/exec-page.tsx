@@ -1,5 +1,5 @@
 import { useShortcuts } from '@ob/renderer';
-import { ApproveResult, type ListAction, storeEvent, type TradeRow } from '@ob/trade';
+import { ApproveResult, type ListAction, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
@@ -10,7 +10,9 @@ import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
 import { othersInstructions } from '../common/others-instructions';
-import { answerWithConfirm, passCaption } from './approve-instructions';
+import { answerWithConfirm } from './approve-instructions';
+import { ExecDesk } from './exec-desk';
+import { ExecSwitchButton } from './exec-switch';
 import { InstrDetail } from './instr-detail';
 import { withDetails } from './instr-popup';
 import './instr-manage.css';
@@ -20,8 +22,8 @@ const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChan
 
 const actionsFor = (): readonly ListAction[] => [
   {
-    ...{ id: 'passInstr', action: 'pass-instr', caption: passCaption(), isCounted: true },
-    log: ['[InstrStockQry.doOrder]', passCaption() === '通过' ? '[今日指令-审批]' : '[今日指令-执行]'],
+    ...{ id: 'passInstr', action: 'pass-instr', caption: '执行', isCounted: true },
+    log: ['[InstrStockQry.doOrder]', '[今日指令-执行]'],
     key: () => shortcutOf('instr_approval_pass'),
     run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked),
   },
@@ -78,17 +80,21 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
         />
         <small className="hotkey">{LISTS_KEY}</small>
         <div ref={setToolbar} className="list-toolbar" />
+        <ExecSwitchButton />
       </header>
       <section ref={rows} className="rows">
         <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={setChosen} hasCurrent />
       </section>
       <Veil stale={page.note}>
         {row ? (
-          <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
+          <InstrDetail row={row} isWaiting={false} />
         ) : (
           <section className="instr-detail none">选中一条指令，查看其详情</section>
         )}
       </Veil>
+      <section className="exec-desk" aria-label="执行">
+        {row && <ExecDesk key={textOf(row['kid'])} row={row} isWaiting={handOf(row) === 'waiting'} />}
+      </section>
     </div>
   );
 });

@@ -1,4 +1,3 @@
-import { User } from '@ob/renderer';
 import {
   ApproveResult,
   PBDicts as F,
@@ -8,20 +7,18 @@ import {
   instrColor,
   instrValues,
   isHedge,
-  notOrdered,
   numberOf,
   type TradeRow,
   textOf,
   toFixed,
-  userPostsOf,
 } from '@ob/trade';
-import { Button, NumberField } from '@ob/ui';
+import { Button } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
-import { answerWithConfirm, executePartOf, passCaption } from './approve-instructions';
+import { answerWithConfirm, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';
 
@@ -79,37 +76,19 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
         <h3>流程</h3>
         <FlowLog row={row} />
       </div>
-      {isWaiting && <OneOnly key={`${textOf(row[F.FN_KID])} ${notOrdered(row)}`} row={row} />}
+      {isWaiting && <OneOnly row={row} />}
     </section>
   );
 }
 
-/** Answers this instruction alone, or the hedge it belongs to. Who carries it out may do so in parts, but for hedges. */
+/** Answers this instruction alone, or the hedge it belongs to. */
 function OneOnly({ row }: { row: TradeRow }) {
-  const left = notOrdered(row);
-  const [qty, setQty] = useState(String(left));
-  const { isDealer } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
-  const hasParts = isDealer && !isHedge(row);
-  const isPart = Number(qty) > 0 && Number(qty) < left;
   return (
     <footer>
       <span>{isHedge(row) ? '整个期现单' : '仅本条'}</span>
-      {hasParts && (
-        <NumberField aria-label="执行数量" value={qty} decimals={0} invalid={Number(qty) > left} onChange={setQty} />
-      )}
-      {isPart ? (
-        <Button size="s" onClick={() => executePartOf(row, Number(qty))}>
-          部分执行
-        </Button>
-      ) : (
-        <Button
-          size="s"
-          disabled={hasParts && Number(qty) !== left}
-          onClick={() => void answerWithConfirm([row], ApproveResult.PASS)}
-        >
-          {passCaption()}
-        </Button>
-      )}
+      <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.PASS)}>
+        {passCaption()}
+      </Button>
       <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
         拒绝
       </Button>
@@ -117,7 +96,7 @@ function OneOnly({ row }: { row: TradeRow }) {
   );
 }
 
-function useQuote(market: string, stkcode: string): { quote: CachedQuote | undefined; fault: string } {
+export function useQuote(market: string, stkcode: string): { quote: CachedQuote | undefined; fault: string } {
   const [known, setKnown] = useState<{ of: string; quote?: CachedQuote; fault: string }>({ of: '', fault: '' });
   const of = `${market}:${stkcode}`;
   useEffect(() => {

@@ -130,7 +130,7 @@ const ofInstruction = new Set<string>([
   ...[PBDicts.FN_CUSTID_S, PBDicts.FN_EX_FUNDACCT, PBDicts.FN_INSTRSNO],
 ]);
 
-function ordersOf(kids: readonly string[]): ListDescription {
+export function ordersOf(kids: readonly string[]): ListDescription {
   const all = () =>
     new Map(kids.flatMap((kid) => tradeCacheStore.ordersOf(kid)).map((order) => [textOf(order[FN_KID]), order]));
   const isOwn = new Set(kids);

@@ -1,0 +1,73 @@
+import type { TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { canExecInstr, findingOf, InstrExecForm } from './exec-form';
+import { getTradeType } from './exec-types';
+
+const LIMIT = '2';
+const ANY = '4';
+const share: TradeRow = {
+  ...{ kid: 'a', market: '1', bsflag: '0B', pricemode: LIMIT, instrprice: 10, instrqty: 1000, orderqty: 400 },
+  ...{ FN_EX_INSTRSTATUS: '04', FN_EX_CURRENT_INSTROPERTYPE: '1', instrsubtype: '1' },
+};
+const lending: TradeRow = { ...share, market: '0', bsflag: 'DA', instrprice: 0.025 };
+const market = { stepAt: () => 0, highest: 11, lowest: 9 };
+
+test.each([
+  ['a purchase at its limit', {}, { instrprice: 10 }, undefined],
+  ['one above it', {}, { instrprice: 10.01 }, '执行价格超过指令限定价格10'],
+  ['a sale below it', { bsflag: '0S' }, { instrprice: 9.99 }, '执行价格低于指令限定价格10'],
+  ['any price above the day', { pricemode: ANY }, { instrprice: 11.01 }, '(执行价格超过涨停价11)'],
+  ['a price at the market', { pricemode: '1' }, { instrprice: 0 }, undefined],
+  ['no price', {}, { instrprice: 0 }, '请输入正确的执行价格'],
+  ['more than is left', {}, { instrqty: 601 }, '执行数量超过指令未执行数量600'],
+  ['nothing', {}, { instrqty: 0 }, '请输入正确的数量'],
+  ['what a program ordered', { FN_EX_SOURCE: ['algo'] }, { instrqty: 9999 }, undefined],
+  ['a loan above its rate', lending, { instrprice: 0.0251 }, '到期年利率超过债券借贷指令的到期年利率2.5%'],
+])('%s', (_, over: TradeRow, terms, told) => {
+  const finding = findingOf({ ...share, ...over }, { instrprice: 10, instrqty: 600, ...terms }, market);
+  expect(finding && (finding.isWarning ? `(${finding.text})` : finding.text)).toBe(told);
+});
+
+test('a push leaves what the dealer has typed, and the rest follows it', () => {
+  const form = new InstrExecForm();
+  form.look(share);
+  expect(form.termsOf(share)).toEqual({ instrprice: 10, instrqty: 600 });
+  form.setInstrValue('instrprice', '9.8');
+  const pushed = { ...share, orderqty: 700, instrprice: 9.9 };
+  form.look(pushed);
+  expect(form.termsOf(pushed)).toEqual({ instrprice: 9.8, instrqty: 300 });
+  form.setInstrValue('instrqty', '100');
+  form.end(pushed, true);
+  expect(form.termsOf(pushed)).toEqual({ instrprice: 9.8, instrqty: 300 });
+  form.look({ ...share, kid: 'b' });
+  expect(form.termsOf({ ...share, kid: 'b' })).toEqual({ instrprice: 10, instrqty: 600 });
+});
+
+test('a rate is typed in percent and sent as a fraction, however often', () => {
+  const form = new InstrExecForm();
+  form.look(lending);
+  expect([form.valueOf(lending, 'instrprice'), form.termsOf(lending).instrprice]).toEqual(['2.5', 0.025]);
+  form.setInstrValue('instrprice', '2.37');
+  expect([form.termsOf(lending), form.termsOf(lending)].map(({ instrprice }) => instrprice)).toEqual([0.0237, 0.0237]);
+});
+
+test.each([
+  ['waits for its dealer', {}, true],
+  ['is partly ordered', { FN_EX_INSTRSTATUS: '06' }, true],
+  ['is ordered', { FN_EX_INSTRSTATUS: '06', orderqty: 1000 }, false],
+  ['was left to an algorithm', { FN_EX_INSTRSTATUS: '06', FN_EX_SOURCE: ['algo'] }, false],
+  ['had its cancel answered', { FN_EX_INSTRSTATUS: '06', FN_EX_CURRENT_INSTROPERTYPE: '3' }, false],
+])('an instruction that %s', (_, over: TradeRow, isOpen) => {
+  expect(canExecInstr({ ...share, ...over }, 100)).toBe(isOpen);
+});
+
+test.each([
+  [share, 'common'],
+  [{ market: 'J', bsflag: '1U' }, 'futureTrade'],
+  [{ market: '8', bsflag: '0B' }, 'hkTrade'],
+  [{ market: 'W', bsflag: '03' }, 'otcFund'],
+  [{ market: '1', bsflag: '1I' }, 'blockTrade'],
+  [lending, 'bondLending'],
+])('%o is %s', (row: TradeRow, type) => {
+  expect(getTradeType(row)).toBe(type);
+});

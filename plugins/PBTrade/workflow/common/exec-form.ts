@@ -1,0 +1,213 @@
+import {
+  businessProps,
+  Constants,
+  div,
+  PBDicts as F,
+  instr_status_const,
+  instrSource,
+  mul,
+  notOrdered,
+  numberOf,
+  current_instr_oper_type_const as operation,
+  opTypeConst,
+  PriceMode,
+  round,
+  storedAlgoStatus,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { makeAutoObservable } from 'mobx';
+import { execFieldsOf, getTradeType } from './exec-types';
+
+const { instr_algo_status } = Constants;
+const { NotApprove, NotExec } = instr_status_const;
+
+export type ExecField = typeof F.FN_INSTRPRICE | typeof F.FN_INSTRQTY;
+
+export interface Finding {
+  readonly field: ExecField;
+  readonly text: string;
+  /** It is told, and the order goes on. */
+  readonly isWarning?: boolean;
+}
+
+/** What is known of the security now. */
+export interface ExecMarket {
+  /** The smallest step of a price in Hong Kong; 0 elsewhere. */
+  stepAt(row: TradeRow, price: number): number;
+  /** The day's limits, where there are any. */
+  readonly highest?: number | undefined;
+  readonly lowest?: number | undefined;
+  readonly minbuyqty?: number | undefined;
+  readonly buyunit?: number | undefined;
+}
+
+const operationOf = (row: TradeRow) => textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
+const comesFrom = (row: TradeRow, source: string) => {
+  const sources = row[F.FN_EX_SOURCE];
+  return Array.isArray(sources) && sources.includes(source);
+};
+const isOfProgram = (row: TradeRow) => comesFrom(row, instrSource.autoOrder) || comesFrom(row, instrSource.algo);
+/** Securities that are locked or unlocked. */
+const locks = new Set(['7H', '7I']);
+
+/** Programs know their prices, and who takes something back changes nothing about it. */
+export function mayChange(row: TradeRow): boolean {
+  const type = operationOf(row);
+  return (
+    !isOfProgram(row) &&
+    type !== operation.Cancel &&
+    type !== operation.AddOrder &&
+    !locks.has(textOf(row[F.FN_BSFLAG]))
+  );
+}
+
+export const isQtyCanModify = (row: TradeRow): boolean => Boolean(execFieldsOf(row).hasParts) && mayChange(row);
+
+/** Whether there is something to carry out. */
+export function canExecInstr(row: TradeRow, minbuyqty = 0): boolean {
+  const [state, type] = [textOf(row[F.FN_EX_INSTRSTATUS]), operationOf(row)];
+  const isUnderWay = storedAlgoStatus(row) === instr_algo_status.executing;
+  if (state === NotExec) return true;
+  if (comesFrom(row, instrSource.algo) && state !== NotApprove) return false;
+  if (comesFrom(row, instrSource.autoOrder) && isUnderWay) return false;
+  if (type === operation.Cancel) return state === NotApprove;
+  if (type === operation.StopAutoAddOrder) return false;
+  const [wanted, ordered] = [numberOf(row[F.FN_INSTRQTY]) || 0, numberOf(row[F.FN_ORDERQTY]) || 0];
+  const left = sub(wanted, ordered);
+  if (type === operation.AddOrder && !isUnderWay) {
+    return numberOf(row[F.FN_MATCHQTY]) !== wanted && (left === 0 || left >= minbuyqty);
+  }
+  return wanted !== ordered && (isQtyCanModify(row) ? wanted : left) >= minbuyqty;
+}
+
+export interface ExecTerms {
+  readonly instrprice: number;
+  readonly instrqty: number;
+}
+
+const priceTexts: Readonly<Partial<Record<ReturnType<typeof getTradeType>, readonly [above: string, below: string]>>> =
+  {
+    ...{ SHRepurchaseAgreementTrade: ['回购利率超过协议回购指令的回购利率', '回购利率低于协议回购指令的回购利率'] },
+    ...{ SZRepurchaseAgreementTrade: ['回购利率超过协议回购指令的回购利率', '回购利率低于协议回购指令的回购利率'] },
+    bondLending: ['到期年利率超过债券借贷指令的到期年利率', '到期年利率低于债券借贷指令的到期年利率'],
+  };
+/** They sell futures below the price of their instruction where their terms say so. */
+const futuresAlgorithms = new Set(['4001', '4003']);
+
+/** What is wrong with the terms for an instruction as it is now. Prices are those that are sent. */
+export function findingOf(row: TradeRow, { instrprice, instrqty }: ExecTerms, market: ExecMarket): Finding | undefined {
+  const { price: caption, isRate = false } = execFieldsOf(row);
+  const mode = textOf(row[F.FN_PRICEMODE]);
+  const isAny = mode === PriceMode.ANY_PRICE;
+  const found = caption && instrprice > 0 ? priceFinding(row, instrprice, market, isAny, isRate) : undefined;
+  if (found && !found.isWarning) return found;
+  const left = notOrdered(row);
+  if (isQtyCanModify(row)) {
+    if (!(instrqty > 0)) return { field: F.FN_INSTRQTY, text: '请输入正确的数量' };
+    if (instrqty > left) return { field: F.FN_INSTRQTY, text: `执行数量超过指令未执行数量${left}` };
+  }
+  if (caption && mayChange(row) && !isAny && !(instrprice > 0)) {
+    const isFree = isRate && getTradeType(row) !== 'SHRepurchaseAgreementTrade' && instrprice === 0;
+    if (!isFree) return { field: F.FN_INSTRPRICE, text: `请输入正确的${caption}` };
+  }
+  return found;
+}
+
+function priceFinding(
+  row: TradeRow,
+  price: number,
+  market: ExecMarket,
+  isAny: boolean,
+  isRate: boolean,
+): Finding | undefined {
+  const field = F.FN_INSTRPRICE;
+  const isLimited = textOf(row[F.FN_PRICEMODE]) === PriceMode.LIMIT_PRICE;
+  const step = isLimited || isAny ? market.stepAt(row, price) : 0;
+  if (step && !(isAny && comesFrom(row, instrSource.algo)) && !Number.isInteger(div(price, step))) {
+    return { field, text: '价格非最小价差的整数倍', isWarning: true };
+  }
+  if (!isLimited && !isAny && !isRate) return undefined;
+  const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])]
+    ?.opType;
+  const own = numberOf(row[F.FN_INSTRPRICE]) || 0;
+  const [above, below] = isAny
+    ? (['执行价格超过涨停价', '执行价格低于跌停价'] as const)
+    : (priceTexts[getTradeType(row)] ?? (['执行价格超过指令限定价格', '执行价格低于指令限定价格'] as const));
+  const shown = (limit: number) => (isRate ? `${mul(limit, 100)}%` : String(limit));
+  const isBuy = side === opTypeConst.Buy;
+  const limit = isAny ? (isBuy ? market.highest : market.lowest) : own;
+  if (!limit) return undefined;
+  if (isBuy && price > limit) return { field, text: above + shown(limit), isWarning: isAny };
+  const isFree = futuresAlgorithms.has(textOf(row[F.FN_STRATEGY_ID]));
+  if (side === opTypeConst.Sale && !isFree && price < limit)
+    return { field, text: below + shown(limit), isWarning: isAny };
+  return undefined;
+}
+
+/** From here on a price as typed has too many digits to be one. */
+const TOO_MUCH = 100_000;
+const FRACTION = 12;
+
+/**
+ * What a dealer types about the instruction that he looks at. Pushes of the same instruction leave that alone; what he
+ * hasn't touched follows them.
+ */
+export class InstrExecForm {
+  private kid = '';
+  private typed: Readonly<Partial<Record<ExecField, string>>> = {};
+  finding: Finding | undefined;
+  isBusy = false;
+
+  constructor() {
+    makeAutoObservable(this);
+  }
+
+  /** Another instruction has nothing of the last one. */
+  look(row: TradeRow): void {
+    const kid = textOf(row[F.FN_KID]);
+    if (kid === this.kid) return;
+    this.kid = kid;
+    this.typed = {};
+    this.finding = undefined;
+  }
+
+  valueOf(row: TradeRow, field: ExecField): string {
+    const typed = textOf(row[F.FN_KID]) === this.kid ? this.typed[field] : undefined;
+    if (typed !== undefined) return typed;
+    if (field === F.FN_INSTRQTY) return String(notOrdered(row) || numberOf(row[F.FN_INSTRQTY]) || 0);
+    const price = numberOf(row[F.FN_INSTRPRICE]) || 0;
+    return String(execFieldsOf(row).isRate ? mul(price, 100) : price);
+  }
+
+  setInstrValue(field: ExecField, value: string): void {
+    if (field === F.FN_INSTRPRICE && Number(value) >= TOO_MUCH) return;
+    this.typed = { ...this.typed, [field]: value };
+    this.finding = undefined;
+  }
+
+  /** Prices as they are sent: rates are typed in percent. */
+  termsOf(row: TradeRow): ExecTerms {
+    const price = Number(this.valueOf(row, F.FN_INSTRPRICE));
+    return {
+      instrprice: execFieldsOf(row).isRate ? round(div(price, 100), FRACTION) : price,
+      instrqty: Number(this.valueOf(row, F.FN_INSTRQTY)),
+    };
+  }
+
+  tell(finding: Finding | undefined): void {
+    this.finding = finding;
+  }
+
+  begin(): void {
+    this.isBusy = true;
+  }
+
+  /** What was ordered isn't wanted once more; the price may be. */
+  end(row: TradeRow, isDone: boolean): void {
+    this.isBusy = false;
+    if (isDone && textOf(row[F.FN_KID]) === this.kid)
+      this.typed = this.typed[F.FN_INSTRPRICE] === undefined ? {} : { instrprice: this.typed[F.FN_INSTRPRICE] };
+  }
+}

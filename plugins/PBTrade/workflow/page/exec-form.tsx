@@ -1,0 +1,167 @@
+import {
+  ApproveResult,
+  businessProps,
+  calcMinUtil,
+  PBDicts as F,
+  formatQty,
+  getBsflagName,
+  isHedge,
+  notOrdered,
+  numberOf,
+  opTypeConst,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { Button, classes, NumberField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { algoParamsTold } from '../../algorithms/page/algo-selections';
+import { chasedItems } from '../../confirm-popups/common/top-info';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
+import { useInstructions } from '../../data/page/use-instructions';
+import {
+  canExecInstr,
+  type ExecField,
+  type ExecMarket,
+  findingOf,
+  type InstrExecForm,
+  isQtyCanModify,
+  mayChange,
+} from '../common/exec-form';
+import { execFieldsOf } from '../common/exec-types';
+import { answerWithConfirm, executeOf } from './approve-instructions';
+import './exec-form.css';
+
+const parts = [1, 2, 3, 4];
+
+interface ExecFormProps {
+  form: InstrExecForm;
+  row: TradeRow;
+  quote: CachedQuote | undefined;
+  isWaiting: boolean;
+}
+
+/** What a dealer carries out, at his own price, whole or in parts. Hedges are carried out whole, by their terms. */
+export const ExecForm = observer(function ExecForm({ form, row: given, quote, isWaiting }: ExecFormProps) {
+  const [row = given] = useInstructions([textOf(given[F.FN_KID])]);
+  useEffect(() => form.look(row), [form, row]);
+  useEffect(() => void hkPriceSteps.load(), []);
+  const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+  const security = tradeCacheStore.stock(market, stkcode);
+  const limits: ExecMarket = {
+    stepAt: (_row, price) => hkPriceSteps.of(market, stkcode, price),
+    highest: numberOf(quote?.maxrisevalue) || undefined,
+    lowest: numberOf(quote?.maxdownvalue) || undefined,
+    minbuyqty: security?.minbuyqty,
+  };
+  const { price: caption, isRate } = execFieldsOf(row);
+  const { finding } = form;
+  const canChange = mayChange(row) && isWaiting;
+  const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])];
+
+  async function exec(): Promise<void> {
+    if (form.isBusy) return;
+    if (isHedge(row)) return void (await answerWithConfirm([row], ApproveResult.PASS));
+    const record = tradeCacheStore.getInstr(textOf(row[F.FN_KID])) ?? row;
+    const terms = form.termsOf(record);
+    const found = findingOf(record, terms, limits);
+    form.tell(found);
+    if (found && !found.isWarning) return;
+    form.begin();
+    let isDone = false;
+    try {
+      isDone = (await executeOf(record, terms, limits)).length > 0;
+    } finally {
+      form.end(record, isDone);
+    }
+  }
+  const field = (name: ExecField, label: string, decimals: number, isOpen: boolean, unit?: string) => (
+    <label>
+      <span>{label}</span>
+      <NumberField
+        aria-label={label}
+        {...{ decimals, unit }}
+        value={form.valueOf(row, name)}
+        disabled={!isOpen}
+        invalid={finding?.field === name && !finding.isWarning}
+        onChange={(value) => form.setInstrValue(name, value)}
+      />
+    </label>
+  );
+  return (
+    <section className="exec-form" aria-label="指令执行">
+      {caption ? (
+        field(F.FN_INSTRPRICE, caption, isRate ? 3 : (security?.precision ?? 2), canChange, isRate ? '%' : undefined)
+      ) : (
+        <p>按指令价格执行</p>
+      )}
+      {field(F.FN_INSTRQTY, '执行数量', 0, isQtyCanModify(row) && isWaiting)}
+      {isQtyCanModify(row) && isWaiting && (
+        <span className="parts">
+          {parts.map((part) => (
+            <Button
+              key={part}
+              size="s"
+              onClick={() => {
+                const whole = Math.floor(notOrdered(row) / part);
+                const unit = security?.buyunit || 1;
+                // the rest goes as it is, however odd
+                const qty = part === 1 ? whole : calcMinUtil(whole, unit, security?.minbuyqty ?? unit);
+                form.setInstrValue(F.FN_INSTRQTY, String(qty));
+              }}
+            >
+              {part === 1 ? '全部' : `1/${part}`}
+            </Button>
+          ))}
+        </span>
+      )}
+      <p className={classes('told', finding && (finding.isWarning ? 'warn' : 'error'))} role="status">
+        {finding?.text ??
+          `已委托 ${formatQty(numberOf(row[F.FN_ORDERQTY]) || 0)} / ${formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}`}
+      </p>
+      <footer>
+        <Button
+          kind={side?.opType === opTypeConst.Sale ? 'sell' : 'buy'}
+          busy={form.isBusy}
+          disabled={!isWaiting || !canExecInstr(row, security?.minbuyqty)}
+          onClick={() => void exec()}
+        >
+          {isHedge(row) ? '执行整个期现单' : getBsflagName(row, 'instr')}
+        </Button>
+        <Button disabled={!isWaiting} onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
+          拒绝
+        </Button>
+      </footer>
+      <Params row={row} />
+    </section>
+  );
+});
+
+/** What programs were told of the instruction. */
+function Params({ row }: { row: TradeRow }) {
+  const chase = chasedItems(row);
+  const told = algoParamsTold(row).filter(([, value]) => value);
+  return (
+    <>
+      {chase.length > 0 && <Told title="追单参数" items={chase.map(({ label, value }) => [label, value])} />}
+      {told.length > 0 && <Told title="算法参数" items={told} />}
+    </>
+  );
+}
+
+function Told({ title, items }: { title: string; items: readonly (readonly [string, string])[] }) {
+  return (
+    <section aria-label={title}>
+      <h3>{title}</h3>
+      <dl>
+        {items.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  );
+}
