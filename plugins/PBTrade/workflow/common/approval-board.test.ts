@@ -43,7 +43,7 @@ test('ticks go with an instruction, and records that are loaded anew leave them 
 test('both legs of a hedge are ticked or none', () => {
   const board = boardOf(false);
   const hedge = { ishedgestategy: '1', hedgeuuid: 'h' };
-  board.take([row('share', hedge), row('future', { ...hedge, market: 'J' }), row('other')]);
+  board.take([row('share', hedge), row('future', { ...hedge, market: 'F' }), row('other')]);
   board.ticks.st.set('future', true);
   expect(kids(board.chosen(every))).toEqual(['share', 'future']);
   board.ticks.st.set('share', false);

@@ -63,7 +63,7 @@ test.each([
 
 test.each([
   [share, 'common'],
-  [{ market: 'J', bsflag: '1U' }, 'futureTrade'],
+  [{ market: 'F', bsflag: '1U' }, 'futureTrade'],
   [{ market: '8', bsflag: '0B' }, 'hkTrade'],
   [{ market: 'W', bsflag: '03' }, 'otcFund'],
   [{ market: '1', bsflag: '1I' }, 'blockTrade'],
