@@ -85,7 +85,6 @@ it('orders a part of one instruction at a price of his own, within its limit, an
   expect(instr.order_counts).toBe(0);
   const own = Number((limit - 0.02).toFixed(2));
   await typedPrice.fill(String(own));
-  await main.screenshot({ path: '/tmp/h/run/exec.png' });
   await form().getByRole('button', { name: '证券买入' }).click();
   await main.getByText('执行：成功 1 条', { exact: true }).waitFor();
   expect([instr.orderqty, instr.order_counts]).toEqual([100, 1]);

@@ -6,6 +6,7 @@ import {
   current_instr_oper_type_const,
   PBDicts as F,
   getInstrKeyID,
+  instr_status_const,
   instrCellClass,
   instrColumnsWithAlgo,
   instrGroupValues,
@@ -48,6 +49,32 @@ const sideOf = (row: TradeRow) =>
   (businessProps as Readonly<Record<string, BusinessProps>>)[textOf(row[F.FN_BSFLAG])]?.opType;
 const of = (side: string, field: string) => (row: TradeRow) => (sideOf(row) === side ? numberOf(row[field]) || 0 : 0);
 const { Order } = current_instr_oper_type_const;
+
+const { AddOrder, Cancel } = current_instr_oper_type_const;
+/** Somebody wants it back, or chased, and waits for an answer. */
+const isTakenBack = (row: TradeRow) =>
+  textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.NotExec &&
+  [Cancel, AddOrder].some((type) => type === textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]));
+
+/** The same for who carries them out: what he hasn't looked at stands out, and what can't be done. */
+export function instructionsToExecute(
+  host: TodayListHost,
+  handOf: HandOf,
+  hand: Hand,
+  isRead: (kid: unknown) => boolean,
+): ListDescription<SearchFilterKey> {
+  const list = othersInstructions(host, handOf, hand);
+  const isNew = (row: TradeRow) =>
+    textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.NotExec && !isRead(row[F.FN_KID]);
+  return {
+    ...list,
+    cellClass(field, row) {
+      if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S && isTakenBack(row)) return 'red text-left';
+      if (field === F.FN_INSTRSNO_S && isNew(row)) return 'yellow is-new text-left';
+      return list.cellClass!(field, row);
+    },
+  };
+}
 
 const empty: Readonly<Record<Hand, string>> = {
   waiting: '没有待处理的指令',

@@ -1,15 +1,16 @@
-import { useShortcuts } from '@ob/renderer';
-import { ApproveResult, type ListAction, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import { host, useShortcuts } from '@ob/renderer';
+import { ApproveResult, type ListAction, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { shortcutOf } from '../../data/page/user';
+import { perUser, shortcutOf } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
-import { othersInstructions } from '../common/others-instructions';
+import { instructionsToExecute } from '../common/others-instructions';
+import { ReadMarks } from '../common/read-marks';
 import { answerWithConfirm } from './approve-instructions';
 import { ExecDesk } from './exec-desk';
 import { ExecSwitchButton } from './exec-switch';
@@ -35,6 +36,11 @@ const actionsFor = (): readonly ListAction[] => [
   },
 ];
 
+const marks = perUser(() => {
+  const store = host.configs.getInstance('instrExec_newDataTips');
+  return new ReadMarks(systemClock, { get: (key) => store.get(key), set: (key, value) => store.set(key, value, true) });
+});
+
 const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已拒绝' };
 const hands = Object.keys(captions) as Hand[];
 
@@ -53,8 +59,16 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
     if (isShown && !document.activeElement?.matches(':focus-visible')) goToRows();
   }, [isShown]);
   const name = `instr.manage.${hand}`;
-  const describe = () => withDetails(othersInstructions(listHost(instructions, actionsFor()), handOf, hand));
+  const describe = () =>
+    withDetails(
+      instructionsToExecute(listHost(instructions, actionsFor()), handOf, hand, (kid) => marks().isRead(kid)),
+    );
   const page = listPages.get(name, () => newList(describe(), createCatalog({ tabIndex: name })));
+  const focus = (next: TradeRow | undefined) => {
+    setChosen(next);
+    // what is looked at is new no more
+    if (next && marks().read(next['kid']) && page.rows.get(textOf(next['kid']))) page.rows.push([next]);
+  };
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
   return (
@@ -83,7 +97,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
         <ExecSwitchButton />
       </header>
       <section ref={rows} className="rows">
-        <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={setChosen} hasCurrent />
+        <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={focus} hasCurrent />
       </section>
       <Veil stale={page.note}>
         {row ? (
