@@ -163,11 +163,16 @@ function seedWishes(project: Project, securities: Securities, today: number): Wi
       price: round(mul(sold.close, 0.95), 2),
     }),
   ];
+  // of what it has sold short
+  const owed = { market: marketType.sh, stkcode: String(603_010 + 10 * (projectid % 3)), bsflag: f.MQHQ };
+  if (busiflag === credit) return [...wishes, wish({ ...owed, name: '归还融券', qty: 500 })];
   if (projectid % 12 !== 5) return wishes;
   const [abroad] = securities.of(({ market, isSuspended }) => market === marketType.ggt && !isSuspended);
   return [
     ...wishes,
     wish({ market: abroad!.market, stkcode: abroad!.code, name: '港股建仓', qty: abroad!.unit * 10 }),
-    wish({ market: '1', stkcode: '603000', name: '择机买入', qty: 3_000, deadline: dayAfter(today, -1) }),
+    wish({ market: marketType.sh, stkcode: '204001', name: '现金管理', qty: 1_000, bsflag: f.NHG }),
+    wish({ market: marketType.sh, stkcode: '175001', name: '增持债券', qty: 100, bsflag: f.BONDB }),
+    wish({ market: marketType.sh, stkcode: '603000', name: '择机买入', qty: 3_000, deadline: dayAfter(today, -1) }),
   ];
 }
