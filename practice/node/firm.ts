@@ -4,6 +4,7 @@ import { BasketTemplates } from '../common/basket-templates';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
+import { FundAgreements } from '../common/fund-agreements';
 import { Prices } from '../common/prices';
 import { KeptStocks } from '../common/quotes/kept-stocks';
 import { Listing } from '../common/quotes/listing';
@@ -47,8 +48,9 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const prices = new Prices(clock);
   const projects = seedProjects();
   const workflows = new FirmWorkflows(projects);
+  const fundAgreements = new FundAgreements(projects);
   const exchange = new Exchange({
-    ...{ clock, securities, prices, projects, random: randomOf(seed), workflows },
+    ...{ clock, securities, prices, projects, random: randomOf(seed), workflows, fundAgreements },
     publish(changes) {
       pushes.publish(changes);
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
@@ -92,6 +94,6 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
       return kept;
     },
     quoteSites,
-    ...{ complianceTraces, agreements, clientLog },
+    ...{ complianceTraces, agreements, fundAgreements, clientLog },
   };
 }

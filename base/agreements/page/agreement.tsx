@@ -105,10 +105,7 @@ function AgreementText({ question, told, onConsent }: TextProps) {
   }, []);
   if (shown.fault) return <p className="agreement-fault">{shown.fault}</p>;
   if (shown.html === undefined) return <Loader tip={question.loading} />;
-  // the firm's HTML: it may look as it likes, and do nothing
-  const text = (
-    <iframe className="agreement-text" title={question.title} sandbox="" srcDoc={`${look()}${shown.html}`} />
-  );
+  const text = <AgreementFrame title={question.title} html={shown.html} />;
   if (!question.consent) return text;
   return (
     <>
@@ -125,6 +122,11 @@ function AgreementText({ question, told, onConsent }: TextProps) {
     </>
   );
 }
+
+/** The firm's HTML: it may look as it likes, and do nothing. */
+export const AgreementFrame = ({ title, html }: { title: string; html: string }) => (
+  <iframe className="agreement-text" title={title} sandbox="" srcDoc={`${look()}${html}`} />
+);
 
 /** A frame takes no colours from the page around it. */
 function look(): string {

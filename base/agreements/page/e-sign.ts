@@ -13,12 +13,15 @@ export interface SignAnswer {
   results: TradeRow[][];
 }
 
+const queries = new Set<unknown>([oper_type.queryStatus, oper_type.queryText]);
+
 /** Agreements: asks how they stand, for their text, or signs them. One answer a request; it never rejects. */
 export async function requestSign(requests: TradeRow | readonly TradeRow[]): Promise<SignAnswer[]> {
   const list = Array.isArray(requests) ? (requests as readonly TradeRow[]) : [requests as TradeRow];
   return Promise.all(
     list.map(async (request) => {
-      const isQuery = request['oper_type'] !== oper_type.sign;
+      // what opens an account or signs is sent once, whatever becomes of the line
+      const isQuery = queries.has(request['oper_type']);
       const result = await api.callLBMAsync(
         PB_LBM.CMBL_AGREEMENTSIGNREQUEST,
         { agreesign_req_list: [request] },

@@ -4,6 +4,7 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { contractType } from '../../../base/core/common/vocabulary/codes';
+import type { FundAgreements } from '../fund-agreements';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -26,6 +27,8 @@ export interface ExchangeHost {
   /** Everything that one event changed. */
   publish(changes: Change[]): void;
   workflows: Pick<FirmWorkflows, 'find' | 'next'>;
+  /** What clients have signed for funds over the counter. */
+  fundAgreements?: Pick<FundAgreements, 'use'>;
 }
 
 /** An instruction is told before its orders, and these before their matches. */

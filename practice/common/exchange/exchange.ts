@@ -14,6 +14,8 @@ import {
   PB_GSDT_BUSIN_CLASS,
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
+import { clientOf } from '../base-info/accounts';
+import { isFundPurchase } from '../fund-agreements';
 import type { Step } from '../workflows';
 import { Admission } from './admission';
 import type { Advices, Wish } from './advices';
@@ -129,7 +131,7 @@ export class Exchange extends Books implements Disposable {
   }
 
   /** Orders what is left of an instruction, or a part of it. */
-  order(instr: InstrRow | undefined, qty: number, price: number, user: Trader): Outcome {
+  order(instr: InstrRow | undefined, qty: number, price: number, user: Trader, signature = ''): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (instr.confirmstatus === confirmed.CommonApproveRefuse) return { errmsg: '指令已被拒绝' };
@@ -140,6 +142,7 @@ export class Exchange extends Books implements Disposable {
     const isPassed = instr.confirmstatus === confirmed.CommonNotApprove;
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
+    if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
     // who orders it has passed it with that
     if (isPassed) Object.assign(instr, { preoperid: user.uid, preopername: user.name });
     const ordersno = this.algorithms.begin(instr, qty, price || instr.instrprice, user);
@@ -197,13 +200,14 @@ export class Exchange extends Books implements Disposable {
   }
 
   /** Lets pass what waits for the user, to the next node of its way. */
-  handOn(instr: InstrRow | undefined, wanted: number, user: Trader): Outcome {
+  handOn(instr: InstrRow | undefined, wanted: number, user: Trader, signature = ''): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
     if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     const step = this.host.workflows.next(wayOf(instr), Number(instr.transfer_location), wanted);
     if (!step) return { errmsg: '指令已到达末节点' };
     if ('errmsg' in step) return step;
+    if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
     this.await(instr, step);
     Object.assign(instr, { preoperid: user.uid, preopername: user.name });
     noteActor(instr, user, 'doneList', 'transferList');
@@ -224,6 +228,15 @@ export class Exchange extends Books implements Disposable {
     this.changed('instr', instr.projectid, instr);
     this.publish();
     return { instrsno: instr.instrsno, errmsg: '' };
+  }
+
+  /** A fund over the counter is signed for once, by whoever passes its purchase first. */
+  private lacksSignature(instr: InstrRow, signature: string): boolean {
+    if (!isFundPurchase(instr) || instr.investfund_sign_status === 1) return false;
+    const custid = clientOf(this.account(instr).project);
+    if (!this.host.fundAgreements?.use(custid, instr.stkcode, signature)) return true;
+    instr.investfund_sign_status = 1;
+    return false;
   }
 
   /** Who placed it wants it back, and somebody has to agree to that. */
@@ -310,6 +323,8 @@ export class Exchange extends Books implements Disposable {
       ...{ assetkid: `${fundid}_${projectid}_0`, stkholdkid: holding.kid, flowtype, flowsno },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '' },
       confirmstatus: step ? confirmed.CommonNotApprove : confirmed.CommonApproveNoneed,
+      // who orders for himself has signed before
+      investfund_sign_status: step ? 0 : 1,
       ...{ awaitlist: [], translocation_list: [], flow_transfer_count: Math.max(0, nodes.length - 2) },
       ...{ orderqty: 0, orderamt: 0, matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, order_counts: 0 },
       ...{ instrfrozen_bal: 0, instrfrozen_qty: 0, predictfee: 0 },
@@ -385,4 +400,5 @@ export class Exchange extends Books implements Disposable {
   }
 }
 
+const NOT_SIGNED = '请先签署基金协议';
 const NOT_AWAITED = '指令不在您的待处理列表中';

@@ -1,6 +1,9 @@
-import { textOf } from '../../../base/core/common/trade/row';
+import { buildStkid } from '../../../base/core/common/trade/markets';
+import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { agree_stat, oper_type, riskDetailStatus, signAgreement } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { isOtcFund } from '../../common/base-info/securities';
+import { registrarOf, registrars } from '../../common/fund-agreements';
 import { type Handlers, refuse } from '../calls';
 
 // The compliance service of a client, whose board secretary may not trade in his own company's shares at any time.
@@ -22,8 +25,13 @@ const texts: Readonly<Record<string, string>> = {
 
 export const complianceHandlers: Handlers = {
   /** Agreements: their text, and who has signed them. */
-  [PB_LBM.CMBL_AGREEMENTSIGNREQUEST]({ params }, { agreements }) {
+  [PB_LBM.CMBL_AGREEMENTSIGNREQUEST]({ params }, { agreements, fundAgreements }) {
     const rows = (Array.isArray(params.agreesign_req_list) ? params.agreesign_req_list : []).map(Object);
+    if (rows.some(({ agree_id }) => fundAgreements.isOne(agree_id))) {
+      const told = rows.map((row) => fundAgreements.answer(row));
+      const fault = told.find((one) => typeof one === 'string');
+      return fault ? refuse(-1, fault) : { sets: [told as TradeRow[]] };
+    }
     for (const row of rows) {
       const [id, version] = [textOf(row.agree_id), textOf(row.agree_version)];
       if (!id) return refuse(-1, '没有协议编号');
@@ -47,6 +55,18 @@ export const complianceHandlers: Handlers = {
       ],
     };
   },
+
+  /** Who registers each fund over the counter. */
+  [PB_LBM.QUERY_PRODTANO]: (_call, { securities }) => ({
+    sets: [
+      securities
+        .of(isOtcFund)
+        .map((fund) => ({ stkid: buildStkid(fund.market, fund.code), prodta_no: registrarOf(fund) })),
+    ],
+  }),
+  [PB_LBM.FUND_COMPANY_QUERY]: () => ({
+    sets: [[...registrars].map(([prodta_no, ta_name]) => ({ prodta_no, ta_name }))],
+  }),
 
   /** Many shares at once are banned; any other order is told of. */
   [PB_LBM.PELLMAR_RISK_CONTROL_INTERFACE]({ params }) {

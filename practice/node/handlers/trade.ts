@@ -103,7 +103,10 @@ export const tradeHandlers: Handlers = {
       ];
       const instr = exchange.findInstr(instrsno, letter(row.market), textOf(row.stkcode));
       const isOwn = !instr || trades(session, instr.projectid);
-      return { instrsno, ...(isOwn ? exchange.order(instr, qty, price, traderOf(session)) : { errmsg: NO_RIGHT }) };
+      return {
+        instrsno,
+        ...(isOwn ? exchange.order(instr, qty, price, traderOf(session), textOf(row.order_id)) : { errmsg: NO_RIGHT }),
+      };
     });
     return outcome(rows);
   },
@@ -178,9 +181,13 @@ export const tradeHandlers: Handlers = {
   /** Approvers hand instructions on to whom they choose. */
   [PB_LBM.CMTL_INSTRANSFER]({ params, session }, { exchange }) {
     if (!HAND_ON.has(params.opertype)) return refuse(-1, '不支持的分发操作');
-    const rows = list(params.transfer_list).map(({ instrsno, stkid, transferoperid }) => {
+    const rows = list(params.transfer_list).map(({ instrsno, stkid, transferoperid, order_id }) => {
       const instr = exchange.instrOf(numberOf(instrsno), textOf(stkid));
-      return { instrsno, stkid, ...exchange.handOn(instr, numberOf(transferoperid), traderOf(session)) };
+      return {
+        instrsno,
+        stkid,
+        ...exchange.handOn(instr, numberOf(transferoperid), traderOf(session), textOf(order_id)),
+      };
     });
     return outcome(rows);
   },

@@ -1,5 +1,6 @@
 import { User, WorkflowStore } from '@ob/renderer';
 import { bsFlagConst, PBDicts as F, isLastFlow, marketType, PB_MENU, type TradeRow, userPostsOf } from '@ob/trade';
+import { approveExecConfirm } from '../../disclosures/page/fund-signing';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import type { PassCheck } from '../common/pass-checks';
 
@@ -41,5 +42,18 @@ const lofRisks: PassCheck = {
   },
 };
 
+/** Funds over the counter are signed for by whoever passes them first, where that isn't who placed them. */
+const fundAgreements: PassCheck = {
+  needed: (rows) =>
+    rows.filter((row) =>
+      WorkflowStore.isFundOnApproveOrExec({
+        ...{ projectid: row[F.FN_PROJECTID], bsflag: row[F.FN_BSFLAG], market: row[F.FN_MARKET] },
+        investfund_sign_status: row[F.FN_INVESTFUND_SIGN_STATUS],
+        ...{ transfer_location: row[F.FN_TRANSFER_LOCATION], firstUserId: row[F.FN_DIRECTOPERID] },
+      }),
+    ),
+  run: (rows) => approveExecConfirm(rows, menuOfPost()),
+};
+
 /** Everything that is checked before others' instructions are passed or carried out, in this order. */
-export const passChecks: readonly PassCheck[] = [lofRisks];
+export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks];
