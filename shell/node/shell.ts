@@ -79,6 +79,7 @@ export class Shell {
   private readonly bus: Bus;
   /** What one run of this instance leaves for the next. */
   private readonly memory: { port?: number; screen?: { width: number; height: number } };
+  private isScreenTold = false;
 
   private constructor(
     private readonly options: ShellOptions,
@@ -124,8 +125,10 @@ export class Shell {
     this.ipc.on('shell:resized', ({ senderId }, width, height) => {
       void this.windowOf(senderId)?.setSize(Number(width), Number(height));
     });
-    this.ipc.on('shell:screen', ({ senderId }, width, height) => {
+    this.ipc.on('shell:screen', (_event, width, height) => {
       const { screen } = this.memory;
+      const isFirst = !this.isScreenTold;
+      this.isScreenTold = true;
       if (screen?.width === width && screen?.height === height) return;
       this.memory.screen = { width: Number(width), height: Number(height) };
       try {
@@ -133,8 +136,9 @@ export class Shell {
       } catch (error) {
         options.log('error', '[shell] the size of the screen was not kept', error);
       }
-      // the first window of all did not know where the middle is
-      if (!screen && !options.headless) void this.windowOf(senderId)?.settle();
+      // the windows that are seen by now did not know where the middle is, or took that of another screen
+      const seen = isFirst && !options.headless ? this.windows.all.filter(({ isVisible }) => isVisible) : [];
+      for (const window of seen) void window.settle();
     });
     this.ipc.on(processMessage, ({ senderId }, message) => this.messages.fire({ from: senderId, message }));
     this.ipc.on('shell:start-worker', ({ senderId, ports }, request) => {

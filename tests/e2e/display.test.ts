@@ -1,6 +1,6 @@
 // Windows on a real screen, where Chromium opens them in other ways than without one, and a window manager has its say.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -78,6 +78,16 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     if (size === '1920x1080') expect([width, height]).toEqual([1440, 900]);
     // all but the bars of the system
     else await until('a full screen', () => main.evaluate(() => innerWidth === 1366 && innerHeight > 700));
+  });
+
+  it('the login window is in sight on a smaller screen than the last one', async () => {
+    const screen = await openScreen('fluxbox', '1366x768');
+    const userData = mkdtempSync(join(tmpdir(), 'docked-'));
+    ends.push(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }), screen.close);
+    writeFileSync(join(userData, 'shell-1.json'), JSON.stringify({ screen: { width: 1920, height: 1080 } }));
+    const terminal = await startTerminal({ env: screen.env, userData });
+    ends.push(terminal.stop);
+    await staysInSight(await terminal.page('login'));
   });
 
   it('the main window opens as large as its user left it', async () => {
