@@ -102,6 +102,13 @@ it('cancels by a double click where the user wants that, and looks at the instru
   await main.keyboard.press('Escape');
 });
 
+it('leads by one key to the rows, and from there to the other lists', async () => {
+  await open('今日指令');
+  for (const key of ['Alt+3', 'Alt+3', 'ArrowRight', 'Alt+3']) await main.keyboard.press(key);
+  await main.locator('.list-tab:visible').getByText('委托序号').waitFor();
+  expect(await main.evaluate(() => document.activeElement?.matches('.list-tab:not([hidden]) .TbodyWrap'))).toBe(true);
+});
+
 it('shows nothing while it is locked and hears no key, until the firm has checked the password', async () => {
   await open('今日指令');
   await search('');

@@ -20,7 +20,7 @@ export interface ListTabsProps {
   /** Opened by others too. */
   value: string;
   onChange(id: string): void;
-  /** Leads to the rows. */
+  /** Leads to the rows, and from there to the tabs. */
   hotkey?: string | undefined;
 }
 
@@ -30,8 +30,12 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey 
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [opened, setOpened] = useState<readonly string[]>([]);
   if (!opened.includes(value)) setOpened([...opened, value]);
-  const goToRows = () => root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap')?.focus();
-  useShortcuts(hotkey ? { [hotkey]: goToRows } : {});
+  const goOn = () => {
+    const rows = root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap');
+    const tab = toolbar?.parentElement?.querySelector<HTMLElement>(':scope > [role=radiogroup] :checked');
+    (rows && rows !== document.activeElement ? rows : tab)?.focus();
+  };
+  useShortcuts(hotkey ? { [hotkey]: goOn } : {});
   const bar = (
     <>
       <RadioGroup
