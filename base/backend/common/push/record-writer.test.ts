@@ -67,6 +67,31 @@ it('asks for everything anew when more rows were waiting than there is room for'
   expect(asked()).toBe(1);
 }, 30_000);
 
+it('tables get their indexes once the records of a login are in them, also when the disk takes none at first', async () => {
+  const side = await storing();
+  const { store, clock } = side;
+  const finish = () => side.push('loading.finished', 1, { remark: 'loading.finished' });
+  side.push('order', 1, { kid: 'a' });
+  await clock.advanceAsync(60);
+  expect([side.stored['order']?.size, store.indexed.size]).toEqual([1, 0]);
+  store.fails = 20;
+  finish();
+  await clock.advanceAsync(200);
+  expect(store.indexed.size).toBe(0);
+  store.fails = 0;
+  await clock.advanceAsync(2000);
+  expect([store.indexed.has('order'), store.indexed.has('match')]).toEqual([true, true]);
+
+  await side.connect();
+  side.sockets.last().hear('{"topic":"qxpb.json","data":{"data":{"reqmsgid":"1","funcid":922001,"errno":0}}}');
+  side.push('order', 1, { kid: 'b' });
+  await clock.advanceAsync(200);
+  expect([side.stored['order']?.size, store.indexed.size]).toEqual([1, 0]);
+  finish();
+  await clock.advanceAsync(200);
+  expect(store.indexed.has('order')).toBe(true);
+});
+
 it('a row that cannot be stored keeps no other from it', async () => {
   const side = await storing();
   const rows = Array.from({ length: 9 }, (_, n) => ({ kid: `o${n}`, orderqty: n === 4 ? 'bad' : n }));

@@ -10,6 +10,8 @@ export interface RecordStore {
   createTable(kind: RecordKind): Promise<void>;
   /** New records are added, stored ones replaced, all of them or none. */
   upsert(kind: RecordKind, rows: readonly object[]): Promise<void>;
+  /** What makes finding records fast, and writing them slow. `clear` takes it away. */
+  index(kind: RecordKind): Promise<void>;
   /** Removes all records of the kind. */
   clear(kind: RecordKind): Promise<void>;
 }
@@ -37,7 +39,7 @@ const LONGEST_PAUSE_MS = 8000;
  * As many records of a topic are written at once, and not more are collected: what else comes is kept as the firm's own
  * bytes by the thread's port, which takes a fraction of the room.
  */
-const ROWS_A_WRITE = 2000;
+const ROWS_A_WRITE = 500;
 /** Records of one topic that wait for a disk which takes nothing. With more, the oldest are given up. */
 const MOST_WAITING = 20_000;
 
@@ -54,6 +56,7 @@ interface Queue {
   isBusy: boolean;
   /** Its table holds what an earlier user was sent. */
   isForeign: boolean;
+  isIndexed: boolean;
 }
 
 /**
@@ -70,6 +73,8 @@ export class RecordWriter {
   private isPlanned = false;
   private lastPlace = 0;
   private session = 0;
+  /** The login's many records are there: from now on the tables are read more than written. */
+  private isComplete = false;
   private marks: { place: number; reached: () => void }[] = [];
 
   constructor(
@@ -87,8 +92,16 @@ export class RecordWriter {
     this.uid = uid;
     this.hasLost = false;
     this.session++;
+    this.isComplete = false;
     this.marks = [];
-    for (const topic in recordKinds) Object.assign(this.queueOf(topic), { waiting: new Map(), isForeign: true });
+    const foreign = () => ({ waiting: new Map(), isForeign: true, isIndexed: false });
+    for (const topic in recordKinds) Object.assign(this.queueOf(topic), foreign());
+    this.plan();
+  }
+
+  /** All that the firm sends at a login has been added. */
+  complete(): void {
+    this.isComplete = true;
     this.plan();
   }
 
@@ -115,7 +128,7 @@ export class RecordWriter {
     this.isPlanned = true;
     this.clock.after(COLLECT_MS, () => {
       this.isPlanned = false;
-      for (const [topic, queue] of this.queues) if (hasWork(queue) && !queue.isBusy) void this.write(topic);
+      for (const [topic, queue] of this.queues) if (this.hasWork(queue) && !queue.isBusy) void this.write(topic);
     });
   }
 
@@ -125,7 +138,7 @@ export class RecordWriter {
     queue.isBusy = true;
     let written = 0;
     let pause = RETRY_MS;
-    while (hasWork(queue)) {
+    while (this.hasWork(queue)) {
       queue.writing = take(queue.waiting, ROWS_A_WRITE);
       const isWritten = await this.tryToWrite(topic, queue);
       if (isWritten) written += queue.writing.length;
@@ -148,6 +161,7 @@ export class RecordWriter {
     try {
       await this.prepare(topic);
       if (session === this.session) await this.upsert(topic, queue.writing);
+      if (session === this.session) await this.index(topic, queue);
       return true;
     } catch (error) {
       if (session !== this.session) return true;
@@ -156,6 +170,21 @@ export class RecordWriter {
       processLog.error('[数据插入err]', topic, `${queue.waiting.size} rows wait, ${lost} were given up:`, error);
       return false;
     }
+  }
+
+  private async index(topic: string, queue: Queue): Promise<void> {
+    const { session } = this;
+    if (queue.waiting.size || !this.lacksIndex(queue)) return;
+    await this.store.index(recordKinds[topic]!);
+    queue.isIndexed = session === this.session;
+  }
+
+  private hasWork(queue: Queue): boolean {
+    return queue.waiting.size > 0 || queue.isForeign || this.lacksIndex(queue);
+  }
+
+  private lacksIndex({ isIndexed }: Queue): boolean {
+    return this.isComplete && !isIndexed;
   }
 
   /** Looks for the row that can't be stored, and leaves it out. Throws when it is not for the rows that nothing is. */
@@ -221,14 +250,12 @@ export class RecordWriter {
   }
 
   private queueOf(topic: string): Queue {
-    const queue = this.queues.get(topic) ?? { waiting: new Map(), writing: [], isBusy: false, isForeign: false };
+    const known = this.queues.get(topic);
+    if (known) return known;
+    const queue = { waiting: new Map(), writing: [], isBusy: false, isForeign: false, isIndexed: false };
     this.queues.set(topic, queue);
     return queue;
   }
-}
-
-function hasWork({ waiting, isForeign }: Queue): boolean {
-  return waiting.size > 0 || isForeign;
 }
 
 /** Of the disk's faults, and those of other programs, it is not known how long they last. */

@@ -1,7 +1,7 @@
 import type { Channel } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import { getKeyValue } from '../../../core/common/dataset';
-import type { AgentMessage } from '../envelope';
+import { type AgentMessage, RECORDS_COMPLETE } from '../envelope';
 import type { TransportHost } from '../transport';
 import { type AnswerMessage, PBAgent, type PushHandler, SIDE } from './agent';
 import { completeRows } from './instr-fields';
@@ -68,6 +68,7 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
       const { topic } = message;
       if (recordKinds[topic]) records.add(topic, completeRows(topic, rows.take(topic, message), securities));
       else if (topic === 'loading.finished' && message.data[0]?.['remark'] === topic) hasLoaded = true;
+      else if (topic === RECORDS_COMPLETE) records.complete();
     },
   };
   let hear: (message: unknown) => void = nothing;

@@ -71,13 +71,19 @@ export function testSide(
   const told: AgentMessage[] = [];
   const written: unknown[] = [];
   const stored: Record<string, Map<unknown, TradeRow>> = {};
-  const store: RecordStore & { fails: number } = {
+  const store: RecordStore & { fails: number; indexed: Set<string> } = {
     fails: 0,
+    indexed: new Set(),
     async createTable(kind) {
       stored[kind] ??= new Map();
     },
+    async index(kind) {
+      if (store.fails-- > 0) throw new Error('disk full');
+      store.indexed.add(kind);
+    },
     async clear(kind) {
       if (store.fails-- > 0) throw new Error('disk full');
+      store.indexed.delete(kind);
       stored[kind]?.clear();
     },
     async upsert(kind, rows) {

@@ -6,6 +6,7 @@ import { processLog } from '../../../core/common/process-log';
 import { appPaths } from '../../../core/node/env';
 import { type Filter, filterParams, getQuerySql, type OrderBy } from '../../common/sqlite/filter';
 import type { Column } from '../../common/sqlite/trade-record-schema';
+import { RowTexts } from './row-texts';
 
 export interface SqliteOptions {
   dbName: string;
@@ -44,6 +45,8 @@ export interface SubQuery {
 }
 
 const instances = new Map<string, SqliteDB>();
+const WHOLE_ROW = 'data_value';
+const texts = new RowTexts();
 const companions = ['', '-wal', '-shm'];
 
 /**
@@ -53,6 +56,8 @@ const companions = ['', '-wal', '-shm'];
 export class SqliteDB {
   dbPath = '';
   private connection: Database.Database | undefined;
+  /** Of writes, which come again and again. */
+  private readonly statements = new Map<string, Database.Statement>();
   private readonly slowTime: number;
 
   private constructor(readonly options: SqliteOptions) {
@@ -93,8 +98,7 @@ export class SqliteDB {
   }
 
   async createIndex(table: string, columns: string): Promise<void> {
-    const name = `${table}_${columns.replace(/[^A-Za-z0-9]/g, '_')}_index`;
-    await this.execute(`CREATE INDEX IF NOT EXISTS ${name} ON ${table}(${columns})`);
+    await this.execute(`CREATE INDEX IF NOT EXISTS ${indexName(table, columns)} ON ${table}(${columns})`);
   }
 
   /** A row whose key is stored already changes nothing. */
@@ -107,7 +111,7 @@ export class SqliteDB {
   }
 
   updateData(table: string, rows: readonly object[], fields: readonly Field[], key: string): Promise<void> {
-    const set = fields.map((field) => `${fieldName(field)}=?`).join(',');
+    const set = fields.map((field) => `${fieldName(field)}=${mark(field)}`).join(',');
     return this.write([{ sql: `UPDATE ${table} SET ${set} WHERE ${key}=?`, fields, rows, key }]);
   }
 
@@ -118,10 +122,10 @@ export class SqliteDB {
     try {
       db.transaction(() => {
         for (const { sql, fields, rows, key } of writes) {
-          const statement = db.prepare(sql);
-          const names = fields.map(fieldName);
+          const statement = this.statement(db, sql);
+          const valuesOf = readerOf(fields);
           for (const row of rows) {
-            const values = generateRowData(names, row as Row);
+            const values = valuesOf(row as Row);
             if (key) values.push(toBindable((row as Row)[key]));
             statement.run(values);
           }
@@ -236,6 +240,8 @@ export class SqliteDB {
     try {
       this.dbPath = this.getDbPath();
       connection = new Database(this.dbPath, { readonly, fileMustExist: modeType !== undefined });
+      // whole records are long: a small page holds one, and is half empty
+      if (!readonly) connection.pragma('page_size = 16384');
       if (!readonly) connection.pragma('journal_mode = WAL');
       // nobody reads this run's own files after it, so they need not outlast a fault of the machine
       if (!readonly && this.options.isRandomSuffix !== false) connection.pragma('synchronous = OFF');
@@ -247,6 +253,7 @@ export class SqliteDB {
       throw error;
     }
     this.connection = connection;
+    this.statements.clear();
     this.log(`${this.dbPath} create success`);
     return connection;
   }
@@ -257,6 +264,12 @@ export class SqliteDB {
     if (!existsSync(dbDirPath)) mkdirSync(dbDirPath, { recursive: true });
     const stem = dbName.replace(/\.db$/, '');
     return join(dbDirPath, isRandomSuffix === false ? `${stem}.db` : `${stem}_${process.env['APP_START_SN']}.db`);
+  }
+
+  private statement(db: Database.Database, sql: string): Database.Statement {
+    const statement = this.statements.get(sql) ?? db.prepare(sql);
+    this.statements.set(sql, statement);
+    return statement;
   }
 
   private async execute(sql: string): Promise<void> {
@@ -289,17 +302,51 @@ export class SqliteDB {
   }
 }
 
+export function indexName(table: string, columns: string): string {
+  return `${table}_${columns.replace(/[^A-Za-z0-9]/g, '_')}_index`;
+}
+
 /** The place of each column's value in a statement. */
 export function marks(columns: readonly Field[]): string {
-  return columns.map(() => '?').join(',');
+  return columns.map(mark).join(',');
+}
+
+/** Whole records come as bytes, and are text all the same. */
+export function mark(column: Field): string {
+  return fieldName(column) === WHOLE_ROW ? 'CAST(? AS TEXT)' : '?';
 }
 
 /** One value for each column: `data_value` gets the whole row as JSON text, a missing value `fallback`. */
 export function generateRowData(columns: readonly Field[], row: Row, fallback: unknown = null): unknown[] {
   return columns.map((column) => {
     const name = fieldName(column);
-    return name === 'data_value' ? JSON.stringify(row) : toBindable(row[name] ?? fallback);
+    return name === WHOLE_ROW ? JSON.stringify(row) : toBindable(row[name] ?? fallback);
   });
+}
+
+const readers = new WeakMap<readonly Field[], (row: Row) => unknown[]>();
+
+/**
+ * The same for thousands of rows: a function with the names written out reads a record many times faster than a loop over
+ * names. They are the program's own.
+ */
+function readerOf(columns: readonly Field[]): (row: Row) => unknown[] {
+  const known = readers.get(columns);
+  if (known) return known;
+  const values = columns.map(fieldName).map((name) => (name === WHOLE_ROW ? 'null' : `row[${JSON.stringify(name)}]`));
+  const read = new Function('row', `return [${values}]`) as (row: Row) => unknown[];
+  const whole = columns.findIndex((column) => fieldName(column) === WHOLE_ROW);
+  const reader = (row: Row) => {
+    const found = read(row);
+    for (let at = 0; at < found.length; at++) {
+      const value = found[at];
+      if (typeof value !== 'string' && typeof value !== 'number') found[at] = toBindable(value);
+    }
+    if (whole >= 0) found[whole] = texts.of(row);
+    return found;
+  };
+  readers.set(columns, reader);
+  return reader;
 }
 
 /** SQLite knows no flags, dates and lists. */

@@ -1,11 +1,14 @@
 import { type Column, isRecordKind, type RecordKind, recordTables } from '../../common/sqlite/trade-record-schema';
-import { marks, SqliteDB, type TableWrite } from './sqlite-db';
+import { indexName, mark, marks, SqliteDB, type TableWrite } from './sqlite-db';
 
 export const tradeRecordDb = 'tradeRecord';
 
 /**
  * Stores the trade records that the firm pushes. Rows wait for the tables of their kind. The searchable columns and the
  * whole records are written in one transaction, so that a reader never finds one without the other.
+ *
+ * Keeping indexes doubles the work of a write. So a table is without them until its first many records are there; what is
+ * read meanwhile is as right, and comes later.
  */
 export class DbWriteTradeRecord {
   private readonly db: SqliteDB;
@@ -33,7 +36,7 @@ export class DbWriteTradeRecord {
   /** Changes stored records, found by `kid`; a field that a row lacks becomes null. */
   updateData(kind: string, rows: readonly object[]): Promise<void> {
     const sql = (table: string, columns: readonly Column[]) =>
-      `UPDATE ${table} SET ${columns.map(({ name }) => `${name}=?`).join(',')} WHERE kid=?`;
+      `UPDATE ${table} SET ${columns.map((column) => `${column.name}=${mark(column)}`).join(',')} WHERE kid=?`;
     return this.write(kind, rows, sql, 'kid');
   }
 
@@ -45,14 +48,26 @@ export class DbWriteTradeRecord {
     });
   }
 
-  /** Removes all records of the kind. */
+  /** Makes the indexes that the table lacks. */
+  async index(kind: string): Promise<void> {
+    const created = this.tables.get(kind);
+    if (!created || !isRecordKind(kind)) return;
+    await created;
+    const { name } = recordTables[kind];
+    for (const column of indexedColumns(kind)) await this.db.createIndex(name, column);
+  }
+
+  /** Removes all records of the kind, and the indexes. */
   async clear(kind: string): Promise<void> {
     const created = this.tables.get(kind);
     if (!created || !isRecordKind(kind)) return;
     await created;
     const { name, twin } = recordTables[kind];
-    const names = twin ? [name, twin.name] : [name];
-    await this.db.write(names.map((table) => ({ sql: `DELETE FROM ${table}`, fields: [], rows: [{}] })));
+    const removals = [
+      ...indexedColumns(kind).map((column) => `DROP INDEX IF EXISTS ${indexName(name, column)}`),
+      ...[name, ...(twin ? [twin.name] : [])].map((table) => `DELETE FROM ${table}`),
+    ];
+    await this.db.write(removals.map((sql) => ({ sql, fields: [], rows: [{}] })));
   }
 
   log(text: string): void {
@@ -61,7 +76,10 @@ export class DbWriteTradeRecord {
 
   private async create(kind: RecordKind): Promise<void> {
     const { name, columns, twin } = recordTables[kind];
-    await this.db.createTable(name, columns);
+    await this.db.createTable(
+      name,
+      columns.map((column) => ({ ...column, isIndex: false })),
+    );
     if (twin) await this.db.createTable(twin.name, twin.columns);
   }
 
@@ -79,4 +97,8 @@ export class DbWriteTradeRecord {
     if (twin) writes.push({ sql: sql(twin.name, twin.columns), fields: twin.columns, rows, key });
     await this.db.write(writes);
   }
+}
+
+function indexedColumns(kind: RecordKind): string[] {
+  return recordTables[kind].columns.filter(({ isIndex }) => isIndex).map(({ name }) => name);
 }

@@ -41,6 +41,26 @@ test('stores records with their searchable columns, and reads them back whole', 
   expect(await reader.getTradeRecord('order', 'kid=="b"')).toEqual([{ kid: 'b', ordersno: 5 }]);
 });
 
+test('a table has its indexes from when they are asked for until it is cleared, and finds the same without them', async () => {
+  await writer.createTable('algotask');
+  const rows = [3, 1, 2].map((algotaskid) => ({ kid: `t${algotaskid}`, algotaskid, taskstatus: '1' }));
+  const indexes = async () => {
+    const { data } = await db.get(
+      "SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE 'CREATE INDEX%algotaskTable(%'",
+    );
+    return data?.['n'];
+  };
+  const found = () => reader.getTradeRecord('algotask', 'algotaskid > 1', [{ columnName: 'algotaskid', order: 'ASC' }]);
+  for (const _login of [1, 2]) {
+    await writer.upsert('algotask', rows);
+    expect([await indexes(), await found()]).toEqual([0, [rows[2], rows[0]]]);
+    await writer.index('algotask');
+    expect([await indexes(), await found()]).toEqual([4, [rows[2], rows[0]]]);
+    await writer.clear('algotask');
+    expect([await indexes(), await found()]).toEqual([0, []]);
+  }
+});
+
 test('a record is never found in one table and missing in the other', async () => {
   await writer.createTable('match');
   await db.run("CREATE TRIGGER no BEFORE INSERT ON primary_matchTable BEGIN SELECT RAISE(ABORT, 'full'); END");
@@ -72,7 +92,7 @@ test('reads long lists page by page in their order', async () => {
 });
 
 test('a long list of which a part cannot be read is an error, not a shorter list', async () => {
-  await expect(reader.loadAllDataWithPages('algotask')).rejects.toThrow('no such table');
+  await expect(reader.loadAllDataWithPages('miniAsset')).rejects.toThrow('no such table');
   await writer.createTable('miniMatch');
   const rows = Array.from({ length: 5001 }, (_, kid) => ({ kid }));
   await writer.upsert('miniMatch', rows);
