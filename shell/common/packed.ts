@@ -204,13 +204,53 @@ function isSame(some: readonly string[], others: readonly string[]): boolean {
 
 let input: Uint8Array = new Uint8Array();
 let next = 0;
-let firsts: { names: string[]; record: Row }[] = [];
+let firsts: First[] = [];
+
+/** The first record of its kind in a message: those that follow are copies of it. */
+interface First {
+  readonly shape: Shape;
+  readonly parts: Parts;
+}
+
+/** V8 copies a record of up to 126 names a hundred times faster than a longer one. So long ones are copied in two parts. */
+type Parts = readonly [Row, Row?];
+const LONGEST_PART = 120;
+
+/** Records of the same names, in whatever message: to V8 they are of one kind, so that whoever reads them is fast too. */
+interface Shape {
+  readonly names: readonly string[];
+  readonly parts: Parts;
+  readonly copy: (parts: Parts) => Row;
+}
+
+let shapes: Shape[] = [];
+const MOST_SHAPES = 200;
+/** V8 learns for each place in a program which kind of record is copied there, and is fast while it is always the same. */
+const copyShort = ([record]: Parts): Row => ({ ...record });
+const copies: readonly Shape['copy'][] = [
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+  ([record]) => ({ ...record }),
+];
+const copiesOfLong: readonly Shape['copy'][] = [
+  ([head, tail]) => ({ ...head, ...tail }),
+  ([head, tail]) => ({ ...head, ...tail }),
+  ([head, tail]) => ({ ...head, ...tail }),
+];
+const FEW = 12;
 
 /**
  * Short texts that were read lately. Codes and names repeat in thousands of records that a page keeps, and finding one
  * here is as fast as making it.
  */
 const texts: string[] = new Array(4096).fill('');
+/** Room for the letters of a short text of each length: V8 takes a plain list ten times faster than a part of the bytes. */
+const codes = Array.from({ length: SMALL - SHORT_TEXT }, (_, length) => new Array<number>(length).fill(0));
 
 export function unpack(bytes: Uint8Array): unknown {
   input = bytes;
@@ -269,18 +309,41 @@ function takeList(): unknown[] {
 }
 
 function takeFirst(): Row {
-  const names = takeList() as string[];
-  const built: Row = {};
-  for (const name of names) built[name] = take();
-  // a long record that was built name by name is a table to V8, which is slow to copy, and those that follow are copies
-  const record = { ...built };
-  if (names.length) firsts.push({ names, record });
+  const shape = shapeOf(takeList() as string[]);
+  const { names } = shape;
+  const record = shape.copy(shape.parts);
+  for (const name of names) record[name] = take();
+  if (names.length) firsts.push({ shape, parts: partsOf(names, record) });
   return record;
 }
 
+function shapeOf(names: readonly string[]): Shape {
+  const known = shapes.find((shape) => isSame(shape.names, names));
+  if (known) return known;
+  const places = names.length > LONGEST_PART ? copiesOfLong : copies;
+  const others = shapes.filter((shape) => places.includes(shape.copy)).length;
+  const copy = names.length > FEW ? (places[others % places.length] as Shape['copy']) : copyShort;
+  const shape = { names, parts: partsOf(names, {}), copy };
+  if (shapes.length === MOST_SHAPES) shapes = [];
+  shapes.push(shape);
+  return shape;
+}
+
+function partsOf(names: readonly string[], record: Row): Parts {
+  const part = (some: readonly string[]) => {
+    const built: Row = {};
+    for (const name of some) built[name] = record[name];
+    // what was built name by name may be a table to V8, which is slow to copy
+    return { ...built };
+  };
+  const head = part(names.slice(0, LONGEST_PART));
+  return names.length > LONGEST_PART ? [head, part(names.slice(LONGEST_PART))] : [head];
+}
+
 function takeRecord(): Row {
-  const { names, record: first } = firsts[takeCount()] as (typeof firsts)[number];
-  const record = { ...first };
+  const { shape, parts } = firsts[takeCount()] as First;
+  const { names, copy } = shape;
+  const record = copy(parts);
   for (let at = 0; at < names.length; at++) {
     if (input[next] === SAME) next++;
     else record[names[at] as string] = take();
@@ -299,7 +362,9 @@ function takeShortText(length: number): string {
   let same = 0;
   if (known.length === length) while (same < length && known.charCodeAt(same) === input[start + same]) same++;
   if (same === length) return known;
-  const text = String.fromCharCode.apply(null, input.subarray(start, next) as unknown as number[]);
+  const letters = codes[length] as number[];
+  for (let at = 0; at < length; at++) letters[at] = input[start + at] as number;
+  const text = String.fromCharCode.apply(null, letters);
   texts[place] = text;
   return text;
 }
