@@ -38,10 +38,20 @@ function flatten(message: Row, prepare?: (list: string, rows: Row[]) => void): P
   return flat as PushedMessage;
 }
 
+const converters = new Map<readonly string[], (rows: Row[]) => void>();
+
+/**
+ * With the names written out this takes a third of the time that a loop over them does, and it is done for each field of
+ * each record. The names are ours, and pushes are read in Node only: a page may compile nothing.
+ */
 function toNumbers(rows: Row[], fields: readonly string[]): void {
-  for (const row of rows) {
-    for (const field of fields) row[field] = Number(row[field]);
+  let convert = converters.get(fields);
+  if (!convert) {
+    const lines = fields.map((field) => `row.${field}=row.${field}===''?0:Number(row.${field});`);
+    convert = new Function('rows', `for(const row of rows){${lines.join('')}}`) as (rows: Row[]) => void;
+    converters.set(fields, convert);
   }
+  convert(rows);
 }
 
 /** The list that carries the rows of a topic. */
