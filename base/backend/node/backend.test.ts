@@ -102,7 +102,9 @@ async function orderOnABadLine(): Promise<void> {
   expect(received('given up')).toBe(0);
 
   const placed: Promise<void>[] = [];
-  for (const end = Date.now() + 3000; Date.now() < end; await sleep(systemClock, 20)) {
+  const accepted = () => orders.filter(({ errcode }) => errcode === 0).length;
+  // a busy machine gets less done in that time
+  for (const end = Date.now() + 3000; Date.now() < end || accepted() <= 10; await sleep(systemClock, 20)) {
     const funcid = PB_LBM.INSTR_ORDER_MULTI;
     placed.push(place(`${user} ${placed.length}`, [100, 500, 2000, 3500][Math.floor(random() * 4)]!));
     const dice = Math.floor(random() * 60);
@@ -119,7 +121,6 @@ async function orderOnABadLine(): Promise<void> {
     return now > 1 || now !== before || (errcode === 0 && now !== 1) || (errcode === NOT_SENT && now !== 0);
   });
   expect(wrong).toEqual([]);
-  expect(orders.filter(({ errcode }) => errcode === 0).length).toBeGreaterThan(10);
 }
 
 it('an order is received once or not at all, and its caller is told the truth', orderOnABadLine, 20_000);
