@@ -6,7 +6,7 @@ import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
-import { processorTime, watchMemory } from './processes.mjs';
+import { processorTime, threadTimes, watchMemory } from './processes.mjs';
 import { booksOf, differences, hasAll, openTables } from './same-records.mjs';
 import { openTerminal, typeLogin, until } from './terminal.mjs';
 
@@ -49,11 +49,15 @@ async function* day(name, folder, practice) {
     if (figure) yield [`login, ${name}: ${figure}`, middle(({ steps }) => steps[step]), 's'];
   }
   yield [`login, ${name}: processor time until then`, middle(({ work }) => work), 's'];
+  for (const [place, { program }] of rounds[0].busiest.entries()) {
+    const figure = `login, ${name}: processor time of thread ${place + 1}, in ${program} (aim: 4)`;
+    yield [figure, middle(({ busiest }) => busiest[place].time), 's'];
+  }
   const { program } = rounds[0].largest;
   yield [`login, ${name}: largest process, ${program} (aim: 700)`, middle(({ largest }) => largest.size), 'MB'];
 }
 
-/** Seconds after Enter, processor time in seconds, and megabytes. */
+/** Seconds after Enter, processor time in seconds, of all and of the busiest threads, and megabytes. */
 async function logIn(folder, practice) {
   const userData = join(folder, 'user');
   // the tables of earlier runs
@@ -69,6 +73,7 @@ async function logIn(folder, practice) {
     await new Promise((resolve) => setTimeout(resolve, 3000));
     const memory = watchMemory(pid);
     const begin = processorTime(pid);
+    const threads = threadTimes(pid);
     await login.getByLabel('密码').press('Enter');
     const tables = await until(() => openTables(userData), LONGEST);
     const stored = until(
@@ -78,6 +83,10 @@ async function logIn(folder, practice) {
     const marks = await until(() => main.evaluate(() => window.marks.records && window.marks), LONGEST);
     marks.tables = await stored;
     const work = processorTime(pid) - begin;
+    const busiest = [...threadTimes(pid)]
+      .map(([thread, { program, time }]) => ({ program, time: time - (threads.get(thread)?.time ?? 0) }))
+      .sort((a, b) => b.time - a.time)
+      .slice(0, 3);
     const largest = memory.stop();
     const wrong = await until(async () => {
       const found = await differences(main, tables, booksOf(practice.exchange));
@@ -86,7 +95,7 @@ async function logIn(folder, practice) {
     tables.close();
     if (wrong !== 'none') throw new Error(`not what the firm has: ${wrong.length}, ${wrong.slice(0, 5).join('; ')}`);
     const steps = Object.entries(marks).map(([step, time]) => [step, (time - marks.enter) / 1000]);
-    return { steps: Object.fromEntries(steps.sort(([, a], [, b]) => a - b)), work, largest };
+    return { steps: Object.fromEntries(steps.sort(([, a], [, b]) => a - b)), work, busiest, largest };
   } finally {
     await terminal.close();
   }

@@ -9,6 +9,19 @@ export function processorTime(pid) {
   return ticks.reduce((sum, one) => sum + one, 0) / TICKS;
 }
 
+/** In seconds, by thread, with the program that it belongs to. Threads of Node have no names. */
+export function threadTimes(pid) {
+  const times = new Map();
+  for (const one of family(pid)) {
+    const program = programOf(one);
+    for (const thread of listOf(`/proc/${one}/task`)) {
+      const found = stat(`${one}/task/${thread}`);
+      times.set(thread, { program, time: (Number(found[11] ?? 0) + Number(found[12] ?? 0)) / TICKS });
+    }
+  }
+  return times;
+}
+
 /** `stop` tells which of them took most, and how many megabytes that were. */
 export function watchMemory(pid) {
   let largest = { size: 0, program: '' };
@@ -16,9 +29,7 @@ export function watchMemory(pid) {
     for (const one of family(pid)) {
       const size = Number(/VmRSS:\s+(\d+)/.exec(read(`/proc/${one}/status`))?.[1]) / 1000;
       if (!(size > largest.size)) continue;
-      const words = read(`/proc/${one}/cmdline`).split('\0');
-      const program = words.map((word) => /--type=(\w+)|([\w-]+)\.js$/.exec(word)).find(Boolean);
-      largest = { size, program: program?.[1] ?? program?.[2] ?? words[0] };
+      largest = { size, program: programOf(one) };
     }
   };
   const timer = setInterval(look, 200);
@@ -28,6 +39,12 @@ export function watchMemory(pid) {
       return largest;
     },
   };
+}
+
+function programOf(pid) {
+  const words = read(`/proc/${pid}/cmdline`).split('\0');
+  const program = words.map((word) => /--type=(\w+)|([\w-]+)\.js$/.exec(word)).find(Boolean);
+  return program?.[1] ?? program?.[2] ?? words[0];
 }
 
 function family(pid) {
@@ -45,6 +62,15 @@ function family(pid) {
 function stat(pid) {
   const text = read(`/proc/${pid}/stat`);
   return text.slice(text.lastIndexOf(')') + 2).split(' ');
+}
+
+/** Nothing of a process that has ended. */
+function listOf(folder) {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
 }
 
 function read(path) {
