@@ -203,6 +203,7 @@ function isSame(some: readonly string[], others: readonly string[]): boolean {
 }
 
 let input: Uint8Array = new Uint8Array();
+let inputView = new DataView(input.buffer);
 let next = 0;
 let firsts: First[] = [];
 
@@ -254,6 +255,7 @@ const codes = Array.from({ length: SMALL - SHORT_TEXT }, (_, length) => new Arra
 
 export function unpack(bytes: Uint8Array): unknown {
   input = bytes;
+  inputView = new DataView(bytes.buffer, bytes.byteOffset);
   next = MARK.length;
   firsts = [];
   return take();
@@ -274,7 +276,7 @@ function take(): unknown {
       return takeCount();
     case DOUBLE:
       next += 8;
-      return new DataView(input.buffer, input.byteOffset).getFloat64(next - 8);
+      return inputView.getFloat64(next - 8);
     case TEXT:
       return takeText(takeCount(), false);
     case WIDE_TEXT:
