@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OrderRow } from '../../rules/common/order-form';
-import { totalsOf } from './order-totals';
+import { orderedOf, totalsOf } from './order-totals';
 
 test('what a rebalancing brings isn’t told as what it takes', () => {
   const rows = [
@@ -13,4 +13,11 @@ test('what a rebalancing brings isn’t told as what it takes', () => {
     bought: { qty: 1000, money: 25_222.61 },
     sold: { qty: 19_100, money: 481_511 },
   });
+});
+
+test('of a rebalancing each account says whether it buys or sells', () => {
+  const row = (opType: string, qty: number) => ({ opType, qty, money: 0 }) as unknown as OrderRow;
+  const told = [row('Buy', 1500), row('Sale', 300), row('Sale', 0), undefined].map((one) => orderedOf(one, '股', true));
+  expect(told).toEqual(['买 1,500 股', '卖 300 股', '—', '—']);
+  expect(orderedOf(row('Sale', 300), '股', false)).toBe('300 股');
 });

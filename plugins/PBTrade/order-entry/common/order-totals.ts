@@ -1,3 +1,4 @@
+import { formatMoneyDefault, formatQty, textOf } from '@ob/trade';
 import type { OrderRow } from '../../rules/common/order-form';
 import { isSelling } from '../../rules/common/sides';
 
@@ -20,4 +21,11 @@ export function totalsOf(rows: readonly OrderRow[]): Record<'all' | 'bought' | '
     }
   }
   return { all, bought, sold };
+}
+
+/** What an account has of it, and on which side where that differs. Issuers of funds are asked for an amount. */
+export function orderedOf(order: OrderRow | undefined, unit: string, isRebalancing: boolean): string {
+  const side = isRebalancing ? (isSelling(textOf(order?.['opType'])) ? '卖 ' : '买 ') : '';
+  if (order?.qty) return `${side}${formatQty(order.qty)} ${unit}`;
+  return order?.['isHasError'] === false && order.money ? `${formatMoneyDefault(order.money, 0)} 元` : '—';
 }

@@ -1,16 +1,8 @@
-import {
-  asset_fundacctstatus,
-  PBDicts as F,
-  formatMoneyDefault,
-  formatQty,
-  marketType,
-  shareHolderCardTypeName,
-  textOf,
-} from '@ob/trade';
+import { asset_fundacctstatus, PBDicts as F, marketType, shareHolderCardTypeName, textOf } from '@ob/trade';
 import { Button, extendConfig, type GridColumn } from '@ob/ui';
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { OrderRow } from '../../../rules/common/order-form';
-import { isSelling } from '../../../rules/common/sides';
+import { orderedOf } from '../../common/order-totals';
 import { RateCell } from './rate-cell';
 import type { TradeAccounts } from './trade-accounts';
 
@@ -117,13 +109,6 @@ export const AccountGrid = extendConfig()({
     return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
   },
 });
-
-/** Issuers of funds are asked for an amount. */
-function orderedOf(order: OrderRow | undefined, unit: string, isRebalancing: boolean): string {
-  const side = isRebalancing ? (isSelling(textOf(order?.['opType'])) ? '卖 ' : '买 ') : '';
-  if (order?.qty) return `${side}${formatQty(order.qty)} ${unit}`;
-  return order?.['isHasError'] === false && order.money ? `${formatMoneyDefault(order.money, 0)} 元` : '—';
-}
 
 /** Leads to what makes it active. */
 function Inactive({ projectid }: { projectid: string }) {
