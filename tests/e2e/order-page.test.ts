@@ -95,7 +95,7 @@ it('goes along the tabs by keys past a page that runs by itself, and into it by 
   await main.keyboard.press('ArrowRight');
   await view.waitFor();
   await main.keyboard.press('ArrowRight');
-  await until('the next page', async () => (await selected()) === '篮子指令');
+  await until('the next page', async () => (await selected()) === '交易意向');
   await main.keyboard.press('ArrowLeft');
   await view.waitFor();
   await main.keyboard.press('Enter');
