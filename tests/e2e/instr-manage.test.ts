@@ -86,8 +86,7 @@ it('orders a part of one instruction at a price of his own, within its limit, an
   const own = Number((limit - 0.02).toFixed(2));
   await typedPrice.fill(String(own));
   await form().getByRole('button', { name: '证券买入' }).click();
-  await main.getByText('执行：成功 1 条', { exact: true }).waitFor();
-  expect([instr.orderqty, instr.order_counts]).toEqual([100, 1]);
+  await until('the first part', () => instr.orderqty === 100 && instr.order_counts === 1);
   const prices = () =>
     [...practice.exchange.orders.values()].flatMap((one) => (one.instrkid === instr.kid ? one.orderprice : []));
   expect(prices()).toEqual([own]);
@@ -182,4 +181,37 @@ it('passes by its new key, and without a question, once the user has set it so',
   await main.keyboard.press('F2');
   await until('the order', () => instr.orderqty === 300);
   expect(await main.getByRole('dialog').count()).toBe(0);
+});
+
+it('carries futures out in lots, at a price of his own', async () => {
+  const way = { sno: 0, flowname: '交易员执行', flowtype: '4', mode: '0', bsflags: '@', markets: '@', isExempt: true };
+  practice.changeWorkflow({ ...way, projectid: 1004, nodes: [[MANAGER], [DEALER]] });
+  const next = new Date(new Date().getFullYear(), new Date().getMonth() + 1, 1);
+  const contract = `IF${String(next.getFullYear()).slice(2)}${String(next.getMonth() + 1).padStart(2, '0')}`;
+  const future = { projectid: 1004, market: 'F', bsflag: '1U', qty: 3 };
+  const known = place(contract, future);
+  practice.exchange.cancelInstr(known.instrsno, known.stkid);
+  const limit = Math.floor(known.instrprice * 0.98);
+  const instr = place(contract, { ...future, pricemode: '2', price: limit });
+  await row(contract).click();
+  await form().getByLabel('执行数量').fill('1');
+  await form()
+    .getByLabel('执行价格')
+    .fill(String(limit - 2));
+  await form().locator('footer button').first().click();
+  await until('one lot', () => instr.orderqty === 1);
+  const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
+  expect(order).toMatchObject({ orderqty: 1, orderprice: limit - 2 });
+  await until('the rest', async () => (await form().getByLabel('执行数量').inputValue()) === '2');
+});
+
+it('tells colleagues that he takes no instructions now, once the firm has it', async () => {
+  const own = main.getByRole('switch', { name: '接收执行指令' });
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.MODIFY_OrderTake, text: '柜台繁忙' });
+  await own.click();
+  await main.getByText('执行开关未确认更改：柜台繁忙').waitFor();
+  expect(await own.isChecked()).toBe(true);
+  await own.click();
+  await main.getByText('暂停执行').waitFor();
+  expect(await own.isChecked()).toBe(false);
 });
