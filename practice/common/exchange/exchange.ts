@@ -320,6 +320,8 @@ export class Exchange extends Books implements Disposable {
         instramt: (deal.kind === 'fund' && line.amount) || money(price, qty, security),
       },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
+      // until somebody orders it
+      ...{ orderoperid: user.uid, orderopername: user.name },
       ...{ assetkid: `${fundid}_${projectid}_0`, stkholdkid: holding.kid, flowtype, flowsno },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '' },
       confirmstatus: step ? confirmed.CommonNotApprove : confirmed.CommonApproveNoneed,

@@ -12,7 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, classes, NumberField } from '@ob/ui';
+import { Button, classes, confirm, NumberField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
@@ -30,10 +30,13 @@ import {
   mayChange,
 } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
+import { repoRateWarning } from '../common/repo-rate-warning';
 import { answerWithConfirm, executeOf } from './approve-instructions';
 import './exec-form.css';
 
 const parts = [1, 2, 3, 4];
+const bondOf = (row: TradeRow) =>
+  tradeCacheStore.bond(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) as TradeRow | undefined;
 
 interface ExecFormProps {
   form: InstrExecForm;
@@ -68,6 +71,8 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     const found = findingOf(record, terms, limits);
     form.tell(found);
     if (found && !found.isWarning) return;
+    const warning = repoRateWarning(record, Number(form.valueOf(record, F.FN_INSTRPRICE)), bondOf(record));
+    if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
     form.begin();
     let isDone = false;
     try {
