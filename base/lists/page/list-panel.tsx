@@ -183,7 +183,8 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             // what comes next stands at the end, where the user looks for it
             if (page.more() && grid?.store.sortMap.length) grid.store.unsort();
           }}
-          checkable
+          // a report's rows are there to be read
+          checkable={!form || actions.length > 0}
           autoChecked={autoChecked}
           hasCurrent={hasCurrent}
           selectable

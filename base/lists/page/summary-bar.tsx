@@ -46,9 +46,11 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
           筛选出 <b>{formatQty(count)}</b> 条
         </span>
       )}
-      <span>
-        已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
-      </span>
+      {grid.props.checkable && (
+        <span>
+          已选 <b>{formatQty(ticked[ROWS] ?? 0)}</b>
+        </span>
+      )}
       {isPart && list.totals && <span>已载入部分：</span>}
       {list.totals
         ?.filter(({ needs }) => !needs || summed[needs])
