@@ -4,6 +4,7 @@ import { Button, HGROUP, ListPanel, toast, VGROUP, View } from '@ob/ui';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { useUser } from '../../data/page/user';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { setAdviceNumber } from '../../lists/page/filter-host';
 import { tradePage } from '../../lists/page/list-host';
@@ -44,7 +45,8 @@ const tabs: readonly DayTab[] = [
 
 /** Managers say what they want done; here a trader makes instructions of it. */
 export default observer(function IntentionLayout({ isShown }: MenuPageProps) {
-  const [order] = useState(getInstance);
+  useUser();
+  const order = getInstance();
   useEffect(() => {
     if (isShown) api.setCurrentMenuID(PB_MENU.TRADE_INTENTION);
   }, [isShown]);
@@ -67,7 +69,7 @@ export default observer(function IntentionLayout({ isShown }: MenuPageProps) {
   const contracts = order.selectedInstr && areChosen(order) ? contractsOf(order) : undefined;
   return (
     <VGROUP id="intentionPage" className="order-page">
-      <HGROUP id="intentionPage:order" height={440} minHeight={400}>
+      <HGROUP id="intentionPage:order" height={464} minHeight={432}>
         <View width={330}>
           <IntentionExecPanel order={order} isShown={isShown} />
         </View>
