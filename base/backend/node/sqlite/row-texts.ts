@@ -3,7 +3,7 @@ type Row = Readonly<Record<string, unknown>>;
 const PIECE_BYTES = 0x40000;
 /** So few are copied faster one by one. */
 const FEW = 32;
-const [QUOTE, BACKSLASH, SPACE] = [0x22, 0x5c, 0x20];
+const [QUOTE, BACKSLASH, SPACE, ZERO] = [0x22, 0x5c, 0x20, 0x30];
 const EMPTY = 'null';
 
 /**
@@ -95,10 +95,25 @@ export class RowTexts {
   private put(value: unknown): void {
     if (typeof value === 'string') {
       if (this.putText(value)) return;
-    } else if (typeof value === 'number' && Number.isFinite(value)) return this.putDigits(String(value));
+    } else if (typeof value === 'number') {
+      if (value >>> 0 === value) return this.putWhole(value);
+      if (Number.isFinite(value)) return this.putDigits(String(value));
+    }
     const text = JSON.stringify(value);
     this.reserve(3 * text.length);
     this.end += this.bytes.write(text, this.end);
+  }
+
+  private putWhole(value: number): void {
+    let size = 1;
+    for (let next = 10; next <= value; next *= 10) size++;
+    this.reserve(size);
+    let rest = value;
+    for (let at = this.end + size - 1; at >= this.end; at--) {
+      this.bytes[at] = ZERO + (rest % 10);
+      rest = Math.floor(rest / 10);
+    }
+    this.end += size;
   }
 
   private putDigits(text: string): void {
@@ -115,7 +130,8 @@ export class RowTexts {
     for (let at = 0; at < text.length; at++) {
       const code = text.charCodeAt(at);
       if (code < 0x80) {
-        if (code < SPACE || code === QUOTE || code === BACKSLASH) return false;
+        if (code < SPACE) return false;
+        if (code === QUOTE || code === BACKSLASH) bytes[end++] = BACKSLASH;
         bytes[end++] = code;
       } else if (code < 0x800) {
         bytes[end++] = 0xc0 | (code >> 6);
