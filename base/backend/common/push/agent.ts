@@ -122,6 +122,11 @@ export class PBAgent {
     return this.gaps.isReceiver;
   }
 
+  /** By receiver, up to where all pushes have come. None before the first load. */
+  get numbers(): Record<string, number> | undefined {
+    return this.sequences.isEmpty ? undefined : this.sequences.numbers;
+  }
+
   /** Nothing waits here for the window, and no load is under way. */
   get hasPassedAll(): boolean {
     return !this.isHolding && !this.isLoading;

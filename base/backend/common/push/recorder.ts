@@ -1,7 +1,7 @@
 import type { Channel } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import { getKeyValue } from '../../../core/common/dataset';
-import { type AgentMessage, RECORDS_COMPLETE } from '../envelope';
+import { RECORDS_COMPLETE } from '../envelope';
 import type { TransportHost } from '../transport';
 import { type AnswerMessage, PBAgent, type PushHandler, SIDE } from './agent';
 import { completeRows } from './instr-fields';
@@ -36,6 +36,8 @@ export interface RecorderHost extends RecorderEvents {
   readonly store: RecordStore;
   readonly readFrame: TransportHost['readFrame'];
 }
+
+const TELL_MS = 5000;
 
 /**
  * Keeps the local tables of trade records. Storing a record costs many times what passing it on does, so this runs in a
@@ -74,12 +76,7 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
   let hear: (message: unknown) => void = nothing;
   const channel: Channel = {
     name: '',
-    // the numbers that the other agent tells the window are those of pushes that came, these of pushes that stay
-    postMessage(message) {
-      const { type, payload } = message as AgentMessage;
-      if (type !== 'PBMSG_FIXED' || !hasLoaded) return;
-      records.whenStored(() => hasLoaded && !records.hasLost && events.onStored(payload));
-    },
+    postMessage: nothing,
     close: nothing,
     onMessage(listener) {
       hear = listener;
@@ -99,6 +96,11 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
       hasLoaded = false;
       records.begin(getKeyValue(answer, 0, 0, 'g_userid'));
     },
+  });
+  // What was stored since is sent again when this is made again, and the window sees it pass once more: old states first.
+  clock.every(TELL_MS, () => {
+    const { numbers } = agent;
+    if (hasLoaded && numbers) records.whenStored(() => hasLoaded && !records.hasLost && events.onStored(numbers));
   });
   return {
     receive({ type, data }) {

@@ -196,7 +196,8 @@ it('a process that may end at any moment has never said of a push that it needs 
   const thread = testSide({ bus });
   const side = testSide({ bus, isProcess: true });
   await settle();
-  await thread.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
+  // with so many accounts the firm is asked for missing ones every half an hour
+  await thread.tell('READY', { ASSETNUM: 300, CHECK_MSG_INTERVAL: 5000 });
   await side.connect();
   side.sockets.last().hear(LOGIN);
   side.push(finished);
@@ -211,7 +212,7 @@ it('a process that may end at any moment has never said of a push that it needs 
     const shown = Number(side.posted.length && side.rows('stkhold')[0]?.['stkholdqty']);
     if (stored > shown) lost.add(stored);
   }
-  expect(stored).toBeGreaterThan(1000);
+  expect(stored).toBeGreaterThan(1900);
   expect([...lost]).toEqual([]);
 });
 
