@@ -69,8 +69,10 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
     send(message: TopicMessage) {
       const { topic } = message;
       if (recordKinds[topic]) records.add(topic, completeRows(topic, rows.take(topic, message), securities));
-      else if (topic === 'loading.finished' && message.data[0]?.['remark'] === topic) hasLoaded = true;
-      else if (topic === RECORDS_COMPLETE) records.complete();
+      else if (topic === RECORDS_COMPLETE) {
+        hasLoaded = true;
+        records.complete();
+      }
     },
   };
   let hear: (message: unknown) => void = nothing;

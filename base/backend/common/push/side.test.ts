@@ -249,9 +249,11 @@ it('a process that is made again while the records were sent anew has them sent 
   await first.connect();
   first.sockets.last().hear(LOGIN);
   await thread.tell('READY', { ASSETNUM: 5, CHECK_MSG_INTERVAL: 1000 });
-  for (const message of [load, finished]) first.push(message);
-  await first.clock.advanceAsync(9000);
-  expect(thread.told.filter(({ type }) => type === RECORDS_STORED).at(-1)?.payload).toEqual({ 7: 4 });
+  for (let loads = 0; loads < 2; loads++) {
+    for (const message of [load, finished]) first.push(message);
+    await first.clock.advanceAsync(9000);
+    expect(thread.told.filter(({ type }) => type === RECORDS_STORED).at(-1)?.payload).toEqual({ 7: 4 });
+  }
   first.push(load);
   await first.clock.advanceAsync(9000);
   first.leave();
