@@ -81,8 +81,8 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 const reasonOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
 
 export interface PagedSource<V, Next> {
-  /** Made of what the user asks for. */
-  question(values: V): AskPage<Next>;
+  /** Made of what the user asks for. Some systems want to know that it is for a file: all pages, one after the other. */
+  question(values: V, isForFile: boolean): AskPage<Next>;
   readonly clock: Pick<Clock, 'now'>;
 }
 
@@ -96,7 +96,7 @@ export function pagedQuery<V extends object, Next>(
   asked: PagedSource<V, Next> & { form: Omit<FormSpec<V>, 'onSubmit'> },
 ): Required<Pick<ListDescription, 'source' | 'query'>> {
   const { form, question, clock } = asked;
-  const ofValues = (values: Question['values']) => values && question(values as V);
+  const ofValues = (values: Question['values'], isForFile: boolean) => values && question(values as V, isForFile);
   return {
     source: { open: (target) => new PagedRows(ofValues, clock, target) },
     // whoever sends it again unchanged wants to know anew
@@ -127,7 +127,7 @@ class PagedRows<Next> implements OpenSource {
   private readonly notes = new Set<string>();
 
   constructor(
-    private readonly question: (values: Question['values']) => AskPage<Next> | undefined,
+    private readonly question: (values: Question['values'], isForFile: boolean) => AskPage<Next> | undefined,
     private readonly clock: Pick<Clock, 'now'>,
     private readonly target: SourceTarget,
   ) {}
@@ -147,7 +147,7 @@ class PagedRows<Next> implements OpenSource {
   }
 
   reload(): void {
-    const ask = this.question(this.values);
+    const ask = this.question(this.values, false);
     if (ask) void this.begin(ask);
   }
 
@@ -160,7 +160,7 @@ class PagedRows<Next> implements OpenSource {
   /** All that the list was asked for, from the beginning: what it shows may be older than the rest. */
   all(): AsyncGenerator<readonly TradeRow[]> | undefined {
     if (this.isWhole) return undefined;
-    const ask = this.question(this.values);
+    const ask = this.question(this.values, true);
     if (!ask) throw new Error('请先查询');
     return this.everyPage(ask);
   }

@@ -67,9 +67,9 @@ export function fundDeliveries(host: FundDeliveryHost): ListDescription<SharedFi
     ...pagedQuery<FlowQuery, TradeRow>({
       clock: host.clock,
       form: flowForm(host),
-      question: ({ accounts, dates, intraday }) => {
+      question: ({ accounts, dates, intraday }, isForFile) => {
         const params = {
-          ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join(), querymode: '0' },
+          ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join(), querymode: isForFile ? '1' : '0' },
           ...{ begin_date: intraday ? 0 : Number(dates.begin), end_date: intraday ? 0 : Number(dates.end) },
         };
         return async (record = {}) => {
