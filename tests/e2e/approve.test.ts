@@ -93,6 +93,8 @@ it('one trade in three terminals: placed, passed on to whom the approver chose, 
     ['200', ''],
   ] as const) {
     await form.getByLabel('执行数量').fill(part);
+    // what follows another press within a second is the same one
+    await dealer.waitForTimeout(1000);
     await form.getByRole('button', { name: '证券买入' }).click();
     if (left) await until('the rest', async () => (await form.getByLabel('执行数量').inputValue()) === left);
   }

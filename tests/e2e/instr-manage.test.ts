@@ -19,6 +19,11 @@ function place(stkcode: string, over: object = {}) {
   return [...practice.exchange.instrs.values()].find(({ instrsno }) => instrsno === outcome!['instrsno'])!;
 }
 const form = () => main.getByRole('region', { name: '指令执行' });
+/** What follows another press within a second is the same one. */
+async function execute(): Promise<void> {
+  await main.waitForTimeout(1000);
+  await form().locator('footer button').first().click();
+}
 const row = (code: string) => main.locator('.instr-manage [role=row]', { hasText: code });
 
 it('goes from row to row by keys alone: what was executed gives its place to the next, and ticks stay', async () => {
@@ -45,7 +50,7 @@ it('goes from row to row by keys alone: what was executed gives its place to the
   const [ticked = ''] = /60002\d/.exec(await current()) ?? [];
   await main.keyboard.press('ArrowDown');
   const [last = ''] = /60002\d/.exec(await current()) ?? [];
-  await form().getByRole('button', { name: '证券买入' }).click();
+  await execute();
   await until('the order', () => ordered().includes(last));
   await until('the one that is left', async () => (await current()).includes(ticked));
   expect(await main.locator('.instr-manage [role=row].checked').count()).toBe(1);
@@ -80,19 +85,23 @@ it('orders a part of one instruction at a price of his own, within its limit, an
   const [typedPrice, typedQty] = [form().getByLabel('执行价格'), form().getByLabel('执行数量')];
   await typedQty.fill('100');
   await typedPrice.fill(String(limit + 1));
-  await form().getByRole('button', { name: '证券买入' }).click();
+  await execute();
   await form().getByText(`执行价格超过指令限定价格${limit}`).waitFor();
   expect(instr.order_counts).toBe(0);
   const own = Number((limit - 0.02).toFixed(2));
   await typedPrice.fill(String(own));
-  await form().getByRole('button', { name: '证券买入' }).click();
+  await execute();
   await until('the first part', () => instr.orderqty === 100 && instr.order_counts === 1);
   const prices = () =>
     [...practice.exchange.orders.values()].flatMap((one) => (one.instrkid === instr.kid ? one.orderprice : []));
   expect(prices()).toEqual([own]);
   await until('the rest', async () => (await typedQty.inputValue()) === '200');
+  // the second click of a double one isn't meant for the rest
+  await form().locator('footer button').first().click();
+  await main.waitForTimeout(200);
+  expect(instr.order_counts).toBe(1);
   expect(Number(await typedPrice.inputValue())).toBe(own);
-  await form().getByRole('button', { name: '证券买入' }).click();
+  await execute();
   await until('the whole', () => instr.orderqty === 300);
   expect(prices()).toEqual([own, own]);
 });
@@ -138,15 +147,15 @@ it('signs for the risk of a LOF before it is bought, or leaves it', async () => 
   const [outcome] = practice.exchange.place(placed, { uid: MANAGER, name: '周明远' });
   const instr = practice.exchange.findInstr(Number(outcome!['instrsno']), '0', '160106')!;
   const risk = main.getByRole('dialog', { name: 'LOF申赎风险揭示' });
-  const execute = async () => {
+  const buy = async () => {
     await row('160106').click();
-    await form().locator('footer button').first().click();
+    await execute();
   };
-  await execute();
+  await buy();
   await risk.getByRole('button', { name: '取消' }).click();
   await main.getByText('未签署所需协议').first().waitFor();
   expect(instr.order_counts).toBe(0);
-  await execute();
+  await buy();
   await risk.getByLabel('我已阅读并知悉风险').check();
   await risk.getByRole('button', { name: '确定' }).click();
   await until('the order', () => instr.order_counts === 1);
@@ -198,7 +207,7 @@ it('carries futures out in lots, at a price of his own', async () => {
   await form()
     .getByLabel('执行价格')
     .fill(String(limit - 2));
-  await form().locator('footer button').first().click();
+  await execute();
   await until('one lot', () => instr.orderqty === 1);
   const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
   expect(order).toMatchObject({ orderqty: 1, orderprice: limit - 2 });

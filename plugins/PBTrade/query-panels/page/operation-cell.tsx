@@ -31,7 +31,7 @@ const { common } = orderRulesRegistry.instr;
 type Actions = Pick<ListDescription, 'actions'>;
 
 interface Operation {
-  caption(): string;
+  caption(rows: readonly TradeRow[]): string;
   /** Whether it would do anything now. */
   fits(rows: readonly TradeRow[]): boolean;
   /** As the list has it. */
@@ -116,10 +116,11 @@ const OperationCell = memo(function OperationCell({ kids, offered, fault, list }
       )}
       {buttons.map((name) => {
         const { caption, run } = operations[name];
-        const press = () => startOperation('[InstrOperCell]', `[今日指令-${caption()}]`) && void run(rows(), list);
+        const press = () =>
+          startOperation('[InstrOperCell]', `[今日指令-${caption(rows())}]`) && void run(rows(), list);
         return (
           <button key={name} type="button" tabIndex={-1} onClick={press}>
-            {caption()}
+            {caption(rows())}
           </button>
         );
       })}

@@ -2,6 +2,7 @@ import { User } from '@ob/renderer';
 import {
   ApproveResult,
   PBDicts as F,
+  isAwaitTrader,
   isHedge,
   LangUtil,
   numberOf,
@@ -30,11 +31,15 @@ import './approve-instructions.css';
 const { Lang } = LangUtil;
 const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 /** Who approves and who carries out call it differently. */
-const isApprover = () => posts().isAssessor || posts().isOA;
-export const passCaption = () => (isApprover() ? '通过' : '执行');
+const isApprover = (rows: readonly TradeRow[] = []) => {
+  // who has both posts has to know that these are ordered now
+  const areOrdered = rows.length > 0 && rows.every((row) => isAwaitTrader(row, User.PB_USERINFO.uid));
+  return (posts().isAssessor || posts().isOA) && !areOrdered;
+};
+export const passCaption = (rows?: readonly TradeRow[]) => (isApprover(rows) ? '通过' : '执行');
 
-const nameOf = (opType: ApproveResult) =>
-  opType === ApproveResult.REJECT ? '拒绝' : opType === ApproveResult.PART_EXEC ? '部分执行' : passCaption();
+const nameOf = (opType: ApproveResult, rows: readonly TradeRow[]) =>
+  opType === ApproveResult.REJECT ? '拒绝' : opType === ApproveResult.PART_EXEC ? '执行' : passCaption(rows);
 
 const { stock } = orderRulesRegistry;
 const hedgeHost = { publicCache, requests: tradeRequestService, posts };
@@ -63,13 +68,13 @@ const host: ApproveHost = {
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
   checks: passChecks,
-  sending: (rows, opType, outcomes) => followOutcomes(nameOf(opType), rows.length, outcomes),
+  sending: (rows, opType, outcomes) => followOutcomes(nameOf(opType, rows), rows.length, outcomes),
   ask: ({ rows, doubtful, wanted }) =>
     new Promise<Said | undefined>((resolve) => {
       const isRefusal = wanted === ApproveResult.REJECT;
       let remark = '';
       const popup: OpenPopup = Popup.show({
-        title: Lang(isApprover() ? 'InstrStockOrderApprove' : 'InstrStockOrderExec'),
+        title: Lang(isApprover(rows) ? 'InstrStockOrderApprove' : 'InstrStockOrderExec'),
         ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 560 } },
         buttons: isRefusal
           ? [{ label: Lang('Cancel'), kind: 'danger' }, Lang('Abort')]
@@ -115,9 +120,11 @@ export async function answerWithConfirm(
 ): Promise<readonly TradeRow[] | undefined> {
   const { popupKey, settingHandler } = Config.pageConf[wanted === ApproveResult.PASS ? 'instr_approv' : 'instr_reject'];
   const asking = isAsked || !settingHandler.getVal(popupKey)?.noLongerRemind ? host : silentHost;
+  // as they are now: pushes change the records before the answers are told
+  const passed = passCaption(datas);
   const answered = await approveInstructions(asking, withBothLegs(datas, tradeCacheStore.getInstr().values()), wanted);
-  if (answered) return tellOutcomes(nameOf(answered.opType), answered.outcomes);
-  ShowMessageBox(Lang('Hint'), Lang(isApprover() ? 'NoApproveInstr' : 'NoExecInstr'));
+  if (answered) return tellOutcomes(answered.opType === ApproveResult.REJECT ? '拒绝' : passed, answered.outcomes);
+  ShowMessageBox(Lang('Hint'), Lang(isApprover(datas) ? 'NoApproveInstr' : 'NoExecInstr'));
   return undefined;
 }
 
@@ -166,7 +173,7 @@ function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
 
 function InstrStockOrderConfim({ rows, doubtful, isRefusal, onRemark }: ContentProps) {
   const [remark, setRemark] = useState('');
-  const hint = isApprover() ? 'InstrStockOrderApproveHint' : 'InstrStockOrderExecHint';
+  const hint = isApprover(rows) ? 'InstrStockOrderApproveHint' : 'InstrStockOrderExecHint';
   // some may stand in lists that nobody has opened
   const kinds = countsByKind(rows);
   return (

@@ -9,6 +9,7 @@ import {
   notOrdered,
   numberOf,
   opTypeConst,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -33,6 +34,13 @@ import { execFieldsOf } from '../common/exec-types';
 import { repoRateWarning } from '../common/repo-rate-warning';
 import { answerWithConfirm, executeOf } from './approve-instructions';
 import './exec-form.css';
+
+/**
+ * Once something is ordered its rest, or the next instruction, stands below the same button: a second click so soon was
+ * never meant for that.
+ */
+const ONE_PRESS = 1000;
+let pressedAt = Number.NEGATIVE_INFINITY;
 
 const parts = [1, 2, 3, 4];
 const bondOf = (row: TradeRow) =>
@@ -64,7 +72,9 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
   const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])];
 
   async function exec(): Promise<void> {
-    if (form.isBusy) return;
+    const now = systemClock.passed();
+    if (form.isBusy || now - pressedAt < ONE_PRESS) return;
+    pressedAt = now;
     if (isHedge(row)) return void (await answerWithConfirm([row], ApproveResult.PASS));
     const record = tradeCacheStore.getInstr(textOf(row[F.FN_KID])) ?? row;
     const terms = form.termsOf(record);

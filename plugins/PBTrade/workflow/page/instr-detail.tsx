@@ -87,7 +87,7 @@ function OneOnly({ row }: { row: TradeRow }) {
     <footer>
       <span>{isHedge(row) ? '整个期现单' : '仅本条'}</span>
       <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.PASS)}>
-        {passCaption()}
+        {passCaption([row])}
       </Button>
       <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
         拒绝

@@ -103,7 +103,7 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
       {isWaiting && (
         <>
           <Button size="s" kind="main" onClick={() => void answerWithConfirm(members, ApproveResult.PASS)}>
-            {passCaption()}
+            {passCaption(members)}
           </Button>
           <Button size="s" onClick={() => void answerWithConfirm(members, ApproveResult.REJECT)}>
             拒绝
