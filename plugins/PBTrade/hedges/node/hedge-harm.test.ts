@@ -93,6 +93,8 @@ test(
     ];
     const whole = await place(window, followed, { priority: '2' }, resting);
     await until(() => expect([refused, left, whole].map((id) => open(id).length)).toEqual([1, 2, 2]));
+    // its first lots follow the shares that were matched
+    await until(() => expect(quantities(refused)[2]).toBeGreaterThan(0));
     firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_ORDER, text: '保证金不足' });
     cancel(refused, '600001');
     await until(() => expect(statusOf(refused)).toBe(5));
