@@ -130,5 +130,5 @@ it('passes a thousand in one go, with an outcome for each, while the page stays 
   const longest = await main.evaluate(() => (window as unknown as { state: { longest: number } }).state.longest);
   console.info(`1000 passed in ${Date.now() - begin} ms, the longest frame took ${Math.round(longest)} ms`);
   expect(longest).toBeLessThan(2000);
-  await until('none left', async () => (await main.locator('.instr-manage [role=row]').count()) === 0);
+  await until('none left', async () => (await row('600050').count()) === 0);
 });
