@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { nodeAliases } from './scripts/packages.mjs';
 
@@ -37,8 +38,8 @@ export default defineConfig({
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
-          // each file has its own folder, ports and terminal; they begin when the unit tests have left the machine to them
-          maxWorkers: 4,
+          // each file has its own folder, ports and terminal, and mostly waits
+          maxWorkers: Math.max(2, availableParallelism() - 1),
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,

@@ -60,6 +60,8 @@ it('one popup, which opens again where it was left', async () => {
   const place = await popup().boundingBox();
   await button().click();
   await popup().waitFor({ state: 'detached' });
+  // sooner it would count as the same click
+  await page.waitForTimeout(60);
   await button().click();
   expect(await popup().boundingBox()).toEqual(place);
   expect(await popup().count()).toBe(1);
