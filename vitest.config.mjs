@@ -1,8 +1,18 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer } from 'vitest/node';
 import { nodeAliases } from './scripts/packages.mjs';
 
 const ignored = ['node_modules/**', 'dist/**'];
+
+/** What waits longest begins first, or everything else would be done before it. */
+class LongestFirst extends BaseSequencer {
+  async sort(files) {
+    const isLong = ({ moduleId }) => /\/(outage|quotes|session|records)\.test\.ts$/.test(moduleId);
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
 
 const unit = {
   environment: 'node',
@@ -16,6 +26,7 @@ export default defineConfig({
   test: {
     // a line that is lost when its test has ended may still log that
     disableConsoleIntercept: true,
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         extends: true,
@@ -39,7 +50,7 @@ export default defineConfig({
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
           // each file has its own folder, ports and terminal, and mostly waits
-          maxWorkers: Math.max(2, availableParallelism() - 1),
+          maxWorkers: availableParallelism() + 1,
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,
