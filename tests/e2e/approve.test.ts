@@ -62,12 +62,12 @@ it('refuses with a reason, and what he lets be keeps its tick', async () => {
   await tab('待审批').click();
   const instr = place('600030');
   await row('600030').waitFor();
-  await main.getByRole('button', { name: /驳回.*\(1\)/ }).click();
+  await main.getByRole('button', { name: /拒绝.*\(1\)/ }).click();
   await main.getByLabel('拒绝原因').fill('超出限额');
   await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
   await main.getByText('拒绝：成功 1 条').waitFor();
   expect(instr).toMatchObject({ order_counts: 0, remark: '超出限额' });
-  await tab('已驳回').click();
+  await tab('已拒绝').click();
   await row('600030').waitFor();
 });
 

@@ -171,6 +171,6 @@ export function approvalList(host: TodayListHost, handOf: HandOf, hand: Hand, ki
     sums: { ...list.sums, ...sums },
     ...(told && { totals: told }),
     areTotalsTicked: hand === 'waiting',
-    exportName: `${{ waiting: '待审批', passed: '已通过', refused: '已驳回' }[hand]}_${approvalKinds[kind]}`,
+    exportName: `${{ waiting: '待审批', passed: '已通过', refused: '已拒绝' }[hand]}_${approvalKinds[kind]}`,
   };
 }

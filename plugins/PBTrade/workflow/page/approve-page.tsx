@@ -20,7 +20,7 @@ import type { PostPageProps } from './instr-manage-page';
 import { withDetails } from './instr-popup';
 
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), storeEvent.CalcInstrChange);
-const captions: Readonly<Record<Hand, string>> = { waiting: '待审批', passed: '已通过', refused: '已驳回' };
+const captions: Readonly<Record<Hand, string>> = { waiting: '待审批', passed: '已通过', refused: '已拒绝' };
 const hands = Object.keys(captions) as Hand[];
 /** Where he was the last time. */
 const LAST = 'instrApprove';
@@ -158,7 +158,7 @@ function Answers() {
     }
   }
   const pass = () => void answer(ApproveResult.PASS, '通过');
-  const reject = () => void answer(ApproveResult.REJECT, '驳回');
+  const reject = () => void answer(ApproveResult.REJECT, '拒绝');
   const [passKey, rejectKey] = [shortcutOf('instr_approval_pass'), shortcutOf('instr_exec')];
   useShortcuts({ ...(passKey && { [passKey]: pass }), ...(rejectKey && { [rejectKey]: reject }) });
   return (
@@ -167,7 +167,7 @@ function Answers() {
         通过 {passKey} <small>({count})</small>
       </Button>
       <Button className="answer" data-action="reject-instr" onClick={reject}>
-        驳回 {rejectKey} <small>({count})</small>
+        拒绝 {rejectKey} <small>({count})</small>
       </Button>
       <Checkbox
         className="by-default"
