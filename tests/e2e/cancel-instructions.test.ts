@@ -140,3 +140,39 @@ it('what is due of a short position is bought back, and nothing is ordered where
   const made = [...practice.exchange.instrs.values()].slice(before);
   expect(made).toMatchObject([{ stkcode: '603030', bsflag: '5Z', instrqty: 600 }]);
 });
+
+it('who wants no question for shares is still asked before futures are cancelled', async () => {
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('今日指令', { exact: true }).click();
+  const dialog = main.getByRole('dialog', { name: '撤单确认' });
+  const isOver = (number: number) =>
+    [...practice.exchange.instrs.values()].some(
+      ({ instrsno, instrstkstatus }) => instrsno === number && instrstkstatus !== '1',
+    );
+  const cancel = async (number: number) => {
+    await list()
+      .locator('[role=row]', { hasText: String(number) })
+      .locator('.check_box')
+      .click();
+    await main.keyboard.press('F5');
+  };
+  const first = place('600030');
+  await cancel(first);
+  await dialog.getByText('不再提醒').click();
+  await main.keyboard.press('Enter');
+  await until('the first', () => isOver(first));
+  const second = place('600031');
+  await cancel(second);
+  await until('the second, without a question', () => isOver(second));
+
+  const { securities, prices } = practice.exchange['host'];
+  const contract = securities.all.find(({ market, code }) => market === 'D' && code.startsWith('m'))!;
+  const line = { projectid: 1004, market: 'D', stkcode: contract.code, bsflag: '1U', qty: 1, amount: 0, more: {} };
+  const price = prices.quote(contract).lowest;
+  const [outcome] = practice.exchange.place([{ ...line, pricemode: '2', price }], { uid: USER, name: '周明远' });
+  await main.getByRole('tab', { name: '期货指令' }).click();
+  await cancel(Number(outcome!['instrsno']));
+  await dialog.waitFor();
+  expect(isOver(Number(outcome!['instrsno']))).toBe(false);
+  await main.keyboard.press('Enter');
+  await until('the futures', () => isOver(Number(outcome!['instrsno'])));
+});
