@@ -16,3 +16,8 @@ test.each<[string, TradeRow | undefined, typeof follow, number, string]>([
   const cache = { quote: () => quote } as unknown as Pick<TradeCache, 'quote'>;
   expect(priceAtSending(cache, instr, choice)).toMatchObject({ price, doubt: doubt && expect.stringContaining(doubt) });
 });
+
+test('an instruction whose time has milliseconds is held against an old quote like others', () => {
+  const cache = { quote: () => at('092900', true) } as unknown as Pick<TradeCache, 'quote'>;
+  expect(priceAtSending(cache, { ...instr, directtime: 93000123 }, follow).price).toBe(10);
+});

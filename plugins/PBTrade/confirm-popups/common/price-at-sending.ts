@@ -27,7 +27,10 @@ export function priceAtSending(
   if (!isFollowing || (found && !quote?.isOld)) {
     return { ...(found ? { price: found, isOwn: false } : own), doubt: '' };
   }
-  const placed = momentOf(`${textOf(instr[F.FN_DIRECTDATE])}${textOf(instr[F.FN_DIRECTTIME]).padStart(6, '0')}000`);
+  // some tell milliseconds
+  const time = textOf(instr[F.FN_DIRECTTIME]);
+  const digits = time.length > 6 ? time.padStart(9, '0') : `${time.padStart(6, '0')}000`;
+  const placed = momentOf(`${textOf(instr[F.FN_DIRECTDATE])}${digits}`);
   const code = textOf(instr[F.FN_STKCODE]);
   if (!found || momentOf(quote?.time) < placed) {
     return { ...own, doubt: `${code}${quote?.isOld ? '行情已停止更新' : '没有行情'}而按指令价${own.price}委托` };

@@ -91,15 +91,18 @@ export class TradeRequestService extends TradeQueries {
     void this.ask(funcid, params, (answer) => tell(callback, answer));
   }
 
-  /** Orders what instructions still want. What belongs to all of them is taken from the last one. */
-  batchOrder(instrs: readonly TradeRow[] | undefined, callback?: Callback): void {
+  /**
+   * Orders what instructions still want. What belongs to all of them is taken from the last one. Who sends again by himself
+   * what never left wants no user to be told that he should.
+   */
+  batchOrder(instrs: readonly TradeRow[] | undefined, callback?: Callback, { sendsAgain = false } = {}): void {
     const last = instrs?.at(-1);
     if (!instrs || !last) return;
     const params = { orderbp: tableOf(requestTables.order, instrs), ...counterpartyOf(last) };
     const notice = (answer: LbmAnswer) => this.sendMsgToNotice(instrs, answer);
     const answered = (answer: LbmAnswer) => {
       tell(callback, answer);
-      notice(answer);
+      if (!(answer.isUnsent && sendsAgain)) notice(answer);
     };
     void this.ask(PB_LBM.BATCH_ORDER, params, answered, { late: notice });
   }

@@ -53,8 +53,10 @@ export class TradeQueries extends Requests {
   }
 
   /** What a project holds. */
-  qryposi(query: TradeRow, callback?: (error: LbmAnswer | null, rows: TradeRow[] | null) => void): void {
-    const { fund_id: fid, project_id: pid } = query;
+  qryposi(
+    { fund_id: fid, project_id: pid }: TradeRow,
+    callback?: (error: LbmAnswer | null, rows: TradeRow[] | null) => void,
+  ): void {
     if (!fid || !pid) return;
     const funcid = PB_LBM.QUERY_PROJECT_HOLD;
     const answered = (answer: LbmAnswer) =>

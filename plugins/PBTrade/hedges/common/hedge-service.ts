@@ -70,6 +70,8 @@ interface Leg {
   unanswered: number;
   /** Since when nothing of it is in the market. */
   restsSince: number | undefined;
+  /** Its last piece never left, and its user knows. */
+  waitsForLine: boolean;
 }
 
 interface Running {
@@ -81,7 +83,10 @@ interface Running {
   openText: string;
 }
 
-const newLeg = (): Leg => ({ due: { pieces: 0, part: 0 }, sent: 0, unanswered: 0, restsSince: undefined });
+const newLeg = (): Leg => ({
+  ...{ due: { pieces: 0, part: 0 }, sent: 0, unanswered: 0 },
+  ...{ restsSince: undefined, waitsForLine: false },
+});
 
 /**
  * Carries out the hedges that this window has sent or approved. Workers watch the basis and say what is due; what goes out
@@ -304,8 +309,9 @@ export class HedgeService implements Disposable {
   private again(): void {
     this.monitor.look();
     this.teller.again();
-    for (const [uuid, { legs }] of this.running) {
-      for (const name of Object.keys(legs) as LegName[]) this.order(uuid, name);
+    for (const [uuid, running] of this.running) {
+      for (const name of Object.keys(running.legs) as LegName[]) this.order(uuid, name);
+      if (this.isWhollyOut(running)) this.releaseChases(uuid, true);
     }
     // some of them rest by now
     this.tellProgress([...this.running.keys()]);
@@ -352,7 +358,9 @@ export class HedgeService implements Disposable {
     const priced = piece.map((row) => pricedPiece(this.host.cache, row));
     const rows = priced.map(({ row }) => row);
     processLog.info(TAG, '[keyID]', hedge[name].keyId, '[i]', number, 'splitOrderDatas', rows);
-    const answer: LbmAnswer = await answerTo((callback) => this.host.requests.batchOrder(rows, callback));
+    const answer: LbmAnswer = await answerTo((callback) =>
+      this.host.requests.batchOrder(rows, callback, { sendsAgain: true }),
+    );
     leg.unanswered--;
     // the records take a moment
     leg.restsSince = undefined;
@@ -360,9 +368,18 @@ export class HedgeService implements Disposable {
     if (answer.isUnsent) {
       leg.sent--;
       // it goes out when there is a line again
-      return pieces?.putBack(piece);
+      pieces?.putBack(piece);
+      const node = this.host.hedges()[hedgeuuid];
+      if (node && !leg.waitsForLine) {
+        this.tell(node, `${legNames[name]}因连接中断未发送，连接恢复后自动下单，请勿手工重复下单`, {
+          diy2: 'executing',
+          diy3: 'unsent',
+        });
+      }
+      leg.waitsForLine = true;
+      return;
     }
-    if (name === 'stock' && pieces && !pieces.hasOpen() && !leg.unanswered) this.releaseChases(hedgeuuid, true);
+    leg.waitsForLine = false;
     const node = this.host.hedges()[hedgeuuid];
     if (!node) return;
     const text = `${legNames[name]}第${number}笔`;
@@ -387,6 +404,12 @@ export class HedgeService implements Disposable {
     );
     this.forget(hedgeuuid);
     void this.teller.end(node, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
+  }
+
+  /** All shares went out, by the hedge or by hand, and the firm has taken the last of them. */
+  private isWhollyOut({ hedge, legs: { stock } }: Running): boolean {
+    const pieces = waitingPieces(this.host.publicCache)[hedge.hedgeuuid]?.[hedge.stock.keyId];
+    return stock.sent > 0 && !stock.unanswered && pieces?.hasOpen() === false;
   }
 
   private releaseChases(uuid: string, isWanted: boolean): void {

@@ -1,5 +1,5 @@
 import { getStkid, PB_LBM, TIMED_OUT } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   booked,
   clock,
@@ -54,6 +54,29 @@ test(
     const close = Number(firm.securities.get('1:600001')!['closeprice']);
     firm.practice.exchange.order(row, 400, Math.floor(close * 109) / 100, { uid: 100001, name: '' });
     await until(() => expect([lots(thrownBack), statusOf(thrownBack)]).toEqual([3, 5]));
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'pieces that never left go out once the line is back, and their user is told once not to order them himself',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const send = window.requests.batchOrder.bind(window.requests);
+    let isDown = true;
+    vi.spyOn(window.requests, 'batchOrder').mockImplementation((rows, callback, options) => {
+      if (!isDown) return send(rows, callback, options);
+      callback?.({ errcode: -1, errmsg: '未发送', isUnsent: true }, null);
+    });
+    const id = await place(window, followed, { priority: '2' });
+    await until(() => expect(window.requests.batchOrder).toHaveBeenCalledTimes(6));
+    const hints = followed.warn.mock.calls.filter(([text]) => String(text).includes('请勿手工重复下单'));
+    expect([hints.length, quantities(id)]).toEqual([2, []]);
+    isDown = false;
+    await until(() => expect(quantities(id)).toEqual([400, 400, 3]));
     followed.service.dispose();
     window.line.close();
   },

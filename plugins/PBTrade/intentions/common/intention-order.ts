@@ -210,6 +210,7 @@ export class IntentionOrderStore extends OrderModel {
    * what the manager has changed is set anew: others trade for the same intention, and their matches change the record too.
    */
   async setOrderData(advice: TradeRow, source: '' | 'fromQuote' = ''): Promise<string> {
+    if (source !== 'fromQuote' && this.form.isSubmitting) return '正在下单，请在其完成后再选择交易意向';
     const before = this.selectedInstr;
     const isKnown = source === 'fromQuote' && before !== undefined && isSame(before, advice, securityFields);
     if (isKnown && isSame(before, advice, wishFields)) {
@@ -258,13 +259,17 @@ export class IntentionOrderStore extends OrderModel {
     return `指令价格${isBuy ? '超过' : '低于'}指令限定价格${toFixed(limit, decimals)}`;
   }
 
+  /** Says why its manager no longer wants it, or ''. */
+  checkState(): string {
+    const state = textOf(this.selectedInstr?.[F.FN_AGENT_STATUS]);
+    return state in statusTexts && state !== STATUS.normal ? `交易意向${statusTexts[state]}，未下达指令` : '';
+  }
+
   protected override async place(): Promise<void> {
     const { selectedInstr: advice, form } = this;
     if (!advice) return form.invalidate('请双击交易意向，再下达指令');
-    const state = textOf(advice[F.FN_AGENT_STATUS]);
-    if (state in statusTexts && state !== STATUS.normal) {
-      return form.invalidate(`交易意向${statusTexts[state]}，未下达指令`);
-    }
+    const revoked = this.checkState();
+    if (revoked) return form.invalidate(revoked);
     const fault = this.checkPrice();
     if (fault) form.invalidate(fault, 'price');
     else await super.place();

@@ -50,7 +50,7 @@ function createStore(): IntentionOrderStore {
     const entry = Config.pageConf.intentionDoOrder;
     const sendFor = sendOrderBy({
       entry,
-      confirm: askedIn(entry, { faultOf: ({ price }) => store.checkPrice(price) }),
+      confirm: askedIn(entry, { faultOf: ({ price }) => store.checkState() || store.checkPrice(price) }),
       requestOf: (row, wishes) => intentionInstrOrder(row, wishes, selectSno),
       send: (one) => rules.instrOrderMulti(one),
     });

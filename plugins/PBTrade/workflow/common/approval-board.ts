@@ -122,9 +122,14 @@ export class ApprovalBoard implements Disposable {
       if (row && isHedge(row)) states.set(row[F.FN_HEDGEUUID], ticks.isTicked(kid));
     }
     if (states.size) {
-      for (const [kid, { hand, row }] of this.known) {
-        const state = states.get(row[F.FN_HEDGEUUID]);
-        if (hand === 'waiting' && state !== undefined && isHedge(row)) ticks.setAll([kid], state);
+      const legs = [...this.known].filter(([, { hand, row }]) => hand === 'waiting' && isHedge(row));
+      for (const state of [true, false]) {
+        const same = legs.filter(([, { row }]) => states.get(row[F.FN_HEDGEUUID]) === state);
+        if (same.length)
+          ticks.setAll(
+            same.map(([kid]) => kid),
+            state,
+          );
       }
     }
     this.changed.fire();

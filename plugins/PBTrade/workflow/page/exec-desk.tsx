@@ -16,7 +16,7 @@ import { todayMatches } from '../../lists/common/today-matches';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, matchesHost } from '../../lists/page/list-host';
 import { levels } from '../../rules/common/order-quote';
-import { InstrExecForm } from '../common/exec-form';
+import { InstrExecForm, mayChange } from '../common/exec-form';
 import { ExecForm } from './exec-form';
 import { useQuote } from './instr-detail';
 import { ordersOf } from './instr-popup';
@@ -42,7 +42,9 @@ export const ExecDesk = observer(function ExecDesk({ row, isWaiting }: { row: Tr
           buy={levels.map(levelOf('buy'))}
           sale={levels.map(levelOf('sale'))}
           close={numberOf(quote?.closeprice) || 0}
-          onClick={(_row, { price }) => price && form.setInstrValue(F.FN_INSTRPRICE, String(price))}
+          onClick={(_row, { price }) =>
+            price && isWaiting && mayChange(row) && form.setInstrValue(F.FN_INSTRPRICE, String(price))
+          }
         />
       </section>
       <Records kid={textOf(row[F.FN_KID])} />

@@ -84,8 +84,9 @@ export class ShortPositions implements LiveRecords {
   }
 
   private askLater(): void {
-    this.waiting?.dispose();
-    this.waiting = this.host.clock.after(SETTLE, () => {
+    // what changes again and again is asked for all the same
+    this.waiting ??= this.host.clock.after(SETTLE, () => {
+      this.waiting = undefined;
       const due = new Set(this.due);
       this.due.clear();
       void this.refresh(({ projectid }) => due.has(textOf(projectid)));
