@@ -85,8 +85,9 @@ export async function orderConfirm(
     return sending;
   };
 
-  const { popupKey, settingHandler } = host.entry;
-  const isSilent = Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
+  const { popupKey, settingHandler, hasRemind } = host.entry;
+  // a question that nobody can turn on again is always asked, whatever was chosen when it still could be turned off
+  const isSilent = hasRemind === true && Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
   processLog.info('[orderConfirm]', { popupKey, isSilent });
   if (isSilent) {
     const unfit = rows.filter(({ isHasError }) => isHasError);
