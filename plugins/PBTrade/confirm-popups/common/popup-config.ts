@@ -103,6 +103,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ stockMinstrCancelInstr: basketCancel, stockStopAddition: basketCancel, stockMinstrStopAddition: basketCancel },
   ...{ fundCancel, multiFundCancel: fundCancel, otcfundCancelOrder: fundCancel },
   ...{ singleInstrQXAlgoBatchStop: algorithmList, singleInstrQXAlgoBatchRestart: algorithmList },
+  ...{ bondQXAlgoBatchStop: algorithmList, bondQXAlgoBatchRestart: algorithmList },
   ...{ fundQXAlgoBatchStop: algorithmList, fundQXAlgoBatchRestart: algorithmList },
   ...{ multi_fund_tradeQXAlgoBatchStop: algorithmList, multi_fund_tradeQXAlgoBatchRestart: algorithmList },
   ...{ intentionQXAlgoBatchStop: algorithmList, intentionQXAlgoBatchRestart: algorithmList },

@@ -11,6 +11,7 @@ export const askedPopups = [
   ...['FuturesDoOrder', 'stockCancelFutures', 'futureHoldSale'],
   ...['hedgeOrder', 'hedgeStockCancelInstr', 'hedgeFuturesCancelInstr'],
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
+  ...['bondDoOrder', 'bondCancel', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
   'stockMinstrAutoAddition',
   ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
   ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],
@@ -33,7 +34,8 @@ const tips = new Set(['divergenceConfirmTip', 'transferFlowTip', 'offlineTip', '
 
 /** Confirmations of a whole trade that earlier versions could turn off at once. */
 const wholes: Readonly<Record<string, string>> = {
-  ...{ stockDoOrder: 'instr', fundDoOrder: 'instr', stockDoMinstrOrder: 'minstr', ipoAddOrder: 'ipoinstr' },
+  ...{ stockDoOrder: 'instr', fundDoOrder: 'instr', bondDoOrder: 'instr' },
+  ...{ stockDoMinstrOrder: 'minstr', ipoAddOrder: 'ipoinstr' },
   ...{ FuturesDoOrder: 'Futures', hedgeOrder: 'hedge', intentionDoOrder: 'intention' },
 };
 

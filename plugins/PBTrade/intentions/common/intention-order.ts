@@ -6,11 +6,9 @@ import {
   type Disposable,
   DisposableStore,
   PBDicts as F,
-  formatMoneyDefault,
   GSDT_DIRECTIONCTRL,
   isBondStkType,
   isHKMarket,
-  netpriceflag,
   numberOf,
   numTypeConst,
   opTypeConst,
@@ -48,7 +46,7 @@ const { ZHG, NHG } = bsFlagConst;
 export interface IntentionOrderHost extends OrderHost {
   readonly algorithm: AlgoSelectionStore;
   readonly credit: CreditDesk;
-  readonly bonds: Pick<BondTradeRules, 'getCalcInfo'>;
+  readonly bonds: Pick<BondTradeRules, 'priceNote'>;
   /** The intention as the firm pushed it last. */
   intention(advicesno: unknown): TradeRow | undefined;
   /** A security that this window may not have come across yet. */
@@ -188,10 +186,7 @@ export class IntentionOrderStore extends OrderModel {
     const { stock, value, desk } = this;
     if (stock && isHKMarket(stock.market)) return `港元　参考汇率 ${exchangeRateOf(this)}`;
     if (!stock || !isBond(this)) return undefined;
-    const { price, tradePriceType } = desk.bonds.getCalcInfo(value);
-    const interest = numberOf(desk.cache.bond(stock.market, stock.stkcode)?.nextbondintr) || 0;
-    const name = tradePriceType === netpriceflag.netprice ? '全价' : '净价';
-    return `${name} ${price}　应计利息 ${formatMoneyDefault(interest * (numberOf(value.num) || 0), 2)}`;
+    return desk.bonds.priceNote(value);
   }
 
   /** What is typed beyond the day's limits comes back to them when the user is done. */

@@ -103,6 +103,8 @@ export interface OrderBusiness {
   readonly moneyLabel?: string;
   /** No keys that fill the form from the quote and send it. */
   readonly hasNoQuickKeys?: boolean;
+  /** What these keys do is kept under this name and the user's, not with that of the other forms. */
+  readonly quickKeysOf?: string;
   /** What the button says. */
   caption?(order: OrderModel): string;
   /** What ends a holding of this business, as fields of the form. */
@@ -200,7 +202,7 @@ export function stockFields(order: OrderModel): readonly OrderField[] {
     },
     {
       name: 'num',
-      label: () => `委托${Dict.numTypeOptTitle[order.form.$('numType').value] ?? '数量'}`,
+      label: () => (order.isFace ? '委托面额' : `委托${Dict.numTypeOptTitle[order.form.$('numType').value] ?? '数量'}`),
       kind: 'orderQuantity',
       required: () => `请填写${order.form.$('num').label}`,
       validators: [(num) => !(numberOf(num) > 0) && `${order.form.$('num').label}须大于0`],

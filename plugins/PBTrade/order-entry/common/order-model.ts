@@ -127,6 +127,16 @@ export class OrderModel extends PricedOrder implements BookTarget {
     return this.business.unit ?? unitOf(this.stock?.stktype ?? '');
   }
 
+  /** Bonds: their quantity may be typed as a face value, and is. */
+  get hasFace(): boolean {
+    return this.form.has('isRMB');
+  }
+
+  get isFace(): boolean {
+    const { isRMB, numType } = this.form.values;
+    return isRMB === '1' && numType === numTypeConst.NUM_TYPE;
+  }
+
   /** What the typed number counts. */
   get numUnit(): string {
     const { numType } = this.form.values;

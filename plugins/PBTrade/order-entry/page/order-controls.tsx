@@ -1,8 +1,9 @@
 import { formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
 import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
+import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
 import { totalsOf } from '../common/order-totals';
@@ -70,16 +71,16 @@ export const QuantityBox = observer(function QuantityBox({ order, ...field }: Bo
   const isShares = numType === numTypeConst.NUM_TYPE;
   const { security, preValidData } = order;
   const lacksRecords = useLacksRecords();
-  return (
-    <QuantityField
-      {...field}
-      onFocus={(event) => event.target.select()}
-      decimals={isShares ? 0 : 2}
-      step={isShares ? security?.buyunit || 100 : 1}
-      placeholder={lacksRecords ? '' : preValidData.placeholder}
-      unit={order.numUnit}
-    />
-  );
+  const box = {
+    ...field,
+    onFocus: (event: FocusEvent<HTMLInputElement>) => event.target.select(),
+    decimals: isShares ? 0 : 2,
+    step: isShares ? security?.buyunit || 100 : 1,
+    placeholder: lacksRecords ? '' : preValidData.placeholder,
+  };
+  if (!isShares || !order.hasFace) return <QuantityField {...box} unit={order.numUnit} />;
+  const choose = (isFace: boolean) => order.choose('isRMB', isFace ? '1' : '0', 'isRMB');
+  return <BondQuantityInput {...box} isFace={order.isFace} onFace={choose} />;
 });
 
 /** The day's limits, or how far the exchange lets the price go now. */

@@ -1,7 +1,8 @@
-import { host, useShortcuts } from '@ob/renderer';
+import { host, User, useShortcuts } from '@ob/renderer';
 import { Dict, Form, type FormSpec, type TradeRow, textOf } from '@ob/trade';
 import { type FormLine, FormView, Popup } from '@ob/ui';
 import { shortcutOf } from '../../data/page/user';
+import type { OrderBusiness } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
 import {
   QUICK_ORDER,
@@ -12,30 +13,32 @@ import {
   quickSettingsOf,
 } from '../common/quick-keys';
 
-const store = () => host.configs.getInstance('QuickOrder', true);
-const settings = () => quickSettingsOf(store().get(QUICK_ORDER));
+/** Forms of one business may have theirs apart. */
+const storeOf = ({ quickKeysOf }: OrderBusiness) =>
+  host.configs.getInstance(quickKeysOf ? `${quickKeysOf}:${textOf(User.PB_USERINFO.uid)}` : 'QuickOrder', true);
+const settingsOf = (business: OrderBusiness) => quickSettingsOf(storeOf(business).get(QUICK_ORDER));
 const keyOf = ({ action, key }: QuickKey) => shortcutOf(action) || key;
 
 /** The keys that fill the form from the quote and send it, and the way to their settings. */
 export function QuickKeys({ order, isShown }: { order: OrderModel; isShown: boolean }) {
   const bindings = quickKeys.map((quick) => [
     keyOf(quick),
-    () => void order.quickOrder(quickOrderOf(settings(), quick)),
+    () => void order.quickOrder(quickOrderOf(settingsOf(order.business), quick)),
   ]);
   useShortcuts(isShown ? Object.fromEntries(bindings) : {});
   return (
-    <button type="button" className="quick-keys" tabIndex={-1} onClick={editQuickKeys}>
+    <button type="button" className="quick-keys" tabIndex={-1} onClick={() => editQuickKeys(order.business)}>
       键盘设置
     </button>
   );
 }
 
 /** Opens the settings of the quick keys. */
-export function editQuickKeys(): void {
-  const form = new Form<TradeRow>(specOf(settings()));
+export function editQuickKeys(business: OrderBusiness): void {
+  const form = new Form<TradeRow>(specOf(settingsOf(business)));
   const save = () => {
     if (!form.isValid) return false;
-    store().set(QUICK_ORDER, form.values, true);
+    storeOf(business).set(QUICK_ORDER, form.values, true);
     return true;
   };
   Popup.show({

@@ -68,6 +68,11 @@ export class BondPledgeRules {
     private readonly orders: Pick<OrderRulesBase, 'instrOrderMulti'>,
   ) {}
 
+  /** The rates at which bonds count. Who reckons without waiting has called this before. */
+  load(): Promise<void> {
+    return this.host.loadExchangeRates();
+  }
+
   getStandardExchangedNum(market: string, code: string, qty: number, divisor = 100): number {
     const security = this.host.cache.stock(market, code);
     if (!security) return 0;

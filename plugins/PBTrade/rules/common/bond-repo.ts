@@ -16,8 +16,9 @@ import {
   opTypeConst,
   type TradeRow,
 } from '@ob/trade';
+import { BOND_FACE } from './bond-face';
 import { bondRequests, sendAll } from './bond-orders';
-import { BOND_FACE, wrongUnit } from './bond-trade';
+import { wrongUnit } from './bond-trade';
 import type { BondHost } from './declarations';
 import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';

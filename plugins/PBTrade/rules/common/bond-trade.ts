@@ -3,7 +3,9 @@ import {
   calcMinUtil,
   calcSaleAvl,
   Deci,
+  formatMoneyDefault,
   formatNumWithUnit,
+  getAccruedInterest,
   isBlankValue,
   type LbmAnswer,
   moneyForBuying,
@@ -17,6 +19,7 @@ import {
   sub,
   type TradeRow,
 } from '@ob/trade';
+import { faceOf } from './bond-face';
 import { bondRequests, sendAll, typedIn } from './bond-orders';
 import { dirtyPrice, isCleanQuoted, nextInterest } from './bond-prices';
 import type { InstrOrderRequest } from './instr-requests';
@@ -28,8 +31,6 @@ import type { Check } from './stock-checks';
 
 // Bonds on the exchanges. They are paid for with the interest that has accrued, and cost no fee.
 
-/** The face value of one bond. */
-export const BOND_FACE = 100;
 const PLACES = 8;
 
 const costOf = (form: OrderForm) =>
@@ -60,8 +61,7 @@ const sellBond: Side = {
       : `指令卖出数量超出账户持仓最大可卖数量${most}张，请确认核实。`,
 };
 
-export const wrongUnit = (unit: number) =>
-  `债券交易面额需为${formatNumWithUnit(mul(unit, BOND_FACE))}元面额或者其整数倍`;
+export const wrongUnit = (unit: number) => `债券交易面额需为${formatNumWithUnit(faceOf(unit))}元面额或者其整数倍`;
 
 const typed: Check = ({ input, security }) => {
   const { num, numType = numTypeConst.NUM_TYPE, opType } = input;
@@ -113,6 +113,17 @@ export class BondTradeRules extends InstrRules {
       price: isOpen ? `${isClean ? '+' : '-'}${round(interest, PLACES)}` : round(other, PLACES),
       tradePriceType: isClean ? netpriceflag.netprice : netpriceflag.fullprice,
     };
+  }
+
+  /** The price in the way in which the bond isn't quoted, and the interest that is paid for all of it. */
+  priceNote(input: OrderInput): string | undefined {
+    const { market = '', stkcode = '', num, numType, price } = input;
+    if (!stkcode || !(numberOf(price as number) > 0)) return undefined;
+    const info = this.getCalcInfo(input);
+    const other = `${info.tradePriceType === netpriceflag.netprice ? '全价' : '净价'} ${info.price}`;
+    const qty = numType === numTypeConst.NUM_TYPE ? numberOf(num as number) || 0 : 0;
+    const interest = formatMoneyDefault(getAccruedInterest(this.host.cache, market, stkcode, qty), 2);
+    return qty ? `${other}　应计利息 ${interest}` : other;
   }
 
   /** A request as every business takes it, or rows with what belongs to all of them. */

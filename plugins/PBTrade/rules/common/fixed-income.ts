@@ -22,8 +22,8 @@ import {
   type ValidationSummary,
   type Validator,
 } from '@ob/trade';
+import { BOND_FACE } from './bond-face';
 import { dirtyPrice } from './bond-prices';
-import { BOND_FACE } from './bond-trade';
 import { amountOf, type BondHost, missingOf } from './declarations';
 import type { OrderRulesBase } from './order-rules-base';
 import { seatOf } from './seats';

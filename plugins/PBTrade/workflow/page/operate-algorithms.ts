@@ -56,6 +56,7 @@ export function editFault(rows: readonly TradeRow[]): 'ended' | 'waiting' | '' {
 /** Each business has its own, as it has for cancelling. */
 const questions: Readonly<Partial<Record<PopupKey, Readonly<Record<AlgoOperation, PopupKey>>>>> = {
   fundCancel: { stop: 'fundQXAlgoBatchStop', restart: 'fundQXAlgoBatchRestart' },
+  bondCancel: { stop: 'bondQXAlgoBatchStop', restart: 'bondQXAlgoBatchRestart' },
   multiFundCancel: { stop: 'multi_fund_tradeQXAlgoBatchStop', restart: 'multi_fund_tradeQXAlgoBatchRestart' },
   intentionCancelOrder: { stop: 'intentionQXAlgoBatchStop', restart: 'intentionQXAlgoBatchRestart' },
   stockOptionCancelOrder: { stop: 'stockOptionQXAlgoBatchStop', restart: 'stockOptionQXAlgoBatchRestart' },

@@ -1,0 +1,28 @@
+import {
+  bondPutOption,
+  bsFlagConst,
+  PBDicts as F,
+  isBondImpawnTrade,
+  isBondStkType,
+  isFixedIncomeFlag,
+  isRepoTrade,
+  isRepurchaseAgreement,
+  isSZBondLendingAgreement,
+  type Security,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+
+const { BONDB, BONDS } = bsFlagConst;
+const own = new Set<string>([BONDB, BONDS, ...bondPutOption]);
+
+/** Whether a record of the day belongs to the bond page: by what was done, or by what it was done with. */
+export function isOfBonds(
+  row: TradeRow,
+  securityOf: (market: string, stkcode: string) => Pick<Security, 'stktype'> | undefined,
+): boolean {
+  const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
+  if (own.has(flag) || isRepoTrade(flag) || isBondImpawnTrade(flag) || isFixedIncomeFlag(flag)) return true;
+  if (isRepurchaseAgreement(flag) || isSZBondLendingAgreement(flag, market)) return true;
+  return isBondStkType(securityOf(market, textOf(row[F.FN_STKCODE]))?.stktype ?? '');
+}

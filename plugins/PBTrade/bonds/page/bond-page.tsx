@@ -1,0 +1,32 @@
+import { checkBondInfo, type MenuPageProps } from '@ob/renderer';
+import { BusinessCatalog } from '@ob/trade';
+import { Loader } from '@ob/ui';
+import { useLoaded } from '../../data/page/use-loaded';
+import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { bondTabs } from '../common/bond-tabs';
+import { bondHost } from './bond-desk';
+import { BondFacts } from './bond-facts';
+import { BondLists } from './bond-lists';
+import { bondPanels } from './bond-panels';
+
+const { bond } = orderRulesRegistry;
+
+const parts: OrderPageParts = {
+  catalog: BusinessCatalog.bond,
+  tabs: bondTabs(bond).filter(({ type, forms }) => forms.length > 0 || type in bondPanels),
+  isWide: true,
+  panels: bondPanels,
+  hostOf: bondHost,
+  details: (order) => <BondFacts order={order} />,
+  Lists: BondLists,
+};
+
+/** What bonds cost, and what they count as a pledge, has to be there before anybody orders one. */
+const load = () => Promise.all([checkBondInfo(), bond.pledge.load()]);
+
+/** Bonds: what is traded on the exchanges, pledged, and agreed on with others. */
+export default function BondPage({ isShown }: MenuPageProps) {
+  const isReady = useLoaded(load);
+  return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="债券信息加载中" />;
+}

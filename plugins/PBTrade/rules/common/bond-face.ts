@@ -1,0 +1,20 @@
+import { div, formatNumWithUnit, isBlankValue, mul, type Numeric, numberOf } from '@ob/trade';
+
+// Bonds are counted in 张 everywhere: in rules, rows, requests and records. Only a field may show their face value instead,
+// and what stands beside a quantity tells both.
+
+/** The face value of one bond in yuan. */
+export const BOND_FACE = 100;
+
+export const faceOf = (bonds: Numeric): number => mul(bonds, BOND_FACE);
+export const bondsOf = (face: Numeric): number => div(face, BOND_FACE);
+
+/** What a field shows of a typed quantity, and what is typed there as a quantity. */
+export const faceText = (bonds: string): string => (isBlankValue(bonds) ? '' : String(faceOf(bonds)));
+export const bondsText = (face: string): string => (isBlankValue(face) ? '' : String(bondsOf(face)));
+
+/** A quantity in the other way of telling it: 1000 comes to "1000张 = 10万元面额". Nothing for nothing. */
+export function bothWays(bonds: Numeric): string {
+  const qty = numberOf(bonds) || 0;
+  return qty ? `${formatNumWithUnit(qty)}张 = ${formatNumWithUnit(faceOf(qty))}元面额` : '';
+}
