@@ -14,14 +14,18 @@ import {
   numberOf,
   numTypeConst,
   opTypeConst,
+  PriceMode,
+  PriceType,
   type Security,
   sub,
+  summarizeValidation,
   type TradeRow,
   textOf,
+  type ValidationSummary,
 } from '@ob/trade';
-import { bondRequests, sendAll, typedIn } from './bond-orders';
 import type { BondHost } from './declarations';
-import type { Availability, OrderInput } from './order-form';
+import type { InstrOrderRequest } from './instr-requests';
+import { type Availability, type InputResult, type OrderInput, type OrderRow, rowResultOf } from './order-form';
 import { numbersOf } from './order-quantities';
 import type { OrderRulesBase } from './order-rules-base';
 
@@ -114,12 +118,8 @@ export class BondPledgeRules {
     return Math.max(0, Math.min(free, numberOf(held?.[F.FN_IMPAWN_OUT_AVL]) || 0));
   }
 
-  async calcOrderData(input: OrderInput): Promise<TradeRow[]> {
-    await this.host.loadExchangeRates();
-    return this.rowsOf(input);
-  }
-
-  private rowsOf(input: OrderInput): TradeRow[] {
+  /** Nothing is paid for a pledge. */
+  calcOrderData(input: OrderInput): OrderRow[] {
     const { market = '', stkcode = '', opType = '', numType = numTypeConst.NUM_TYPE, funds = [] } = input;
     const { cache } = this.host;
     const security = cache.stock(market, stkcode);
@@ -132,14 +132,15 @@ export class BondPledgeRules {
       const inputNum = numbers[index]!;
       const wanted = numType === numTypeConst.NUM_TYPE ? inputNum : div(mul(most, inputNum), 100);
       const whole = calcMinUtil(wanted, unit);
-      const row: TradeRow = {
+      const row: OrderRow = {
         ...{ projectid: asset.projectid, stkId: buildStkid(market, stkcode), market, stkcode, stkName: input.stkName },
+        ...{ pricemode: PriceMode.LIMIT_PRICE, pricetype: PriceType.SUBPIRCETYPE, price: 0, money: 0, remark: '' },
         ...{ stkType: security.stktype, inputNum, opType, numType, exchrate: this.rateOf(market, stkcode) },
         bsflag: isIn ? bsFlagConst.ZQRZ : bsFlagConst.ZQCZ,
         bsflagctrl: isIn ? GSDT_DIRECTIONCTRL.RZ : GSDT_DIRECTIONCTRL.CZ,
         qty: isIn ? Math.min(whole, calcMinUtil(most, unit)) : whole,
       };
-      row['remark'] = this.remarkOf(security, isIn, { wanted: whole, most });
+      row.remark = this.remarkOf(security, isIn, { wanted: whole, most });
       return row;
     });
   }
@@ -151,11 +152,14 @@ export class BondPledgeRules {
     return isFundStkType(security.stktype) && wanted > fundMost ? `下达数量超过交易所单笔上限${fundMost}` : '';
   }
 
-  async validate(input: OrderInput): Promise<{ error: boolean; msg: string }> {
+  validate(input: OrderInput): InputResult & ValidationSummary {
     const fault = this.numberFault(input);
-    if (!fault) await this.host.loadExchangeRates();
-    const msg = fault || emptyFault(this.rowsOf(input));
-    return { error: msg !== '', msg };
+    return rowResultOf(
+      summarizeValidation([
+        { isError: fault !== '', errorMsg: fault, errorField: 'num' },
+        { isError: () => isEmpty(this.calcOrderData(input)), errorMsg: EMPTY, errorField: 'num' },
+      ]),
+    );
   }
 
   private numberFault({ market = '', stkcode = '', numType = numTypeConst.NUM_TYPE, num }: OrderInput): string {
@@ -175,22 +179,24 @@ export class BondPledgeRules {
     const kind = numType ? { numType } : {};
     const funds = [{ asset, rate: 0 }];
     const input = { ...kind, market, stkcode, opType, funds, num: numberOf(row['qty']) } as OrderInput;
-    const orders = this.rowsOf(input);
-    const error = this.numberFault(input) || emptyFault(orders);
+    const orders = this.calcOrderData(input);
+    const error = this.numberFault(input) || (isEmpty(orders) ? EMPTY : '');
     return { error, remark: error ? '' : textOf(orders[0]?.['remark']) };
   }
 
   /** Of one row in a list of several bonds. */
-  validateMulti(row: TradeRow, opType: string): { hasError: boolean; errorMsg: string } {
-    const refuse = (errorMsg: string) => ({ hasError: errorMsg !== '', errorMsg });
+  validateMulti(row: TradeRow, opType: string): ValidationSummary {
     const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
     const qty = numberOf(row['qty']);
-    if (!(qty > 0)) return refuse('请输入正确的数量。');
-    if (qty % (standards[market]?.unit ?? 1) !== 0) return refuse('债券数量非最小数量变动单位。');
     const security = this.host.cache.stock(market, stkcode);
     const isFund = market === marketType.sh && isFundStkType(security?.stktype ?? '');
     const isSplit = opType === BondPledgeIn && isFund && qty % standards[market]!.fundUnit !== 0;
-    return refuse(isSplit ? '数量须为最小单位100份的整数倍。' : '');
+    const isBroken = qty % (standards[market]?.unit ?? 1) !== 0;
+    return summarizeValidation([
+      { isError: !(qty > 0), errorMsg: '请输入正确的数量。', errorField: 'qty' },
+      { isError: isBroken, errorMsg: '债券数量非最小数量变动单位。', errorField: 'qty' },
+      { isError: isSplit, errorMsg: '数量须为最小单位100份的整数倍。', errorField: 'qty' },
+    ]);
   }
 
   calcNumMoneyAvail(input: OrderInput): PledgeAvailability {
@@ -201,7 +207,7 @@ export class BondPledgeRules {
     const most = add(0, ...funds.map(({ asset }) => this.getMaxNum(asset, market, stkcode, opType)));
     const isRatio = numType !== numTypeConst.NUM_TYPE;
     const numAvail = isRatio ? (most > 0 ? 100 : 0) : most;
-    const typed = add(0, ...this.rowsOf(input).map(({ qty }) => numberOf(qty) || 0));
+    const typed = add(0, ...this.calcOrderData(input).map(({ qty }) => qty));
     const divisor = isFundStkType(security.stktype) ? 1 : 100;
     return {
       ...{ ...rate, numAvail },
@@ -210,9 +216,9 @@ export class BondPledgeRules {
     };
   }
 
-  instrOrderMulti(rows: readonly TradeRow[], investstrategy?: string, params?: TradeRow): Promise<LbmAnswer[]> {
-    const requests = bondRequests({ rows, investstrategy, params, stored: typedIn });
-    return sendAll(requests, (request) => this.orders.instrOrderMulti(request));
+  /** `pledgeRequest` makes these. */
+  instrOrderMulti(request: InstrOrderRequest): Promise<LbmAnswer[]> {
+    return this.orders.instrOrderMulti(request);
   }
 
   private rateOf(market: string, stkcode: string): number {
@@ -220,8 +226,8 @@ export class BondPledgeRules {
   }
 }
 
-const emptyFault = (orders: readonly TradeRow[]) =>
-  orders.some(({ qty }) => numberOf(qty) > 0) ? '' : '有效指令数量为0';
+const EMPTY = '有效指令数量为0';
+const isEmpty = (orders: readonly OrderRow[]) => !orders.some(({ qty }) => qty > 0);
 
 function unitOf({ market, stktype }: Security): number {
   const { unit = 1, fundUnit = 1 } = standards[market] ?? {};

@@ -8,10 +8,11 @@ import {
   numTypeConst,
   OriParamValue,
   round,
+  summarizeValidation,
   type TradeRow,
   textOf,
+  type ValidationSummary,
 } from '@ob/trade';
-import { createValidateResponse, type InputResult } from './order-form';
 import type { OrderRulesBase, RulesHost } from './order-rules-base';
 
 // Bonds that are put back to who issued them, or become shares.
@@ -25,14 +26,19 @@ export class BondPutOptionRules {
     private readonly orders: Pick<OrderRulesBase, 'instrOrderMulti'>,
   ) {}
 
-  validate({ num, bsFlag, market }: TradeRow): InputResult {
+  validate({ num, bsFlag, market }: TradeRow): ValidationSummary {
     const qty = numberOf(num) || 0;
-    const refuse = (text: string) => createValidateResponse(false, 'num', text);
-    if (bsFlag === bsFlagConst.ZQHSCX) {
-      return qty % UNIT ? refuse('回售撤单数量最小交易单位为10张') : createValidateResponse();
-    }
-    if (textOf(market) !== marketType.sh || (qty && qty % UNIT === 0)) return createValidateResponse();
-    return refuse(`上海${bsFlag === bsFlagConst.ZQZG ? '转股' : '回售'}数量最小交易单位为10张`);
+    const isRevoked = bsFlag === bsFlagConst.ZQHSCX;
+    const isOfShanghai = !isRevoked && textOf(market) === marketType.sh;
+    const what = bsFlag === bsFlagConst.ZQZG ? '转股' : '回售';
+    return summarizeValidation([
+      { isError: isRevoked && qty % UNIT !== 0, errorMsg: '回售撤单数量最小交易单位为10张', errorField: 'num' },
+      {
+        isError: isOfShanghai && (!qty || qty % UNIT !== 0),
+        errorMsg: `上海${what}数量最小交易单位为10张`,
+        errorField: 'num',
+      },
+    ]);
   }
 
   instrOrder(input: TradeRow): Promise<LbmAnswer[]> {

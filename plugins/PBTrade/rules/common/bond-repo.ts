@@ -9,18 +9,14 @@ import {
   PBDicts as F,
   getInterest,
   isBlankValue,
-  type LbmAnswer,
   mul,
   numberOf,
   numTypeConst,
   opTypeConst,
-  type TradeRow,
 } from '@ob/trade';
 import { BOND_FACE } from './bond-face';
-import { bondRequests, sendAll } from './bond-orders';
 import { wrongUnit } from './bond-trade';
 import type { BondHost } from './declarations';
-import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
 import { orderRowsOf } from './order-rows';
@@ -120,15 +116,5 @@ export class BondRepoRules extends InstrRules {
 
   override calcOrderData(input: OrderInput): OrderRow[] {
     return super.calcOrderData({ ...input, bsflag: input.bsflag || this.getBSFlag(input.opType ?? '') || '' });
-  }
-
-  override instrOrderMulti(
-    request: InstrOrderRequest | readonly TradeRow[],
-    investstrategy?: string,
-    params?: TradeRow,
-  ): Promise<LbmAnswer[]> {
-    if (!Array.isArray(request)) return super.instrOrderMulti(request as InstrOrderRequest);
-    const rows = (request as readonly TradeRow[]).map((row) => ({ ...row, bsflagctrl: '' }));
-    return sendAll(bondRequests({ rows, investstrategy, params }), (one) => super.instrOrderMulti(one));
   }
 }

@@ -6,23 +6,17 @@ import {
   formatMoneyDefault,
   formatNumWithUnit,
   getAccruedInterest,
-  isBlankValue,
-  type LbmAnswer,
   moneyForBuying,
   mul,
   netpriceflag,
   numberOf,
   numTypeConst,
-  OriParamValue,
   opTypeConst,
   round,
   sub,
-  type TradeRow,
 } from '@ob/trade';
 import { faceOf } from './bond-face';
-import { bondRequests, sendAll, typedIn } from './bond-orders';
 import { dirtyPrice, isCleanQuoted, nextInterest } from './bond-prices';
-import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderForm, OrderInput } from './order-form';
 import type { Business, RulesHost } from './order-rules-base';
@@ -125,33 +119,4 @@ export class BondTradeRules extends InstrRules {
     const interest = formatMoneyDefault(getAccruedInterest(this.host.cache, market, stkcode, qty), 2);
     return qty ? `${other}　应计利息 ${interest}` : other;
   }
-
-  /** A request as every business takes it, or rows with what belongs to all of them. */
-  override instrOrderMulti(
-    request: InstrOrderRequest | readonly TradeRow[],
-    investstrategy?: string,
-    params?: TradeRow,
-    _form?: TradeRow,
-    etf?: TradeRow,
-    hasCompliance = false,
-  ): Promise<LbmAnswer[]> {
-    if (!isRows(request)) return super.instrOrderMulti(request);
-    const stored = (row: TradeRow): TradeRow => {
-      const { pellmarStatus = '', serialNum = '' } = row;
-      return { ...typedIn(row), pellmar: hasCompliance ? { status: pellmarStatus, serialNum } : '{}' };
-    };
-    const requests = bondRequests({ rows: request, investstrategy, params, stored }).map((one) => ({
-      ...one,
-      datas: (one.datas ?? []).map((row) => (isBlankValue(etf) ? row : withEtf(row, etf!))),
-    }));
-    return sendAll(requests, (one) => super.instrOrderMulti(one));
-  }
-}
-
-const isRows = (request: InstrOrderRequest | readonly TradeRow[]): request is readonly TradeRow[] =>
-  Array.isArray(request);
-
-function withEtf(row: TradeRow, etf: TradeRow): TradeRow {
-  const text = String(row['ori_paramvalue'] ?? '{}');
-  return { ...row, ori_paramvalue: OriParamValue.setVal(text, OriParamValue.Module.ETFArbitrage, etf) };
 }

@@ -111,10 +111,13 @@ export function declarationRules<Name extends string>(
 export function missingOf(
   input: TradeRow,
   fields: readonly (readonly [field: string, caption: string])[],
-): { hasError: boolean; errorMsg: string } {
-  const missing = fields.filter(([field]) => isBlankValue(input[field])).map(([, caption]) => caption);
-  const errorMsg = missing.length ? `申报信息未录入${missing.join('、')}信息，请确认` : '';
-  return { hasError: missing.length > 0, errorMsg };
+): ValidationSummary {
+  const missing = fields.filter(([field]) => isBlankValue(input[field]));
+  const captions = missing.map(([, caption]) => caption).join('、');
+  const errorMsg = `申报信息未录入${captions}信息，请确认`;
+  return summarizeValidation([
+    { isError: missing.length > 0, errorMsg, errorField: missing[0]?.[0] ?? '', shouldDoOrder: true },
+  ]);
 }
 
 function rowOf(input: TradeRow, module: DeclarationBusiness<string>['module']): TradeRow {

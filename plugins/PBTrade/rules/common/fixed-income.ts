@@ -129,7 +129,7 @@ export class FixedIncomeRules {
     return [...codes, { isError: isOpen, errorMsg: '请输入约定编号', errorField: agreement[0] }];
   }
 
-  validateOptionParam(input: TradeRow): { hasError: boolean; errorMsg: string } {
+  validateOptionParam(input: TradeRow): ValidationSummary {
     const { counterparty } = this.platform;
     return missingOf(input, needsNumber(input) ? [...counterparty, agreement] : counterparty);
   }

@@ -12,6 +12,7 @@ import {
   summarizeValidation,
   type TradeRow,
   textOf,
+  type ValidationSummary,
 } from '@ob/trade';
 import { dirtyPrice } from './bond-prices';
 import { amountOf, missingOf } from './declarations';
@@ -54,20 +55,19 @@ export class NegotiatedTradeRules {
   ) {}
 
   /** `isTrader`: what belongs to the other side is filled in later. */
-  validate(input: TradeRow, isTrader = false): { error: boolean; field: string; msg: string } {
+  validate(input: TradeRow, isTrader = false): ValidationSummary {
     const known = withNumber(input);
     const isOpen = !isTrader && agreed.includes(input['bsFlag']);
-    const { hasError, errorField, errorMsg } = summarizeValidation([
+    return summarizeValidation([
       ...filledIn(input),
       ...(isOpen ? agreement : []).map(([field, caption]) => ({
         ...{ isError: isBlankValue(known[field]), errorMsg: `请输入${caption}` },
         errorField: field,
       })),
     ]);
-    return { error: hasError, field: errorField, msg: errorMsg };
   }
 
-  validateOptionParam(input: TradeRow): { hasError: boolean; errorMsg: string } {
+  validateOptionParam(input: TradeRow): ValidationSummary {
     const fields = agreed.includes(input['bsFlag']) ? agreement : intended.includes(input['bsFlag']) ? contact : [];
     return missingOf(withNumber(input), fields);
   }
@@ -105,7 +105,7 @@ export class NegotiatedTradeRules {
     const { projectid, price, num, market, stkcode, bsFlag, priceMode = PriceMode.LIMIT_PRICE } = input;
     const isTrader = this.host.isTrader(projectid, textOf(bsFlag), textOf(market));
     const found = this.validate(input, isTrader);
-    if (found.error) throw found;
+    if (!found.shouldDoOrder) throw found;
     const { contractno = '', targetSeat = '', targetSecUid = '', contactor = '', contactinfo = '' } = withNumber(input);
     const { isReductionType, risk_precalc = 0, investstrategy = '', ori_paramvalue = '{}' } = input;
     return this.orders.instrOrderMulti({

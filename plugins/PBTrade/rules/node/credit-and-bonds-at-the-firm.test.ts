@@ -174,7 +174,7 @@ test('ticked bonds are offered in whole units, and those that are pledged can no
   const [held] = bonds();
   const rows = await pledgeRows(cache, bond.pledge, cache.holdingsIn(FIRST));
   expect(rows.map(({ stkcode, qty, inputNum }) => [stkcode, qty, inputNum])).toEqual([[held!['stkcode'], 500, 500]]);
-  const [answer] = await rules.instr.common.instrOrderMulti(pledgeRequest({ ...rows[0]!, qty: 200 }, {})!);
+  const [answer] = await rules.instr.common.instrOrderMulti(pledgeRequest({ ...rows[0]!, qty: 200 }));
   expect([outcomeOf(answer!), answer!.errmsg || '']).toEqual(['done', '']);
   await vi.waitFor(() => expect(bonds()).toMatchObject([{ t0stkavl: 300, impawn_qty: 200, stkholdqty: 500 }]), 5000);
 });
@@ -346,13 +346,13 @@ test('bonds, pledges, repos and platform trades are taken', async () => {
   const bought = bond.trade.calcOrderData({ ...input, opType: 'Buy', bsflag: f.BONDB });
   const { stkcode: held } = cache.holdingsIn(FIRST).find(({ stkcode }) => String(stkcode).startsWith('175'))!;
   const bonds = { stkcode: String(held), opType: opTypeConst.BondPledgeIn, num: 10 };
-  const pledged = await bond.pledge.calcOrderData({ ...input, ...bonds });
+  const pledged = bond.pledge.calcOrderData({ ...input, ...bonds });
   const lent = bond.repo.calcOrderData({ ...input, stkcode: '204001', price: 2, opType: opTypeConst.BondAntiRepo });
   const deal = { projectid: FIRST, market: '0', stkcode: '101501', price: 100, num: 100, bsFlag: f.XQBXSSB };
   const answers = await Promise.all([
-    bond.trade.instrOrderMulti(bought),
-    bond.pledge.instrOrderMulti(pledged),
-    bond.repo.instrOrderMulti(lent),
+    bond.trade.instrOrderMulti(tabRequests(bought)[0]!),
+    bond.pledge.instrOrderMulti(pledgeRequest(pledged[0]!)),
+    bond.trade.instrOrderMulti(tabRequests(lent)[0]!),
     bond.szFixedIncome.instrOrder({ ...deal, trdrivaltrader: 'X', min_deal_amount: '' }),
     bond.blockTrade.instrOrder({ ...deal, bsFlag: f.DZJYB, targetSeat: '123', contractno: '7' }),
     bond.putOption.instrOrder({ ...deal, bsFlag: f.ZQHS }),
