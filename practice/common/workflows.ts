@@ -159,9 +159,9 @@ function nameOf(userid: number): string {
 /** Most products leave orders to those who place instructions. */
 function seedWorkflows({ projectid, flowtype }: Project): FirmWorkflow[] {
   const holders = (post: string) =>
-    SEED_USERS.filter(({ projects, posts = 'im' }) => posts === post && projectIds(projects).includes(projectid)).map(
-      ({ uid }) => uid,
-    );
+    SEED_USERS.filter(
+      ({ projects, posts = 'im' }) => posts.split(',').includes(post) && projectIds(projects).includes(projectid),
+    ).map(({ uid }) => uid);
   const managers = holders('im');
   const common = { projectid, flowtype, bsflags: ALL_BSFLAG, markets: ALL_MARKET, isExempt: true };
   const standard = { ...common, sno: 0, flowname: '默认工作流', mode: WorkflowMode.manual };
@@ -171,9 +171,12 @@ function seedWorkflows({ projectid, flowtype }: Project): FirmWorkflow[] {
       return [{ ...standard, nodes: [managers, TRADERS] }];
     case flow.FLOWTYPE_DIRECTOR_APPROVER_N_TRADER: {
       const branch = { sno: 1, flowname: '分支工作流', markets: marketType.sz };
+      const alone = managers.filter((uid) => userOf(uid)?.posts?.includes('dealer'));
+      const ownWay = { sno: 2, flowname: '一人工作流', nodes: [alone, alone, alone] };
       return [
         { ...standard, isExempt: false, nodes: [managers, APPROVERS, TRADERS] },
         { ...standard, ...branch, isExempt: false, nodes: [managers, second, TRADERS.slice(1)] },
+        ...(alone.length ? [{ ...standard, ...ownWay }] : []),
       ];
     }
     case flow.FLOWTYPE_DIRECTOR_APPROVER:

@@ -112,6 +112,25 @@ it('takes the records for complete once the firm has sent what was missed, howev
   expect([status.records, heard]).toEqual(['complete', ['other', 'other', 'other']]);
 });
 
+it('says when nothing is missing any more, also after a gap that nobody was told of', async () => {
+  const { clock, messages, status, confirm } = open([0, 5]);
+  let told = 0;
+  status.onCurrent(() => told++);
+  status.login(modes);
+  await confirm();
+  expect([status.isCurrent, told]).toEqual([false, 0]);
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  expect([status.isCurrent, told]).toEqual([true, 1]);
+  status.lineChanged(false);
+  clock.advance(100);
+  status.lineChanged(true);
+  void status.loadMissing({});
+  await clock.advanceAsync(4999);
+  expect([status.records, status.isCurrent, told]).toEqual(['complete', false, 1]);
+  await clock.advanceAsync(1);
+  expect([status.isCurrent, told]).toEqual([true, 2]);
+});
+
 it.each([
   ['asks again when the records do not come', [5], ['load', 'load', 'subscribed']],
   ['tells the user when they never do', [5, 5, 5], ['load', 'load', 'load', 'told']],

@@ -67,6 +67,11 @@ export class CheckConnectorSubStatus implements Disposable {
   private current: RecordsState = 'loading';
   private readonly changed = new Emitter<RecordsState>();
   readonly onRecordsChange = this.changed.event;
+  /** The line was gone, however shortly, and nobody knows yet whether something was missed. */
+  private isCatchingUp = false;
+  private readonly caught = new Emitter<void>();
+  /** The records are current: after a load, and after each gap in the line, also one that no user is told of. */
+  readonly onCurrent = this.caught.event;
 
   constructor(private readonly host: SubscriptionHost) {
     const { messages } = host;
@@ -77,8 +82,9 @@ export class CheckConnectorSubStatus implements Disposable {
     );
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
-        if (isRecord(message) && message['topic'] === RECORDS_COMPLETE)
-          this.setRecords(this.hasLine ? 'complete' : 'behind');
+        if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
+        this.setRecords(this.hasLine ? 'complete' : 'behind');
+        this.tellCurrent();
       }),
     );
   }
@@ -86,6 +92,11 @@ export class CheckConnectorSubStatus implements Disposable {
   /** Until they are complete, what the window has of them may be old, or only a part. */
   get records(): RecordsState {
     return this.current;
+  }
+
+  /** Nothing that the firm has pushed is missing: who acts by himself on what the records say waits for that. */
+  get isCurrent(): boolean {
+    return this.current === 'complete' && this.hasLine && !this.isCatchingUp && !this.missing;
   }
 
   /** A user is logged in, and the base information is there. */
@@ -147,6 +158,7 @@ export class CheckConnectorSubStatus implements Disposable {
   /** Calls and pushes get through, or don't. */
   lineChanged(isThere: boolean): void {
     this.hasLine = isThere;
+    if (!isThere) this.isCatchingUp = true;
     this.lineTimer?.dispose();
     const { clock } = this.host;
     if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.missing || this.caughtUp());
@@ -176,7 +188,14 @@ export class CheckConnectorSubStatus implements Disposable {
 
   /** The firm has sent what was missed while there was no line. */
   private caughtUp(): void {
-    if (this.hasLine && this.current === 'behind') this.setRecords('complete');
+    if (!this.hasLine) return;
+    this.isCatchingUp = false;
+    if (this.current === 'behind') this.setRecords('complete');
+    this.tellCurrent();
+  }
+
+  private tellCurrent(): void {
+    if (this.isCurrent) this.caught.fire();
   }
 
   /** Only another login brings records again. */

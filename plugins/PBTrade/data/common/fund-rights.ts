@@ -8,6 +8,8 @@ export interface FundRightsHost {
   sysParam(id: SysParamId): string;
   hasMenu(menuid: number): boolean;
   isLoggedIn(): boolean;
+  /** By which of a product's switches its firm allows automatic approval, where it isn't the usual one. */
+  readonly autoApproveSwitch?: string | undefined;
 }
 
 const exportMenus = [PB_MENU.FILE_FILE_EXPORT, PB_MENU.FILE_INTERFACE_EXPORT];
@@ -20,6 +22,13 @@ export class FundRights {
   checkSysAndFundAuth(parameter: SysParamId, fundid: unknown): boolean {
     const fund = this.host.funds().find((one) => textOf(one.fundid) === textOf(fundid));
     return this.host.sysParam(parameter) === '1' && fund?.hasAuthority(fund_info_fundswitch.permit_fo_instr) === true;
+  }
+
+  /** Whether what the user has placed for the product may go on without him. */
+  checkFundAutoApproveAuth(fundid: unknown): boolean {
+    const { funds, autoApproveSwitch } = this.host;
+    const fund = funds().find((one) => textOf(one.fundid) === textOf(fundid));
+    return fund?.hasAuthority(autoApproveSwitch || fund_info_fundswitch.permit_auto_approve) === true;
   }
 
   /** Whether the day's records may be exported by themselves: of all the user's products, or not at all. */

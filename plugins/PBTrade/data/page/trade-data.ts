@@ -103,6 +103,7 @@ export const fundRights = new FundRights({
   sysParam: (id) => CacheStore.sysParamValue(id),
   hasMenu: (menuid) => User.hasMenu(menuid),
   isLoggedIn: () => Boolean(host.loginInfo.getTradeLoginId()),
+  autoApproveSwitch: env['NOVRA_AUTO_APPROVE_SWITCH'],
 });
 export const priceUnits = new PriceUnits(ask);
 export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);

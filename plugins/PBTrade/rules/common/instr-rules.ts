@@ -3,6 +3,7 @@ import {
   PBDicts as F,
   filterSaleStkHold,
   fitlerMakeToTargetHold,
+  isAwaitApprover,
   numberOf,
   sub,
   type TradeRow,
@@ -93,6 +94,8 @@ export class InstrRules extends OrderRulesBase {
     const asked = numberOf(row[F.FN_INSTRQTY]);
     return {
       ...row,
+      // the firm tells orders of approvers from those of dealers
+      ...(isAwaitApprover(record, this.host.userId()) && { busi_source: 1 }),
       [F.FN_EX_EXEC_ORDERPRICE]: row[F.FN_INSTRPRICE],
       [F.FN_EX_EXEC_ORDERQTY]: isPart ? asked : Math.min(asked, left),
     };

@@ -2,6 +2,7 @@ import {
   ANSWER_LIMIT,
   type Clock,
   Constants,
+  Emitter,
   PBDicts as F,
   getInstrKeyID,
   getStkid,
@@ -66,6 +67,9 @@ export interface TransferItem extends TradeRow {
  */
 export class OrderAdapter {
   private readonly unsettled = new Unsettled((kid) => this.host.cache.getInstr().get(kid));
+  private readonly answered = new Emitter<void>();
+  /** What was held until its answer may be free now. */
+  readonly onAnswered = this.answered.event;
 
   constructor(private readonly host: AdapterHost) {}
 
@@ -174,6 +178,7 @@ export class OrderAdapter {
     const outcomes = await sendGroups(group(rows), send);
     waiting.dispose();
     this.unsettled.answered(outcomes, sending);
+    if (rows.length) this.answered.fire();
     return outcomes;
   }
 

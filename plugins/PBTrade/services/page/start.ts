@@ -5,6 +5,7 @@ import { textOf } from '@ob/trade';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { startHedges } from '../../hedges/page/hedge-service';
 import { startAutoChase } from './auto-chase';
+import { startAutoExec } from './auto-exec';
 import { followInstructions } from './instr-index';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';
 
@@ -16,6 +17,7 @@ export function startServices(): void {
   });
   followInstructions();
   startAutoChase();
+  startAutoExec();
   startHedges();
   guardWayOut();
   const warn = () => {

@@ -23,7 +23,10 @@ const isConcerned = (row: TradeRow) =>
   open.has(textOf(row[F.FN_EX_INSTRSTATUS]));
 
 /** Those that nobody can pass without looking. */
-export function needsSomebody(checks: readonly PassCheck[], rows: readonly TradeRow[]): ReadonlySet<TradeRow> {
+export function needsSomebody(
+  checks: readonly Pick<PassCheck, 'needed'>[],
+  rows: readonly TradeRow[],
+): ReadonlySet<TradeRow> {
   const concerned = rows.filter(isConcerned);
   return new Set(checks.flatMap((check) => check.needed(concerned)));
 }

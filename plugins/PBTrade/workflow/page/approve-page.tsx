@@ -14,6 +14,7 @@ import type { Answer } from '../common/approve';
 import type { Hand } from '../common/hands';
 import { approvalDesk, isTickedByDefault, tickByDefault, useBoard, useBoardRecords } from './approval-desk';
 import { answerWithConfirm } from './approve-instructions';
+import { AutoSwitch } from './auto-switch';
 import { Distribution } from './distribution';
 import { InstrDetail } from './instr-detail';
 import type { PostPageProps } from './instr-manage-page';
@@ -67,6 +68,7 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
         <Hands value={hand} onChange={setHand} />
         <small className="hotkey">{LISTS_KEY}</small>
         {hand === 'waiting' && <Answers />}
+        <AutoSwitch name="instAutoApprove" />
       </header>
       <section ref={rows} className="rows">
         <Kinds hand={hand} value={kind} onChange={setKind} />

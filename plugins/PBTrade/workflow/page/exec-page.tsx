@@ -12,6 +12,7 @@ import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../
 import { instructionsToExecute } from '../common/others-instructions';
 import { ReadMarks } from '../common/read-marks';
 import { answerWithConfirm } from './approve-instructions';
+import { AutoSwitch } from './auto-switch';
 import { ExecDesk } from './exec-desk';
 import { ExecSwitchButton } from './exec-switch';
 import { InstrDetail } from './instr-detail';
@@ -95,6 +96,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
         <small className="hotkey">{LISTS_KEY}</small>
         <div ref={setToolbar} className="list-toolbar" />
         <ExecSwitchButton />
+        <AutoSwitch name="instAutoExec" />
       </header>
       <section ref={rows} className="rows">
         <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={focus} hasCurrent />

@@ -1,7 +1,17 @@
-import { api, host, type MenuPageProps, Panel, User, useRouterChange } from '@ob/renderer';
+import {
+  api,
+  checkBondInfo,
+  checkCWStockInfo,
+  host,
+  type MenuPageProps,
+  Panel,
+  User,
+  useRouterChange,
+} from '@ob/renderer';
 import { PB_MENU, userPostsOf } from '@ob/trade';
-import { Empty, TabStrip } from '@ob/ui';
+import { Empty, Loader, TabStrip } from '@ob/ui';
 import { type ComponentType, useEffect, useState } from 'react';
+import { useLoaded } from '../../data/page/use-loaded';
 import { menuCaption, useUser } from '../../data/page/user';
 import { ApprovePage } from './approve-page';
 import { ExecPage } from './exec-page';
@@ -13,10 +23,24 @@ export interface PostPageProps {
 }
 
 const NO_RIGHT = '您无此菜单权限，请联系Quorvex证券后台运营人员申请权限！';
-const pages: Readonly<Record<number, ComponentType<PostPageProps>>> = {
-  [PB_MENU.INSTR_APPROVAL]: ApprovePage,
-  [PB_MENU.INSTR_EXEC]: ExecPage,
+interface PostPage {
+  readonly Page: ComponentType<PostPageProps>;
+  /** What has to be there before instructions can be shown and checked. */
+  readonly load: () => Promise<unknown>;
+  readonly tip: string;
+}
+
+const pages: Readonly<Record<number, PostPage>> = {
+  [PB_MENU.INSTR_APPROVAL]: { Page: ApprovePage, load: checkCWStockInfo, tip: '证券信息加载中' },
+  [PB_MENU.INSTR_EXEC]: {
+    ...{ Page: ExecPage, tip: '证券信息、债券信息加载中' },
+    load: () => Promise.all([checkCWStockInfo(), checkBondInfo()]),
+  },
 };
+
+function Loaded({ of: { Page, load, tip }, ...props }: PostPageProps & { of: PostPage }) {
+  return useLoaded(load) ? <Page {...props} /> : <Loader tip={tip} />;
+}
 
 /** What others have placed: a page for approvers, one for dealers. Who has both posts has both. */
 export default function InstrManagePage({ isShown }: MenuPageProps) {
@@ -54,10 +78,9 @@ function Posts({ user, isShown }: PostPageProps) {
         />
       )}
       {opened.map((menuid) => {
-        const Page = pages[menuid]!;
         return (
           <Panel key={menuid} className="post-page" hidden={menuid !== menu}>
-            <Page user={user} isShown={isShown && menuid === menu} />
+            <Loaded of={pages[menuid]!} user={user} isShown={isShown && menuid === menu} />
           </Panel>
         );
       })}

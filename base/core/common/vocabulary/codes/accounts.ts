@@ -23,6 +23,7 @@ export const fund_info_fundswitch = {
   permit_fo_instr: '95',
   permit_condition_order: '96',
   permit_data_auto_export: '97',
+  permit_auto_approve: '98',
 } as const;
 
 export const PB_TradeRight = {

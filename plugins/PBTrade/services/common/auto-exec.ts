@@ -1,0 +1,277 @@
+import {
+  ApproveResult,
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  type Event,
+  PBDicts as F,
+  filterAwaitList,
+  filterCombineFunc,
+  filterFtFunc,
+  filterHedgeFunc,
+  filterIPOFunc,
+  filterSingleFunc,
+  instr_status_const,
+  isBlockTradeFlag,
+  isBondStkType,
+  isConvertibleBond,
+  isFixedIncomeFlag,
+  isRepurchaseAgreement,
+  isSZBondLendingAgreement,
+  current_instr_oper_type_const as operation,
+  PriceMode,
+  processLog,
+  type Stock,
+  type TradeRow,
+  textOf,
+  type UserPosts,
+} from '@ob/trade';
+import type { RowOutcome } from '../../rules/common/answers';
+import type { InstrRules } from '../../rules/common/instr-rules';
+import type { OrderAdapter } from '../../rules/common/order-adapter';
+
+const { NotApprove, NotExec } = instr_status_const;
+const TAG = '[AutoExecInstr]';
+/** A burst of changes is looked at once, so long after it began. */
+const BURST = 200;
+/** Until something is tried again that the line could not take. */
+const AGAIN = 5000;
+
+export interface AutoSwitches {
+  /** What waits for the user's approval goes on. */
+  readonly instAutoApprove: boolean;
+  /** What waits for his orders is ordered. */
+  readonly instAutoExec: boolean;
+}
+
+export interface AutoExecHost {
+  readonly clock: Pick<Clock, 'after'>;
+  readonly cache: {
+    getInstr(): ReadonlyMap<string, TradeRow>;
+    stock(market: string, stkcode: string): Pick<Stock, 'stktype'> | undefined;
+  };
+  readonly rules: Pick<InstrRules, 'approveOrder'>;
+  readonly adapter: Pick<OrderAdapter, 'isAllowApprove' | 'isUnsettled' | 'onAnswered'>;
+  /** Those that somebody has to sign or to agree to. */
+  needsSomebody(rows: readonly TradeRow[]): ReadonlySet<TradeRow>;
+  /** The product allows it. */
+  checkFundAutoApproveAuth(fundid: unknown): boolean;
+  /** Resolves when it can be told who comes next. False: not now. */
+  isReady(): Promise<boolean>;
+  /** No push is missing in the records. */
+  isCurrent(): boolean;
+  /** From now on, again. */
+  readonly onCurrent: Event<void>;
+  onInstrChange(listener: (changed: ReadonlyMap<string, TradeRow>) => void): Disposable;
+  userId(): unknown;
+  posts(): UserPosts;
+  /** These were refused, and wait for the user. */
+  tellRefused(outcomes: readonly RowOutcome[]): void;
+  /** So many went out, and nothing shows that they arrived. They are never sent again by themselves. */
+  tellDoubtful(count: number): void;
+}
+
+/**
+ * Approves and carries out what the user himself has placed, where he wants that to go by itself and nobody has to decide
+ * anything. What was handed on is held by the order adapter until a push shows it or the firm refuses it, so that no scan,
+ * push or press of a button hands it on twice. While pushes may be missing nothing is done: then all is looked at anew.
+ */
+export class AutoExecInstrService implements Disposable {
+  private switches: AutoSwitches = { instAutoApprove: false, instAutoExec: false };
+  private owned: DisposableStore | undefined;
+  private listening: Disposable | undefined;
+  private timer: Disposable | undefined;
+  private isTimerSoon = false;
+  private doubtTimer: Disposable | undefined;
+  private isRunning = false;
+  /** To be looked at. */
+  private readonly due = new Set<string>();
+  /** Sent by somebody, without an answer yet. */
+  private readonly held = new Set<string>();
+  /** Sent here without an answer: the records will tell. */
+  private readonly doubtful = new Set<string>();
+  /** As what the firm refused them. They stay with the user until they are something else, or all is looked at anew. */
+  private readonly refused = new Map<string, string>();
+
+  constructor(private readonly host: AutoExecHost) {}
+
+  start(switches: AutoSwitches): void {
+    if (this.owned) return;
+    this.owned = new DisposableStore();
+    this.owned.add(
+      this.host.onCurrent(() => {
+        this.execInstr();
+        this.doubt();
+      }),
+    );
+    this.owned.add(this.host.adapter.onAnswered(() => this.lookAgain()));
+    this.change(switches);
+  }
+
+  dispose(): void {
+    if (!this.owned) return;
+    this.change({ instAutoApprove: false, instAutoExec: false });
+    this.owned.dispose();
+    this.owned = undefined;
+  }
+
+  change(next: AutoSwitches): void {
+    if (!this.owned) return;
+    const before = this.switches;
+    this.switches = next;
+    const isOn = next.instAutoApprove || next.instAutoExec;
+    if (isOn !== !!this.listening) {
+      processLog.info(`[AutoExecInstr][AutoApproveInstr] ${isOn ? '启动' : '关闭'}流水监听`);
+      this.listening?.dispose();
+      this.listening = isOn ? this.host.onInstrChange((changed) => this.enqueue(changed)) : undefined;
+    }
+    if (!isOn) {
+      this.timer?.dispose();
+      this.timer = undefined;
+      this.doubtTimer?.dispose();
+      for (const known of [this.due, this.held, this.doubtful, this.refused]) known.clear();
+    }
+    if ((next.instAutoApprove && !before.instAutoApprove) || (next.instAutoExec && !before.instAutoExec)) {
+      this.execInstr();
+    }
+  }
+
+  /** Looks at all instructions. */
+  execInstr(): void {
+    if (!this.listening) return;
+    this.refused.clear();
+    for (const [kid, row] of this.host.cache.getInstr()) if (this.waits(row)) this.due.add(kid);
+    this.schedule();
+  }
+
+  private enqueue(changed: ReadonlyMap<string, TradeRow>): void {
+    for (const [kid, row] of changed) {
+      // their terminal carries them out
+      if (filterHedgeFunc(row) || !this.waits(row) || this.refused.get(kid) === stateOf(row)) continue;
+      this.due.add(kid);
+    }
+    this.schedule();
+  }
+
+  private lookAgain(): void {
+    for (const kid of this.held) this.due.add(kid);
+    this.held.clear();
+    this.schedule();
+  }
+
+  /** What comes meanwhile doesn't put it off: on a busy day there is always something. */
+  private schedule(ms = BURST): void {
+    if (!this.due.size || (this.timer && (this.isTimerSoon || ms > BURST))) return;
+    this.timer?.dispose();
+    this.isTimerSoon = ms === BURST;
+    this.timer = this.host.clock.after(ms, () => void this.run());
+  }
+
+  private async run(): Promise<void> {
+    this.timer = undefined;
+    // whoever runs takes what is due by then; what needs records that are current is looked for anew when they are
+    if (this.isRunning || !this.host.isCurrent()) return;
+    this.isRunning = true;
+    const isReady = await this.host.isReady().finally(() => {
+      this.isRunning = false;
+    });
+    if (!this.listening || !this.host.isCurrent()) return;
+    if (!isReady) return this.schedule(AGAIN);
+    const rows = this.takeDue();
+    if (rows.length) void this.handOn(rows);
+  }
+
+  private takeDue(): TradeRow[] {
+    const records = this.host.cache.getInstr();
+    const waiting = [...this.due]
+      .map((kid) => records.get(kid))
+      .filter((row) => row !== undefined)
+      .filter((row) => this.waits(row));
+    this.due.clear();
+    const toSign = this.host.needsSomebody(waiting);
+    return waiting.filter((row) => {
+      const reason = toSign.has(row) ? 'not pass filterFunc' : this.whyNot(row);
+      if (reason) processLog.info('[AutoExecInstr.orderAdapter]', reason, keyOf(row));
+      const isHeld = !reason && this.host.adapter.isUnsettled(row);
+      if (isHeld) this.held.add(textOf(row[F.FN_KID]));
+      return !reason && !isHeld;
+    });
+  }
+
+  /** What the user has placed, and has in hand now as who approves or trades it. */
+  private waits(row: TradeRow): boolean {
+    const [{ instAutoApprove, instAutoExec }, state] = [this.switches, textOf(row[F.FN_EX_INSTRSTATUS])];
+    if (!((instAutoApprove && state === NotApprove) || (instAutoExec && state === NotExec))) return false;
+    const [{ isAssessor, isDealer }, uid] = [this.host.posts(), this.host.userId()];
+    // who orders a part of another's instruction stands in its record too
+    const isOwn = [F.FN_ORDEROPERID, F.FN_DIRECTOPERID].every((name) => textOf(row[name]) === textOf(uid));
+    return isOwn && (state === NotApprove ? isAssessor : isDealer) && filterAwaitList(row, uid);
+  }
+
+  private whyNot(row: TradeRow): string {
+    const { cache, adapter, checkFundAutoApproveAuth } = this.host;
+    const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
+    const isAgreed =
+      isRepurchaseAgreement(flag) ||
+      isFixedIncomeFlag(flag) ||
+      isSZBondLendingAgreement(flag, market) ||
+      isBlockTradeFlag(flag);
+    const isKnownKind =
+      [filterSingleFunc, filterCombineFunc, filterIPOFunc, filterFtFunc].some((isOf) => isOf(row)) ||
+      (filterHedgeFunc(row) && operationOf(row) !== operation.Order);
+    // the dealer names its price
+    const isPriceless = textOf(row[F.FN_PRICEMODE]) === PriceMode.ANY_PRICE;
+    const { stktype = '' } = cache.stock(market, textOf(row[F.FN_STKCODE])) ?? {};
+    // some have to be declared, and their records don't say which
+    const isBond = isBondStkType(stktype) && !isConvertibleBond(stktype) && operationOf(row) !== operation.Cancel;
+    const isLeft = isBond && textOf(row[F.FN_EX_INSTRSTATUS]) !== NotApprove;
+    if (isAgreed || !isKnownKind || isPriceless || isLeft) return 'not pass filterFunc';
+    if (!checkFundAutoApproveAuth(row[F.FN_FUNDID])) return 'has not authFlag';
+    return adapter.isAllowApprove(row) ? '' : 'is not AllowApprove';
+  }
+
+  private async handOn(datas: readonly TradeRow[]): Promise<void> {
+    processLog.info(TAG, 'hands on', datas.map(keyOf));
+    const states = new Map(datas.map((row) => [textOf(row[F.FN_KID]), stateOf(row)]));
+    const outcomes = await this.host.rules.approveOrder({ datas, opType: ApproveResult.PASS });
+    if (!this.listening) return;
+    const refused: RowOutcome[] = [];
+    for (const outcome of outcomes) {
+      const kid = textOf(outcome.row[F.FN_KID]);
+      // the firm has never heard of it
+      if (outcome.isUnsent) this.due.add(kid);
+      else if (outcome.state === 'unknown') this.doubtful.add(kid);
+      else if (outcome.state === 'refused') {
+        this.refused.set(kid, states.get(kid) ?? '');
+        refused.push(outcome);
+      }
+    }
+    if (refused.length) this.host.tellRefused(refused);
+    this.schedule(AGAIN);
+    this.doubt();
+  }
+
+  /** Their pushes have had their time. */
+  private doubt(): void {
+    if (!this.doubtful.size) return;
+    this.doubtTimer?.dispose();
+    this.doubtTimer = this.host.clock.after(AGAIN, () => this.host.isCurrent() && this.lookForDoubtful());
+  }
+
+  private lookForDoubtful(): void {
+    const records = this.host.cache.getInstr();
+    const left = [...this.doubtful].filter((kid) => {
+      const row = records.get(kid);
+      return row && this.waits(row) && this.host.adapter.isUnsettled(row);
+    });
+    this.doubtful.clear();
+    if (left.length) this.host.tellDoubtful(left.length);
+  }
+}
+
+const operationOf = (row: TradeRow) => textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
+/** The same state in the same place needs the same. */
+const stateOf = (row: TradeRow) =>
+  [row[F.FN_EX_INSTRSTATUS], row[F.FN_TRANSFER_LOCATION], operationOf(row)].map(textOf).join();
+const keyOf = (row: TradeRow) =>
+  `stock:${textOf(row[F.FN_INSTRSNO])}-${textOf(row[F.FN_STKCODE])}-${textOf(row[F.FN_EX_INSTRSTATUS])}`;

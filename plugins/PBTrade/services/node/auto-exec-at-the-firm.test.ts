@@ -1,0 +1,158 @@
+import { Emitter, ManualClock, PB_GSDT_InstrType, PB_LBM, storeEvent, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { InstrRow } from '../../../../practice/common/exchange/rows';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { AutoExecInstrService } from '../common/auto-exec';
+
+// What goes on by itself, against the practice firm: a user places, approves and carries out for one product.
+
+const [USER, PROJECT, POSTS] = [100014, 1021, 'im,assessor,dealer'];
+const single = { instrtype: PB_GSDT_InstrType.Single };
+const clock = new ManualClock(Date.now());
+let firm: TestFirm;
+let window: Awaited<ReturnType<TestFirm['open']>>;
+beforeAll(async () => {
+  firm = await startFirm(clock);
+  window = await firm.open(String(USER), POSTS, { person: USER });
+});
+afterAll(async () => {
+  window.line.close();
+  await firm.stop();
+});
+
+const line = { isCurrent: true, current: new Emitter<void>() };
+const [tellRefused, tellDoubtful] = [vi.fn(), vi.fn()];
+let toSign: (row: TradeRow) => boolean = () => false;
+const on = { instAutoApprove: true, instAutoExec: true };
+let service: AutoExecInstrService;
+beforeEach(() => {
+  const { cache, rules, adapter } = window;
+  service = new AutoExecInstrService({
+    ...{ clock, cache, rules: rules.stock, adapter, tellRefused, tellDoubtful },
+    needsSomebody: (rows) => new Set(rows.filter((row) => toSign(row))),
+    checkFundAutoApproveAuth: () => true,
+    isReady: async () => true,
+    isCurrent: () => line.isCurrent,
+    onCurrent: line.current.event,
+    onInstrChange: (listener) =>
+      cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
+        listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
+      ),
+    ...{ userId: () => USER, posts: () => userPostsOf(POSTS) },
+  });
+});
+afterEach(() => {
+  service.dispose();
+  firm.practice.faults.clear();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+  toSign = () => false;
+});
+
+/** Waits at the exchange, as the market doesn't come to its price. */
+function place(count = 1, uid = USER, stkcode = '600000'): InstrRow[] {
+  const price = Math.ceil(Number(firm.securities.get(`1:${stkcode}`)!['closeprice']) * 91) / 100;
+  const one = { projectid: PROJECT, market: '1', stkcode, bsflag: '0B', qty: 300, amount: 0, more: {}, price };
+  return Array.from({ length: count }, () => {
+    const [done] = firm.practice.exchange.place([{ ...one, pricemode: '2' }], { uid, name: '' }, single);
+    expect(done!.errmsg).toBe('');
+    return firm.practice.exchange.findInstr(Number(done!['instrsno']), '1', stkcode)!;
+  });
+}
+/** What the firm was asked for about each. */
+function follow() {
+  const { exchange } = firm.practice;
+  const asked = [vi.spyOn(exchange, 'handOn'), vi.spyOn(exchange, 'order')];
+  return (instr: InstrRow) => asked.map(({ mock }) => mock.calls.filter(([row]) => row === instr).length);
+}
+const seen = (instrs: readonly InstrRow[]) =>
+  vi.waitFor(() => expect(instrs.every(({ kid }) => window.cache.getInstr(kid))).toBe(true));
+/** Time goes on while the line works. */
+async function pass(until: () => void): Promise<void> {
+  await vi.waitFor(() => {
+    clock.advance(100);
+    until();
+  }, 5000);
+}
+const idle = () => pass(vi.fn(() => {})).then(() => new Promise((resolve) => setTimeout(resolve, 200)));
+
+test('scans, pushes and answers that overlap hand each instruction on once, and order it once', async () => {
+  const asked = follow();
+  const before = place(20);
+  await seen(before);
+  // the push is here before the answer
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.CMTL_INSTRANSFER, ms: 300 });
+  service.start(on);
+  const after = place(20);
+  const scanning = setInterval(() => line.current.fire(), 30);
+  const all = [...before, ...after];
+  await pass(() => expect(all.filter(({ orderqty }) => orderqty < 300)).toEqual([]));
+  clearInterval(scanning);
+  await idle();
+  expect(new Set(all.map((instr) => asked(instr).join()))).toEqual(new Set(['1,1']));
+  expect([tellRefused.mock.calls, tellDoubtful.mock.calls]).toEqual([[], []]);
+});
+
+test('nothing begins while pushes may be missing, and nothing that came meanwhile is forgotten', async () => {
+  const asked = follow();
+  line.isCurrent = false;
+  service.start(on);
+  const instrs = place(3);
+  await seen(instrs);
+  await idle();
+  expect(instrs.map(asked)).toEqual(Array(3).fill([0, 0]));
+  line.isCurrent = true;
+  line.current.fire();
+  await pass(() => expect(instrs.map(({ orderqty }) => orderqty)).toEqual([300, 300, 300]));
+});
+
+test('what was refused stays with the user until all is looked at anew', async () => {
+  const asked = follow();
+  const [instr] = place() as [InstrRow];
+  await seen([instr]);
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMTL_INSTRANSFER, text: '柜台繁忙' });
+  service.start(on);
+  await pass(() => expect(tellRefused).toHaveBeenCalledTimes(1));
+  window.cache.emit(storeEvent.InstrChange, [window.cache.getInstr(instr.kid)!]);
+  await idle();
+  expect(asked(instr)).toEqual([0, 0]);
+  line.current.fire();
+  await pass(() => expect(instr.orderqty).toBe(300));
+});
+
+test('an order whose answer and push are lost is never sent again: the user hears of it', async () => {
+  const asked = follow();
+  service.start({ ...on, instAutoExec: false });
+  const [instr] = place() as [InstrRow];
+  await pass(() => expect(window.cache.getInstr(instr.kid)).toMatchObject({ FN_EX_INSTRSTATUS: '04' }));
+  expect(asked(instr)).toEqual([1, 0]);
+  const { requests } = window;
+  const send = vi.spyOn(requests, 'batchOrder').mockImplementation((_rows, callback) => {
+    callback!({ errcode: TIMED_OUT, errmsg: '' } as never, undefined as never);
+  });
+  service.change(on);
+  await pass(() => expect(tellDoubtful.mock.calls).toEqual([[1]]));
+  line.current.fire();
+  await idle();
+  expect(send).toHaveBeenCalledTimes(1);
+});
+
+test("leaves what others have placed, what is to be signed, and the rest of another's instruction", async () => {
+  const asked = follow();
+  const way = firm.practice.workflows.of(PROJECT).find(({ sno }) => sno === 2)!;
+  firm.practice.changeWorkflow({ ...way, nodes: [[100001], [USER], [USER]], sno: 3 });
+  const [others, signed] = [place(2, 100001), place(1, USER, '600001')];
+  toSign = ({ stkcode }) => stkcode === '600001';
+  // he has ordered a part of it by hand
+  const [, half] = others as [InstrRow, InstrRow];
+  firm.practice.exchange.handOn(half, USER, { uid: USER, name: '' });
+  firm.practice.exchange.order(half, 100, half.instrprice, { uid: USER, name: '' });
+  await seen([...others, ...signed]);
+  service.start(on);
+  await idle();
+  expect([...others, ...signed].map(asked)).toEqual([
+    [0, 0],
+    [1, 1],
+    [0, 0],
+  ]);
+});
