@@ -1,4 +1,14 @@
-import { Emitter, ManualClock, PB_GSDT_InstrType, PB_LBM, storeEvent, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
+import {
+  Emitter,
+  instr_status_const,
+  ManualClock,
+  PB_GSDT_InstrType,
+  PB_LBM,
+  storeEvent,
+  TIMED_OUT,
+  type TradeRow,
+  userPostsOf,
+} from '@ob/trade';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
@@ -74,7 +84,12 @@ async function pass(until: () => void): Promise<void> {
     until();
   }, 5000);
 }
-const idle = () => pass(vi.fn(() => {})).then(() => new Promise((resolve) => setTimeout(resolve, 200)));
+async function idle(): Promise<void> {
+  for (let i = 0; i < 5; i++) {
+    clock.advance(200);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
 
 test('scans, pushes and answers that overlap hand each instruction on once, and order it once', async () => {
   const asked = follow();
@@ -137,16 +152,17 @@ test('an order whose answer and push are lost is never sent again: the user hear
   expect(send).toHaveBeenCalledTimes(1);
 });
 
-test("leaves what others have placed, what is to be signed, and the rest of another's instruction", async () => {
+test('leaves what others have placed or want back, and what is to be signed', async () => {
   const asked = follow();
   const way = firm.practice.workflows.of(PROJECT).find(({ sno }) => sno === 2)!;
   firm.practice.changeWorkflow({ ...way, nodes: [[100001], [USER], [USER]], sno: 3 });
   const [others, signed] = [place(2, 100001), place(1, USER, '600001')];
   toSign = ({ stkcode }) => stkcode === '600001';
-  // he has ordered a part of it by hand
+  // he has ordered a part of it by hand, and is asked to take it back
   const [, half] = others as [InstrRow, InstrRow];
   firm.practice.exchange.handOn(half, USER, { uid: USER, name: '' });
   firm.practice.exchange.order(half, 100, half.instrprice, { uid: USER, name: '' });
+  firm.practice.exchange.askToCancel(half, { uid: USER, name: '' });
   await seen([...others, ...signed]);
   service.start(on);
   await idle();
@@ -155,4 +171,5 @@ test("leaves what others have placed, what is to be signed, and the rest of anot
     [1, 1],
     [0, 0],
   ]);
+  expect(half.instrstkstatus).toBe(instr_status_const.valid);
 });
