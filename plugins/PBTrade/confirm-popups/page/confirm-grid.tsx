@@ -283,7 +283,7 @@ const RiskCell = observer(({ line: { verdict } }: { line: ConfirmLine }) => {
   );
 });
 
-function RiskDetail({ details, reason }: { details: readonly TradeRow[]; reason: string }) {
+export function RiskDetail({ details, reason }: { details: readonly TradeRow[]; reason: string }) {
   if (!details.length) return reason;
   return details.map((detail, index) => (
     // the rules have no key of their own in the answer, and never change places

@@ -1,7 +1,6 @@
 import {
   Dict,
   type Disposable,
-  DisposableStore,
   type ExchangeRate,
   fundMode,
   isBuyBackStkType,
@@ -10,10 +9,8 @@ import {
   opTypeConst,
   PBDicts,
   PriceMode,
-  storeEvent,
   type TradeRow,
   textOf,
-  throttle,
   toDisposable,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
@@ -41,8 +38,6 @@ export interface QuickOrder {
   readonly num: unknown;
 }
 
-/** How often pushed money and holdings are taken in, at most. */
-const RECHECK_EVERY = 250;
 /** So soon after an order the same one again is a key that bounced, or a hand that trembled. */
 const SAME_PRESS = 600;
 
@@ -53,7 +48,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The algorithm that the order is left to. None trades after hours. */
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
-  private refusal: Disposable | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
@@ -349,43 +343,15 @@ export class OrderModel extends PricedOrder implements BookTarget {
     this.form.focus('stock');
   }
 
-  /** What rules say of a field is true of the whole form and its accounts as they are, and of no other. */
-  private refuse(reason: string, name: string): void {
-    const { form } = this;
-    form.invalidate(reason, name);
-    this.refusal?.dispose();
-    const forget = () => {
-      this.refusal?.dispose();
-      if (form.has(name)) form.$(name).invalidate(undefined);
-      else form.invalidate('');
-    };
-    const said = () => ({ ...this.chosen, accounts: String(this.projectids) });
-    this.refusal = toDisposable(reaction(said, forget, { equals: compareShallow }));
+  protected override get refused(): object {
+    return { ...this.chosen, accounts: String(this.projectids) };
   }
 
-  /** What the user made of the form: not the price, where that moves by itself. */
-  private get chosen(): OrderValues {
-    const algorithm = JSON.stringify(snapshotOf(this.algorithm));
-    const values = { ...this.form.values, algorithm };
-    return this.isFollowing ? { ...values, price: '' } : values;
+  protected override get chosen(): OrderValues {
+    return { ...super.chosen, algorithm: JSON.stringify(snapshotOf(this.algorithm)) };
   }
 
   // Following what changes
-
-  /** For as long as the form is seen. */
-  watch(): Disposable {
-    const { cache, clock } = this.host;
-    const watching = new DisposableStore();
-    const recheck = throttle(() => this.recheck(), clock, RECHECK_EVERY);
-    for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange, storeEvent.AssetChange]) {
-      watching.add(cache.on(event, recheck));
-    }
-    for (const event of this.business.events ?? []) watching.add(cache.on(event, recheck));
-    watching.add(this.watchQuotes());
-    if (this.business.watch) watching.add(this.business.watch(this));
-    this.recheck();
-    return watching;
-  }
 
   /** What was chosen before may not go with the side, the security or shared quantities. */
   private keepToOffers(): void {
@@ -408,11 +374,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   private get rules() {
     return this.business.rules(this.host.rules, this);
-  }
-
-  override dispose(): void {
-    this.refusal?.dispose();
-    super.dispose();
   }
 }
 

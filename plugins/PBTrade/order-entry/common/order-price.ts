@@ -9,10 +9,12 @@ import {
   PriceType,
   type Security,
   type StoreEvent,
+  storeEvent,
+  throttle,
   toDisposable,
   toFixed,
 } from '@ob/trade';
-import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/order-quote';
@@ -20,27 +22,30 @@ import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
 import type { AccountSelection, SendOrder } from './contracts';
-import type { ChosenSecurity, OrderBusiness, OrderSide, OrderValues } from './order-business';
-import type { OrderModel } from './order-model';
+import type { ChosenSecurity, OrderBusiness, OrderField, OrderSide, OrderValues } from './order-business';
 
 // The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
 
-/** What every form stands on. What one business needs besides stands in its description. */
-export interface OrderHost {
+/** What a price needs. */
+export interface PriceHost {
   readonly clock: Clock;
   readonly cache: Omit<RulesCache, 'stock'> & {
     stock(market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
     on(event: StoreEvent, listener: () => void): Disposable;
   };
-  readonly rules: OrderRulesRegistry;
-  readonly accounts: AccountSelection;
-  readonly send: SendOrder;
   /** Follows a security's quote. A fault says why none comes; the next quote ends it. */
   watchQuote(
     stock: ChosenSecurity,
     onQuote: (quote: CachedQuote) => void,
     onFault: (fault: string) => void,
   ): Disposable;
+}
+
+/** What every form stands on. What one business needs besides stands in its description. */
+export interface OrderHost extends PriceHost {
+  readonly rules: OrderRulesRegistry;
+  readonly accounts: AccountSelection;
+  readonly send: SendOrder;
   search(text: string, business: OrderBusiness): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
   /** Whom the orders are left to. */
   readonly algorithm?: AlgoSelection | undefined;
@@ -60,8 +65,27 @@ export interface OrderHost {
 }
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
+/** How often pushed money and holdings are taken in, at most. */
+const RECHECK_EVERY = 250;
 
-export abstract class PricedOrder implements Disposable {
+/** What of a business its price hangs on. */
+export interface PricedBusiness {
+  readonly sides: readonly OrderSide[];
+  readonly isFixedPriceMode?: boolean;
+  fields(order: AnyPricedOrder): readonly OrderField[];
+  priceOf?(order: AnyPricedOrder): number;
+  /** What changes its amounts besides money and holdings. */
+  readonly events?: readonly StoreEvent[];
+  /** Runs for as long as the form is seen. */
+  watch?(order: AnyPricedOrder): Disposable;
+  /** Finds what it orders, where that isn't listed among shares. */
+  security?(cache: RulesCache, market: string, stkcode: string): (Security & ChosenSecurity) | undefined;
+}
+export type AnyPricedOrder = PricedOrder<PricedBusiness, PriceHost>;
+
+export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H extends PriceHost = OrderHost>
+  implements Disposable
+{
   readonly form: Form<OrderValues>;
   /** Why no quotes come. What is shown is old until this is empty. */
   quoteFault = '';
@@ -77,10 +101,11 @@ export abstract class PricedOrder implements Disposable {
   /** For which choice the price was filled in, or typed. */
   private pricedFor = '';
   protected readonly owned = new DisposableStore();
+  private refusal: Disposable | undefined;
 
   constructor(
-    readonly business: OrderBusiness,
-    protected readonly host: OrderHost,
+    readonly business: B,
+    readonly host: H,
   ) {
     makeObservable<this, 'pushes' | 'latest' | 'lockedFor' | 'priceChoice'>(this, {
       ...{ latest: observableRef, quoteFault: observableRef, lockedFor: observableRef, pushes: observableRef },
@@ -89,7 +114,7 @@ export abstract class PricedOrder implements Disposable {
       ...{ takePrice: action, typePrice: action, lockPrice: action, enterPrice: action, recheck: action },
     });
     this.form = new Form<OrderValues>({
-      fields: business.fields(this as PricedOrder as OrderModel) as never,
+      fields: business.fields(this as unknown as AnyPricedOrder) as never,
       onSubmit: () => this.place(),
     });
     const fill = reaction(
@@ -230,7 +255,7 @@ export abstract class PricedOrder implements Disposable {
     const { form, quote, priceChoice } = this;
     const { isFollowing } = this;
     if (this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
-    const price = this.business.priceOf?.(this as PricedOrder as OrderModel) || (quote ? this.quotedPrice(quote) : 0);
+    const price = this.business.priceOf?.(this as unknown as AnyPricedOrder) || (quote ? this.quotedPrice(quote) : 0);
     runInAction(() => {
       form.$('price').value = price ? toFixed(price, this.decimals) : '';
       this.pricedFor = price ? priceChoice : '';
@@ -247,6 +272,45 @@ export abstract class PricedOrder implements Disposable {
     const worst = isBuy ? quote.maxrisevalue : quote.maxdownvalue;
     if (priceMode === MARKET_PRICE) return (this.keepsPrice && numberOf(worst)) || lastPrice(quote);
     return followedPrice(quote, priceType, isBuy);
+  }
+
+  /** What rules say of a field is true of the whole form as it is, and of no other. */
+  protected refuse(reason: string, name: string): void {
+    const { form } = this;
+    form.invalidate(reason, name);
+    this.refusal?.dispose();
+    const forget = () => {
+      this.refusal?.dispose();
+      if (form.has(name)) form.$(name).invalidate(undefined);
+      else form.invalidate('');
+    };
+    this.refusal = toDisposable(reaction(() => this.refused, forget, { equals: compareShallow }));
+  }
+
+  /** All that a refusal is said of. */
+  protected get refused(): object {
+    return this.chosen;
+  }
+
+  /** What the user made of the form: not the price, where that moves by itself. */
+  protected get chosen(): OrderValues {
+    const { values } = this.form;
+    return this.isFollowing ? { ...values, price: '' } : values;
+  }
+
+  /** For as long as the form is seen. */
+  watch(): Disposable {
+    const { cache, clock } = this.host;
+    const watching = new DisposableStore();
+    const recheck = throttle(() => this.recheck(), clock, RECHECK_EVERY);
+    const { StkholdChange, FundProjectCombChange, AssetChange } = storeEvent;
+    for (const event of [StkholdChange, FundProjectCombChange, AssetChange, ...(this.business.events ?? [])]) {
+      watching.add(cache.on(event, recheck));
+    }
+    watching.add(this.watchQuotes());
+    if (this.business.watch) watching.add(this.business.watch(this as unknown as AnyPricedOrder));
+    this.recheck();
+    return watching;
   }
 
   /** Follows the quotes of whatever security is chosen. */
@@ -280,6 +344,7 @@ export abstract class PricedOrder implements Disposable {
   }
 
   dispose(): void {
+    this.refusal?.dispose();
     this.owned.dispose();
   }
 }

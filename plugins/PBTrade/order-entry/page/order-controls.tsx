@@ -6,14 +6,15 @@ import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
+import type { AnyPricedOrder } from '../common/order-price';
 import { totalsOf } from '../common/order-totals';
 
 // The boxes and hints that only order forms have.
 
-type BoxProps = ControlProps<string> & Partial<NumberFieldProps> & { order: OrderModel };
+type BoxProps<Order = OrderModel> = ControlProps<string> & Partial<NumberFieldProps> & { order: Order };
 
 /** The price, with its lock. One that the form fills in is selected, so that the next key types another one. */
-export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps) {
+export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps<AnyPricedOrder>) {
   const { isUnpriced, isPriceLocked, filled, quote, security, decimals } = order;
   const box = useRef<HTMLSpanElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each time that a price was filled in

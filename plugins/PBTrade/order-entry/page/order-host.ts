@@ -40,9 +40,9 @@ const marketsOf: Readonly<Record<number, readonly string[]>> = {
 };
 
 /** Users who load no securities at the login have those that they came across. A whole code is asked for. */
-function searchSecurities(
+export function searchSecurities(
   text: string,
-  { admits }: OrderBusiness,
+  { admits }: Pick<OrderBusiness, 'admits'>,
 ): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]> {
   const found = CacheStore.searchStocks(text, { limit: listed, filter: admits });
   const markets = /^\d+$/.test(text) ? marketsOf[text.length] : undefined;

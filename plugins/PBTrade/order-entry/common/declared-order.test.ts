@@ -1,0 +1,76 @@
+import { Asset, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { negotiated } from '../../platforms/common/block-trade';
+import { NegotiatedTradeRules } from '../../rules/common/negotiated-trades';
+import { type DeclaredHost, DeclaredOrder, type DeclaredQuestion } from './declared-order';
+
+const bond = { name: '某债券', precision: 3, ...securityOf({ stkcode: '136001', stktype: '3', buyunit: 10 }) };
+const other = { ...bond, stkcode: '136002' };
+const typed = { stock: bond, price: '100.5', num: '5000', projectid: 1, targetSeat: '20315', contractno: '826104' };
+
+function open(outcome: Awaited<ReturnType<DeclaredHost['ask']>> = { row: {}, state: 'done', reason: '' }) {
+  const clock = new ManualClock(1_000_000);
+  const assets = [1, 2].map((projectid) => new Asset({ projectid, busiflag: projectid === 1 ? '0' : '1' }));
+  const cache = {
+    stock: (_market: string, code: string) => [bond, other].find(({ stkcode }) => stkcode === code),
+    asset: (id: unknown) => assets.find(({ projectid }) => projectid === id),
+    ...{ holding: () => undefined, bond: () => undefined, on: () => toDisposable(() => {}) },
+  } as unknown as DeclaredHost['cache'];
+  const instrOrderMulti = vi.fn(async () => []);
+  const host = { cache, isTrader: () => false } as never;
+  const ask = vi.fn(async (_question: DeclaredQuestion) => outcome);
+  const order = new DeclaredOrder(negotiated, {
+    ...{ clock, cache, ask, search: () => [], isTrader: () => false, vaildNextFlow: async () => true },
+    rules: { bond: { blockTrade: new NegotiatedTradeRules(host, { instrOrderMulti }) } as never },
+    watchQuote: () => toDisposable(() => {}),
+  });
+  return { order, ask, clock, instrOrderMulti };
+}
+
+test('what is missing is said at its field, and nobody is asked about it', async () => {
+  const { order, ask } = open();
+  order.choose({ ...typed, contractno: '' });
+  await order.form.submit();
+  expect([order.form.errorMsg, order.form.errors]).toEqual(['请输入约定编号', { contractno: '请输入约定编号' }]);
+  order.choose(typed);
+  await order.form.submit();
+  expect(ask.mock.calls[0]![0].input).toMatchObject({ bsFlag: '1I', stkcode: '136001', price: 100.5, num: '5000' });
+});
+
+test('one declaration a press: the same again at once is a key that bounced, and one without an answer is told so', async () => {
+  const { order, ask, clock } = open({ row: {}, state: 'unknown', reason: '' });
+  order.choose(typed);
+  await order.form.submit();
+  expect(order.form.errorMsg).toBe('申报结果未知，请先核对指令，不要重复下单');
+  await order.form.submit();
+  expect([ask.mock.calls.length, order.form.errorMsg]).toEqual([1, '与刚下达的申报相同，重复按键未再次下单']);
+  clock.advance(3000);
+  await order.form.submit();
+  expect(ask).toHaveBeenCalledTimes(2);
+});
+
+test('a quantity ends with its security, and the account with a side that it can not declare', () => {
+  const { order } = open();
+  order.choose(typed);
+  order.takeStock(other);
+  expect(order.form.values).toMatchObject({ num: '', projectid: 1 });
+  order.choose({ projectid: 2 });
+  expect(order.form.values.projectid).toBe('');
+});
+
+test('what is asked is what is sent', async () => {
+  const { order, ask, instrOrderMulti } = open();
+  order.choose({ ...typed, opType: 'Sale' });
+  await order.form.submit();
+  const { input, send } = ask.mock.calls[0]![0] as { input: TradeRow; send(input: TradeRow): Promise<unknown> };
+  await send({ ...input, investstrategy: '换仓' });
+  expect(instrOrderMulti.mock.calls).toMatchObject([
+    [
+      {
+        datas: [{ projectid: 1, price: 100.5, instrqty: 5000, stkcode: '136001', bsflag: '1J' }],
+        params: { contractno: '826104', targetseat: '20315', investstrategy: '换仓' },
+      },
+    ],
+  ]);
+});

@@ -1,0 +1,241 @@
+import {
+  type Account,
+  type BusinessType,
+  fundMode,
+  isBlankValue,
+  isBondStkType,
+  type LbmAnswer,
+  numberOf,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  type Security,
+  type TradeRow,
+  textOf,
+  toDisposable,
+  type ValidationSummary,
+} from '@ob/trade';
+import { action, computed, makeObservable, reaction } from 'mobx';
+import type { createBondRules } from '../../rules/common/bond-registry';
+import { unitOf } from '../../rules/common/order-remarks';
+import type { RowOutcome } from './contracts';
+import type { ChosenSecurity, OrderField, OrderSide } from './order-business';
+import { type PricedBusiness, PricedOrder, type PriceHost } from './order-price';
+
+// What two sides agree on and each declares to the exchange: one account, a typed price, who the other side is. The
+// machine beside `OrderModel`, for block trades, platforms, repos and loans. A business is a description of it.
+
+export type BondRules = ReturnType<typeof createBondRules>;
+
+/** The rules of such a business, however their class calls them. `input` is the order's `value`. */
+export interface DeclaredRules {
+  /** `isTrader`: the user carries it out himself, so that what belongs to the other side may be filled in later. */
+  validate(input: TradeRow, isTrader: boolean): ValidationSummary;
+  /** What was left open. The user is told, and may go on. */
+  missing?(input: TradeRow): { readonly hasError: boolean; readonly errorMsg: string };
+  available(input: TradeRow): { readonly numAvail: number; readonly placeholder: string };
+  send(input: TradeRow): Promise<readonly LbmAnswer[]>;
+}
+
+/** A line of the question before it goes out. An empty value has none. */
+export interface Detail {
+  readonly title: string;
+  value(input: TradeRow): string;
+  /** Beside the value: the same in another unit. */
+  note?(input: TradeRow): string;
+}
+
+export interface DeclaredBusiness extends PricedBusiness {
+  readonly type: BusinessType;
+  /** Of its tab, and above the question. */
+  readonly name: string;
+  /** Under which it is signed for and counted. */
+  readonly menuid: number;
+  fields(order: DeclaredOrder): readonly OrderField[];
+  /** The form's lines from top to bottom, and where Enter goes on to. */
+  readonly lines: readonly (string | readonly string[])[];
+  readonly steps: readonly string[];
+  admits(security: Security): boolean;
+  /** Whether an account can declare this. */
+  serves(account: Account, order: DeclaredOrder): boolean;
+  bsflagOf(opType: string): string;
+  rules(bond: BondRules): DeclaredRules;
+  /** What rules and firm get beside the fields. */
+  input?(order: DeclaredOrder): TradeRow;
+  /** Agreements and checks before the question. What it gives goes out too; nothing when the user would rather not. */
+  prepare?(input: TradeRow, order: DeclaredOrder): Promise<TradeRow | undefined>;
+  /** Besides account, side, security, price and quantity. */
+  readonly details: readonly Detail[];
+  /** It is out. */
+  sent?(order: DeclaredOrder): void;
+}
+
+export interface DeclaredQuestion {
+  readonly business: DeclaredBusiness;
+  readonly input: TradeRow;
+  /** What the user has to know before he agrees. */
+  readonly tips: readonly string[];
+  send(input: TradeRow): Promise<readonly LbmAnswer[]>;
+}
+
+export interface DeclaredHost extends PriceHost {
+  readonly rules: { readonly bond: BondRules };
+  search(text: string, admits: (security: Security) => boolean): OrderSearch;
+  /** The user carries out himself what he declares for the account. */
+  isTrader(projectid: unknown, bsflag: string, market: string): boolean;
+  /** Whether it may go to whom it would go next. The user has been told why not, or would rather change it. */
+  vaildNextFlow(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
+  /** Asks the user and sends it. Nothing comes back when he doesn't agree. */
+  ask(question: DeclaredQuestion): Promise<RowOutcome | undefined>;
+}
+type OrderSearch = readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
+
+/** So soon after a declaration the same one again is a key that bounced. */
+const SAME_PRESS = 3000;
+
+export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
+  private sent: { readonly values: object; readonly until: number } | undefined;
+
+  constructor(business: DeclaredBusiness, host: DeclaredHost) {
+    super(business, host);
+    makeObservable(this, { value: computed, available: computed, choose: action, takeStock: action });
+    // not every account can declare every side
+    const leave = reaction(
+      () => !this.asset || business.serves(this.asset, this),
+      (isServed) => !isServed && this.form.set({ projectid: '' }),
+    );
+    this.owned.add(toDisposable(leave));
+  }
+
+  get asset(): Account | undefined {
+    const { projectid } = this.form.values;
+    return isBlankValue(projectid) ? undefined : this.host.cache.asset(projectid);
+  }
+
+  get bsflag(): string {
+    return this.business.bsflagOf(this.form.$('opType').value);
+  }
+
+  /** As rules and firm read it. */
+  get value(): TradeRow {
+    const { stock, price, ...values } = this.form.values;
+    const { market = '', stkcode = '', name = '', stktype = '' } = stock || {};
+    return {
+      ...{ ...values, market, stkcode, stkname: name, stktype, bsFlag: this.bsflag },
+      price: price === '' ? '' : numberOf(price),
+      ...this.business.input?.(this),
+    };
+  }
+
+  /** What the account can declare at most. */
+  get available() {
+    void this.pushes;
+    return this.rules.available(this.value);
+  }
+
+  /** For the fields of the description. */
+  search = (text: string) => this.host.search(text, this.business.admits);
+
+  /** A quantity belongs to its security. */
+  takeStock(stock: ChosenSecurity | '' | undefined): void {
+    const before = this.stockKey;
+    this.form.$('stock').edit(stock);
+    if (this.stockKey !== before) this.form.set({ num: '' });
+  }
+
+  get isBond(): boolean {
+    return this.stock !== undefined && isBondStkType(this.stock.stktype ?? '', this.stock.stkcode);
+  }
+
+  /** What its quantity counts. */
+  get unit(): string {
+    return this.stock ? unitOf(this.stock.stktype ?? '') : '张';
+  }
+
+  /** What somebody else offers, or what is in a list: the form goes on from there. */
+  choose(values: Partial<typeof this.form.values>): void {
+    const { price, ...others } = values;
+    this.form.set(others);
+    if (price !== undefined) this.takePrice(price);
+  }
+
+  protected async place(): Promise<void> {
+    const { form, host, business, value, bsflag } = this;
+    const values = form.values;
+    if (this.sent && host.clock.passed() < this.sent.until && isSame(values, this.sent.values)) {
+      return form.invalidate('与刚下达的申报相同，重复按键未再次下单');
+    }
+    const [projectid, market] = [value['projectid'], textOf(value['market'])];
+    const found = this.rules.validate(value, host.isTrader(projectid, bsflag, market));
+    if (!found.shouldDoOrder) return this.refuse(found.errorMsg, fieldOf(found.errorField));
+    if (!(await host.vaildNextFlow([projectid], bsflag, market))) return;
+    const prepared = business.prepare ? await business.prepare(value, this) : {};
+    if (!prepared) return;
+    const input = { ...value, ...prepared };
+    const left = this.rules.missing?.(input);
+    const tips = [found.errorMsg, left?.hasError ? left.errorMsg : ''].filter(Boolean);
+    const outcome = await host.ask({ business, input, tips, send: (given) => this.rules.send(given) });
+    if (!outcome || outcome.state === 'kept') return;
+    this.sent = { values, until: host.clock.passed() + SAME_PRESS };
+    if (outcome.state === 'unknown') return form.invalidate('申报结果未知，请先核对指令，不要重复下单');
+    if (outcome.state === 'refused') return form.invalidate(outcome.reason);
+    business.sent?.(this);
+    form.focus('stock');
+  }
+
+  private get rules(): DeclaredRules {
+    return this.business.rules(this.host.rules.bond);
+  }
+}
+
+const isSame = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other);
+/** Rules name some fields as the firm does. */
+const fieldOf = (name = '') => (name === 'stkcode' ? 'stock' : name);
+
+const sides: readonly OrderSide[] = [
+  { value: opTypeConst.Buy, label: '买入', theme: 'buy' },
+  { value: opTypeConst.Sale, label: '卖出', theme: 'sell' },
+];
+
+/** What all of them fill in. Rules say what is missing, in their own words. */
+export function declaredFields(order: DeclaredOrder): readonly OrderField[] {
+  const { business } = order;
+  return [
+    {
+      name: 'opType',
+      label: '方向',
+      value: business.sides[0]!.value,
+      kind: 'radio',
+      props: { joined: true, options: business.sides },
+    },
+    {
+      name: 'stock',
+      label: '证券代码',
+      kind: 'stock',
+      props: () => ({
+        ...{ search: order.search, maxLength: 8 },
+        onChange: (stock: ChosenSecurity | '' | undefined) => order.takeStock(stock),
+      }),
+    },
+    { name: 'price', label: '价格', kind: 'orderPrice' },
+    { name: 'face', label: '面额', kind: 'faceValue', hidden: () => !order.isBond },
+    { name: 'num', label: '数量', kind: 'declaredQuantity' },
+    {
+      name: 'projectid',
+      label: '产品/账户',
+      kind: 'account',
+      props: () => ({
+        ...{ trade: true, canShowTags: false },
+        onFilter: (account: Account) => business.serves(account, order),
+      }),
+    },
+    { name: 'priceMode', value: PriceMode.LIMIT_PRICE, hidden: true },
+    { name: 'priceType', value: PriceType.LAST_PRICE, hidden: true },
+    { name: 'numType', value: numTypeConst.NUM_TYPE, hidden: true },
+    { name: 'fundMode', value: fundMode.copy, hidden: true },
+  ];
+}
+
+/** What most of them begin with. */
+export const declared = { sides, fields: declaredFields, steps: ['stock', 'price', 'num'] } as const;

@@ -1,0 +1,50 @@
+import { HGROUP, RadioGroup, View } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type DeclaredBusiness, DeclaredOrder } from '../common/declared-order';
+import { declaredHost } from './declared-host';
+import { DeclaredOrderForm } from './declared-order-form';
+import './order-panel.css';
+
+export interface DeclaredDeskProps extends Pick<ComponentProps<typeof DeclaredOrderForm>, 'controls'> {
+  /** Under which it keeps the widths of its panes. */
+  name: string;
+  /** One a sub-tab. */
+  forms: readonly DeclaredBusiness[];
+  isShown: boolean;
+  /** Behind the sub-tabs: trading rules, settings. */
+  tools?: ReactNode;
+  /** Beside the form, such as the calculator. */
+  beside?(order: DeclaredOrder): ReactNode;
+  /** The rest of the width: what others offer. */
+  children?(order: DeclaredOrder): ReactNode;
+}
+
+/** What stands above the lists of a tab where two sides agree: its forms, and panes that work with the open one. */
+export const DeclaredDesk = observer(function DeclaredDesk(props: DeclaredDeskProps) {
+  const { name, forms, isShown, controls, tools, beside, children } = props;
+  const [orders] = useState(() => forms.map((business) => new DeclaredOrder(business, declaredHost)));
+  const [index, setIndex] = useState(0);
+  const order = orders[index]!;
+  return (
+    <HGROUP id={`${name}:declared`}>
+      <View width={330}>
+        <section className="order-panel" aria-label="申报">
+          <header className={order.side.theme}>
+            <RadioGroup
+              joined
+              label="申报方式"
+              options={forms.map((form, value) => ({ value, label: form.name }))}
+              value={index}
+              onChange={setIndex}
+            />
+            {tools}
+          </header>
+          <DeclaredOrderForm key={index} {...{ order, isShown, controls }} />
+        </section>
+      </View>
+      {beside && <View width={232}>{beside(order)}</View>}
+      <View>{children?.(order)}</View>
+    </HGROUP>
+  );
+});

@@ -1,0 +1,180 @@
+import { focusToEnd, useActions, WatchedForm, WorkflowButton } from '@ob/renderer';
+import { ActionTypes, AppConstants, formatMoneyDefault, formatQty, mul, numberOf, toFixed } from '@ob/trade';
+import { BondStockField, type ControlProps, FormView, QuantityField, SubmitButton } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
+import { dirtyPrice, nextInterest } from '../../rules/common/bond-prices';
+import { BondQuantityInput } from '../../rules/page/bond-quantity';
+import type { DeclaredOrder } from '../common/declared-order';
+import { CODE_KEY, STOCK_FIELD, useCodeField } from './code-field';
+import { PriceBox } from './order-controls';
+import './order-form.css';
+
+export interface DeclaredOrderFormProps {
+  order: DeclaredOrder;
+  /** A form that nobody sees follows no quotes. */
+  isShown: boolean;
+  /** Above the button. */
+  children?: ReactNode;
+  /** For fields that only this business has. */
+  controls?: ComponentProps<typeof FormView>['controls'];
+}
+
+/** The form of everything that is agreed on: what is in it comes from the description in `order.business`. */
+export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: DeclaredOrderFormProps) {
+  const { order, isShown, children } = props;
+  const { business, form, side } = order;
+  const root = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!isShown) return;
+    const watching = order.watch();
+    return () => watching.dispose();
+  }, [order, isShown]);
+  useCodeField(() => root.current?.querySelector<HTMLInputElement>(STOCK_FIELD), isShown);
+  useActions(({ type }) => {
+    if (type === AppConstants.Events.SetPBTradeCheckAssetHold) order.recheck();
+    if (!isShown || !root.current?.checkVisibility()) return;
+    if (type === ActionTypes.INSTR_DO_ORDER) void form.submit();
+    if (type === ActionTypes.INSTR_STOCK_CODE_INPUT_FOCUS) focusToEnd(root.current.querySelector(STOCK_FIELD));
+  });
+  const controls = useMemo(() => controlsOf(order), [order]);
+  const rows = useMemo(
+    () =>
+      business.lines.map((line) => {
+        const fields = typeof line === 'string' ? [line] : line;
+        const note = notes[fields[0]!];
+        return { fields, ...(note && { note: () => note(order) }) };
+      }),
+    [order, business],
+  );
+  const handled = {
+    tradeType: business.type,
+    getAssets: () => (order.asset ? [{ projectid: order.asset.projectid }] : []),
+    getBsflags: () => order.bsflag,
+    getMarkets: () => order.stock?.market ?? '',
+  };
+  const panel = () => root.current?.closest<HTMLElement>('section');
+  return (
+    <WatchedForm {...handled} room={panel} isShown={isShown} isSending={form.isSubmitting}>
+      <div ref={root} className="order-form">
+        <FormView
+          name={business.type}
+          form={form}
+          rows={rows}
+          controls={{ ...controls, ...props.controls }}
+          side={side.theme}
+          steps={business.steps}
+          oneMessage
+        >
+          {children}
+          <SubmitButton form={form} size="l">
+            {form.isSubmitting ? '申报处理中…' : `${side.label}申报`} {!form.isSubmitting && <small>Enter</small>}
+          </SubmitButton>
+        </FormView>
+        <footer>
+          <WorkflowButton {...handled} room={panel} />
+        </footer>
+      </div>
+    </WatchedForm>
+  );
+});
+
+const notes: Readonly<Record<string, (order: DeclaredOrder) => ReactNode>> = {
+  price: (order) => <PriceNote order={order} />,
+  num: (order) => <QuantityNote order={order} />,
+};
+
+function controlsOf(order: DeclaredOrder) {
+  return {
+    stock: ({ placeholder = '代码/简称/拼音', ...field }: ComponentProps<typeof BondStockField>) => (
+      <BondStockField placeholder={`${placeholder} (${CODE_KEY})`} {...field} />
+    ),
+    orderPrice: (field: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...field} order={order} />,
+    declaredQuantity: (field: ControlProps<string>) => <Quantity {...field} order={order} />,
+    faceValue: (field: ControlProps<string>) => <FaceValue {...field} order={order} />,
+  };
+}
+
+type BoxProps = ControlProps<string> & { order: DeclaredOrder };
+
+const Quantity = observer(function Quantity({ order, ...field }: BoxProps) {
+  const lacksRecords = useLacksRecords();
+  return (
+    <QuantityField
+      {...field}
+      decimals={0}
+      step={order.security?.buyunit || 10}
+      unit={order.unit}
+      placeholder={lacksRecords ? '' : order.available.placeholder}
+      onFocus={(event) => event.target.select()}
+    />
+  );
+});
+
+/** The quantity once more, as its face value. */
+const FaceValue = observer(function FaceValue({ order, ...field }: BoxProps) {
+  const num = order.form.$('num');
+  return (
+    <BondQuantityInput
+      {...field}
+      isFace
+      decimals={0}
+      step={order.security?.buyunit || 10}
+      value={num.value}
+      onChange={(text) => num.edit(text)}
+      onFocus={(event) => event.target.select()}
+      // part of a bond is none
+      onBlur={() => num.value && num.edit(String(Math.floor(numberOf(num.value)) || ''))}
+    />
+  );
+});
+
+/** What one bond costs with the interest that has accrued. */
+const PriceNote = observer(function PriceNote({ order }: { order: DeclaredOrder }): ReactNode {
+  const { stock, isBond, quoteFault, host } = order;
+  const price = numberOf(order.form.values.price);
+  if (quoteFault) return <span className="price-cage">没有最新行情，请自行核对价格</span>;
+  if (!stock || !isBond || !(price > 0)) return null;
+  const { market, stkcode } = stock;
+  return (
+    <span className="order-sum">
+      <span>
+        全价 <b>{toFixed(dirtyPrice(host.cache, market, stkcode, price), 4)}</b>
+      </span>
+      <span>
+        应计利息 <b>{toFixed(nextInterest(host.cache, market, stkcode), 4)}</b>
+      </span>
+    </span>
+  );
+});
+
+const QuantityNote = observer(function QuantityNote({ order }: { order: DeclaredOrder }): ReactNode {
+  const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
+  const { stock, asset, available, unit, isBond, host } = order;
+  const { price, num } = order.form.values;
+  const [, label, quantity] = /^(\D+)(\d+)$/.exec(available.placeholder) ?? [];
+  const cost = stock && isBond ? dirtyPrice(host.cache, stock.market, stock.stkcode, price) : numberOf(price);
+  const money = mul(cost || 0, numberOf(num) || 0);
+  return (
+    <span className="order-sum">
+      {lacksRecords ? (
+        <em role="status" title={note}>
+          今日记录不全，可用数量未知
+        </em>
+      ) : (
+        asset &&
+        label && (
+          <span>
+            {label} <b>{formatQty(quantity)}</b> {unit}
+          </span>
+        )
+      )}
+      {money > 0 && (
+        <span>
+          {isBond ? '结算金额' : '约'} <b>{formatMoneyDefault(money)}</b> 元
+        </span>
+      )}
+    </span>
+  );
+});

@@ -1,0 +1,86 @@
+import {
+  accountBusiFlag,
+  bsFlagConst,
+  isBondStkType,
+  isGpStkType,
+  opTypeConst,
+  PB_MENU,
+  summarizeValidation,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { BondRules } from '../../order-entry/common/declared-order';
+import {
+  type DeclaredBusiness,
+  type DeclaredRules,
+  declared,
+  declaredFields,
+} from '../../order-entry/common/declared-order';
+
+// Large trades that two sides agree on, away from the book. Who looks for another side declares an intention.
+
+const { DZJYB, DZJYS, YXB, YXS, DJB, DJS } = bsFlagConst;
+
+const rules = ({ blockTrade }: BondRules): DeclaredRules => ({
+  validate(input, isTrader) {
+    const { error, field, msg } = blockTrade.validate(input, isTrader);
+    return summarizeValidation([{ isError: error, errorField: field, errorMsg: msg }]);
+  },
+  missing: (input) => blockTrade.validateOptionParam(input),
+  available: (input) => blockTrade.getCalcInfo(input),
+  send: (input) => blockTrade.instrOrder(input),
+});
+
+const blockTrade = {
+  ...declared,
+  type: 'block_trade',
+  menuid: PB_MENU.BOND_BLOCK_TRADE,
+  lines: ['opType', 'stock', 'price', 'face', 'num', 'projectid'],
+  rules,
+  admits: ({ stktype, stkcode }) => isBondStkType(stktype, stkcode) || isGpStkType(stktype),
+  serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
+} satisfies Partial<DeclaredBusiness>;
+
+const flagged = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
+const text = (name: string) => (input: TradeRow) => textOf(input[name]);
+
+/** Both sides declare it with the same number. */
+export const negotiated: DeclaredBusiness = {
+  ...blockTrade,
+  name: '协商成交',
+  fields: (order) => [
+    ...declaredFields(order),
+    { name: 'targetSeat', label: '对方席号', kind: 'text' },
+    { name: 'contractno', label: '约定编号', kind: 'text' },
+  ],
+  lines: [...blockTrade.lines, 'targetSeat', 'contractno'],
+  steps: ['stock', 'price', 'num', 'targetSeat', 'contractno'],
+  bsflagOf: flagged(DZJYB, DZJYS),
+  details: [
+    { title: '对方席号', value: text('targetSeat') },
+    { title: '约定编号', value: text('contractno') },
+  ],
+};
+
+const contact = {
+  fields: (order) => [
+    ...declaredFields(order),
+    { name: 'contactor', label: '联系人', kind: 'text' },
+    { name: 'contactinfo', label: '联系方式', kind: 'text' },
+  ],
+  lines: [...blockTrade.lines, 'contactor', 'contactinfo'],
+  details: [
+    { title: '联系人', value: text('contactor') },
+    { title: '联系方式', value: text('contactinfo') },
+  ],
+} satisfies Partial<DeclaredBusiness>;
+
+export const intended: DeclaredBusiness = {
+  ...{ ...blockTrade, ...contact, name: '意向申报' },
+  bsflagOf: flagged(YXB, YXS),
+};
+
+export const priced: DeclaredBusiness = {
+  ...{ ...blockTrade, ...contact, name: '定价申报' },
+  bsflagOf: flagged(DJB, DJS),
+};
