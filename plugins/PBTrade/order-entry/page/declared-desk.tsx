@@ -43,8 +43,12 @@ export const DeclaredDesk = observer(function DeclaredDesk(props: DeclaredDeskPr
           <DeclaredOrderForm key={index} {...{ order, isShown, controls }} />
         </section>
       </View>
-      {beside && <View width={232}>{beside(order)}</View>}
-      <View>{children?.(order)}</View>
+      {beside && (
+        <View className="beside-form" width={232}>
+          {beside(order)}
+        </View>
+      )}
+      <View className={beside ? undefined : 'beside-form'}>{children?.(order)}</View>
     </HGROUP>
   );
 });

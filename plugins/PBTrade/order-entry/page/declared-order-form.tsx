@@ -54,9 +54,10 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
     getBsflags: () => order.bsflag,
     getMarkets: () => order.stock?.market ?? '',
   };
-  const panel = () => root.current?.closest<HTMLElement>('section');
+  // the form and the lists stay in sight
+  const beside = () => root.current?.closest('.own-panel')?.querySelector('.beside-form');
   return (
-    <WatchedForm {...handled} room={panel} isShown={isShown} isSending={form.isSubmitting}>
+    <WatchedForm {...handled} room={beside} isShown={isShown} isSending={form.isSubmitting}>
       <div ref={root} className="order-form">
         <FormView
           name={business.type}
@@ -73,7 +74,7 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
           </SubmitButton>
         </FormView>
         <footer>
-          <WorkflowButton {...handled} room={panel} />
+          <WorkflowButton {...handled} room={beside} />
         </footer>
       </div>
     </WatchedForm>
