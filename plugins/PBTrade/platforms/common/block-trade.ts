@@ -5,7 +5,6 @@ import {
   isGpStkType,
   opTypeConst,
   PB_MENU,
-  summarizeValidation,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -22,10 +21,7 @@ import {
 const { DZJYB, DZJYS, YXB, YXS, DJB, DJS } = bsFlagConst;
 
 const rules = ({ blockTrade }: BondRules): DeclaredRules => ({
-  validate(input, isTrader) {
-    const { error, field, msg } = blockTrade.validate(input, isTrader);
-    return summarizeValidation([{ isError: error, errorField: field, errorMsg: msg }]);
-  },
+  validate: (input, isTrader) => blockTrade.validate(input, isTrader),
   missing: (input) => blockTrade.validateOptionParam(input),
   available: (input) => blockTrade.getCalcInfo(input),
   send: (input) => blockTrade.instrOrder(input),
