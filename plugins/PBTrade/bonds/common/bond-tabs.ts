@@ -1,12 +1,14 @@
 import { PB_MENU } from '@ob/trade';
 import type { OrderTab } from '../../order-entry/common/order-tabs';
+import { bondPledge } from './bond-pledge';
+import { bondRepo } from './bond-repo';
 import { type BondRules, bondTrade } from './bond-trade';
 
 /** The tabs of the bond page in their order. Those without a form are offered once the page has a panel for them. */
 export const bondTabs = (rules: BondRules): readonly OrderTab[] => [
   { type: 'bond_trade', menuid: PB_MENU.BOND_INST_ZQMM, forms: [bondTrade(rules)] },
-  { type: 'bond_buyback', menuid: PB_MENU.BOND_INST_ZNHG, forms: [] },
-  { type: 'bond_pledge', menuid: PB_MENU.BOND_INST_CRK, forms: [] },
+  { type: 'bond_buyback', menuid: PB_MENU.BOND_INST_ZNHG, forms: [bondRepo(rules)] },
+  { type: 'bond_pledge', menuid: PB_MENU.BOND_INST_CRK, forms: [bondPledge(rules)] },
   { type: 'block_trade', menuid: PB_MENU.BOND_BLOCK_TRADE, forms: [] },
   { type: 'sh_fixedincome', menuid: PB_MENU.BOND_SH_FIXINCOME, forms: [] },
   { type: 'sz_fixedincome', menuid: PB_MENU.BOND_SZ_FIXINCOME, forms: [] },

@@ -2,6 +2,8 @@ import { checkBondInfo, type MenuPageProps } from '@ob/renderer';
 import { BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { useLoaded } from '../../data/page/use-loaded';
+import type { OrderModel } from '../../order-entry/common/order-model';
+import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { bondTabs } from '../common/bond-tabs';
@@ -18,9 +20,17 @@ const parts: OrderPageParts = {
   isWide: true,
   panels: bondPanels,
   hostOf: bondHost,
+  Book: BondBook,
   details: (order) => <BondFacts order={order} />,
   Lists: BondLists,
 };
+
+function BondBook({ order }: { order: OrderModel }) {
+  const { type } = order.business;
+  // who borrows stands where others buy
+  const optype = type === 'bond_buyback' ? (['借入', '借出'] as const) : undefined;
+  return <OrderBook source={order} target={type === 'bond_pledge' ? undefined : order} {...(optype && { optype })} />;
+}
 
 /** What bonds cost, and what they count as a pledge, has to be there before anybody orders one. */
 const load = () => Promise.all([checkBondInfo(), bond.pledge.load()]);

@@ -180,7 +180,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const own = typeof numTypes === 'function' ? numTypes(this) : numTypes;
     const known: Readonly<Record<string, string>> =
       typeof numTypes === 'function'
-        ? { ...Buy, ...Sale }
+        ? Dict.numTypeConstStr
         : theme === 'transfer'
           ? { [NUM_TYPE]: Buy[NUM_TYPE], [NETASSET_TYPE]: Buy[NETASSET_TYPE] }
           : theme === 'sell'

@@ -129,7 +129,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
   if (!funds.length)
     return <span className="order-sum">{order.business.accountField ? '未选择账户' : '未勾选账户'}</span>;
-  const [, label, quantity] = /^(\D+)(\d+)$/.exec(preValidData.placeholder) ?? [];
+  const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(preValidData.placeholder) ?? [];
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
   // of what issuers make the price isn't known yet
   const isKnown = !order.business.isRequest;
