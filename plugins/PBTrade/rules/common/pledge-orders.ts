@@ -17,20 +17,26 @@ import { type RequestWishes, tabRequests } from './order-request';
 
 const exchanges = new Set<string>([marketType.sh, marketType.sz]);
 
-/** What of ticked holdings can be pledged, as an offer: all of it that comes to whole units. */
+/**
+ * What of ticked holdings can be pledged, as an offer: all of it that comes to whole units. Bonds are pledged from the
+ * card that orders go out on; what another one has is not offered.
+ */
 export async function pledgeRows(
-  cache: Pick<RulesCache, 'asset' | 'stock'>,
+  cache: Pick<RulesCache, 'asset' | 'stock' | 'holding'>,
   rules: Pick<BondPledgeRules, 'calcOrderData' | 'load'>,
   holdings: readonly TradeRow[],
 ): Promise<TradeRow[]> {
   await rules.load();
-  // what several schemes or cards have of a bond is pledged together
-  const bonds = new Map<string, { row: TradeRow; num: number }>();
+  // what several schemes have of a bond is pledged together
+  const bonds = new Map<string, TradeRow[]>();
   for (const row of holdings) {
-    const num = add(bonds.get(keyOf(row))?.num ?? 0, numberOf(row[F.FN_T0STKAVL]) || 0);
-    bonds.set(keyOf(row), { row, num });
+    const part = { schemeid: row[F.FN_SCHEMEID] };
+    const dealt = cache.holding(row[F.FN_PROJECTID], textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]), part);
+    if (dealt?.[F.FN_KID] === row[F.FN_KID]) bonds.set(keyOf(row), [...(bonds.get(keyOf(row)) ?? []), row]);
   }
-  const offers = [...bonds].flatMap(([kid, { row, num }]): TradeRow[] => {
+  const offers = [...bonds].flatMap(([kid, holding]): TradeRow[] => {
+    const row = holding[0]!;
+    const num = add(0, ...holding.map((part) => numberOf(part[F.FN_T0STKAVL]) || 0));
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
     const asset = cache.asset(row[F.FN_PROJECTID]);
     const stktype = cache.stock(market, stkcode)?.stktype ?? '';
@@ -39,7 +45,7 @@ export async function pledgeRows(
     if (!isPledged || !exchanges.has(market) || standardBonds.has(stkcode)) return [];
     const order = { market, stkcode, stkName: textOf(row[F.FN_STKNAME]), opType: opTypeConst.BondPledgeIn };
     const rows = rules.calcOrderData({ ...order, num, funds: [{ asset }] });
-    return rows.map((offer) => ({ ...offer, kid, inputNum: offer['qty'], remark: '', holding: row }));
+    return rows.map((offer) => ({ ...offer, kid, inputNum: offer['qty'], remark: '', holding }));
   });
   return offers.filter((row) => numberOf(row['qty']) > 0);
 }

@@ -179,6 +179,21 @@ test('ticked bonds are offered in whole units, and those that are pledged can no
   await vi.waitFor(() => expect(bonds()).toMatchObject([{ t0stkavl: 300, impawn_qty: 200, stkholdqty: 500 }]), 5000);
 });
 
+test('what two schemes have of a bond is one offer, and both are done with it', async () => {
+  const { cache, bond } = window;
+  const held = cache.holdingsIn(FIRST).find(({ stkcode }) => String(stkcode).startsWith('175'))!;
+  const parts = [10_011, 10_012].map((schemeid) => ({ ...held, schemeid, kid: `of ${schemeid}`, t0stkavl: 100 }));
+  const withSchemes = {
+    asset: (id: unknown) => cache.asset(id),
+    stock: (market: string, code: string) => cache.stock(market, code),
+    holding: (_id: unknown, _market: string, _code: string, part: { schemeid?: unknown } = {}) =>
+      parts.find(({ schemeid }) => schemeid === part.schemeid),
+  };
+  const elsewhere = { ...parts[0], kid: 'on another card' };
+  const offers = await pledgeRows(withSchemes, bond.pledge, [...parts, elsewhere]);
+  expect(offers).toMatchObject([{ stkcode: held['stkcode'], qty: 200, holding: parts }]);
+});
+
 test('a basket becomes one instruction, with the quantities of its preview', async () => {
   const { cache, rules } = window;
   const row = (stkcode: string): TradeRow => ({

@@ -20,7 +20,7 @@ export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirm
 /**
  * What a list's button does that orders something for each ticked row: asks, tries the rows against the risk rules, sends
  * one request a row and tells once what became of them. Gives those that need nothing more, as the list knows them: a row
- * may stand for a `holding`.
+ * may stand for a `holding`, or for several.
  */
 export async function orderWithConfirm(orders: RowOrders): Promise<readonly TradeRow[]> {
   const { caption, requestOf, send, isSilent, isUntried, ...question } = orders;
@@ -45,5 +45,5 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
     : await openConfirmation({ label: caption, ...question, confirmed, ...(!isUntried && { tryRow }) });
   // of an offer the user leaves what he doesn't want
   const wanted = outcomes?.filter(({ row }) => !question.isOptional || numberOf(row['qty']) > 0) ?? [];
-  return tellOutcomes(caption, wanted).map((row) => (row['holding'] ?? row) as TradeRow);
+  return tellOutcomes(caption, wanted).flatMap<TradeRow>((row) => (row['holding'] ?? row) as TradeRow | TradeRow[]);
 }

@@ -1,17 +1,20 @@
-import { ManualClock, type TradeRow } from '@ob/trade';
+import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { HoldingValues } from './holding-values';
 
-test('prices that come after a list was closed count as soon as it is opened again', async () => {
+const row = { kid: '1', projectid: 1, market: '1', stkcode: '600000', stktype: '0', stkholdqty: 100, costprice: 10 };
+const settled = () => new Promise((resolve) => setImmediate(resolve));
+
+function valuesOf(held: readonly TradeRow[]) {
   const clock = new ManualClock();
-  const row = { kid: '1', projectid: 1, market: '1', stkcode: '600000', stktype: '0', stkholdqty: 100, costprice: 10 };
   const answers: ((prices: readonly TradeRow[]) => void)[] = [];
+  const changes = new Emitter<Iterable<TradeRow>>();
   const values = new HoldingValues({
     clock,
     cache: {
       ...{ asset: () => undefined, stock: () => undefined, quote: () => undefined, bond: () => undefined },
     } as never,
-    records: { all: () => [row], onChange: () => ({ dispose() {} }) },
+    records: { all: () => held, onChange: changes.event },
     ...{
       onQuote: () => ({ dispose() {} }),
       query: async () => [],
@@ -20,12 +23,32 @@ test('prices that come after a list was closed count as soon as it is opened aga
     },
     look: () => new Promise((resolve) => answers.push(resolve)),
   });
+  return { clock, answers, values, changes };
+}
+
+test('prices that come after a list was closed count as soon as it is opened again', async () => {
+  const { clock, answers, values } = valuesOf([row]);
   const first = values.watch();
   expect(values.of(row)).toMatchObject({ isPriced: false, isAwaited: true, profit: 0 });
   first.dispose();
   answers[0]!([{ market: '1', stkcode: '600000', lastprice: 12 }]);
-  await new Promise((resolve) => setImmediate(resolve));
+  await settled();
   values.watch();
   clock.advance(100);
   expect(values.of(row)).toMatchObject({ isPriced: true, value: 1200, profit: 200 });
+});
+
+test('what comes after the first look at the prices is awaited until its own', async () => {
+  const { clock, answers, values, changes } = valuesOf([]);
+  values.watch();
+  answers[0]!([]);
+  await settled();
+  expect([values.of(row).isAwaited, values.note]).toEqual([true, '']);
+  changes.fire([row]);
+  expect([values.of(row).isAwaited, values.note]).toEqual([true, '行情加载中，市值和盈亏稍后更新']);
+  answers[1]!([]);
+  await settled();
+  clock.advance(100);
+  expect(values.of(row)).toMatchObject({ isPriced: false });
+  expect(values.of(row).isAwaited).toBeUndefined();
 });

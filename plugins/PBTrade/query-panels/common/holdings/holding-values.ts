@@ -53,6 +53,8 @@ export class HoldingValues {
   private readonly prices = new Map<string, TradeRow>();
   /** The records of each security. */
   private readonly held = new Map<string, Set<TradeRow>>();
+  /** Securities that a look at the prices was answered for. */
+  private readonly looked = new Set<string>();
   private readonly due = new Set<TradeRow>();
   private readonly changes = new Emitter<readonly TradeRow[]>();
   private readonly notes = new Emitter<void>();
@@ -83,7 +85,7 @@ export class HoldingValues {
     const known = this.worths.get(row);
     if (known) return known;
     const found = holdingWorth(this.cache, row);
-    const worth = found.isPriced || this.lastLook ? found : { ...found, isAwaited: true };
+    const worth = found.isPriced || this.looked.has(keyOf(row)) ? found : { ...found, isAwaited: true };
     this.worths.set(row, worth);
     return worth;
   }
@@ -91,7 +93,7 @@ export class HoldingValues {
   /** Users are told while the prices are old, or missing: what has no price seems lost. */
   get note(): string {
     if (this.isLost) return this.lastLook ? `行情中断，市值按 ${this.lastLook} 的价格计算` : '行情中断，暂无市值和盈亏';
-    return this.lastLook ? '' : '行情加载中，市值和盈亏稍后更新';
+    return this.lastLook || !this.held.size ? '' : '行情加载中，市值和盈亏稍后更新';
   }
 
   /** For as long as a list of them is seen. */
@@ -139,9 +141,10 @@ export class HoldingValues {
       }),
     );
     const look = async () => {
-      const quotes = await this.look(this.securities());
+      const securities = this.securities();
+      const quotes = await this.look(securities);
       if (isOver) return;
-      this.setLost(!quotes);
+      if (securities.length) this.setLost(!quotes);
       next = this.host.clock.after(EVERY, () => void look());
     };
     let next: Disposable | undefined;
@@ -151,17 +154,19 @@ export class HoldingValues {
 
   private async look(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
     const quotes = await this.host.look(securities).catch((error) => void processLog.warn('[HoldingValues]', error));
-    if (quotes) this.takePrices(quotes);
+    if (!quotes) return undefined;
+    this.takePrices(quotes);
+    const first = securities.map(keyOf).filter((key) => !this.looked.has(key));
+    for (const key of first) this.looked.add(key);
+    // those without a price by now have none
+    this.revalue(first.flatMap((key) => [...(this.held.get(key) ?? [])]).filter((row) => !this.of(row).isPriced));
     return quotes;
   }
 
   private setLost(isLost: boolean): void {
     const before = this.note;
     this.isLost = isLost;
-    const isFirst = !isLost && !this.lastLook;
     if (!isLost) this.lastLook = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
-    // those without a price by now have none
-    if (isFirst) this.revalue([...this.host.records.all()].filter((row) => !this.of(row).isPriced));
     if (this.note !== before) this.notes.fire();
   }
 
@@ -185,11 +190,13 @@ export class HoldingValues {
 
   private takeRecords(changed: Iterable<TradeRow>): void {
     const rows = [...changed];
+    const note = this.note;
     const isNew = (row: TradeRow) => this.index(row);
     for (const row of rows) this.worths.delete(row);
     const bought = this.viewers ? rows.filter(isNew) : [];
     if (bought.length) void this.look(bought.map(listedOf));
     this.changes.fire(rows);
+    if (this.note !== note) this.notes.fire();
   }
 
   private takePrices(quotes: readonly TradeRow[]): void {
@@ -236,8 +243,8 @@ function listedOf(row: TradeRow): Listed {
   return { market: textOf(row[PBDicts.FN_MARKET]), stkcode: textOf(row[PBDicts.FN_STKCODE]) };
 }
 
-function keyOf(row: TradeRow): string {
-  return `${textOf(row[PBDicts.FN_MARKET])}:${textOf(row[PBDicts.FN_STKCODE])}`;
+function keyOf({ market, stkcode }: { readonly market?: unknown; readonly stkcode?: unknown }): string {
+  return `${textOf(market)}:${textOf(stkcode)}`;
 }
 
 /** For lists that follow what their rows are worth. */
