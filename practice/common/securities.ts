@@ -130,6 +130,8 @@ const series: readonly Series[] = [
     price: 1.2,
     name: (index) => fundName(index, '混合'),
   },
+  { market: NT, from: '820001', count: 60, ...bond, stktype: '1', name: (index) => treasury(200 + index) },
+  { market: NT, from: '821001', count: 200, ...bond, stktype: '2', name: (index) => bondName(14000 + index) },
 ];
 
 const futures = [
@@ -235,6 +237,9 @@ export const standardBonds: readonly Security[] = [
   ...one,
   ...{ name: '标准券', spell: 'BZQ', stktype: '1', tick: 0.001, close: 100, limit: Number.EPSILON, isSuspended: true },
 }));
+
+/** Exchanges that count bonds as standard bonds. */
+export const standardOf = (market: string): Security | undefined => standardBonds.find((one) => one.market === market);
 
 /** The next four contracts of each kind. */
 function futuresOf(now: number): Security[] {

@@ -6,7 +6,7 @@ import {
   marketType,
 } from '../../base/core/common/vocabulary/codes';
 import { companyName } from './names';
-import { allotments, type Securities, standardBonds, underlyings } from './securities';
+import { allotments, type Securities, underlyings } from './securities';
 
 // The firm's 300 asset units ("projects"), each an account of one of its products. Twelve kinds take turns, so that a
 // user with twelve projects has one of each.
@@ -118,6 +118,8 @@ export interface SeedHolding {
   targetqty?: number;
   /** Without: bought. */
   direction?: string;
+  /** Counts as standard bonds and can't be sold. */
+  pledged?: number;
 }
 
 /** What a project holds when the day begins. */
@@ -151,7 +153,15 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
     { ...shares[index + 1]!, qty: 1_000, schemeid, targetqty: 2_500 },
     { ...shares[index + 2]!, qty: 3_000, schemeid, targetqty: 1_000 },
   ]);
-  const bonds = busiflag === stock ? [at(sh, 175001, 500), { ...standardBonds[projectid % 2]!, qty: 1_000 }] : [];
+  // of each exchange some are pledged, so that money can be borrowed on them
+  const pledged = [
+    { market: sh, first: 19501 },
+    { market: sz, first: 101501 },
+  ].map(({ market, first }) => {
+    const code = String(first + ((projectid * 7) % 200)).padStart(6, '0');
+    return { market, code, qty: 1_500, pledged: 1_500 };
+  });
+  const bonds = busiflag === stock ? [at(sh, 175001, 500), ...pledged] : [];
   const hedged = hedgeScheme(project).flatMap(([schemeid]) =>
     [shares[1]!, shares[3]!].map((share) => ({ ...share, qty: 3_000, schemeid, targetqty: 3_000 })),
   );

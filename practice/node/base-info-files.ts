@@ -7,15 +7,8 @@ import {
 } from '../../base/backend/common/base-info/files';
 import type { Dataset } from '../../base/core/common/dataset';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import {
-  bondTable,
-  isBond,
-  isOption,
-  isOtcFund,
-  isStock,
-  optionTable,
-  stockTable,
-} from '../common/base-info/securities';
+import { bondTable, isOption, isOtcFund, isStock, optionTable, stockTable } from '../common/base-info/securities';
+import { isBond } from '../common/bonds/terms';
 import type { Securities } from '../common/securities';
 import type { ContentServer } from './content-server';
 

@@ -10,6 +10,7 @@ import {
   stkType_const,
   uderlying,
 } from '../../../base/core/common/vocabulary/codes';
+import { exchangeRateOf } from '../bonds/terms';
 import { hongKongSteps } from '../hong-kong';
 import type { Prices } from '../prices';
 import { newIssues, type Securities, type Security } from '../securities';
@@ -86,9 +87,8 @@ export const reportModeRows: readonly TradeRow[] = [
   { market: marketType.sz, kind: '1', stktype: '', rptmode: '1' },
 ];
 
-/** At which a bond counts as standard bonds. */
-export function exchangeRateRow({ market, code }: Security): TradeRow {
-  return { market, stkcode: code, exchrate: (0.7 + (Number(code.slice(-2)) % 28) / 100 + 0.0004).toFixed(4) };
+export function exchangeRateRow(bond: Security): TradeRow {
+  return { market: bond.market, stkcode: bond.code, exchrate: exchangeRateOf(bond).toFixed(4) };
 }
 
 export function priceUnitRow({ market, code, tick }: Security, tradingtype: string): TradeRow {

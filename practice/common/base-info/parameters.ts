@@ -5,6 +5,7 @@ import { QXAlgoType } from '../../../base/core/common/vocabulary/codes';
 import { AlgoStrategyType } from '../../../base/core/common/vocabulary/enums';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
 
+import { bondDictionaries } from '../bonds/dictionaries';
 import { fundDictionaries } from './funds';
 
 // The firm's settings, dictionaries and calendar.
@@ -80,6 +81,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   order_status: Dict.order_status,
   stock_type: stockTypes,
   ...fundDictionaries,
+  ...bondDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

@@ -10,11 +10,21 @@ import {
   HK_STKTYPE,
   limitPriceFlag,
   marketType,
+  netpriceflag,
   StockOptionDirection,
   StockTradeType,
   stock_info_stopFlag,
   tradeNum,
 } from '../../../base/core/common/vocabulary/codes';
+import {
+  exchangeRateOf,
+  interestOf,
+  isQuotedClean,
+  platformMarksOf,
+  settleTypeOf,
+  termsOf,
+  valuationOf,
+} from '../bonds/terms';
 import { ISSUE_PRICE, offerOf } from '../funds';
 import { allotments, optionMargin, type Security, underlyings } from '../securities';
 
@@ -93,36 +103,35 @@ export function futuresTable(securities: readonly Security[]): Dataset {
   return table(securities, futures);
 }
 
-export const isBond = ({ stktype, code }: Security) => isBondStkType(stktype, code);
-
-const isQuotedClean = ({ stktype }: Security) => stktype !== 'C';
-const interestOf = ({ code }: Security) => (Number(code.slice(-3)) / 400).toFixed(4);
-
-/** What is paid for a bond beside its price. */
-export const interestBeside = (security: Security): number =>
-  isBond(security) && isQuotedClean(security) ? Number(interestOf(security)) : 0;
-
 const bonds: Columns = {
   market: ({ market }) => market,
   stkcode: ({ code }) => code,
   stkname: ({ name }) => name,
   stkid: ({ market, code }) => buildStkid(market, code),
   stktype: ({ stktype }) => stktype,
-  bondtype: ({ stktype }) => stktype,
-  netpriceflag: (security) => (isQuotedClean(security) ? '0' : '1'),
-  nextbondintr: interestOf,
-  yearrate: ({ code }) => (2 + (Number(code.slice(-2)) % 20) / 10).toFixed(2),
-  basicrate: () => '2.00',
+  bondtype: (security) => (isQuotedClean(security) ? FIXED_RATE : RISING_RATE),
+  netpriceflag: (security) => (isQuotedClean(security) ? netpriceflag.netprice : netpriceflag.fullprice),
+  nextbondintr: (security) => interestOf(security).toFixed(8),
+  yearrate: (security) => termsOf(security).rate.toFixed(2),
+  basicrate: () => '0.02',
   payinteval: () => '12',
-  leftterm: ({ code }) => String(200 + (Number(code.slice(-3)) % 30) * 100),
-  settletype: () => '1',
+  leftterm: (security) => String(termsOf(security).left),
+  settletype: settleTypeOf,
+  mixedtype: platformMarksOf,
+  tradeplatform: (security) => (platformMarksOf(security).length > 2 ? '3' : '2'),
   operationprice: () => '',
-  appraise: () => 'AAA',
+  appraise: ({ code }) => 'ZXW'[Number(code.slice(-1)) % 3],
   appraiseorg: ({ name }) => `${name.slice(2, 4)}评级`,
   existlimit: () => '',
   marketdate: () => '20220115',
-  exchrate: () => '0.90',
+  exchrate: (security) => exchangeRateOf(security).toFixed(4),
+  dirtyprice: (security) => valuationOf(security)?.full ?? '',
+  b_anal_netprice_cnbd: (security) => valuationOf(security)?.net ?? '',
+  b_anal_fullprice_cnbd: (security) => valuationOf(security)?.full ?? '',
 };
+
+const FIXED_RATE = '2';
+const RISING_RATE = '5';
 
 export function bondTable(securities: readonly Security[]): Dataset {
   return table(securities, bonds);

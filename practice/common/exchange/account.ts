@@ -12,7 +12,7 @@ import {
   stkType_const,
 } from '../../../base/core/common/vocabulary/codes';
 import { cardOf } from '../base-info/accounts';
-import { interestBeside, isBond } from '../base-info/securities';
+import { interestBeside, isBond, valuationOf } from '../bonds/terms';
 import type { Prices } from '../prices';
 import { optionMargin, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
@@ -22,6 +22,7 @@ import { type Deal, isLong } from './deals';
 import { closesEarlier, isOfFutures, lotsOf, type Part } from './futures';
 import { REPO_FACE } from './instr-notes';
 import type { HoldingRow } from './rows';
+import { heldFor, recount } from './standard-bonds';
 
 const { right, duty, cover } = StockOptionHoldDirection;
 const FEE = 0.0003;
@@ -39,6 +40,8 @@ export class Account {
   loan = 0;
   private reserved = 0;
   private ordered = 0;
+  /** In repos; less than nothing was borrowed. */
+  private lent = 0;
 
   constructor(
     readonly project: Project,
@@ -49,10 +52,13 @@ export class Account {
   }
 
   /** Of the day's start. What a scheme has is a part of the whole. */
-  hold(security: Security, qty: number, { schemeid = 0, targetqty = 0, direction = 'B' } = {}): void {
+  hold(security: Security, qty: number, { schemeid = 0, targetqty = 0, direction = 'B', pledged = 0 } = {}): void {
     const opening = { baseqty: qty, basecost: money(mul(qty, security.close)), targetqty };
     const holding = this.holding(security, direction, { schemeid });
     Object.assign(holding, { stkholdqty: qty, sellable: qty, earlier: qty, costprice: security.close, ...opening });
+    if (!pledged) return;
+    Object.assign(holding, { impawn_qty: pledged, impawn_out_avl: pledged, sellable: qty - pledged });
+    recount(this.securities, this, security.market);
   }
 
   /** How much of a security may be sold, or of a short holding bought back: of a scheme what it has itself. */
@@ -95,12 +101,13 @@ export class Account {
         lastprofit: 0,
       },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
+      ...{ pledgedtoday: 0, releasedtoday: 0 },
     };
     this.holdings.set(kid, holding);
     return holding;
   }
 
-  private keysOf({ market, code: stkcode }: Security, direction: string, { schemeid = 0, hedgeflag, ...part }: Part) {
+  keysOf({ market, code: stkcode }: Security, direction: string, { schemeid = 0, hedgeflag, ...part }: Part) {
     const { projectid, fundid } = this.project;
     const stkid = buildStkid(market, stkcode);
     const keys = { fundid, projectid, combid: 0, schemeid, market, stkcode, stkid, direction };
@@ -174,6 +181,7 @@ export class Account {
     this.fee = money(add(this.fee, fee));
     if (deal.kind === 'repo' || deal.kind === 'lent') {
       this.cash = money(deal.opens ? sub(this.cash, amount, fee) : sub(add(this.cash, amount), fee));
+      if (deal.kind === 'repo') this.countRepo(deal, security, qty, amount);
       return { amount, fee };
     }
     const [holding] = this.holdingsOf(security, deal.direction, part) as [HoldingRow];
@@ -197,6 +205,14 @@ export class Account {
       changed.earlier = Math.min(changed.earlier, changed.sellable);
     }
     return { amount, fee };
+  }
+
+  private countRepo(deal: Deal, security: Security, qty: number, amount: number): void {
+    this.lent = money(deal.opens ? add(this.lent, amount) : sub(this.lent, amount));
+    if (deal.opens) return;
+    const standard = this.holding(heldFor(deal, security), deal.direction);
+    standard['bzq_rz_qty'] = add(Number(standard['bzq_rz_qty'] ?? 0), qty);
+    recount(this.securities, this, security.market);
   }
 
   /** Money from who lends it. Less than nothing pays it back. */
@@ -223,10 +239,20 @@ export class Account {
   holdingRow(holding: HoldingRow): TradeRow {
     const security = this.securities.get(holding.market, holding.stkcode)!;
     const { last } = this.prices.quote(security);
-    const value = money(mul(last, holding.stkholdqty, security.multiplier));
+    const price = this.worthOf(security);
+    const value = money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
-    const floatprofit = money(mul(sub(last, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const { sellable: _, locked, covering, earlier: __, earlierfrozen: ___, ...row } = holding;
+    const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
+    const {
+      sellable: _,
+      locked,
+      covering,
+      earlier: __,
+      earlierfrozen: ___,
+      pledgedtoday,
+      releasedtoday,
+      ...row
+    } = holding;
     const t0stkavl = availableOf(holding);
     const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
     return {
@@ -242,7 +268,7 @@ export class Account {
       }),
       t0stkavl,
       last_price: last,
-      mktvalue_price: last,
+      mktvalue_price: price,
       stkmktvalue: value,
       floatprofit,
     };
@@ -261,12 +287,17 @@ export class Account {
     return Math.max(0, sub(this.sellable(security, right), owed));
   }
 
+  /** Bonds count as an independent office values them, everything else as it is traded. */
+  private worthOf(security: Security): number {
+    return valuationOf(security)?.net ?? this.prices.quote(security).last;
+  }
+
   private marketValue(): number {
     let value = 0;
     for (const { market, stkcode, stkholdqty, direction, schemeid } of this.holdings.values()) {
       if (schemeid) continue;
       const security = this.securities.get(market, stkcode)!;
-      const worth = this.prices.quote(security).last * stkholdqty * security.multiplier * yuanRate(security, false);
+      const worth = this.worthOf(security) * stkholdqty * security.multiplier * yuanRate(security, false);
       value += isWritten({ direction }, security) ? marginOf({ direction }, security, stkholdqty) - worth : worth;
     }
     return money(value);
@@ -291,7 +322,7 @@ export class Account {
     const { fundid, projectid, busiflag, flowtype, cash } = this.project;
     const stkasset = this.marketValue();
     const { margin: ftmargin, gain } = this.lots();
-    const netasset = money(add(this.cash, busiflag === '1' ? add(ftmargin, gain) : stkasset));
+    const netasset = money(add(this.cash, this.lent, busiflag === '1' ? add(ftmargin, gain) : stkasset));
     const forInstructions = this.available;
     const forOrders = money(sub(this.cash, this.ordered));
     return {

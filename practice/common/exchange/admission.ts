@@ -18,6 +18,7 @@ import { makeUpRefusal } from './make-ups';
 import { isPledge, pledgeRefusal } from './pledges';
 import { isBlacklisted } from './risk';
 import type { InstrLine, PriceChoice } from './rows';
+import { heldFor } from './standard-bonds';
 import { isTransfer, transferRefusal } from './transfers';
 
 // What the firm takes, and why it refuses the rest.
@@ -93,8 +94,8 @@ export class Admission {
     if (!(qty > 0)) return refuse('指令数量必须大于0');
     const unwanted = advices.refusal(line, qty, price);
     if (unwanted) return refuse(unwanted);
-    const { available, loan } = account;
-    const wish = { bsflag, qty, price, available, loan, compact_id_str: more['compact_id_str'] };
+    const { loan } = account;
+    const wish = { bsflag, qty, price, available: account.available, loan, compact_id_str: more['compact_id_str'] };
     const barred = credit.refusal(project, security, wish);
     if (barred) return refuse(barred);
     const isWhole = deal.kind === 'repo' || (deal.kind === 'trade' && deal.opens);
@@ -111,7 +112,9 @@ export class Admission {
     const { schemeid = 0 } = line;
     if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
     const meant = { schemeid, hedgeflag: line.hedgeflag, td_close: more['td_close'], secuid: more['secuid'] };
-    if (isOfHolding(deal) && account.sellable(security, deal.direction, meant) < qty) return refuse('可用数量不足');
+    const available = isOfHolding(deal) ? account.sellable(heldFor(deal, security), deal.direction, meant) : qty;
+    if (available < qty)
+      return refuse(deal.kind === 'repo' ? `标准券不足，最多可正回购${available}张` : '可用数量不足');
     return { error: undefined, account, security, deal, qty, price };
   }
 
@@ -136,7 +139,8 @@ export class Admission {
     if (kind === 'fund') return offerOf(security).isIssued ? security.close : ISSUE_PRICE;
     const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
     if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
-    if (pricemode !== PriceMode.FOLLOW_PRICE) return (side === 'buy' ? highest : lowest) || last;
+    // what has no limits is taken at the other side's price
+    if (pricemode !== PriceMode.FOLLOW_PRICE) return side === 'buy' ? highest || ask : lowest || bid;
     const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];
     const type = String(pricetype);
     if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other;

@@ -14,7 +14,9 @@ import { Account } from './account';
 import { Advices } from './advices';
 import { Covers, isCovered } from './covers';
 import { type Contract, CreditBook, worthOf } from './credit';
+import { dealOf } from './deals';
 import type { Change, HoldingRow, InstrRow, OrderRow, Topic } from './rows';
+import { heldFor } from './standard-bonds';
 
 // What the firm has written down: accounts and the day's records. What one event changes is told once, as it is at its end.
 
@@ -123,7 +125,12 @@ export class Books {
   changedAccount(of: InstrRow | OrderRow): void {
     const account = this.account(of);
     const touched = this.touched.get(account) ?? new Set();
-    for (const { kid } of account.holdingsOf(this.security(of), String(of.direction), of)) touched.add(kid);
+    const deal = dealOf(of.bsflag)!;
+    // who lends money in a repo holds nothing for it
+    if (deal.kind !== 'repo' || !deal.opens) {
+      const held = heldFor(deal, this.security(of));
+      for (const { kid } of account.holdingsOf(held, String(of.direction), of)) touched.add(kid);
+    }
     this.touched.set(account, touched);
     const covering = isCovered(of.bsflag) && this.covers.recount(account, of.market);
     if (covering) this.changedHolding(covering);

@@ -17,8 +17,8 @@ export interface Deal {
   /** Pays for more of the holding; else gives some of it back. */
   opens: boolean;
   /**
-   * Repos have no holding, and what is lent is none of the account's. Funds make their shares and take them back at what
-   * they are worth. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
+   * Who borrows in a repo uses up standard bonds, who lends has no holding. What is lent on credit is none of the account's.
+   * Funds make their shares and take them back at what they are worth. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
    */
   kind: 'trade' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request';
 }
@@ -27,7 +27,8 @@ const { Long, Short } = ftPositionType;
 const { right, duty, cover } = StockOptionHoldDirection;
 
 /** Gives of a holding, which is kept for it meanwhile. */
-export const isOfHolding = ({ opens, kind }: Deal): boolean => !opens && ['trade', 'fund', 'exercise'].includes(kind);
+export const isOfHolding = ({ opens, kind }: Deal): boolean =>
+  !opens && ['trade', 'repo', 'fund', 'exercise'].includes(kind);
 
 /** What is held, and not owed. */
 export const isLong = (direction: string): boolean => direction === Long || direction === right;
@@ -87,8 +88,9 @@ export function dealOf(bsflag: string): Deal | undefined {
   if (!props) return undefined;
   const known = contracts[bsflag] ?? options[bsflag] ?? lent[bsflag];
   if (known) return known;
-  if (isRepoTrade(bsflag)) return { ...deal('buy', Long, bsflag === f.NHG), kind: 'repo' };
   const isSale = props.opType === 'Sale';
+  // the price is what money costs: who lends sells
+  if (isRepoTrade(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, isSale), kind: 'repo' };
   if (ofFunds.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'fund' };
   const kind = isNonTrading(bsflag) || isDeclared(bsflag) || !props.opType ? 'request' : 'trade';
   return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind };

@@ -301,7 +301,7 @@ export class Exchange extends Books implements Disposable {
     const { account, security, deal, qty, price } = found;
     const now = this.moment();
     const { hedgeflag = ftHedgeFlag.spec } = line;
-    const holding = account.holding(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
+    const holding = account.keysOf(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
     const { fundid, projectid, stkid, direction } = holding;
     const { schemeid = 0, isToTarget } = line;
     const { way, step } = this.begins(line, user, common);

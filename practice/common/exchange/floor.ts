@@ -21,6 +21,7 @@ import { exchangeBasket, lackingShares } from './fund-shares';
 import { closesEarlier } from './futures';
 import { money, noteActor, pick } from './instr-notes';
 import type { InstrRow, OrderRow, Trader } from './rows';
+import { heldFor } from './standard-bonds';
 
 // The orders in the market: they wait until the price comes to them, and are matched there.
 
@@ -227,7 +228,7 @@ export class Floor {
     instr.instrfrozen_bal = cost;
     if (!isOfHolding(deal)) return;
     const more = sub(qty, instr.instrfrozen_qty);
-    for (const holding of account.holdingsOf(security, deal.direction, instr)) {
+    for (const holding of account.holdingsOf(heldFor(deal, security), deal.direction, instr)) {
       holding.instrfrozen_qty = add(holding.instrfrozen_qty, more);
       if (closesEarlier(security.market, instr)) holding.earlierfrozen = add(holding.earlierfrozen, more);
     }
@@ -242,7 +243,7 @@ export class Floor {
     account.freeze('ordered', sub(cost, order.orderfrozen_bal));
     order.orderfrozen_bal = cost;
     if (!isOfHolding(deal)) return;
-    for (const holding of account.holdingsOf(security, deal.direction, order)) {
+    for (const holding of account.holdingsOf(heldFor(deal, security), deal.direction, order)) {
       holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
       if (closesEarlier(security.market, order)) holding.earlierfrozen = add(holding.earlierfrozen, more);
     }

@@ -71,6 +71,9 @@ export interface HoldingRow extends TradeRow {
   lastprofit: number;
   instrfrozen_qty: number;
   orderfrozen_qty: number;
+  /** Of bonds: what went into the pledge pool today, and what came out. */
+  pledgedtoday: number;
+  releasedtoday: number;
 }
 
 export type Topic =

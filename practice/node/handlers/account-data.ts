@@ -27,7 +27,7 @@ import {
 } from '../../common/base-info/account-data';
 import { assetRow } from '../../common/base-info/accounts';
 import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/base-info/funds';
-import { isBond } from '../../common/base-info/securities';
+import { isBond } from '../../common/bonds/terms';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';

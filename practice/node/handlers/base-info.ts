@@ -21,15 +21,8 @@ import {
   dictionaryRows,
   parameterRows,
 } from '../../common/base-info/parameters';
-import {
-  bondTable,
-  futuresTable,
-  isBond,
-  isOption,
-  isStock,
-  optionTable,
-  stockTable,
-} from '../../common/base-info/securities';
+import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } from '../../common/base-info/securities';
+import { isBond } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';

@@ -15,11 +15,13 @@ import { lendableOf } from '../../common/base-info/account-data';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { keptKey } from '../../common/exchange/credit';
 import { dealOf } from '../../common/exchange/deals';
+import { heldFor } from '../../common/exchange/standard-bonds';
 import type { Security } from '../../common/securities';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
+import { bondQuestions, type CounterAnswer } from './bonds';
 
 // Questions to the counters that keep the accounts. They answer from the same books as everything else, in columns and
 // codes of their own.
@@ -47,10 +49,8 @@ const SPECIAL_CONTRACTS = 336109;
 /** How much of a borrowed security can go back. */
 const RETURNABLE = 335512;
 
-type Answer = (projectid: number, firm: Firm) => TradeRow[];
-
 /** What a credit account owes, in the words of its counter. */
-const debtQuestions: Readonly<Record<number, Answer>> = {
+const debtQuestions: Readonly<Record<number, CounterAnswer>> = {
   400626: (projectid, { exchange }) => [
     {
       crd_buy_amt: exchange.credit.owed(projectid),
@@ -110,8 +110,8 @@ const counter = ofAccount((params, projectid, firm) => {
   const businessid = numberOf(params['businessid']);
   if (businessid === SPECIAL_GAPS) return specialGaps(params, projectid, firm);
   if (businessid === SPECIAL_CONTRACTS) return specialContracts(params, projectid, firm);
-  const debts = debtQuestions[businessid];
-  if (debts) return pageOf(params, debts(projectid, firm));
+  const rows = debtQuestions[businessid] ?? bondQuestions[businessid];
+  if (rows) return pageOf(params, rows(projectid, firm, pairs(params['gw_param_list'])));
   const account = firm.exchange.accounts.get(projectid)!;
   const columns = balances[businessid];
   if (columns) {
@@ -271,7 +271,7 @@ export function mostOf(
   if (bsflag === ZXRQMC) return exchange.credit.reserved.get(keptKey(projectid, security))?.enable_qty ?? 0;
   const deal = dealOf(bsflag);
   if (!deal) return 0;
-  if (!deal.opens) return account.sellable(security, deal.direction);
+  if (!deal.opens) return account.sellable(heldFor(deal, security), deal.direction);
   const unit = account.costOf(deal, security, security.unit, price);
   return unit > 0 ? mul(Math.floor(account.available / unit), security.unit) : 0;
 }

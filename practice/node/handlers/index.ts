@@ -1,6 +1,7 @@
 import type { Handlers, OpenHandlers } from '../calls';
 import { accountDataHandlers } from './account-data';
 import { baseInfoHandlers } from './base-info';
+import { bondHandlers } from './bonds';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { counterHandlers } from './counters';
@@ -17,6 +18,7 @@ export const handlers: Handlers = {
   ...clientHandlers,
   ...baseInfoHandlers,
   ...accountDataHandlers,
+  ...bondHandlers,
   ...subscriptionHandlers,
   ...tradeHandlers,
   ...complianceHandlers,

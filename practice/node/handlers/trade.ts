@@ -13,6 +13,7 @@ import {
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import type { Exchange } from '../../common/exchange/exchange';
+import { money } from '../../common/exchange/instr-notes';
 import { checkRisk } from '../../common/exchange/risk';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { taskProgress } from '../../common/exchange/task-progress';
@@ -81,7 +82,8 @@ export const tradeHandlers: Handlers = {
     const results = linesOf(params, session, workflows).map(({ line, errmsg }) => {
       const security = securities.get(line.market, line.stkcode);
       const last = security ? prices.quote(security).last : 0;
-      const { summary, details } = checkRisk(line, exchange.accounts.get(line.projectid), last);
+      const amount = line.amount || (security ? money(line.price || last, line.qty, security) : 0);
+      const { summary, details } = checkRisk({ ...line, amount }, exchange.accounts.get(line.projectid), last);
       const error = errmsg || exchange.check(line);
       return { summary: { ...summary, ...tag, errmsg: error }, details: details.map((row) => ({ ...row, ...tag })) };
     });

@@ -1,5 +1,6 @@
 import { add, isFtMarket, ManualClock, round, storeEvent, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { valuationOf } from '../../../../practice/common/bonds/terms';
 import { Exchange } from '../../../../practice/common/exchange/exchange';
 import { Prices } from '../../../../practice/common/prices';
 import { Securities } from '../../../../practice/common/securities';
@@ -25,7 +26,11 @@ function open() {
   const baseInfo = {
     data: { asset: [], fund: [] },
     stock: (market: string, code: string) => securities.get(market, code) && { stktype: '', trdid: '0' },
-    ...{ bond: () => undefined, isOn: () => false },
+    bond(market: string, code: string) {
+      const value = valuationOf(securities.get(market, code)!);
+      return value && { netpriceflag: '0', b_anal_netprice_cnbd: value.net, b_anal_fullprice_cnbd: value.full };
+    },
+    isOn: () => false,
   } as unknown as BaseInfo;
   const cache = new TradeCacheStore(baseInfo);
   const calcFlow = new CalcFlow({ clock, cache, instructionProjects: {}, mustRestart() {} });

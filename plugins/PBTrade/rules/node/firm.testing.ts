@@ -15,12 +15,12 @@ import type { Securities as Names } from '../../../../base/backend/common/push/s
 import { assetRow } from '../../../../practice/common/base-info/accounts';
 import {
   bondTable,
-  isBond,
   isOption,
   isStock,
   optionTable,
   stockTable,
 } from '../../../../practice/common/base-info/securities';
+import { isBond } from '../../../../practice/common/bonds/terms';
 import { Securities } from '../../../../practice/common/securities';
 import { seedProjects } from '../../../../practice/common/seed-projects';
 import { startPractice } from '../../../../practice/node/practice';
