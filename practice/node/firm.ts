@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/core/common/clock';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { BasketTemplates } from '../common/basket-templates';
+import { Partners } from '../common/bonds/partners';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
@@ -84,6 +85,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
     exchange,
     files,
     baskets,
+    partners: new Partners(),
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

@@ -4,14 +4,18 @@ import { join } from 'node:path';
 import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import { ManualClock } from '../../base/core/common/clock';
-import { toDataset } from '../../base/core/common/dataset';
+import { getDatasetValue, toDataset } from '../../base/core/common/dataset';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { isBinaryCall } from '../../base/schema/common/requests';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
 import { startPractice } from './practice';
 import { connect } from './test-terminal';
 
 // The practice firm with time held still, and users who order over the wire, for tests of what the firm makes of it.
+
+const mapValues = (row: TradeRow, change: (value: unknown) => unknown): TradeRow =>
+  Object.fromEntries(Object.entries(row).map(([name, value]) => [name, change(value)]));
 
 const FIRST_HOUR = new Date(2024, 0, 5, 10, 0, 0).getTime();
 
@@ -37,10 +41,15 @@ export async function openFirm() {
       return errcode ? String(errmsg) : '';
     }
 
-    /** The records of an answer's first set, or why there is none. */
+    /** The records of an answer's first set as texts, or why there is none. */
     async function ask(funcid: number, params: TradeRow = {}): Promise<TradeRow[] | string> {
-      const { errcode, errmsg, results } = await line.callBinary(funcid, params);
-      return errcode ? String(errmsg) : ((results[0] ?? []) as TradeRow[]);
+      if (isBinaryCall(funcid)) {
+        const { errcode, errmsg, results } = await line.callBinary(funcid, params);
+        return errcode ? String(errmsg) : ((results[0] ?? []) as TradeRow[]);
+      }
+      const answer = await line.call(funcid, params);
+      const rows = answer.errno ? String(answer.errmsg) : getDatasetValue(answer, 0);
+      return typeof rows === 'string' ? rows : rows.map((row) => mapValues(row, String));
     }
     return { line, order, ask };
   }

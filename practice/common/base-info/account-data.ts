@@ -125,12 +125,6 @@ export function putBackRows(securities: Securities, now: number): TradeRow[] {
   });
 }
 
-/** With whom large trades are agreed. */
-export const partnerRows: readonly TradeRow[] = [
-  { partyName: '江海证券自营', targetseat: '010001', contactor: '周岚', contactinfo: '021-50000001' },
-  { partyName: '远山资产', targetseat: '010002', contactor: '陈默', contactinfo: '0755-80000002' },
-];
-
 const LEVELS = [1, 2, 3, 4, 5];
 
 /** As the firm's own quotes say it. */

@@ -8,6 +8,7 @@ import {
   shareHolderCardType,
 } from '../../../base/core/common/vocabulary/codes';
 import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
+import { seatOf, traderCodes } from '../bonds/participants';
 import { coveringProject, type Project } from '../seed-projects';
 
 // Products, their accounts and shareholder cards as terminals load them.
@@ -45,8 +46,7 @@ export function assetRow(project: Project): TradeRow {
       fundtype: '1',
       algoright: algorithmsOf(project).join(),
     },
-    ...{ trader_id: `T${projectid}`, trader_id_sz: `Z${projectid}`, agency_no: '0011', agency_no_sz: '0012' },
-    investor_id_sz: `I${projectid}`,
+    ...traderCodes(project),
     ...{ version: pathtype === 'a' ? '40' : '', operflag: '1', qryflag: '1', creditflag: busiflag === '3' ? '1' : '0' },
   };
 }
@@ -80,7 +80,7 @@ export function shareholderRows(projects: readonly Project[]): TradeRow[] {
       cardsOf({ projectid }, market).map((secuid, card) => ({
         ...{ projectid, fundid, market, secuid },
         accounttype: card ? shareHolderCardType.fund : shareHolderCardType.stock,
-        seat: `${market === marketType.sh ? '2' : '0'}${String(fundid % 100_000).padStart(5, '0')}`,
+        seat: seatOf({ fundid }, market),
         mainflag: card ? StkHolderMainFlag.other : StkHolderMainFlag.main,
       })),
     ),

@@ -411,7 +411,7 @@ const feeOf = (security: Security) => (isBond(security) ? 0 : FEE);
 
 /** Goes with a bond to whoever buys it. */
 const interestFor = ({ kind }: Deal, security: Security, qty: number) =>
-  kind === 'trade' ? money(mul(interestBeside(security), qty)) : 0;
+  kind === 'trade' || kind === 'agreed' ? money(mul(interestBeside(security), qty)) : 0;
 
 export function money(amount: number): number {
   return round(amount, 2);

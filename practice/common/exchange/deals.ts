@@ -18,9 +18,9 @@ export interface Deal {
   opens: boolean;
   /**
    * Who borrows in a repo uses up standard bonds, who lends has no holding. What is lent on credit is none of the account's.
-   * Funds make their shares and take them back at what they are worth. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
+   * Funds make their shares and take them back at what they are worth. Two sides agree on blocks and on platform trades. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
    */
-  kind: 'trade' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request';
+  kind: 'trade' | 'agreed' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request';
 }
 
 const { Long, Short } = ftPositionType;
@@ -28,7 +28,7 @@ const { right, duty, cover } = StockOptionHoldDirection;
 
 /** Gives of a holding, which is kept for it meanwhile. */
 export const isOfHolding = ({ opens, kind }: Deal): boolean =>
-  !opens && ['trade', 'repo', 'fund', 'exercise'].includes(kind);
+  !opens && ['trade', 'agreed', 'repo', 'fund', 'exercise'].includes(kind);
 
 /** What is held, and not owed. */
 export const isLong = (direction: string): boolean => direction === Long || direction === right;
@@ -76,6 +76,12 @@ const lent: Readonly<Record<string, Deal>> = {
   [f.ZXMQHQ]: { ...deal('buy', Long, true), kind: 'lent' },
 };
 
+/** What two sides agree on is traded like anything else once they do. Intentions, enquiries and releases are not. */
+const agreed: ReadonlySet<string> = new Set([
+  ...[f.DZJYB, f.DZJYS, f.DJB, f.DJS, f.HBQRMR, f.HBQRMC, f.QRWTMR, f.QRWTMC, f.GDSYMR, f.GDSYMC],
+  ...[f.XQBXSSB, f.XQSXSSB, f.XQBXSQR, f.XQSXSQR, f.XQBDJSB, f.XQSDJSB, f.XQBDJQR, f.XQSDJQR],
+]);
+
 /** Waits for the other side of the trade. */
 const isDeclared = (bsflag: string) =>
   isRepurchaseAgreement(bsflag) ||
@@ -92,6 +98,7 @@ export function dealOf(bsflag: string): Deal | undefined {
   // the price is what money costs: who lends sells
   if (isRepoTrade(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, isSale), kind: 'repo' };
   if (ofFunds.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'fund' };
+  if (agreed.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'agreed' };
   const kind = isNonTrading(bsflag) || isDeclared(bsflag) || !props.opType ? 'request' : 'trade';
   return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind };
 }

@@ -14,11 +14,13 @@ import {
   PB_GSDT_BUSIN_CLASS,
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { clientOf } from '../base-info/accounts';
 import { isFundPurchase } from '../fund-agreements';
 import type { Step } from '../workflows';
 import { Admission } from './admission';
 import type { Advices, Wish } from './advices';
+import { AgreedTrades } from './agreed-trades';
 import { AlgorithmDesk } from './algorithm-desk';
 import { isAllotmentPaid } from './allotments';
 import { Books, type ExchangeHost } from './books';
@@ -27,7 +29,7 @@ import type { Gap } from './credit';
 import { dealOf, isRepayment } from './deals';
 import { Floor } from './floor';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
-import { awaits, isWanted, money, noteActor, wayOf } from './instr-notes';
+import { agreedTermsOf, awaits, isWanted, money, noteActor, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
 import { isPledge } from './pledges';
@@ -43,6 +45,8 @@ export class Exchange extends Books implements Disposable {
   private readonly floor: Floor;
   readonly algorithms: AlgorithmDesk;
   private readonly offMarket: OffMarket;
+  /** Blocks, and bonds on the platforms. */
+  readonly agreedTrades: AgreedTrades;
   private readonly timer: Disposable;
   private lastInstr = 100_000;
   private lastScheme = 900_000;
@@ -53,9 +57,12 @@ export class Exchange extends Books implements Disposable {
     this.floor = new Floor(host, this);
     this.algorithms = new AlgorithmDesk(host.clock, this, this.floor, this.admission);
     this.offMarket = new OffMarket(host.securities, this, this.admission);
+    this.agreedTrades = new AgreedTrades(host, this, this.floor);
+    this.floor.receive = (order) => this.agreedTrades.receive(order);
     this.timer = host.clock.every(STEP_MS, () => {
       this.algorithms.workOff();
       this.floor.match();
+      this.agreedTrades.work();
       this.publish();
     });
   }
@@ -127,11 +134,17 @@ export class Exchange extends Books implements Disposable {
 
   /** Why a line can't be placed, or ''. */
   check(line: InstrLine): string {
-    return this.admission.refusal(line);
+    return this.agreedTrades.refusal(line, true) || this.admission.refusal(line);
   }
 
   /** Orders what is left of an instruction, or a part of it. */
-  order(instr: InstrRow | undefined, qty: number, price: number, user: Trader, signature = ''): Outcome {
+  order(
+    instr: InstrRow | undefined,
+    qty: number,
+    price: number,
+    user: Trader,
+    { signature = '', terms = {} }: { signature?: string; terms?: TradeRow } = {},
+  ): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (instr.confirmstatus === confirmed.CommonApproveRefuse) return { errmsg: '指令已被拒绝' };
@@ -142,7 +155,11 @@ export class Exchange extends Books implements Disposable {
     const isPassed = instr.confirmstatus === confirmed.CommonNotApprove;
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
+    const agreed = { ...instr, ...agreedTermsOf(terms), instrqty: qty, instrprice: price || instr.instrprice };
+    const unfit = this.agreedTrades.unfit(agreed, false);
+    if (unfit) return { errmsg: unfit };
     if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
+    Object.assign(instr, agreedTermsOf(terms));
     // who orders it has passed it with that
     if (isPassed) Object.assign(instr, { preoperid: user.uid, preopername: user.name });
     const ordersno = this.algorithms.begin(instr, qty, price || instr.instrprice, user);
@@ -295,7 +312,11 @@ export class Exchange extends Books implements Disposable {
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
     if (isAllotmentPaid(line.bsflag)) return this.offMarket.payAllotment(instrsno, line, user, common);
+    if (line.bsflag === bsFlagConst.XSWTJJ) return this.decline(instrsno, line, user, common);
     if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
+    const { way, step } = this.begins(line, user, common);
+    const unfit = this.agreedTrades.refusal(line, step !== undefined);
+    if (unfit) return { errmsg: unfit };
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     const { account, security, deal, qty, price } = found;
@@ -304,7 +325,6 @@ export class Exchange extends Books implements Disposable {
     const holding = account.keysOf(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
     const { fundid, projectid, stkid, direction } = holding;
     const { schemeid = 0, isToTarget } = line;
-    const { way, step } = this.begins(line, user, common);
     const { flowtype, sno: flowsno, nodes } = this.host.workflows.find(way);
     if (step && 'errmsg' in step) return step;
     const instr: InstrRow = {
@@ -350,6 +370,15 @@ export class Exchange extends Books implements Disposable {
     this.changed('instr', projectid, instr);
     if (!step && common.ishedgestategy !== '1') this.algorithms.begin(instr, qty, price, user);
     else this.changedAccount(instr);
+    return { instrsno, errmsg: '' };
+  }
+
+  /** Says no to what another account has declared. */
+  private decline(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const { projectid, market, stkcode, more } = line;
+    const errmsg = this.agreedTrades.decline({ ...more, projectid, market, stkcode });
+    if (errmsg) return { errmsg };
+    this.offMarket.fulfil(instrsno, line, user, common);
     return { instrsno, errmsg: '' };
   }
 

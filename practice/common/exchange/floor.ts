@@ -19,14 +19,19 @@ import type { Contract } from './credit';
 import { type Deal, dealOf, isOfHolding } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { closesEarlier } from './futures';
-import { money, noteActor, pick } from './instr-notes';
+import { agreedTermsOf, money, noteActor, pick } from './instr-notes';
 import type { InstrRow, OrderRow, Trader } from './rows';
 import { heldFor } from './standard-bonds';
 
 // The orders in the market: they wait until the price comes to them, and are matched there.
 
+/** These wait for somebody who agrees, or for the day's end. */
+const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise']);
+
 export class Floor {
   private readonly waiting = new Set<OrderRow>();
+  /** Of what two sides agree on. Gives why the exchange sends it back, or ''. */
+  receive: (order: OrderRow) => string = () => '';
   private lastOrder = 0;
   private lastMatch = 0;
 
@@ -48,11 +53,43 @@ export class Floor {
         if (isListedFund(security) && offerOf(security).isIssued) this.confirm(order, security, deal);
         continue;
       }
-      const { bid, ask } = this.host.prices.quote(security);
-      const price = deal.side === 'buy' ? ask : bid;
-      const meets = deal.side === 'buy' ? order.orderprice >= price : order.orderprice <= price;
-      if (deal.kind !== 'request' && deal.kind !== 'exercise' && meets) this.fill(order, security, deal, price);
+      if (kept.has(deal.kind)) continue;
+      const price = this.priceMet(order, security, deal);
+      if (price !== undefined) this.fill(order, security, deal, price);
     }
+  }
+
+  private priceMet({ orderprice }: OrderRow, security: Security, { side }: Deal): number | undefined {
+    const { bid, ask } = this.host.prices.quote(security);
+    return side === 'buy' ? (orderprice >= ask ? ask : undefined) : orderprice <= bid ? bid : undefined;
+  }
+
+  /** What waits until somebody agrees to it. */
+  agreed(): OrderRow[] {
+    return [...this.waiting].filter(({ bsflag }) => dealOf(bsflag)!.kind === 'agreed');
+  }
+
+  /** The other side has agreed. */
+  fulfil(order: OrderRow, price: number, qty: number): void {
+    this.settle(order, this.books.security(order), dealOf(order.bsflag)!, price, qty);
+  }
+
+  /** A firm price that is as good as the market's is taken by others. */
+  meetMarket(order: OrderRow): void {
+    const security = this.books.security(order);
+    const isGood = this.priceMet(order, security, dealOf(order.bsflag)!) !== undefined;
+    if (isGood) this.fulfil(order, order.orderprice, sub(order.orderqty, order.matchqty));
+  }
+
+  /** It comes back to who sent it, who is told why. */
+  reject(order: OrderRow, remark: string): void {
+    const instr = this.books.instrs.get(order.instrkid as string)!;
+    this.withdraw(order);
+    Object.assign(order, { orderstatus: orderStatus.wasteOrder, remark });
+    Object.assign(instr, { lastorderflag: last_order_flag_const.wasteOrder, remark });
+    this.books.changed('order', order.projectid, order);
+    this.books.changed('instr', instr.projectid, instr);
+    this.books.changedAccount(order);
   }
 
   withdrawOf({ kid }: InstrRow): void {
@@ -79,14 +116,7 @@ export class Floor {
     const instr = this.books.instrs.get(order.instrkid as string)!;
     const way = instr['chaneltype'];
     const lacking = lackingShares(securities, account, security, { bsflag, qty, way });
-    if (lacking) {
-      this.withdraw(order);
-      Object.assign(order, { orderstatus: orderStatus.wasteOrder, remark: lacking });
-      Object.assign(instr, { lastorderflag: last_order_flag_const.wasteOrder, remark: lacking });
-      this.books.changed('order', order.projectid, order);
-      this.books.changed('instr', instr.projectid, instr);
-      return this.books.changedAccount(order);
-    }
+    if (lacking) return this.reject(order, lacking);
     this.settle(order, security, deal, order.orderprice, qty);
     if (!isETFStkType(security.stktype)) return;
     for (const share of exchangeBasket(securities, account, security, { isCreation: deal.opens, qty, way })) {
@@ -146,6 +176,7 @@ export class Floor {
       ...{ matchtype: match_type_const.match, orderkid: order.kid, orderprice: order.orderprice, ...numbers },
       ...pick(order, 'instrsno', 'instrsnomodi', 'instrkid', 'assetkid', 'stkholdkid', 'ordertime', 'instr_bsflag'),
       ...pick(order, 'directoperid', 'directopername', 'orderoperid', 'orderopername', 'instrtype', 'instrsource'),
+      ...agreedTermsOf(order),
       ...pick(order, 'schemeid', 'advicesno', 'ori_paramvalue', 'orderlocalid', 'local_report_no', 'local_group_no'),
     };
     this.books.matches.set(match.kid, match);
@@ -165,6 +196,7 @@ export class Floor {
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),
       ...pick(instr, 'local_report_no', 'local_group_no', 'investstrategy', 'instr_operate_list', 'compact_id_str'),
       ...pick(instr, 'advicesno'),
+      ...agreedTermsOf(instr),
       ...pick(instr, 'projectid', 'instrsno', 'market', 'stkcode', 'bsflag', 'td_close'),
       secuid: instr['secuid'] || cardOf(instr.projectid, instr.market),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
@@ -194,6 +226,8 @@ export class Floor {
     this.books.changed('order', order.projectid, order);
     this.books.changed('instr', instr.projectid, instr);
     this.books.changedAccount(order);
+    const refused = !isWaste && dealOf(order.bsflag)!.kind === 'agreed' && this.receive(order);
+    if (refused) this.reject(order, refused);
     return ordersno;
   }
 

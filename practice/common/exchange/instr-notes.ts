@@ -52,6 +52,19 @@ export function money(price: number, qty: number, { multiplier, stktype }: Secur
   return round(mul(price, qty, multiplier), 2);
 }
 
+/** What two sides have agreed on, as records carry it. */
+const agreedFields = [
+  ...['targetseat', 'contractno', 'contactor', 'contactinfo', 'targetsecuid', 'reduction_type', 'fixincome_type'],
+  ...['trader_id', 'bond_investor_id', 'trdrivaltrader', 'trdrivalinvestor', 'trdrivalcompany', 'cbpconfer_id'],
+  ...['quote_id', 'exec_id', 'settle_type', 'settle_period', 'min_deal_amount', 'orig_business_id', 'extra_remark'],
+  'stock_property',
+];
+
+/** Those that are there. */
+export function agreedTermsOf(row: TradeRow): TradeRow {
+  return Object.fromEntries(agreedFields.flatMap((field) => (row[field] ? [[field, row[field]]] : [])));
+}
+
 export function pick<T extends TradeRow, K extends keyof T & string>(row: T, ...names: K[]): Pick<T, K> {
   return Object.fromEntries(names.map((name) => [name, row[name]])) as Pick<T, K>;
 }

@@ -99,7 +99,7 @@ export class OffMarket {
   }
 
   /** An instruction that is carried out as it comes. */
-  private fulfil(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): InstrRow {
+  fulfil(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): InstrRow {
     const { projectid, market, stkcode, bsflag, qty } = line;
     const { project } = this.books.accounts.get(projectid)!;
     const isCash = bsflag === bsFlagConst.XJHK;

@@ -15,7 +15,6 @@ import {
   exchangeRateRow,
   futuresMarginRows,
   newIssueRows,
-  partnerRows,
   priceStepRows,
   priceUnitRow,
   putBackRows,
@@ -107,7 +106,6 @@ export const accountDataHandlers: Handlers = {
     }));
     return { sets: [rows] };
   },
-  [PB_LBM.QUERY_TRADE_PARTNER]: () => ({ sets: [partnerRows] }),
 
   [PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT]({ params }, { securities }) {
     const { market, stkcode, tradingtype } = texts(params, 'market', 'stkcode', 'tradingtype');

@@ -1,15 +1,125 @@
-import type { TradeRow } from '../../../base/core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { entrustProp, marketType } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { fundAccountOf } from '../../common/base-info/accounts';
+import { type Participant, participantsOf } from '../../common/bonds/participants';
+import { clickRow, mergeRow, shenzhenRow } from '../../common/bonds/quotes';
 import { pledgePool } from '../../common/exchange/pledges';
-import type { Handlers } from '../calls';
+import { type Project, projectIds } from '../../common/seed-projects';
+import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
+import type { Session } from '../logins';
 
+// What bond traders look up: the offers of the fixed-income platforms, and with whom they can trade.
+
+type UserCall = Call & { session: Session };
 /** What a counter answers of an account, to what was asked by name. */
 export type CounterAnswer = (projectid: number, firm: Firm, asked: TradeRow) => TradeRow[];
 
 const PLEDGE_POOL = 332628;
+const MERGE_QUOTES = 332629;
 
 export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
   [PLEDGE_POOL]: (projectid, { exchange, securities }) => pledgePool(securities, exchange.accounts.get(projectid)!),
+  [MERGE_QUOTES](_projectid, { exchange }, { stock_code, cbpconfer_id }) {
+    const all = exchange.agreedTrades.offers.all('merge').flat();
+    const wanted = all.filter(
+      ({ id, security }) => (!stock_code || security.code === stock_code) && (!cbpconfer_id || id === cbpconfer_id),
+    );
+    return wanted.map(mergeRow);
+  },
 };
 
-export const bondHandlers: Handlers = {};
+export const bondHandlers: Handlers = {
+  [PB_LBM.QUERY_FIXEDINCOME_QUOTE](_call, { exchange: { agreedTrades } }) {
+    const own = agreedTrades.ownOffers(marketType.sh).map((offer) => [offer]);
+    return { sets: [[...own, ...agreedTrades.offers.all('click')].map(clickRow)] };
+  },
+  /** Of each bond the best that is offered. */
+  [PB_LBM.QUERY_FIXEDINCOME_MATCH_QUOTE]: (_call, { exchange }) => ({
+    sets: [exchange.agreedTrades.offers.all('click').map(clickRow)],
+  }),
+
+  [PB_LBM.QUERY_SZFIXEDINCOME_QUOTE]: ofFundAccount((project, params, { exchange }) => {
+    const { cbpconfer_id: number, stkcode, entrust_prop } = texts(params, 'cbpconfer_id', 'stkcode', 'entrust_prop');
+    if (!number) return refuse(-1, '请输入约定编号');
+    if (!stkcode) return refuse(-1, '请输入债券代码');
+    if (entrust_prop !== entrustProp.ZQXQXSSB) return { sets: [[]] };
+    const offers = exchange.agreedTrades.declaredTo(project, { stkcode, number });
+    const account = { fund_account: fundAccountOf(project), cbpconfer_id: number, entrust_prop };
+    return { sets: [offers.map((offer) => shenzhenRow(offer, { ...account, bondtrade_trans_status: '0' }))] };
+  }),
+  [PB_LBM.QUERY_SZFIXEDINCOME_MATCH_QUOTE]: ofFundAccount((_project, _params, { exchange: { agreedTrades } }) => ({
+    sets: [
+      [...agreedTrades.ownOffers(marketType.sz), ...agreedTrades.offers.all('match').flat()].map((offer) =>
+        shenzhenRow(offer, { entrust_hq_type: '1' }),
+      ),
+    ],
+  })),
+
+  [PB_LBM.BOND_TRADE_ID_INFO]: lookUp('traderinfo', ['trader', 'tradername'], traderRow),
+  [PB_LBM.BOND_TRADE_INVENSTOR_INFO]: lookUp('investorinfo', ['investor', 'companyname'], investorRow),
+  [PB_LBM.BOND_TRADE_AGENCY_INFO]: lookUp('memberinfo', ['company', 'companyname'], dealerRow),
+  [PB_LBM.BOND_TRADE_ID_INFO_ALL]: lookUp('traderinfo', ['trader', 'tradername'], traderRow),
+  [PB_LBM.BOND_TRADE_INVENSTOR_INFO_ALL]: lookUp('investorinfo', ['investor', 'companyname'], investorRow),
+
+  [PB_LBM.QUERY_TRADE_PARTNER]: ({ session }, { partners }) => ({ sets: [partners.of(session.user.uid)] }),
+  [PB_LBM.EDIT_TRADE_PARTNER]({ params, session }, { partners }) {
+    const errmsg = partners.edit(session.user.uid, params);
+    return errmsg ? refuse(-1, errmsg) : {};
+  },
+};
+
+function traderRow({ market, trader, tradername, company, companyname }: Participant): TradeRow {
+  return { market, tradercode: trader, tradername, memberid: company, membername: companyname };
+}
+
+function investorRow({ market, investor, investortype, company, companyname }: Participant): TradeRow {
+  return {
+    ...{ market, investorid: investor, investorname: companyname, investorshortname: companyname.slice(0, 4) },
+    ...{ investortype, memberid: company },
+  };
+}
+
+function dealerRow({ market, company, companyname }: Participant): TradeRow {
+  return { market, memberid: company, membername: companyname };
+}
+
+/** By the beginning of a code or a part of a name. Several markets are separated by commas. */
+function lookUp(
+  field: string,
+  [code, name]: readonly [keyof Participant, keyof Participant],
+  rowOf: (participant: Participant) => TradeRow,
+): (call: Call, firm: Firm) => Reply {
+  return ({ params }, { projects }) => {
+    const {
+      market,
+      investortype,
+      memberinfo,
+      [field]: wanted = '',
+    } = texts(params, ...['market', 'investortype', 'memberinfo', field]);
+    const fits = (one: Participant, text: string, code: keyof Participant, name: keyof Participant) =>
+      !text || textOf(one[code]).startsWith(text) || textOf(one[name]).includes(text);
+    const markets = market ? market.split(',') : [marketType.sh, marketType.sz, marketType.NT];
+    const found = new Map<string, TradeRow>();
+    for (const one of participantsOf(projects, markets)) {
+      const isWanted = fits(one, wanted, code, name) && fits(one, memberinfo ?? '', 'company', 'companyname');
+      const key = `${one.market}:${one[code]}`;
+      if (isWanted && (!investortype || one.investortype === investortype) && !found.has(key)) {
+        found.set(key, rowOf(one));
+      }
+    }
+    const limit = numberOf(params['limit_num']) || found.size;
+    return { sets: [[...found.values()].slice(0, limit)] };
+  };
+}
+
+/** Counters know an account by its number there. */
+function ofFundAccount(answer: (project: Project, params: TradeRow, firm: Firm) => Reply) {
+  return ({ params, session }: UserCall, firm: Firm): Reply => {
+    const own = new Set(projectIds(session.user.projects));
+    const fundacct = textOf(params['fundacct']);
+    const project = firm.projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
+    return project ? answer(project, params, firm) : refuse(-1, `资金账户不存在：${fundacct}`);
+  };
+}

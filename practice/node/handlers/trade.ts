@@ -13,7 +13,7 @@ import {
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import type { Exchange } from '../../common/exchange/exchange';
-import { money } from '../../common/exchange/instr-notes';
+import { agreedTermsOf, money } from '../../common/exchange/instr-notes';
 import { checkRisk } from '../../common/exchange/risk';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { taskProgress } from '../../common/exchange/task-progress';
@@ -97,6 +97,7 @@ export const tradeHandlers: Handlers = {
 
   /** Orders what instructions still want. */
   [PB_LBM.BATCH_ORDER]({ params, session }, { exchange }) {
+    const terms = termsOf(params);
     const rows = list(params.OrderByInsStk_list).map((row) => {
       const [instrsno, qty, price] = [row.instrsno, row.orderqty, row.orderprice].map(numberOf) as [
         number,
@@ -107,7 +108,9 @@ export const tradeHandlers: Handlers = {
       const isOwn = !instr || trades(session, instr.projectid);
       return {
         instrsno,
-        ...(isOwn ? exchange.order(instr, qty, price, traderOf(session), textOf(row.order_id)) : { errmsg: NO_RIGHT }),
+        ...(isOwn
+          ? exchange.order(instr, qty, price, traderOf(session), { signature: textOf(row.order_id), terms })
+          : { errmsg: NO_RIGHT }),
       };
     });
     return outcome(rows);
@@ -376,6 +379,7 @@ function linesOf(
           targetprojectid: row.targetprojectid,
         },
         compact_id_str: textOf(row.compact_id_str),
+        ...termsOf(params),
         ...(numberOf(params.advicesno) > 0 && { advicesno: numberOf(params.advicesno) }),
       },
     };
@@ -384,6 +388,12 @@ function linesOf(
     const errmsg = trades(session, projectid) ? (mayPlace ? missingTerms(bsflag, params) : NOT_FIRST) : NO_RIGHT;
     return { line, errmsg };
   });
+}
+
+/** Of trades that are agreed on, as records have it. */
+function termsOf({ bondparam, ...params }: TradeRow): TradeRow {
+  const { remark: extra_remark, ...bond } = isRecord(bondparam) ? bondparam : {};
+  return agreedTermsOf({ ...params, ...bond, extra_remark });
 }
 
 /** What two sides have agreed on is told with the instruction. */

@@ -368,8 +368,8 @@ test('bonds, pledges, repos and platform trades are taken', async () => {
     bond.trade.instrOrderMulti(tabRequests(bought)[0]!),
     bond.pledge.instrOrderMulti(pledgeRequest(pledged[0]!)),
     bond.trade.instrOrderMulti(tabRequests(lent)[0]!),
-    bond.szFixedIncome.instrOrder({ ...deal, trdrivaltrader: 'X', min_deal_amount: '' }),
-    bond.blockTrade.instrOrder({ ...deal, bsFlag: f.DZJYB, targetSeat: '123', contractno: '7' }),
+    bond.szFixedIncome.instrOrder({ ...deal, trdrivaltrader: 'W003', trdrivalinvestor: 'WI003', min_deal_amount: '' }),
+    bond.blockTrade.instrOrder({ ...deal, bsFlag: f.DZJYB, targetSeat: '010003', contractno: '7' }),
     bond.putOption.instrOrder({ ...deal, bsFlag: f.ZQHS }),
   ]);
   expect(answers.flat().map((answer) => [outcomeOf(answer), answer.errmsg || ''])).toEqual(

@@ -1,0 +1,182 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { TradeRow } from '../../base/core/common/trade/row';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { openFirm } from './test-trader';
+
+// Two accounts of different products, each with a user of its own.
+const [SELLER, BUYER] = [1001, 1013];
+const [SHARE, BOND, SZ_BOND] = ['600207', '175208', '148002'];
+let firm: Awaited<ReturnType<typeof openFirm>>;
+let seller: Awaited<ReturnType<typeof firm.logIn>>;
+let buyer: typeof seller;
+
+beforeAll(async () => {
+  firm = await openFirm();
+  [seller, buyer] = [await firm.logIn('100001'), await firm.logIn('100015')];
+});
+afterAll(() => firm.stop());
+beforeEach(() => {
+  firm.practice.exchange.agreedTrades.offers.count = 20;
+});
+
+const held = (projectid: number, stkcode: string) => Number(firm.holding(projectid, stkcode)?.['stkholdqty'] ?? 0);
+const lastOrder = (projectid: number) => firm.rowsOf('order', projectid).at(-1)!;
+
+test('declarations of one block with the same number meet, and both books change', async () => {
+  const { close } = firm.practice.exchange.security({ market: '1', stkcode: SHARE });
+  const block = { market: '1', stkcode: SHARE, instrqty: 10_000, price: close };
+  const sale = { ...block, projectid: SELLER, bsflag: '1J' };
+  const purchase = { ...block, projectid: BUYER, bsflag: '1I' };
+  const before = [held(SELLER, SHARE), held(BUYER, SHARE), firm.cash(SELLER)] as const;
+  expect(await seller.order(sale, { targetseat: '200502', contractno: '77' })).toBe('');
+  expect(firm.holding(SELLER, SHARE)).toMatchObject({ orderfrozen_qty: 10_000 });
+  // another number, another price: another trade
+  expect(await buyer.order(purchase, { targetseat: '200501', contractno: '78' })).toBe('');
+  const dearer = { ...purchase, price: Number((close + 0.01).toFixed(2)) };
+  expect(await buyer.order(dearer, { targetseat: '200501', contractno: '77' })).toBe('');
+  firm.clock.advance(5000);
+  expect(held(SELLER, SHARE)).toBe(before[0]);
+  expect(await buyer.order(purchase, { targetseat: '200501', contractno: '77' })).toBe('');
+  firm.clock.advance(1000);
+  expect([held(SELLER, SHARE), held(BUYER, SHARE)]).toEqual([before[0] - 10_000, before[1] + 10_000]);
+  expect(lastOrder(SELLER)).toMatchObject({ contractno: '77', matchqty: 10_000, avg_matchprice: close });
+  expect(firm.cash(SELLER) - before[2]).toBeCloseTo(10_000 * close * (1 - 0.0008), 1);
+});
+
+test.each([
+  ['010001', { matchqty: 1000, orderstatus: '8' }],
+  ['010002', { matchqty: 0, orderstatus: '9', remark: '对方已拒绝：远山资产' }],
+  ['010003', { matchqty: 0, orderstatus: '2' }],
+])('a partner outside with seat %s does with a declaration what his seat says', async (targetseat, outcome) => {
+  const { close: price } = firm.practice.exchange.security({ market: '1', stkcode: '600100' });
+  const line = { projectid: SELLER, market: '1', stkcode: '600100', bsflag: '1I', instrqty: 1000, price };
+  expect(await seller.order(line, { targetseat, contractno: '5' })).toBe('');
+  firm.clock.advance(1000);
+  expect(lastOrder(SELLER)).toMatchObject(outcome);
+});
+
+const block = { projectid: SELLER, market: '1', stkcode: BOND, bsflag: '1I', instrqty: 100, price: 100 };
+const platform = { ...block, bsflag: 'FB' };
+const shenzhen = { ...block, market: '0', stkcode: SZ_BOND, bsflag: 'BM' };
+test.each<[string, TradeRow, TradeRow]>([
+  ['请输入对方席号', block, { contractno: '7' }],
+  ['对方席号不存在：123', block, { contractno: '7', targetseat: '123' }],
+  ['请输入约定编号', block, { targetseat: '010001' }],
+  ['请输入联系人', { ...block, bsflag: '1E' }, { contactinfo: '021' }],
+  ['固收申报类型不正确：FI7', platform, { fixincome_type: 'FI7' }],
+  ['对方交易员代码不存在：X', platform, { fixincome_type: 'FI9', contactor: 'X', contractno: '7' }],
+  ['请输入约定编号', platform, { fixincome_type: 'FI9', contactor: 'W001' }],
+  ['对方交易主体代码不存在：Y', shenzhen, { bondparam: { trdrivaltrader: 'W001', trdrivalinvestor: 'Y' } }],
+  [
+    '对方交易员代码与对方交易主体代码不符',
+    shenzhen,
+    { bondparam: { trdrivaltrader: 'W001', trdrivalinvestor: 'WI002' } },
+  ],
+  ['请输入约定编号', shenzhen, { bondparam: { trdrivaltrader: 'W021', trdrivalinvestor: 'WI021' } }],
+  ['该债券不支持结算方式：103', shenzhen, { bondparam: { settle_type: '103' } }],
+  ['本方交易员代码不正确：Z1002', shenzhen, { bondparam: { trader_id: 'Z1002' } }],
+  ['业务类别与交易市场不符', { ...platform, bsflag: 'BM' }, {}],
+  ['报价已成交、变更或撤销：9', platform, { fixincome_type: 'FI3', contractno: '9' }],
+])('%s', async (errmsg, { bondparam: _, ...line }, params) => {
+  expect(await seller.order({ ...line, bondparam: params['bondparam'] }, params)).toBe(errmsg);
+});
+
+test('what is declared to an account in Shenzhen is found by its number, and confirmed or refused', async () => {
+  const terms = { trdrivaltrader: `Z${BUYER}`, trdrivalinvestor: `I${BUYER}`, cbpconfer_id: '31' };
+  const find = async (number: string) =>
+    (await buyer.ask(PB_LBM.QUERY_SZFIXEDINCOME_QUOTE, {
+      ...{ fundacct: `88${BUYER}0001`, cbpconfer_id: number, stkcode: SZ_BOND, entrust_prop: 'BTA' },
+    })) as TradeRow[];
+  firm.practice.exchange.accounts
+    .get(SELLER)!
+    .hold(firm.practice.exchange.security({ market: '0', stkcode: SZ_BOND }), 1000);
+  const sale = { ...shenzhen, bsflag: 'BO', instrqty: 500, price: 101.5, bondparam: terms };
+  const answer = { ...shenzhen, projectid: BUYER, instrqty: 500, price: 101.5 };
+  expect(await seller.order(sale)).toBe('');
+  const [declared] = await find('31');
+  expect(declared).toMatchObject({
+    entrust_bs: '2',
+    entrust_price: '101.5',
+    entrust_amount: '500',
+    oppo_trader_id: 'Z1001',
+  });
+  const bondparam = { exec_id: declared!['exec_id'] };
+  expect(await buyer.order({ ...answer, bsflag: 'BL', bondparam })).toBe('');
+  expect(lastOrder(SELLER)).toMatchObject({ orderstatus: '9', remark: expect.stringContaining('对方已拒绝') });
+  expect(await find('31')).toEqual([]);
+
+  expect(await seller.order(sale)).toBe('');
+  const [again] = await find('31');
+  const confirm = { ...answer, bondparam: { exec_id: again!['exec_id'] } };
+  expect(await buyer.order({ ...confirm, bsflag: 'BN' })).toBe('对方报价为卖出，应以买入应答');
+  expect(await buyer.order({ ...confirm, bsflag: 'BP', price: 101 })).toBe('价格与报价不符：报价为101.5');
+  expect(await buyer.order({ ...confirm, bsflag: 'BP' })).toBe('');
+  firm.clock.advance(500);
+  expect([held(SELLER, SZ_BOND), held(BUYER, SZ_BOND)]).toEqual([500, 500]);
+
+  const [partners] = await find('8801');
+  expect(
+    await buyer.order({
+      ...answer,
+      bsflag: 'BP',
+      instrqty: 1000,
+      price: partners!['entrust_price'],
+      bondparam: { exec_id: partners!['exec_id'] },
+    }),
+  ).toBe('');
+  firm.clock.advance(500);
+  expect(held(BUYER, SZ_BOND)).toBe(1500);
+});
+
+test('a firm price of one account is taken by another one’s click, and what is left stays', async () => {
+  const offer = { ...platform, bsflag: 'FS', instrqty: 300, price: 150 };
+  expect(await seller.order(offer, { fixincome_type: 'FI1' })).toBe('');
+  const [own] = (await buyer.ask(PB_LBM.QUERY_FIXEDINCOME_QUOTE)) as TradeRow[];
+  expect(own).toMatchObject({ stkcode: BOND, saleqty: '300', salenetprice: '150', buyordersno: '' });
+  const click = { ...platform, projectid: BUYER, price: 150 };
+  const taken = { fixincome_type: 'FI3', contractno: own!['saleordersno'] };
+  expect(await buyer.order({ ...click, instrqty: 400 }, taken)).toBe('数量超出报价剩余数量300张');
+  expect(await buyer.order({ ...click, instrqty: 100 }, taken)).toBe('');
+  const before = held(SELLER, BOND);
+  firm.clock.advance(500);
+  expect([before - held(SELLER, BOND), held(BUYER, BOND) >= 100]).toEqual([100, true]);
+  const [left] = (await buyer.ask(PB_LBM.QUERY_FIXEDINCOME_QUOTE)) as TradeRow[];
+  expect(left).toMatchObject({ saleqty: '200' });
+});
+
+test('of 2,000 offers that change, the one that was clicked is answered, or none', async () => {
+  firm.practice.exchange.agreedTrades.offers.count = 2000;
+  const list = async () => (await buyer.ask(PB_LBM.QUERY_FIXEDINCOME_QUOTE)) as TradeRow[];
+  const first = (await list()).filter(({ saleordersno }) => String(saleordersno).startsWith('1'));
+  expect(first.length).toBeGreaterThan(1300);
+  const [clicked, late] = [first[4]!, first[5]!];
+  firm.clock.advance(3000);
+  const now = new Map((await list()).map((row) => [row['saleordersno'], row]));
+  const changed = first.filter(({ saleordersno }) => !now.has(saleordersno));
+  expect(changed.length).toBeGreaterThan(50);
+  const answer = ({ stkcode, saleordersno, salenetprice }: TradeRow, instrqty = 10) =>
+    buyer.order(
+      { ...platform, projectid: BUYER, stkcode, instrqty, price: salenetprice },
+      { fixincome_type: 'FI3', contractno: saleordersno },
+    );
+  const still = now.has(clicked['saleordersno']) ? clicked : late;
+  expect(await answer(still)).toBe('');
+  firm.clock.advance(500);
+  expect(lastOrder(BUYER)).toMatchObject({
+    ...{ stkcode: still['stkcode'], avg_matchprice: Number(still['salenetprice']), matchqty: 10 },
+    contractno: still['saleordersno'],
+  });
+  expect(await answer(changed[0]!)).toBe(`报价已成交、变更或撤销：${changed[0]!['saleordersno']}`);
+});
+
+test('partners and their codes are found by the beginning of a code or a part of a name', async () => {
+  const traders = await buyer.ask(PB_LBM.BOND_TRADE_ID_INFO, { market: '0', traderinfo: 'W00', limit_num: 2 });
+  expect(traders).toMatchObject([{ tradercode: 'W001' }, { tradercode: 'W002' }]);
+  const own = await buyer.ask(PB_LBM.BOND_TRADE_INVENSTOR_INFO, { market: '0,1', investorinfo: `I${SELLER}` });
+  expect(own).toMatchObject([{ market: '0', investorid: 'I1001', memberid: '0012' }, { market: '1' }]);
+  const entry = { action_type: 1, partyName: '新对手', targetseat: '010004' };
+  expect(await buyer.ask(PB_LBM.EDIT_TRADE_PARTNER, entry)).toEqual([]);
+  expect(await buyer.ask(PB_LBM.EDIT_TRADE_PARTNER, entry)).toBe('已存在通讯录');
+  const known = (await buyer.ask(PB_LBM.QUERY_TRADE_PARTNER)) as TradeRow[];
+  expect(known.map(({ partyName }) => partyName)).toEqual(['江海证券自营', '远山资产', '静水基金', '新对手']);
+});
