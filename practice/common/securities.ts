@@ -31,6 +31,8 @@ export interface Security extends Name {
   isSuspended: boolean;
   /** Of futures and options; `expires` is a day as YYYYMMDD. */
   contract?: { expires: string; strike?: number; isCall?: boolean };
+  /** It is no security, but the code under which this bond is put back or changed into shares. */
+  standsFor?: string;
   /** Can only be subscribed to today: so much at most, and what it is traded as later. */
   issue?: { most: number; listed: string };
 }
@@ -155,7 +157,7 @@ export class Securities {
   constructor(now: number, seed = 1) {
     const random = randomOf(seed);
     const spot = series.flatMap((one) => listed(one, random));
-    this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments];
+    this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments, ...orderCodes];
     for (const security of [...this.all, ...standardBonds])
       this.byKey.set(`${security.market}:${security.code}`, security);
   }
@@ -227,6 +229,16 @@ export const newIssues: readonly Security[] = [
 export const allotments: readonly Security[] = [
   { ...common, market: sh, code: '764010', name: '东岭配债', spell: 'DLPZ', stktype: kind.zhzq, close: 100, limit: 0 },
 ].map((one) => ({ ...one, unit: 10, minimum: 10 }));
+
+export const orderCodeOf = (bond: string) => `19${bond.slice(2)}`;
+
+/** Under which convertible bonds are put back, or become shares. */
+const orderCodes: readonly Security[] = ['110001', '110002', '110003', '110004'].map((standsFor, index) => ({
+  ...{ ...common, market: sh, code: orderCodeOf(standsFor), standsFor, close: 100, limit: 0, isSuspended: true },
+  ...(index
+    ? { stktype: kind.zqzg, name: `转股${index}`, spell: `ZG${index}` }
+    : { stktype: kind.zhzq, name: '回售1', spell: 'HS1' }),
+}));
 
 /** What bonds in pledge count as. Accounts have them; nobody trades or quotes them, and they are always worth 100. */
 export const standardBonds: readonly Security[] = [

@@ -8,7 +8,7 @@ import {
 import type { Dataset } from '../../base/core/common/dataset';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { bondTable, isOption, isOtcFund, isStock, optionTable, stockTable } from '../common/base-info/securities';
-import { isBond } from '../common/bonds/terms';
+import { hasBondInfo } from '../common/bonds/terms';
 import type { Securities } from '../common/securities';
 import type { ContentServer } from './content-server';
 
@@ -23,7 +23,7 @@ export function baseInfoFiles(content: ContentServer, securities: Securities): (
         stockTable(securities.of((security) => isStock(security) && !isOtcFund(security))),
       ),
       [OTC_FUNDS_FILE]: publish(PB_LBM.QUERY_STOCK_INFO, '/base/W/', stockTable(securities.of(isOtcFund))),
-      [PB_LBM.QUERY_BOND_INFO]: publish(PB_LBM.QUERY_BOND_INFO, '/base/', bondTable(securities.of(isBond))),
+      [PB_LBM.QUERY_BOND_INFO]: publish(PB_LBM.QUERY_BOND_INFO, '/base/', bondTable(securities.of(hasBondInfo))),
       [PB_LBM.QUERY_STOCKOPTION_INFO]: publish(
         PB_LBM.QUERY_STOCKOPTION_INFO,
         '/base/',

@@ -56,7 +56,7 @@ test('securities come from files that fit their digests, and the same ones from 
 
 test.each([
   [44050, { market: '1', stkcode: '600000' }, 1, { stkname: '东岭银行', spellid: 'DLYH', buyunit: '100' }],
-  [44056, { market: '1' }, 8440, { market: '1', netpriceflag: '1' }],
+  [44056, { market: '1' }, 8444, { market: '1', netpriceflag: '1' }],
   [
     923061,
     {

@@ -76,3 +76,63 @@ test('the counter lists the pledge pool as the holdings have it', async () => {
     [PLEDGED, '1500', '0', '500'],
   ]);
 });
+
+test('a bond that is put back can be had back until it is paid for', async () => {
+  const own = { projectid: 1013, market: '1', stkcode: '175108', instrqty: 200 };
+  firm.practice.exchange.accounts.get(1013)!.hold(firm.practice.exchange.security(own), 300);
+  const price = (await bondInfo(own.stkcode))['operationprice'];
+  expect(await trader.order({ ...own, bsflag: '0H', price: 99 })).toBe(`回售价格不正确：应为${price}`);
+  expect(await trader.order({ ...own, bsflag: '0H', price })).toBe('');
+  expect(firm.holding(1013, own.stkcode)).toMatchObject({ stkholdqty: 300, t0stkavl: 100 });
+  expect(await trader.order({ ...own, bsflag: '0H', price })).toBe('可用数量不足，最多可回售100张');
+  expect(await trader.order({ ...own, bsflag: '9H', instrqty: 210 })).toBe('可撤销回售数量不足，最多200张');
+  expect(await trader.order({ ...own, bsflag: '9H', instrqty: 150 })).toBe('');
+  expect(firm.holding(1013, own.stkcode)).toMatchObject({ t0stkavl: 250 });
+  expect(await trader.order({ ...own, stkcode: FREE.replace('208', '209'), bsflag: '0H', price })).toBe(
+    '该债券不在回售期：175209',
+  );
+});
+
+test('a convertible bond becomes shares under the code that stands for it, and a rest of money', async () => {
+  const bond = { market: '1', stkcode: '110002' };
+  firm.practice.exchange.accounts.get(1013)!.hold(firm.practice.exchange.security(bond), 100);
+  const { changeprice, frozenstkid } = await bondInfo('190002');
+  expect([changeprice, frozenstkid]).toEqual(['12.85', '110002SS']);
+  const before = firm.cash(1013);
+  const order = { projectid: 1013, market: '1', stkcode: '190002', bsflag: '0G', instrqty: 100, price: changeprice };
+  expect(await trader.order(order)).toBe('');
+  expect(firm.holding(1013, '110002')).toMatchObject({ stkholdqty: 0 });
+  expect(firm.holding(1013, '600001')).toMatchObject({ stkholdqty: 778, t0stkavl: 0, costprice: 12.85 });
+  expect(firm.cash(1013) - before).toBeCloseTo(10_000 - 778 * 12.85, 2);
+});
+
+async function bondInfo(stkcode: string): Promise<TradeRow> {
+  return ((await trader.ask(PB_LBM.QUERY_BOND_INFO, { market: '1', stkcode })) as TradeRow[])[0]!;
+}
+
+const calculate = (params: TradeRow) =>
+  trader.ask(PB_LBM.Calculate_The_FullPrice_Of_The_Bond, {
+    ...{ stkid: '175208SS', settledate: '20240325', ytm: 0.028, ...params },
+  });
+
+test('a bond costs its face value where it yields its coupon, and on the way to the next one its interest besides', async () => {
+  // 2.8 per cent, paid on 25 March for the next eight years
+  expect(await calculate({})).toMatchObject([{ fullprice: '100', netprice: '100' }]);
+  // eight payments and the face value at 3.5 per cent
+  expect(await calculate({ ytm: 0.035 })).toMatchObject([{ fullprice: '95.1882', netprice: '95.1882' }]);
+  const [later] = (await calculate({ settledate: '20240425' })) as TradeRow[];
+  expect(Number(later!['fullprice']) - Number(later!['netprice'])).toBeCloseTo((2.8 * 31) / 365, 4);
+  expect(Number(later!['fullprice'])).toBeCloseTo(100 * 1.028 ** (31 / 365), 4);
+});
+
+test.each([
+  [{ stkid: '600000SS' }, '债券不存在：600000SS'],
+  [{ settledate: '2024-03-25' }, '结算日期须为YYYYMMDD格式的日期：2024-03-25'],
+  [{ settledate: '20240230' }, '结算日期须为YYYYMMDD格式的日期：20240230'],
+  [{ settledate: '20240104' }, '结算日期不能早于今天'],
+  [{ settledate: '20330101' }, '结算日期须早于到期日20320323'],
+  [{ ytm: '' }, '到期收益率须在-50%与100%之间：'],
+  [{ ytm: 3.5 }, '到期收益率须在-50%与100%之间：3.5'],
+])('the calculator refuses %o', async (params, errmsg) => {
+  expect(await calculate(params)).toBe(errmsg);
+});

@@ -10,10 +10,11 @@ import {
   stkType_const,
   uderlying,
 } from '../../../base/core/common/vocabulary/codes';
+import { conversionPriceOf, putBackPriceOf } from '../bonds/put-options';
 import { exchangeRateOf } from '../bonds/terms';
 import { hongKongSteps } from '../hong-kong';
 import type { Prices } from '../prices';
-import { newIssues, type Securities, type Security } from '../securities';
+import { newIssues, orderCodeOf, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
 
 // What belongs to accounts by their kind, and lists of funds, bonds and prices that trading screens read.
@@ -114,13 +115,11 @@ export const repoDaysRow = ({ market, code, name }: Security): TradeRow => ({
 export function putBackRows(securities: Securities, now: number): TradeRow[] {
   const [begindate, enddate] = [0, 10].map((days) => formatDate('yyyyMMdd', new Date(now + days * 24 * 3600 * 1000)));
   const bonds = securities.of(({ stktype }) => isConvertibleBond(stktype)).slice(0, 4);
-  return bonds.map(({ market, code }, index) => {
+  return bonds.map((bond, index) => {
+    const { market, code } = bond;
     const suffix = market === marketType.sh ? 'SS' : 'SZ';
-    const option = {
-      type: index ? '2' : '1',
-      hszgcode: `18${code.slice(2)}${suffix}`,
-      price: index ? '12.35' : '100.32',
-    };
+    const price = index ? conversionPriceOf(bond) : putBackPriceOf(bond);
+    const option = { type: index ? '2' : '1', hszgcode: orderCodeOf(code) + suffix, price: String(price) };
     return { stkid: code + suffix, ...option, begindate, enddate };
   });
 }

@@ -16,6 +16,7 @@ import {
   stock_info_stopFlag,
   tradeNum,
 } from '../../../base/core/common/vocabulary/codes';
+import { optionColumns } from '../bonds/put-options';
 import {
   exchangeRateOf,
   interestOf,
@@ -119,7 +120,9 @@ const bonds: Columns = {
   settletype: settleTypeOf,
   mixedtype: platformMarksOf,
   tradeplatform: (security) => (platformMarksOf(security).length > 2 ? '3' : '2'),
-  operationprice: () => '',
+  operationprice: (security) => optionColumns(security).put ?? '',
+  changeprice: (security) => optionColumns(security).change ?? '',
+  frozenstkid: (security) => optionColumns(security).frozen,
   appraise: ({ code }) => 'ZXW'[Number(code.slice(-1)) % 3],
   appraiseorg: ({ name }) => `${name.slice(2, 4)}评级`,
   existlimit: () => '',

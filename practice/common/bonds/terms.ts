@@ -18,6 +18,9 @@ export interface BondTerms {
 
 export const isBond = ({ stktype, code }: Security) => isBondStkType(stktype, code);
 
+/** Terminals ask for what is behind an order code as they do for bonds. */
+export const hasBondInfo = (security: Security) => isBond(security) || security.standsFor !== undefined;
+
 export function termsOf({ code }: Security): BondTerms {
   return { rate: 2 + (Number(code.slice(-2)) % 20) / 10, left: 200 + (Number(code.slice(-3)) % 30) * 100 };
 }

@@ -101,7 +101,7 @@ export class Account {
         lastprofit: 0,
       },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
-      ...{ pledgedtoday: 0, releasedtoday: 0 },
+      ...{ pledgedtoday: 0, releasedtoday: 0, putback: 0 },
     };
     this.holdings.set(kid, holding);
     return holding;
@@ -215,6 +215,20 @@ export class Account {
     recount(this.securities, this, security.market);
   }
 
+  /** Bonds become shares, which can be sold tomorrow, and a rest of money. */
+  convert(
+    { bond, qty }: { bond: Security; qty: number },
+    { share, shares, price }: { share: Security; shares: number; price: number },
+    rest: number,
+  ): void {
+    this.giveBack(qty, bond);
+    const held = this.holding(share, ftPositionType.Long);
+    const cost = add(mul(held.costprice, held.stkholdqty), mul(price, shares));
+    held.stkholdqty = add(held.stkholdqty, shares);
+    held.costprice = held.stkholdqty ? round(div(cost, held.stkholdqty), 4) : 0;
+    this.cash = money(add(this.cash, rest));
+  }
+
   /** Money from who lends it. Less than nothing pays it back. */
   borrow(amount: number): void {
     this.cash = money(add(this.cash, amount));
@@ -251,6 +265,7 @@ export class Account {
       earlierfrozen: ___,
       pledgedtoday,
       releasedtoday,
+      putback,
       ...row
     } = holding;
     const t0stkavl = availableOf(holding);

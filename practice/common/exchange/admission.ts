@@ -16,6 +16,7 @@ import { fundRefusal, lackingShares } from './fund-shares';
 import { futuresRefusal } from './futures';
 import { makeUpRefusal } from './make-ups';
 import { isPledge, pledgeRefusal } from './pledges';
+import { isPutBack, putBackRefusal } from './put-backs';
 import { isBlacklisted } from './risk';
 import type { InstrLine, PriceChoice } from './rows';
 import { heldFor } from './standard-bonds';
@@ -47,6 +48,9 @@ export class Admission {
       const { securities } = this.host;
       const to = accounts.get(Number(line.more['targetprojectid']));
       return transferRefusal(line, accounts.get(line.projectid), to, securities.get(line.market, line.stkcode));
+    }
+    if (isPutBack(line.bsflag)) {
+      return putBackRefusal(line, this.books.accounts.get(line.projectid), this.host.securities);
     }
     if (isLocking(line.bsflag)) return this.books.covers.lockRefusal(line);
     if (isPledge(line.bsflag) || isAllotmentPaid(line.bsflag)) {

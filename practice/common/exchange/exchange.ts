@@ -33,6 +33,7 @@ import { agreedTermsOf, awaits, isWanted, money, noteActor, wayOf } from './inst
 import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
 import { isPledge } from './pledges';
+import { isPutBack } from './put-backs';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
 import { isTransfer } from './transfers';
 
@@ -313,6 +314,7 @@ export class Exchange extends Books implements Disposable {
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
     if (isAllotmentPaid(line.bsflag)) return this.offMarket.payAllotment(instrsno, line, user, common);
     if (line.bsflag === bsFlagConst.XSWTJJ) return this.decline(instrsno, line, user, common);
+    if (isPutBack(line.bsflag)) return this.offMarket.putBack(instrsno, line, user, common);
     if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
     const { way, step } = this.begins(line, user, common);
     const unfit = this.agreedTrades.refusal(line, step !== undefined);

@@ -14,6 +14,7 @@ import { allotmentRefusal } from './allotments';
 import type { Books } from './books';
 import { noteActor } from './instr-notes';
 import { pledge, pledgeRefusal } from './pledges';
+import { putBack, putBackRefusal } from './put-backs';
 import type { InstrLine, InstrRow, Outcome, Trader } from './rows';
 import { transferRefusal } from './transfers';
 
@@ -58,6 +59,18 @@ export class OffMarket {
     const errmsg = pledgeRefusal(line, account, security);
     if (errmsg) return { errmsg };
     for (const holding of pledge(this.securities, account!, security!, line)) {
+      this.books.changedHolding({ account: account!, holding });
+    }
+    this.fulfil(instrsno, line, user, common);
+    return { instrsno, errmsg: '' };
+  }
+
+  /** Bonds that go back to who issued them, or become shares. */
+  putBack(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const account = this.books.accounts.get(line.projectid);
+    const errmsg = putBackRefusal(line, account, this.securities);
+    if (errmsg) return { errmsg };
+    for (const holding of putBack(line, account!, this.securities)) {
       this.books.changedHolding({ account: account!, holding });
     }
     this.fulfil(instrsno, line, user, common);

@@ -74,6 +74,8 @@ export interface HoldingRow extends TradeRow {
   /** Of bonds: what went into the pledge pool today, and what came out. */
   pledgedtoday: number;
   releasedtoday: number;
+  /** Waits to go back to who issued it. */
+  putback: number;
 }
 
 export type Topic =

@@ -22,7 +22,7 @@ import {
   parameterRows,
 } from '../../common/base-info/parameters';
 import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } from '../../common/base-info/securities';
-import { isBond } from '../../common/bonds/terms';
+import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
@@ -42,13 +42,15 @@ export const baseInfoHandlers: Handlers = {
     sets: [stockTable(securities.of((security) => isStock(security) && fits(security, params)))],
   }),
   [PB_LBM.QUERY_BOND_INFO]: ({ params }, { securities }) => ({
-    sets: [bondTable(securities.of((security) => isBond(security) && fits(security, params)))],
+    sets: [bondTable(securities.of((security) => hasBondInfo(security) && fits(security, params)))],
   }),
   [PB_LBM.QUERY_BONDINFO]({ params }, { securities }) {
     const wanted = rowsToObjects(params.batchstk).map(({ market, stkcode }) =>
       securities.get(textOf(market), textOf(stkcode)),
     );
-    return { sets: [bondTable(wanted.filter((security) => security !== undefined && isBond(security)) as Security[])] };
+    return {
+      sets: [bondTable(wanted.filter((security) => security !== undefined && hasBondInfo(security)) as Security[])],
+    };
   },
   [PB_LBM.QUERY_FUTURES_INFO]: ({ params }, { securities }) => ({
     sets: [futuresTable(securities.of((security) => security.stktype === 'f' && fits(security, params)))],

@@ -2,6 +2,7 @@ import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade
 import { entrustProp, marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
+import { calculate } from '../../common/bonds/calculator';
 import { type Participant, participantsOf } from '../../common/bonds/participants';
 import { clickRow, mergeRow, shenzhenRow } from '../../common/bonds/quotes';
 import { pledgePool } from '../../common/exchange/pledges';
@@ -62,6 +63,11 @@ export const bondHandlers: Handlers = {
   [PB_LBM.BOND_TRADE_AGENCY_INFO]: lookUp('memberinfo', ['company', 'companyname'], dealerRow),
   [PB_LBM.BOND_TRADE_ID_INFO_ALL]: lookUp('traderinfo', ['trader', 'tradername'], traderRow),
   [PB_LBM.BOND_TRADE_INVENSTOR_INFO_ALL]: lookUp('investorinfo', ['investor', 'companyname'], investorRow),
+
+  [PB_LBM.Calculate_The_FullPrice_Of_The_Bond]({ params }, { securities, clock }) {
+    const row = calculate(params, securities, clock.now());
+    return typeof row === 'string' ? refuse(-1, row) : { sets: [[row]] };
+  },
 
   [PB_LBM.QUERY_TRADE_PARTNER]: ({ session }, { partners }) => ({ sets: [partners.of(session.user.uid)] }),
   [PB_LBM.EDIT_TRADE_PARTNER]({ params, session }, { partners }) {

@@ -370,7 +370,10 @@ test('bonds, pledges, repos and platform trades are taken', async () => {
     bond.trade.instrOrderMulti(tabRequests(lent)[0]!),
     bond.szFixedIncome.instrOrder({ ...deal, trdrivaltrader: 'W003', trdrivalinvestor: 'WI003', min_deal_amount: '' }),
     bond.blockTrade.instrOrder({ ...deal, bsFlag: f.DZJYB, targetSeat: '010003', contractno: '7' }),
-    bond.putOption.instrOrder({ ...deal, bsFlag: f.ZQHS }),
+    bond.putOption.instrOrder({
+      ...{ ...deal, market: '1', stkcode: held, bsFlag: f.ZQHS },
+      price: bond.putOption.getOperationPrice('1', String(held)),
+    }),
   ]);
   expect(answers.flat().map((answer) => [outcomeOf(answer), answer.errmsg || ''])).toEqual(
     answers.map(() => ['done', '']),

@@ -20,7 +20,7 @@ import {
   optionTable,
   stockTable,
 } from '../../../../practice/common/base-info/securities';
-import { isBond } from '../../../../practice/common/bonds/terms';
+import { hasBondInfo } from '../../../../practice/common/bonds/terms';
 import { Securities } from '../../../../practice/common/securities';
 import { seedProjects } from '../../../../practice/common/seed-projects';
 import { startPractice } from '../../../../practice/node/practice';
@@ -52,7 +52,7 @@ export async function startFirm(clock: ManualClock) {
   const options = keyed(
     recordsOf(OptionRecord, optionRows({ columns: contracts.keys, rows: contracts.rows as unknown[][] })),
   );
-  const interests = bondTable(all.of(isBond));
+  const interests = bondTable(all.of(hasBondInfo));
   const bonds: Map<string, BondInfo> = keyed(
     recordsOf(BondInfo, bondRows({ columns: interests.keys, rows: interests.rows as unknown[][] })),
   );
