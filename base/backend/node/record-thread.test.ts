@@ -26,7 +26,8 @@ it('a thread that dies is replaced by one that knows the session and gets all re
   recorder.receive({ type: 'user', data: 'of an earlier session' });
   recorder.receive({ type: 'login', data: { data: {} } });
   recorder.receive({ type: 'agent', data: { type: 'READY' } });
-  await vi.waitFor(() => expect(heard.splice(0)).toEqual(['user', 'login', 'agent']), 5000);
+  await vi.waitFor(() => expect(heard).toEqual(['user', 'login', 'agent']), 5000);
+  heard.length = 0;
   recorder.receive({ type: 'push', data: 'die' });
   await vi.waitFor(() => expect([...heard].sort()).toEqual(['agent', 'incomplete', 'login']), 5000);
   rmSync(folder, { recursive: true });

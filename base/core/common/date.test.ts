@@ -3,6 +3,7 @@ import {
   arriveTimerFormat,
   formatDate,
   formatIntToTime,
+  formatTimeOfDay,
   getCostTime,
   getDateTimeByTimeZone,
   toLocalISOString,
@@ -48,6 +49,18 @@ it.each([
   [null, true, ''],
 ])('reads the sent time %j (milliseconds: %j) as %j', (value, withMs, text) => {
   expect(formatIntToTime(value, withMs)).toBe(text);
+});
+
+it.each([
+  [829, '00:08:29'],
+  [7, '00:00:07'],
+  [93005, '09:30:05'],
+  [3000123, '00:30:00.123'],
+  ['20240105093005', '2024-01-05 09:30:05'],
+  [0, ''],
+  ['closed', ''],
+])('reads the time of day %j as %j', (value, text) => {
+  expect(formatTimeOfDay(value)).toBe(text);
 });
 
 it('counts down in days and clock time', () => {

@@ -93,6 +93,13 @@ export function formatIntToTime(value: DateValue, withMs = true): string {
   return digits.replace(form.parts, withMs ? form.text : (form.withoutMs ?? form.text));
 }
 
+/** A time of day from the firm's records. In the first hour of the day more than one zero is lost: 829 is 00:08:29. */
+export function formatTimeOfDay(value: DateValue, withMs = true): string {
+  const digits = String(value ?? '');
+  const width = /^[1-9]\d{0,3}$/.test(digits) ? 6 : digits.length === 7 ? 9 : 0;
+  return formatIntToTime(digits.padStart(width, '0'), withMs);
+}
+
 /** The local time in the form of an ISO text. The "Z" is part of the form and does not mean UTC here. */
 export function toLocalISOString(date: Date): string {
   return `${formatDate('yyyy-MM-dd', date)}T${formatDate('hh:mm:ss.S', date)}Z`;

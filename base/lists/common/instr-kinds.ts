@@ -1,5 +1,5 @@
 import { getEndDate, getExpireYearRate, getPostponeFlag, getPreendYearRate } from '../../backend/common/bond-fields';
-import { formatIntToTime } from '../../core/common/date';
+import { formatTimeOfDay } from '../../core/common/date';
 import { mul } from '../../core/common/decimal';
 import { formartDate, formatPercent } from '../../core/common/format';
 import { isFixedIncomeFlag } from '../../core/common/trade/flags';
@@ -137,7 +137,7 @@ function adjustQuoteRepo(view: TradeRow): TradeRow {
   return {
     ...row,
     ...{ [F.FN_STKCODE]: row['stkcode'], [F.FN_STKNAME]: row['stkname'] },
-    instrdatetime: `${formartDate(textOf(row['directdate']))} ${formatIntToTime(textOf(row['directtime']), false)}`,
+    instrdatetime: `${formartDate(textOf(row['directdate']))} ${formatTimeOfDay(textOf(row['directtime']), false)}`,
     expire_year_rate: formatPercent(numberOf(getExpireYearRate(row)), 2),
     preend_year_rate: formatPercent(numberOf(getPreendYearRate(row)), 2),
     postpone_flag: { 1: '是', 0: '否' }[postponed] ?? '-',

@@ -84,13 +84,16 @@ const timeOrder = (day: string, time: string) => (row: TradeRow) =>
 /** Days since then leave room for milliseconds in a whole number. */
 const FIRST_DAY = 20_000_000;
 
+export const orderedAt = timeOrder(F.FN_ORDERDATE, F.FN_ORDERTIME);
+export const matchedAt = timeOrder(F.FN_TRDDATE, F.FN_MATCHTIME);
+
 const numberIn = (field: string) => (row: TradeRow) => numberOf(row[field]) || 0;
 
 /** For columns that every list of records has, unless it says otherwise. */
 export const usualOrders: Readonly<Record<string, OrderOf>> = {
   [F.FN_DIRECTTIME]: timeOrder(F.FN_DIRECTDATE, F.FN_DIRECTTIME),
-  [F.FN_ORDERTIME]: timeOrder(F.FN_ORDERDATE, F.FN_ORDERTIME),
-  [F.FN_MATCHTIME]: timeOrder(F.FN_TRDDATE, F.FN_MATCHTIME),
+  [F.FN_ORDERTIME]: orderedAt,
+  [F.FN_MATCHTIME]: matchedAt,
   [F.FN_COUNTER_ORDER_TIME_S]: numberIn(F.FN_COUNTER_ORDER_TIME),
   [F.FN_ORDERPRICE_S]: (row) => numberOf(orderPrice(row)) || 0,
   [F.FN_BSFLAG_S]: codeOrder(F.FN_BSFLAG),

@@ -51,7 +51,7 @@ export class DbReadTradeRecord {
     const { name, twin } = recordTables[kind];
     // Sorting keys alone and then fetching the records of one page is many times faster than sorting the records.
     // The limit, -1 for none, makes SQLite keep the order of the inner part.
-    const keys = `SELECT kid FROM ${name} AS b${getQuerySql(filter, orders, limit || -1, offset)}`;
+    const keys = `SELECT kid FROM ${name} AS b${getQuerySql(filter, withDay(kind, orders), limit || -1, offset)}`;
     const sql = `SELECT data_value FROM (${keys}) CROSS JOIN ${twin?.name ?? name} USING (kid)`;
     const { error, data } = await this.db.query(sql, filterParams(filter));
     if (error) throw error;
@@ -61,7 +61,7 @@ export class DbReadTradeRecord {
   /** The keys of all records in the order asked for: who reads by them misses none that others push on meanwhile. */
   async getKeys(kind: RecordKind, filter: Filter = '', orders: readonly OrderBy[] = []): Promise<unknown[]> {
     if (filterText(filter).includes(emptyMark)) return [];
-    const sql = `SELECT kid FROM ${recordTables[kind].name}${getQuerySql(filter, orders)}`;
+    const sql = `SELECT kid FROM ${recordTables[kind].name}${getQuerySql(filter, withDay(kind, orders))}`;
     const { error, data } = await this.db.query(sql, filterParams(filter));
     if (error) throw error;
     return data.map(({ kid }) => kid);
@@ -111,6 +111,15 @@ export class DbReadTradeRecord {
     const found = await this.getTradeRecord(kind, { text: `${column} = ?`, params: [value] }, [], 2);
     return found.length === 1 ? (found[0] ?? {}) : {};
   }
+}
+
+/** Times carry no day, and a terminal that is left on has yesterday's records too. The keys of these begin with theirs. */
+const timesByKey: Partial<Record<RecordKind, string>> = { order: 'ordertime', match: 'matchtime' };
+
+function withDay(kind: RecordKind, orders: readonly OrderBy[]): OrderBy[] {
+  return orders.flatMap((one) =>
+    one.columnName === timesByKey[kind] ? [{ ...one, columnName: 'substr(kid,1,8)' }, one] : [one],
+  );
 }
 
 /**

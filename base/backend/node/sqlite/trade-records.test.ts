@@ -41,6 +41,21 @@ test('stores records with their searchable columns, and reads them back whole', 
   expect(await reader.getTradeRecord('order', 'kid=="b"')).toEqual([{ kid: 'b', ordersno: 5 }]);
 });
 
+test('after midnight new orders stand above those of yesterday evening', async () => {
+  await writer.createTable('order');
+  await writer.clear('order');
+  const rows = [
+    { kid: '20261231_1', ordertime: 235840 },
+    { kid: '20270101_2', ordertime: 17 },
+    { kid: '20270101_3', ordertime: 829 },
+  ];
+  await writer.upsert('order', rows);
+  const orders = [{ columnName: 'ordertime', order: 'DESC' }] as const;
+  const wanted = ['20270101_3', '20270101_2', '20261231_1'];
+  expect(await reader.getKeys('order', '', orders)).toEqual(wanted);
+  expect((await reader.getTradeRecord('order', '', orders)).map((row) => row['kid'])).toEqual(wanted);
+});
+
 test('a table has its indexes from when they are asked for until it is cleared, and finds the same without them', async () => {
   await writer.createTable('algotask');
   const rows = [3, 1, 2].map((algotaskid) => ({ kid: `t${algotaskid}`, algotaskid, taskstatus: '1' }));

@@ -1,4 +1,4 @@
-import { formatIntToTime } from '../../../core/common/date';
+import { formatTimeOfDay } from '../../../core/common/date';
 import { toFixed } from '../../../core/common/decimal';
 import { formartDate, formatMoneyDefault, formatQty } from '../../../core/common/format';
 import { DataType, type GridColumn, type GridRow } from './types';
@@ -47,7 +47,7 @@ const writers: Partial<Record<DataType, Write>> = {
   customPriceForSimpleOrderPrice: price,
   money: fixed(2),
   moneyFormat: fixed(2),
-  time: (value) => formatIntToTime(String(value)) || String(value),
+  time: (value) => formatTimeOfDay(String(value)) || String(value),
   date: (value) => (/^\d{8}$/.test(String(value)) ? formartDate(String(value)) : String(value)),
 };
 

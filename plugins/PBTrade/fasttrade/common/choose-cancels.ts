@@ -1,4 +1,4 @@
-import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, orderedAt, type TradeRow, textOf } from '@ob/trade';
 
 // Which orders a cancel key is for. What the trader has locked stays.
 
@@ -8,6 +8,13 @@ export interface OpenOrders {
   /** The one with the focus. */
   readonly selected: string | null;
   isLocked(kid: string): boolean;
+}
+
+/** As the list on the screen has them; those that it doesn't show, the latest first. */
+export function inOrder(rows: readonly TradeRow[], shown: readonly string[]): readonly TradeRow[] {
+  const places = new Map(shown.map((kid, place) => [kid, place]));
+  const placeOf = (row: TradeRow) => places.get(textOf(row[F.FN_KID])) ?? -1;
+  return rows.toSorted((one, other) => placeOf(one) - placeOf(other) || orderedAt(other) - orderedAt(one));
 }
 
 /** One: the selected order, or else the first. With `byBatch` all others that went out with it come along. */

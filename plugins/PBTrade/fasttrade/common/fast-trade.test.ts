@@ -16,7 +16,7 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { createOrderRules } from '../../rules/common/registry';
 import type { OrderEnd } from './cancel-reorder';
-import { chooseCancels } from './choose-cancels';
+import { chooseCancels, inOrder } from './choose-cancels';
 import { nextKinds } from './fast-business';
 import { FastSettings } from './fast-settings';
 import { FastTrade, type FastTradeHost } from './fast-trade';
@@ -492,4 +492,14 @@ test('a cancel takes the chosen order or the first, never a locked one, and its 
   expect(cancelled('3', 'one', true)).toEqual(['2', '3']);
   expect(cancelled('1', 'one')).toEqual([]);
   expect(cancelled('1', 'all')).toEqual(['2', '3']);
+});
+
+test('the cancel key means the latest order, also when the others are of yesterday evening', () => {
+  const order = (kid: string, day: number, time: number) => ({
+    ...{ [F.FN_KID]: kid, [F.FN_ORDERDATE]: day, [F.FN_ORDERTIME]: time },
+  });
+  const rows = [order('evening', 20261231, 235840), order('night', 20270101, 17), order('shown', 20261231, 93000)];
+  const kids = (shown: string[]) => inOrder(rows, shown).map((row) => row[F.FN_KID as never]);
+  expect(kids([])).toEqual(['night', 'evening', 'shown']);
+  expect(kids(['shown', 'evening', 'night'])).toEqual(['shown', 'evening', 'night']);
 });

@@ -18,7 +18,8 @@ const records = matchedOrders({
   isTold: (instrsno) => instrsno === 7,
 });
 
-const match = (orderkid: string, time: number, kind = '0') => ({
+const match = (orderkid: string, time: number, kind = '0', day = 20261231) => ({
+  ...{ [F.FN_TRDDATE]: day },
   ...{ [F.FN_ORDERKID]: orderkid, [F.FN_INSTRKID]: 'i', [F.FN_MATCHTIME]: time, [F.FN_MATCHTYPE]: kind },
 });
 const told = ({
@@ -40,10 +41,10 @@ test('an order has one row, with its latest match and what it cost on average, w
   expect(rows).toEqual([['1', '0', 10.05, 93010]]);
   orders.set('2', { [F.FN_KID]: '2', [F.FN_INSTRKID]: 'i', [F.FN_MATCHQTY]: 0 });
   orders.set('other', { ...order, [F.FN_KID]: 'other' });
-  matches.push(match('2', 93100, '1'), match('other', 93100));
+  matches.push(match('2', 235959, '1'), match('2', 100, '1', 20270101), match('other', 93100));
   expect([...records.all()].map(told)).toEqual([
     ['1', '0', 10.05, 93010],
-    ['2', '1', 0, 93100],
+    ['2', '1', 0, 100],
   ]);
 });
 

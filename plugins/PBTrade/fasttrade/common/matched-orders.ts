@@ -3,6 +3,7 @@ import {
   PBDicts as F,
   type LiveRecords,
   match_type_const,
+  matchedAt,
   numberOf,
   PB_MSG,
   type TradeRow,
@@ -51,14 +52,14 @@ export function matchedOrders({
     const [first] = own;
     if (!record || !first) return [];
     const [quantity, amount] = [F.FN_MATCHQTY, F.FN_MATCHAMT].map((field) => numberOf(record[field]) || 0);
-    const times = own.map((row) => numberOf(row[F.FN_MATCHTIME]) || 0);
+    const latest = own.reduce((one, other) => (matchedAt(other) > matchedAt(one) ? other : one), first);
     return [
       {
         ...record,
         [F.FN_MATCHTYPE]: quantity ? match : first[F.FN_MATCHTYPE],
         [F.FN_MATCHSNO]: first[F.FN_MATCHSNO],
         [F.FN_MATCHPRICE]: quantity ? div(amount!, quantity) : 0,
-        [F.FN_MATCHTIME]: Math.max(...times),
+        ...{ [F.FN_TRDDATE]: latest[F.FN_TRDDATE], [F.FN_MATCHTIME]: latest[F.FN_MATCHTIME] },
       },
     ];
   }
@@ -99,6 +100,7 @@ function refusalOf(notice: TradeRow): TradeRow[] {
       ...notice,
       [F.FN_KID]: `refused_${textOf(notice[F.FN_KID])}`,
       [F.FN_MATCHTYPE]: kind === NOTICE_CANCEL_ORDER_FAILED ? cancelMatch : wasteOrder,
+      [F.FN_TRDDATE]: Number(textOf(notice[F.FN_NOTICE_DATE]).slice(0, 8)) || '',
       [F.FN_MATCHTIME]: Number(textOf(notice[F.FN_NOTICE_DATE]).slice(8)) || '',
       [F.FN_ORDERQTY]: notice[F.FN_INSTRQTY],
       ...{ [F.FN_MATCHQTY]: 0, [F.FN_MATCHAMT]: 0, [F.FN_MATCHPRICE]: 0, isRefusal: true },

@@ -6,7 +6,7 @@ import { cancelInstructions } from '../../workflow/common/cancel';
 import { changedInstructions } from '../../workflow/page/cancel-instructions';
 import { checkNextPersons } from '../../workflow/page/divergence';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
-import { chooseCancels } from '../common/choose-cancels';
+import { chooseCancels, inOrder } from '../common/choose-cancels';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
 
@@ -29,10 +29,7 @@ export class FastCancel {
     const rows = [...tradeCacheStore.getOrder().values()].filter(
       (row) => textOf(row[F.FN_PROJECTID]) === projectid && !this.sent.has(textOf(row[F.FN_KID])) && isOpen(row),
     );
-    const places = new Map(this.ticks.sortIndex.index.map((kid, place) => [kid, place]));
-    const placeOf = (row: TradeRow) => places.get(textOf(row[F.FN_KID])) ?? -1;
-    const later = (one: TradeRow, other: TradeRow) => Number(other[F.FN_ORDERTIME]) - Number(one[F.FN_ORDERTIME]);
-    return rows.sort((one, other) => placeOf(one) - placeOf(other) || later(one, other));
+    return inOrder(rows, this.ticks.sortIndex.index);
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {

@@ -1,4 +1,4 @@
-import { PBDicts as F, formatIntToTime, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, formatTimeOfDay, type TradeRow, textOf } from '@ob/trade';
 import { markOf, type ReadMarks } from '../common/intention-list';
 
 const marks = { new: '新', change: '改' } as const;
@@ -10,7 +10,7 @@ export function markedTime(row: TradeRow, read: ReadMarks): object | undefined {
   return (
     <span className="intention-time">
       <i className={mark}>{marks[mark]}</i>
-      {formatIntToTime(textOf(row[F.FN_UPDATETIME]))}
+      {formatTimeOfDay(textOf(row[F.FN_UPDATETIME]))}
     </span>
   );
 }

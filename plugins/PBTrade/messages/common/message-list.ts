@@ -3,7 +3,7 @@ import {
   accountOrders,
   Dict,
   PBDicts as F,
-  formatIntToTime,
+  formatTimeOfDay,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -76,5 +76,5 @@ export function messageList(host: MessageHost): ListDescription<SearchFilterKey>
 /** The lines of one message. */
 export function messageLines(host: Pick<RowHost, 'account'>, row: TradeRow): readonly (readonly [string, string])[] {
   const values: Readonly<Record<string, (row: TradeRow) => string>> = messageValues(host);
-  return columns.map(({ title, label = '' }) => [label, values[title]?.(row) ?? formatIntToTime(textOf(row[title]))]);
+  return columns.map(({ title, label = '' }) => [label, values[title]?.(row) ?? formatTimeOfDay(textOf(row[title]))]);
 }

@@ -2,7 +2,7 @@ import {
   awaitListOf,
   Dict,
   PBDicts as F,
-  formatIntToTime,
+  formatTimeOfDay,
   getFlowText,
   instrValues,
   isRecord,
@@ -59,7 +59,7 @@ function stepsOf(row: TradeRow): Step[] {
     ...{ post, name: person(user), what, state },
   });
   return [
-    { post: '下达', name: placed, what: formatIntToTime(textIn(F.FN_DIRECTTIME_S, row), false), state: 'done' },
+    { post: '下达', name: placed, what: formatTimeOfDay(textIn(F.FN_DIRECTTIME_S, row), false), state: 'done' },
     ...transferList.map(step('已通过', 'done', posts['assessor']!)),
     ...endList.map(step('已执行', 'done', posts['dealer']!)),
     ...refuseList.map(step('已拒绝', 'refused', '')),
