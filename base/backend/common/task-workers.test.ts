@@ -1,23 +1,28 @@
 import { expect, it } from 'vitest';
 import type { Port } from '../../../shell/common/types';
+import { ManualClock } from '../../core/common/clock';
 import { Emitter } from '../../core/common/lifecycle';
+import { ServerClock } from '../../core/common/server-clock';
 import { TaskWorkers } from './task-workers';
 
 function open() {
   const started: { program: string; got: unknown[]; says(message: unknown): void; ends(): void }[] = [];
-  const workers = new TaskWorkers({ WKTest: { program: 'test', description: '测试' } }, (program) => {
+  const server = new ServerClock(new ManualClock());
+  const startWorker = (program: string) => {
     const [messages, closed, got] = [new Emitter<unknown>(), new Emitter<void>(), [] as unknown[]];
     const port = { postMessage: (one: unknown) => got.push(one), onMessage: messages.event, onClose: closed.event };
     started.push({ program, got, says: (message) => messages.fire(message), ends: () => closed.fire() });
     return { port: port as unknown as Port, terminate: () => closed.fire() };
-  });
-  return { workers, started };
+  };
+  const workers = new TaskWorkers({ WKTest: { program: 'test', description: '测试' } }, startWorker, server);
+  return { workers, started, server };
 }
 
 const sent = (subTopic: string, data: unknown) => ({ type: 'REQUEST', payload: { subTopic, data } });
 
 it('starts a worker with its first message, and tells it nothing before it listens', () => {
-  const { workers, started } = open();
+  const { workers, started, server } = open();
+  server.timeDiff = 60_000;
   const heard: unknown[] = [];
   workers.on('answer', (data) => heard.push(data));
   workers.send('WKTest', 'one', 1);
@@ -26,7 +31,10 @@ it('starts a worker with its first message, and tells it nothing before it liste
   worker!.says({ topic: 'READY' });
   worker!.says({ topic: 'Push.wk_to_main', subTopic: 'answer', data: 2 });
   workers.send('WKTest', 'two', 2);
-  expect(worker!.got).toEqual([sent('WKInit', { description: '测试' }), sent('one', 1), sent('two', 2)]);
+  server.timeDiff = -5000;
+  const time = (timeDiff: number) => sent('WKBaseInfo.TimeDiff', { timeDiff });
+  const start = [time(60_000), sent('WKInit', { description: '测试' })];
+  expect(worker!.got).toEqual([...start, sent('one', 1), sent('two', 2), time(-5000)]);
   expect(heard).toEqual([2]);
 });
 

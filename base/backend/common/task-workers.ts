@@ -1,5 +1,6 @@
 import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
+import type { ServerClock } from '../../core/common/server-clock';
 import { isRecord, textOf } from '../../core/common/trade/row';
 import { WK_SUBTOPIC } from './envelope';
 import type { StartedWorker } from './worker-channels';
@@ -33,7 +34,12 @@ export class TaskWorkers<Name extends string> implements Disposable {
   constructor(
     private readonly plans: Readonly<Record<Name, TaskWorkerPlan>>,
     private readonly startWorker: (program: string) => StartedWorker,
-  ) {}
+    private readonly server: Pick<ServerClock, 'timeDiff' | 'onTold'>,
+  ) {
+    server.onTold(() => {
+      for (const [name, worker] of this.running) if (worker.isReady) this.tellTime(name);
+    });
+  }
 
   send(name: Name, subTopic: string, data: unknown): void {
     const worker = this.running.get(name) ?? this.start(name);
@@ -76,9 +82,14 @@ export class TaskWorkers<Name extends string> implements Disposable {
     return worker;
   }
 
+  private tellTime(name: Name): void {
+    this.send(name, WK_SUBTOPIC.WKBaseInfo.TimeDiff, { timeDiff: this.server.timeDiff });
+  }
+
   private init(name: Name, worker: Running, description: string): void {
     worker.isReady = true;
     this.failing.delete(name);
+    this.tellTime(name);
     this.send(name, WK_SUBTOPIC.WKInit, { description });
     for (const { subTopic, data } of worker.waiting.splice(0)) this.send(name, subTopic, data);
   }

@@ -8,11 +8,12 @@ import type { BaseInfoHost } from '../../backend/common/base-info/host';
 import { createWindowInfo, type WindowInfo } from '../../backend/common/base-info/window-info';
 import { BusiHeartBreak } from '../../backend/common/busi-heartbeat';
 import { CheckConnectorSubStatus } from '../../backend/common/connector-sub';
-import { type AgentMessage, PUSH_CHANNELS } from '../../backend/common/envelope';
+import { type AgentMessage, PUSH_CHANNELS, WK_SUBTOPIC } from '../../backend/common/envelope';
 import { readFirmSettings } from '../../backend/common/firm-settings';
 import { openMainWindowChannel } from '../../backend/common/login-channel';
 import { LoginFlow } from '../../backend/common/login-flow';
 import { MSG_EVENTS } from '../../backend/common/msg-events';
+import { ServerTime } from '../../backend/common/server-time';
 import { type PageBridge, startBackend } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
 import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
@@ -24,6 +25,8 @@ import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import { XCServerManager } from '../../host/common/server-switch';
 import { saveStationMatch } from '../common/login/content';
 import { firmProxy } from '../common/login/storage';
+import { serverClock } from './server-clock';
+import { userLogs } from './user-logs';
 
 export interface SessionBridge extends PageBridge {
   readonly config: ConfigMirror;
@@ -39,8 +42,6 @@ export interface SessionParts {
   refreshMenu(): void;
   /** For the statistics of use. */
   report?: BaseInfoHost['report'];
-  /** This machine's clock unless given. */
-  serverTime?: BaseInfoHost['serverTime'];
 }
 
 export interface Session {
@@ -61,16 +62,17 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   const clock = systemClock;
   const sites = new TradeSites(readFirmSettings(env).sites);
   const dict = createSystemDict();
-  const { serverTime = { query: async () => undefined, now: () => new Date() } } = parts;
   const backend = startBackend(bridge, client, {
     sites,
     showMessage: parts.showMessage,
     sysParam: (id) => info.cache.data.sysParam[id]?.['paramvalue'],
-    serverTime: () => serverTime.now().getTime(),
+    serverTime: () => serverClock.now().getTime(),
     loadSecurity: (market, code) => info.cache.getStockAsync(String(market), String(code)),
   });
   const { api, messages, pool, pushSides, user } = backend;
   const readPrivate = (key: string) => config.getPrivate(key);
+  const serverTime = new ServerTime(clock, serverClock, (funcid, params) => api.callLBMAsync(funcid, params));
+  serverClock.onTold(() => userLogs.post(WK_SUBTOPIC.WKBaseInfo.TimeDiff, { timeDiff: serverClock.timeDiff }));
   const info: WindowInfo = createWindowInfo(backend, {
     ...{ clock, ipc, dict, serverTime, startWorker, mirror: client, refreshMenu: parts.refreshMenu },
     readPrivate,

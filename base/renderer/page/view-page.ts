@@ -39,6 +39,7 @@ import { coverWhileLocked } from './locked-view';
 import lockedStyles from './locked-view.css?url';
 import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
+import { serverClock } from './server-clock';
 
 /** The line from a view to its window. */
 export interface ViewPage {
@@ -87,6 +88,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
     ...{ ipc, place, clock },
     async merge(info) {
       mergeBaseCacheInfo(info, { user, cache, dict });
+      serverClock.timeDiff = Number(info.timeDiff) || 0;
       const { uid } = user.PB_USERINFO;
       cache.isReady = Boolean(uid);
       if (uid) cache.told.open();
@@ -106,6 +108,9 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
     },
   });
   const { line } = viewApi;
+  line.onTopic(baseTopics.timeDiff, ({ payload }) => {
+    serverClock.timeDiff = Number(payload) || 0;
+  });
   const ask = async (topic: string, payload: unknown) => (await viewApi.request(topic, payload)).payload;
   const events = new WindowEvents(line, (name) => (news.has(name) ? viewApi.requestCacheSync() : undefined));
   for (const name of news) events.on(...(name.split(':') as [string, string]), nothing);
@@ -116,7 +121,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   const messages = new ViewMessages(user, { clock, env, agent }, line, events);
   const api = new Api({
     ...{ clock, env, messages, isWindows: navigator.userAgent.includes('Windows') },
-    serverTime: clock.now,
+    serverTime: () => serverClock.now().getTime(),
     showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
     loadSecurity: (market, code) => cache.getStockAsync(String(market), String(code)),
   });
@@ -130,7 +135,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
       emit: (event, value) => messages.emit(event, value),
       initDict: (rows) => dict.init(rows),
       readPrivate: (key) => config.getPrivate(key),
-      serverTime: { query: async () => undefined, now: () => new Date() },
+      serverTime: { query: async () => undefined, now: () => serverClock.now() },
     },
     ask,
   );

@@ -12,6 +12,7 @@ import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { IntervalTimer } from '../../core/common/log/interval-timer';
 import { textOf as logText } from '../../core/common/log/line';
 import { processLog } from '../../core/common/process-log';
+import { ServerClock } from '../../core/common/server-clock';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 
@@ -46,11 +47,13 @@ export class WorkerBase {
   private handshake: unknown;
   private readonly events = new Map<string, Emitter<unknown>>();
   private readonly callbacks = new Map<string, (value: unknown) => void>();
+  private readonly server: ServerClock;
 
   constructor(
     readonly name: string,
     private readonly host: WorkerBaseHost,
   ) {
+    this.server = new ServerClock(host.clock);
     processLog.log(`[${name}][WorkerBase] webWorker created`);
     this.on(CALL_BACK, (value) => {
       const { msgID, ret } = recordOf(value);
@@ -145,7 +148,7 @@ export class WorkerBase {
 
   /** By the server's clock, once its difference is known. */
   getRemoteTime(): Date {
-    return new Date(this.host.clock.now() + (Number(recordOf(this.baseinfo.get(TIME_DIFF))['timeDiff']) || 0));
+    return this.server.now();
   }
 
   writeOBLog(row: unknown): void {
@@ -189,6 +192,7 @@ export class WorkerBase {
         const request = recordOf(payload);
         const name = textOf(request['subTopic']);
         if (name.includes('WKBaseInfo.')) this.baseinfo.set(name, request['data']);
+        if (name === TIME_DIFF) this.server.timeDiff = Number(recordOf(request['data'])['timeDiff']) || 0;
         return this.emit(name, request['data']);
       }
       default:

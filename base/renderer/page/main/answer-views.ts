@@ -11,19 +11,16 @@ import { baseTopics } from '../../../host/common/view-messages';
 import { answersToWatchers } from '../../../host/common/view-watches';
 import type { Host } from '../../../host/page/host';
 import { getMSkinName } from '../../../host/page/skin';
+import { serverClock } from '../server-clock';
 import type { Session } from '../session';
 
 /** What embedded views ask of the main window, and what they hear from it. */
-export function answerViews(
-  { views, router, appSettings, loginInfo }: Host,
-  { info, backend, dict }: Session,
-  now: () => Date,
-): void {
+export function answerViews({ views, router, appSettings, loginInfo }: Host, { info, backend, dict }: Session): void {
   views.answer(baseTopics.syncTopic, (options) =>
     buildBaseCacheInfo(
       {
         ...{ user: backend.user, cache: info.cache, dict, skin: getMSkinName },
-        timeDiff: () => now().getTime() - Date.now(),
+        timeDiff: () => serverClock.timeDiff,
       },
       Object(options) as BaseCacheOptions,
     ),
@@ -38,6 +35,7 @@ export function answerViews(
     }),
     ...answersToWatchers(info.quotes),
   });
+  serverClock.onTold(() => views.postMessage({ topic: baseTopics.timeDiff, payload: serverClock.timeDiff }));
   views.answer(baseTopics.isMenuPreload, (_menu, view) => view.isPreload);
   views.answer(baseTopics.navigate, (place) => {
     const { menuid, ...options } = Object(place) as { menuid?: number; params?: Params };

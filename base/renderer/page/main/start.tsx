@@ -30,6 +30,7 @@ import { toast } from '../../../ui/page/kit/toast';
 import { offerWorkflows } from '../../../workflow/page/store';
 import { offerMarket } from '../market';
 import { hearOfRestarts } from '../restart';
+import { serverClock } from '../server-clock';
 import { startSession } from '../session';
 import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
@@ -55,12 +56,10 @@ processLog.info(
 );
 processLog.info('启动路径：', bridge.appPaths['resource']);
 
-const now = () => new Date();
 const session = startSession(bridge, client, {
   showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
   loadSettings: (uid) => host.privateStorage.init(uid),
   refreshMenu: () => void host.menus.getSysMenu(true, false, true),
-  serverTime: { query: async () => undefined, now },
 });
 const { user, messages, pool, pushSides } = session.backend;
 const host = installHost({
@@ -68,7 +67,7 @@ const host = installHost({
   showError: (text) => toast({ type: 'error', content: text, duration: 5000 }),
 });
 host.views.init();
-answerViews(host, session, now);
+answerViews(host, session);
 offerMarket(session, createQuoteSub(host, session), bridge.ipc);
 offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.config, host });
 offerToLoadAgain(session);
@@ -113,7 +112,7 @@ const entries = new PluginEntries({
   prepare: async (info) => String(await ipc.invoke(IPC_EVENTS.plugins.prepare, info)),
 });
 const services: MainServices = {
-  ...{ host, user, messages, window: own, now, onConnectionChange: connectionChanged.event },
+  ...{ host, user, messages, window: own, now: () => serverClock.now(), onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
   isConnected: () => pushSides.isReady,
   isSessionOver: () => session.subscription.records === 'ended',

@@ -42,6 +42,7 @@ export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
 export interface HedgeServiceHost {
   readonly clock: Clock;
+  serverTime(): Date;
   readonly cache: Pick<TradeCache, 'stock' | 'quote'>;
   readonly publicCache: Pick<PublicCache, 'getCache' | 'setCache'>;
   readonly requests: Pick<TradeRequestService, 'batchOrder'>;
@@ -102,7 +103,7 @@ export class HedgeService implements Disposable {
 
   constructor(private readonly host: HedgeServiceHost) {
     const { publicCache, cache, strategies, clock, hedges, warn, userId } = host;
-    this.basisClock = new BasisClock(clock);
+    this.basisClock = new BasisClock(() => host.serverTime());
     this.teller = new HedgeTeller({ clock, strategies, hedges, warn });
     this.monitor = new HedgeOrderMonitor({
       ...{ publicCache, cache, strategies, clock, hedges, warn, userId },
@@ -197,7 +198,7 @@ export class HedgeService implements Disposable {
     );
     const time = isWaiting && this.basisClock.look(quote);
     if (time)
-      this.host.warn(`行情时间为${time}，与本机时间不符，等待期现差的期现单不会启动。请校准本机时间，或强制启动`);
+      this.host.warn(`行情时间为${time}，与当前时间不符，等待期现差的期现单不会启动。请校准本机时间，或强制启动`);
   }
 
   private begin(hedge: WatchedHedge): void {

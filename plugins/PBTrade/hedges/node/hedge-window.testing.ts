@@ -106,7 +106,7 @@ export function follow({ cache, requests }: Window, uid = 100001) {
   });
   const service = new HedgeService({
     ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => uid, workers: testWorkers() },
-    ...{ strategies, chases, isCurrent: () => true },
+    ...{ strategies, chases, isCurrent: () => true, serverTime: () => new Date(clock.now()) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => {
         index.instrFilterData(rows);

@@ -1,4 +1,4 @@
-import { CacheStore, User } from '@ob/renderer';
+import { CacheStore, serverClock, User } from '@ob/renderer';
 import {
   accountNameOf,
   Constants,
@@ -155,7 +155,7 @@ const managerActions = [
 /** The day's first continuous trading is still to come. Its times come with the login. */
 function isBeforeOpenTime(): boolean {
   const begins = CacheStore.data.continuousAuctionTime.map((row) => numberOf(row['begintime']));
-  return begins.length > 0 && Number(formatDate('hhmmss', new Date())) < Math.min(...begins);
+  return begins.length > 0 && Number(formatDate('hhmmss', serverClock.now())) < Math.min(...begins);
 }
 
 export const basisMonitorPage = (): ListPage =>

@@ -1,4 +1,4 @@
-import { api, host, startTaskWorkers, User } from '@ob/renderer';
+import { api, host, serverClock, startTaskWorkers, User } from '@ob/renderer';
 import { storeEvent, systemClock, type TradeRow, toDisposable } from '@ob/trade';
 import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { publicCache } from '../../data/common/public-cache';
@@ -14,7 +14,7 @@ import { HedgeStrategies } from '../common/hedge-strategy';
 export const hedgeStrategies = new HedgeStrategies({
   requests: tradeRequestService,
   writeLog: (rows) => api.writeOBLog(rows),
-  serverTime: () => new Date(systemClock.now()),
+  serverTime: () => serverClock.now(),
 });
 
 /** The day's hedges by their ids. */
@@ -26,7 +26,13 @@ const workers = startTaskWorkers({
 });
 
 export const hedgeService = new HedgeService({
-  ...{ clock: systemClock, cache: tradeCacheStore, publicCache, requests: tradeRequestService },
+  ...{
+    clock: systemClock,
+    serverTime: () => serverClock.now(),
+    cache: tradeCacheStore,
+    publicCache,
+    requests: tradeRequestService,
+  },
   ...{ strategies: hedgeStrategies, hedges: hedgesOfToday, workers },
   // the index of hedges has them already
   onInstrChange: (listener) =>

@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../core/common/clock';
+import { formatDate } from '../../core/common/date';
+import { ServerClock } from '../../core/common/server-clock';
+import { ServerTime } from './server-time';
+
+const morning = new Date(2027, 0, 4, 9, 30, 5).getTime();
+const MINUTE = 60_000;
+
+function open(ahead: number) {
+  const clock = new ManualClock(morning + ahead);
+  const server = new ServerClock(clock);
+  let asked = 0;
+  const time = new ServerTime(clock, server, async () => {
+    asked++;
+    const now = new Date(morning + clock.passed());
+    const row = { phydate: Number(formatDate('yyyyMMdd', now)), systime: Number(formatDate('hhmmss', now)) };
+    return { req: null, jdata: null, data: [row], funcid: 0, errcode: 0, errmsg: '' };
+  });
+  const wrongBy = () => Math.abs(server.now().getTime() - morning - clock.passed());
+  return { clock, server, time, wrongBy, asked: () => asked };
+}
+
+it.each([0, 400, 5 * MINUTE, -90 * MINUTE])(
+  'shows the time of the firm with a clock that is %j ms ahead',
+  async (ahead) => {
+    const { clock, server, time, wrongBy, asked } = open(ahead);
+    expect(server.now().getTime()).toBe(clock.now());
+    await time.query();
+    expect(wrongBy()).toBeLessThan(1000);
+    expect(Math.abs(server.timeDiff + ahead)).toBeLessThan(1000);
+    await clock.advanceAsync(MINUTE);
+    expect(asked()).toBe(1);
+    // set right by its user, it changes nothing, and the others are told what is true now
+    clock.setNow(morning + clock.passed() + MINUTE);
+    expect(wrongBy()).toBeLessThan(1000);
+    await clock.advanceAsync(1000);
+    expect(asked()).toBe(Math.abs(ahead - MINUTE) > 3000 ? 2 : 1);
+    expect(Math.abs(server.timeDiff + MINUTE)).toBeLessThan(1000);
+  },
+);
+
+it('goes on with what it knows when the firm does not answer', async () => {
+  const clock = new ManualClock(morning);
+  const server = new ServerClock(clock);
+  server.timeDiff = 5000;
+  await new ServerTime(clock, server, async () => ({
+    ...{ req: null, jdata: null, data: [], funcid: 0, errcode: -1, errmsg: '未发送' },
+  })).query();
+  expect(server.timeDiff).toBe(5000);
+});

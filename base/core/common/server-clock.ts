@@ -1,0 +1,46 @@
+import type { Clock } from './clock';
+import { Emitter } from './lifecycle';
+
+/** The firm tells whole seconds, and its answer was on its way for a while. */
+const UNSURE = 1000;
+
+/**
+ * The firm's time: what it has told last, and since then a stopwatch, so that it stays right whatever users do to this
+ * computer's clock. Until it has told any, that clock has to do.
+ */
+export class ServerClock {
+  /** When the stopwatch stood at 0. */
+  private begin: number | undefined;
+  private readonly told = new Emitter<void>();
+  readonly onTold = this.told.event;
+
+  constructor(private readonly clock: Pick<Clock, 'now' | 'passed'>) {}
+
+  now(): Date {
+    const { begin, clock } = this;
+    return new Date(begin === undefined ? clock.now() : begin + clock.passed());
+  }
+
+  /** How far the firm is ahead of this computer's clock, in milliseconds; 0 when nothing shows that they differ. */
+  get timeDiff(): number {
+    const diff = this.now().getTime() - this.clock.now();
+    return Math.abs(diff) < UNSURE ? 0 : diff;
+  }
+
+  /** As another process of this computer has found it. */
+  set timeDiff(diff: number) {
+    this.set(this.clock.now() + diff);
+  }
+
+  /** The firm's own words, in whole seconds. What was known to the millisecond stays where it fits them. */
+  tell(seconds: number): void {
+    const known = this.now().getTime();
+    const fits = known > seconds - UNSURE && known < seconds + 2 * UNSURE;
+    this.set(fits ? known : seconds + UNSURE / 2);
+  }
+
+  private set(now: number): void {
+    this.begin = now - this.clock.passed();
+    this.told.fire();
+  }
+}

@@ -1,0 +1,5 @@
+import { systemClock } from '../../core/common/clock';
+import { ServerClock } from '../../core/common/server-clock';
+
+/** What the status bar shows, and what decides whether something of the firm's is still new. */
+export const serverClock = new ServerClock(systemClock);
