@@ -118,7 +118,7 @@ const timesByKey: Partial<Record<RecordKind, string>> = { order: 'ordertime', ma
 
 function withDay(kind: RecordKind, orders: readonly OrderBy[]): OrderBy[] {
   return orders.flatMap((one) =>
-    one.columnName === timesByKey[kind] ? [{ ...one, columnName: 'substr(kid,1,8)' }, one] : [one],
+    one.columnName === timesByKey[kind] ? [{ ...one, columnName: "substr(kid,1,instr(kid,'_'))" }, one] : [one],
   );
 }
 

@@ -20,3 +20,23 @@ test('a basis that holds no more is not shown as the last one', () => {
   expect(seen).toEqual([undefined, 1, undefined, undefined, 4]);
   expect(series.points.map(({ basis }) => basis)).toEqual([1, undefined, 4]);
 });
+
+test('a clock that is set back leaves no line that runs backwards', () => {
+  const clock = new ManualClock(10_000);
+  const contract = { market: 'F', stkcode: 'IF2601' };
+  let tell = (_quote: CachedQuote) => {};
+  const follow = (_stock: unknown, onQuote: typeof tell) => {
+    tell = onQuote;
+    return toDisposable(() => {});
+  };
+  const series = new BasisSeries(contract, { follow }, clock);
+  for (const [basis, now] of [10_000, 11_000, 90_000, 12_000].entries()) {
+    clock.setNow(now);
+    tell({ ...contract, isvalidbasis: '1', basis });
+  }
+  expect(series.points.map(({ time, basis }) => [time, basis])).toEqual([
+    [10_000, 0],
+    [11_000, 1],
+    [12_000, 3],
+  ]);
+});

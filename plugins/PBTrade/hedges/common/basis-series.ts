@@ -60,10 +60,10 @@ export class BasisSeries implements Disposable {
     this.changes.fire();
   }
 
-  /** Within a second the last one counts. */
+  /** Within a second the last one counts. What lies after it was written by a clock that has been set since. */
   private add(basis: number | undefined): void {
     const time = Math.floor(this.clock.now() / STEP) * STEP;
-    if (this.points.at(-1)?.time === time) this.points.pop();
+    while (this.points.length && this.points.at(-1)!.time >= time) this.points.pop();
     this.points.push({ time, basis });
     if (this.points.length > MOST) this.points.shift();
   }
