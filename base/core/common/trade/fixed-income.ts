@@ -98,7 +98,7 @@ export function getSettleTypeList(
   cache: Pick<TradeCache, 'bond'>,
   market: string,
   code: string,
-  text: (dict: string, code: string) => string,
+  text: (dict: 'settle_type' | 'settle_period', code: string) => string,
 ): Choice[] {
   const bond = cache.bond(market, code);
   if (!bond?.settletype) return [];

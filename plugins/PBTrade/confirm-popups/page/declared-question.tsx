@@ -1,8 +1,6 @@
 import {
   ANSWER_LIMIT,
   captionOf,
-  formatMoneyDefault,
-  formatNumWithUnit,
   formatQty,
   isBondStkType,
   type LbmAnswer,
@@ -47,7 +45,7 @@ const { TradePanel } = OriParamValue.Module;
 
 /** Compliance first, as for every order. Nothing comes back when the user doesn't agree. */
 export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutcome | undefined> {
-  const { input, business, tips, send } = question;
+  const { input, business, send } = question;
   const { projectid, market, stkcode, bsFlag, opType, price, num } = input;
   const row = { projectid, market, stkcode, bsflag: bsFlag, opType, price, qty: numberOf(num) };
   const { isCancelOrder, riskData } = await orderHost.checkCompliance([row]);

@@ -16,7 +16,7 @@ import {
   toDisposable,
   type ValidationSummary,
 } from '@ob/trade';
-import { action, computed, makeObservable, reaction } from 'mobx';
+import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { createBondRules } from '../../rules/common/bond-registry';
 import { unitOf } from '../../rules/common/order-remarks';
 import type { RowOutcome } from './contracts';
@@ -63,6 +63,8 @@ export interface DeclaredBusiness extends PricedBusiness {
   rules(bond: BondRules): DeclaredRules;
   /** What rules and firm get beside the fields. */
   input?(order: DeclaredOrder): TradeRow;
+  /** What has to be asked about a security. Rules get it with the rest, and nothing goes out before it is there. */
+  factsOf?(stock: ChosenSecurity): Promise<TradeRow>;
   /** Agreements and checks before the question. What it gives goes out too; nothing when the user would rather not. */
   prepare?(input: TradeRow, order: DeclaredOrder): Promise<TradeRow | undefined>;
   /** Besides account, side, security, price and quantity. */
@@ -96,16 +98,29 @@ const SAME_PRESS = 3000;
 
 export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   private sent: { readonly values: object; readonly until: number } | undefined;
+  private facts: { readonly of: string; readonly told: TradeRow } | undefined = undefined;
+  private asking: Promise<void> | undefined;
 
   constructor(business: DeclaredBusiness, host: DeclaredHost) {
     super(business, host);
-    makeObservable(this, { value: computed, available: computed, choose: action, takeStock: action });
+    makeObservable<this, 'facts'>(this, {
+      facts: observableRef,
+      value: computed,
+      available: computed,
+      choose: action,
+      takeStock: action,
+    });
     // not every account can declare every side
     const leave = reaction(
       () => !this.asset || business.serves(this.asset, this),
       (isServed) => !isServed && this.form.set({ projectid: '' }),
     );
     this.owned.add(toDisposable(leave));
+    const ask = reaction(
+      () => this.stockKey,
+      () => (this.asking = this.askForFacts()),
+    );
+    this.owned.add(toDisposable(ask));
   }
 
   get asset(): Account | undefined {
@@ -124,8 +139,18 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     return {
       ...{ ...values, market, stkcode, stkname: name, stktype, bsFlag: this.bsflag },
       price: price === '' ? '' : numberOf(price),
+      ...(this.facts?.of === this.stockKey && this.facts.told),
       ...this.business.input?.(this),
     };
+  }
+
+  private async askForFacts(): Promise<void> {
+    const { stock, stockKey, business } = this;
+    if (!stock || !business.factsOf) return;
+    const told = await business.factsOf(stock);
+    runInAction(() => {
+      if (this.stockKey === stockKey) this.facts = { of: stockKey, told };
+    });
   }
 
   /** What the account can declare at most. */
@@ -161,6 +186,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   }
 
   protected async place(): Promise<void> {
+    await this.asking;
     const { form, host, business, value, bsflag } = this;
     const values = form.values;
     if (this.sent && host.clock.passed() < this.sent.until && isSame(values, this.sent.values)) {

@@ -1,6 +1,5 @@
 import {
   Dict,
-  type Disposable,
   type ExchangeRate,
   fundMode,
   isBuyBackStkType,

@@ -1,0 +1,177 @@
+import {
+  accountBusiFlag,
+  type BusinessType,
+  bsFlagConst,
+  FixedIncomeTradingType,
+  FixedIncomeType,
+  getFixedIncomeBsflag,
+  getSettleTypeList,
+  isBondStkType,
+  marketType,
+  opTypeConst,
+  PB_MENU,
+  PBDicts,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import {
+  type BondRules,
+  type DeclaredBusiness,
+  type DeclaredOrder,
+  type DeclaredRules,
+  type Detail,
+  declared,
+  declaredFields,
+} from '../../order-entry/common/declared-order';
+import type { OrderField } from '../../order-entry/common/order-business';
+
+// Bonds on the exchanges' fixed-income platforms: agreed with a partner, or offered to all at a firm price. One table says
+// what differs between the platforms.
+
+export interface PlatformDesk {
+  readonly cache: Pick<TradeCache, 'bond'>;
+  /** How a bond is traded on its platform: the smallest quantity and its unit. */
+  unitOf(market: string, stkcode: string, tradingtype: string): Promise<TradeRow>;
+  /** The caption of a code in one of the firm's dictionaries. */
+  text(dictionary: 'settle_type' | 'settle_period', code: string): string;
+  /** The smallest deal of a declaration is told to the exchange. */
+  hasMinimumDeals(): boolean;
+}
+
+interface Platform {
+  readonly type: BusinessType;
+  readonly menuid: number;
+  readonly market: string;
+  rules(bond: BondRules): BondRules['fixedIncome'];
+  /** Who declares, as the platform wants to know it. */
+  own(account: TradeRow): TradeRow;
+}
+
+/** A typed field of a declaration, which its question shows too. */
+type Told = readonly [name: string, label: string];
+
+interface Way {
+  readonly name: string;
+  readonly platform: Platform;
+  readonly isFirm: boolean;
+  readonly told: readonly Told[];
+  bsflagOf(opType: string): string;
+  readonly more?: TradeRow;
+}
+
+const { consult, click } = FixedIncomeTradingType;
+const { GDSYMR, GDSYMC, XQBXSSB, XQSXSSB } = bsFlagConst;
+const bySide = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
+
+const shanghai: Platform = {
+  ...{ type: 'sh_fixedincome', menuid: PB_MENU.BOND_SH_FIXINCOME, market: marketType.sh },
+  rules: ({ fixedIncome }) => fixedIncome,
+  own: (account) => ({ trader_id: account[PBDicts.FN_REPUR_TRADER_ID] }),
+};
+const shenzhen: Platform = {
+  ...{ type: 'sz_fixedincome', menuid: PB_MENU.BOND_SZ_FIXINCOME, market: marketType.sz },
+  rules: ({ szFixedIncome }) => szFixedIncome,
+  own: (account) => ({
+    trader_id: account[PBDicts.FN_REPUR_TRADER_ID_SZ],
+    bond_investor_id: account[PBDicts.FN_INVESTOR_ID_SZ],
+  }),
+};
+const beijing: Platform = {
+  ...{ type: 'bj_fixedincome', menuid: PB_MENU.BOND_BJ_FIXINCOME, market: marketType.NT },
+  rules: ({ bjFixedIncome }) => bjFixedIncome,
+  own: (account) => ({
+    trader_id: account[PBDicts.FN_REPUR_TRADER_ID],
+    agency_no: account[PBDicts.FN_REPUR_AGENCY_NO],
+  }),
+};
+
+const number: Told = ['cbpconfer_id', '约定编号'];
+
+const ways: readonly Way[] = [
+  {
+    ...{ platform: shanghai, name: '协商成交申报', isFirm: false, bsflagOf: bySide(GDSYMR, GDSYMC) },
+    told: [
+      ['contactor', '对方交易员'],
+      ['contractNo', '约定编号'],
+    ],
+    more: { fixincomeType: FixedIncomeType.specify },
+  },
+  {
+    ...{ platform: shanghai, name: '点击成交申报', isFirm: true, bsflagOf: bySide(GDSYMR, GDSYMC), told: [] },
+    more: { fixincomeType: FixedIncomeType.ensure },
+  },
+  {
+    ...{ platform: shenzhen, name: '协商成交申报', isFirm: false, bsflagOf: bySide(XQBXSSB, XQSXSSB) },
+    told: [
+      ['trdrivaltrader', '对方交易员代码'],
+      ['trdrivalinvestor', '对方交易主体代码'],
+      number,
+      ['remark', '申报备注'],
+    ],
+  },
+  {
+    ...{ platform: shenzhen, name: '点击成交报价', isFirm: true, told: [] },
+    bsflagOf: (opType) => getFixedIncomeBsflag(opType, FixedIncomeType.ensure) ?? '',
+  },
+  {
+    ...{ platform: beijing, name: '协商成交申报', isFirm: false, bsflagOf: bySide(XQBXSSB, XQSXSSB) },
+    told: [['trdrivaltrader', '对方交易员代码'], ['trdrivalcompany', '对方交易商代码'], number],
+  },
+];
+
+function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, more }: Way): DeclaredBusiness {
+  const text = (field: string) => (input: TradeRow) => textOf(input[field]);
+  const settling = ({ stock }: DeclaredOrder) =>
+    stock ? getSettleTypeList(desk.cache, stock.market, stock.stkcode, desk.text) : [];
+  /** The chosen way of settling, where the bond still has it; else its first. */
+  const settleOf = (order: DeclaredOrder) => {
+    const offered = settling(order).map(({ value }) => value);
+    const chosen = textOf(order.form.values['settle_type']);
+    return offered.includes(chosen) ? chosen : (offered[0] ?? '');
+  };
+  const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
+  const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交数量']] as const) : told;
+  const settle: readonly Detail[] = [
+    { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
+    { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
+  ];
+  return {
+    ...declared,
+    ...{ type: platform.type, menuid: platform.menuid, name, bsflagOf },
+    fields: (order) => [
+      ...declaredFields(order),
+      ...own.map(([field, label]): OrderField => ({ name: field, label, kind: 'text' })),
+      {
+        ...{ name: 'settle_type', label: '结算方式', kind: 'select', hidden: () => !settling(order).length },
+        props: () => ({ options: settling(order), value: settleOf(order) }),
+      },
+    ],
+    lines: ['opType', 'stock', 'price', 'face', 'num', 'projectid', ...own.map(([field]) => field), 'settle_type'],
+    steps: ['stock', 'price', 'num', ...own.map(([field]) => field)],
+    admits: ({ market, stktype, stkcode }) => market === platform.market && isBondStkType(stktype, stkcode),
+    serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
+    rules: (bond) => rulesOf(platform.rules(bond), isFirm),
+    async factsOf({ market, stkcode }) {
+      return { priceUnitInfo: await desk.unitOf(market, stkcode, isFirm ? click : consult) };
+    },
+    input(order) {
+      const settle_type = settleOf(order);
+      const account = order.asset as TradeRow | undefined;
+      return { ...more, ...(account && platform.own(account)), settle_type, settle_period: settle_type };
+    },
+    details: [...own.map(([field, title]) => ({ title, value: text(field) })), ...settle],
+  };
+}
+
+const rulesOf = (rules: BondRules['fixedIncome'], isFirm: boolean): DeclaredRules => ({
+  validate: (input, isTrader) =>
+    isFirm ? rules.validate.priceDeclare(input) : rules.validate.matchDeclare(input, isTrader),
+  ...(!isFirm && { missing: (input: TradeRow) => rules.validateOptionParam(input) }),
+  available: (input) => (isFirm ? rules.getFirmPriceCalcInfo(input) : rules.getNamedCounterpartyCalcInfo(input)),
+  send: (input) => rules.instrOrder(input),
+});
+
+/** The forms of a platform's tab. */
+export const platformForms = (type: BusinessType, desk: PlatformDesk): readonly DeclaredBusiness[] =>
+  ways.filter(({ platform }) => platform.type === type).map((way) => describe(desk, way));

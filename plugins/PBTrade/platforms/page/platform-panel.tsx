@@ -1,0 +1,27 @@
+import { CacheStore, systemDict } from '@ob/renderer';
+import { type BusinessType, SYS_PARAMS } from '@ob/trade';
+import { useState } from 'react';
+import { priceUnits, tradeCacheStore } from '../../data/page/trade-data';
+import { DeclaredDesk } from '../../order-entry/page/declared-desk';
+import { type PlatformDesk, platformForms } from '../common/platform-orders';
+
+const desk: PlatformDesk = {
+  cache: tradeCacheStore,
+  unitOf: (market, stkcode, tradingtype) => priceUnits.getFixedIncomePriceUnit(market, stkcode, tradingtype),
+  text: (dictionary, code) => systemDict[dictionary][code] ?? '',
+  hasMinimumDeals: () => CacheStore.sysParamValue(SYS_PARAMS.SZBOND_THIRD_RULE) === '1',
+};
+
+interface PanelProps {
+  isShown: boolean;
+}
+
+/** The tab of an exchange's fixed-income platform. */
+function PlatformPanel({ type, isShown }: PanelProps & { type: BusinessType }) {
+  const [forms] = useState(() => platformForms(type, desk));
+  return <DeclaredDesk name={type} forms={forms} isShown={isShown} />;
+}
+
+export const ShFixedIncomePanel = (props: PanelProps) => <PlatformPanel type="sh_fixedincome" {...props} />;
+export const SzFixedIncomePanel = (props: PanelProps) => <PlatformPanel type="sz_fixedincome" {...props} />;
+export const BjFixedIncomePanel = (props: PanelProps) => <PlatformPanel type="bj_fixedincome" {...props} />;
