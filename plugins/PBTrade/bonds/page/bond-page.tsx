@@ -18,6 +18,7 @@ const parts: OrderPageParts = {
   catalog: BusinessCatalog.bond,
   tabs: bondTabs(bond).filter(({ type, forms }) => forms.length > 0 || type in bondPanels),
   isWide: true,
+  height: 460,
   panels: bondPanels,
   hostOf: bondHost,
   Book: BondBook,

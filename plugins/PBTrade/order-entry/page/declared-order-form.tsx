@@ -58,7 +58,7 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
   const beside = () => root.current?.closest('.own-panel')?.querySelector('.beside-form');
   return (
     <WatchedForm {...handled} room={beside} isShown={isShown} isSending={form.isSubmitting}>
-      <div ref={root} className="order-form">
+      <div ref={root} className="order-form declared">
         <FormView
           name={business.type}
           form={form}

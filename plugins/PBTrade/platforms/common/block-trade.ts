@@ -31,7 +31,7 @@ const blockTrade = {
   ...declared,
   type: 'block_trade',
   menuid: PB_MENU.BOND_BLOCK_TRADE,
-  lines: ['opType', 'stock', 'price', 'face', 'num', 'projectid'],
+  lines: ['opType', 'stock', 'price', ['num', 'face'], 'projectid'],
   rules,
   admits: ({ stktype, stkcode }) => isBondStkType(stktype, stkcode) || isGpStkType(stktype),
   serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,

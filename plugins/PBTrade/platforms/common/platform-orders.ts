@@ -48,8 +48,8 @@ interface Platform {
   own(account: TradeRow): TradeRow;
 }
 
-/** A typed field of a declaration, which its question shows too. */
-type Told = readonly [name: string, label: string];
+/** A typed field of a declaration, and what it is called in full where its question shows it. */
+type Told = readonly [name: string, label: string, title?: string];
 
 interface Way {
   readonly name: string;
@@ -104,8 +104,8 @@ const ways: readonly Way[] = [
   {
     ...{ platform: shenzhen, name: '协商成交申报', isFirm: false, bsflagOf: bySide(XQBXSSB, XQSXSSB) },
     told: [
-      ['trdrivaltrader', '对方交易员代码'],
-      ['trdrivalinvestor', '对方交易主体代码'],
+      ['trdrivaltrader', '对方交易员', '对方交易员代码'],
+      ['trdrivalinvestor', '对方主体', '对方交易主体代码'],
       number,
       ['remark', '申报备注'],
     ],
@@ -116,7 +116,11 @@ const ways: readonly Way[] = [
   },
   {
     ...{ platform: beijing, name: '协商成交申报', isFirm: false, bsflagOf: bySide(XQBXSSB, XQSXSSB) },
-    told: [['trdrivaltrader', '对方交易员代码'], ['trdrivalcompany', '对方交易商代码'], number],
+    told: [
+      ['trdrivaltrader', '对方交易员', '对方交易员代码'],
+      ['trdrivalcompany', '对方交易商', '对方交易商代码'],
+      number,
+    ],
   },
 ];
 
@@ -131,7 +135,7 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
     return offered.includes(chosen) ? chosen : (offered[0] ?? '');
   };
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
-  const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交数量']] as const) : told;
+  const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交', '最小成交数量']] as const) : told;
   const settle: readonly Detail[] = [
     { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
     { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
@@ -147,7 +151,7 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
         props: () => ({ options: settling(order), value: settleOf(order) }),
       },
     ],
-    lines: ['opType', 'stock', 'price', 'face', 'num', 'projectid', ...own.map(([field]) => field), 'settle_type'],
+    lines: ['opType', 'stock', 'price', ['num', 'face'], 'projectid', ...own.map(([field]) => field), 'settle_type'],
     steps: ['stock', 'price', 'num', ...own.map(([field]) => field)],
     admits: ({ market, stktype, stkcode }) => market === platform.market && isBondStkType(stktype, stkcode),
     serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
@@ -160,7 +164,7 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
       const account = order.asset as TradeRow | undefined;
       return { ...more, ...(account && platform.own(account)), settle_type, settle_period: settle_type };
     },
-    details: [...own.map(([field, title]) => ({ title, value: text(field) })), ...settle],
+    details: [...own.map(([field, label, title = label]) => ({ title, value: text(field) })), ...settle],
   };
 }
 
