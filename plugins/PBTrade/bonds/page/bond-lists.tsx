@@ -1,14 +1,20 @@
 import type { TradeRow } from '@ob/trade';
+import { ListPanel, newList } from '@ob/ui';
+import { useEffect, useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { narrowed } from '../../lists/common/narrowed';
+import { createCatalog } from '../../lists/page/filter-host';
 import type { OrderModel } from '../../order-entry/common/order-model';
+import { followedSource } from '../../order-entry/page/followed-rows';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
+import { bondPreview, hasPreview, previewRowsOf } from '../common/bond-preview';
 import { isOfBonds } from '../common/bond-records';
+import { PledgePool } from './pledge-pool';
 
 // The lists below the bond page's forms and panels.
 
@@ -30,10 +36,29 @@ const tabs: readonly DayTab[] = [
     ...{ id: 'InstrHoldQry', label: '持仓' },
     content: (toolbar) => <HoldingTabs toolbar={toolbar} lists={holdings} />,
   },
+  {
+    ...{ id: 'pledgeRepo', label: '质押库' },
+    content: (toolbar) => <PledgePool toolbar={toolbar} />,
+  },
   monitorTab,
   messageTab('MsgQry'),
 ];
 
-export const BondLists = ({ isShown }: { order: OrderModel | undefined; isShown: boolean }) => (
-  <DayTabs tabs={tabs} isShown={isShown} />
-);
+export function BondLists({ order, isShown }: { order: OrderModel | undefined; isShown: boolean }) {
+  const shown = useMemo(() => {
+    const content = (toolbar: Element | null) => hasPreview(order) && <BondPreview {...{ order, toolbar }} />;
+    return hasPreview(order) ? [...tabs, { id: 'InstrPreview', label: '指令预览', content }] : tabs;
+  }, [order]);
+  return <DayTabs tabs={shown} isShown={isShown} />;
+}
+
+function BondPreview({ order, toolbar }: { order: OrderModel; toolbar: Element | null }) {
+  // it goes with its form
+  const page = useMemo(() => {
+    const read = () => previewRowsOf(order, (projectid) => tradeCacheStore.asset(projectid));
+    const id = `InstrPreview_${order.business.type}`;
+    return newList(bondPreview(order, followedSource(read)), createCatalog({ tabIndex: id }));
+  }, [order]);
+  useEffect(() => () => page.dispose(), [page]);
+  return <ListPanel key={order.business.type} {...{ page, toolbar }} />;
+}

@@ -123,6 +123,23 @@ test('an answer that comes when the user has been told that nothing is known sti
   await vi.waitFor(() => expect(heard).toEqual(['refused']));
 });
 
+test('rows that may not go out at once follow each other at their pace', async () => {
+  const clock = new ManualClock();
+  const sentAt: number[] = [];
+  const send = async () => {
+    sentAt.push(clock.passed() - began);
+    return [{ errcode: 0 }] as LbmAnswer[];
+  };
+  const began = clock.passed();
+  const sending = sendRows({ clock, send, pace: 150 }, [row, row, row], () => ({}));
+  for (const count of [1, 2, 3]) {
+    await vi.waitFor(() => expect(sentAt).toHaveLength(count));
+    clock.advance(150);
+  }
+  expect((await sending).map(({ state }) => state)).toEqual(['done', 'done', 'done']);
+  expect(sentAt).toEqual([0, 150, 300]);
+});
+
 test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {
   const { pageConf, PageKeysConf } = createConfig({ getVal: () => undefined, save() {} });
   const entries = Object.entries<PopupConfig>(pageConf);

@@ -102,13 +102,17 @@ export async function orderConfirm(
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 
-/** One request a row, all at once. Each gets its outcome, whatever becomes of the others. */
+/**
+ * One request a row, all at once or `pace` milliseconds after each other. Each gets its outcome, whatever becomes of the
+ * others.
+ */
 export function sendRows(
-  host: Pick<SendOrderHost, 'clock' | 'send' | 'answered'>,
+  host: Pick<SendOrderHost, 'clock' | 'send' | 'answered'> & { readonly pace?: number | undefined },
   rows: readonly TradeRow[],
   requestOf: (row: TradeRow) => InstrOrderRequest,
 ): Promise<RowOutcome[]> {
-  const sending = rows.map(async (row): Promise<RowOutcome> => {
+  const sending = rows.map(async (row, at): Promise<RowOutcome> => {
+    if (host.pace && at) await new Promise<void>((resolve) => host.clock.after(at * host.pace!, resolve));
     try {
       const answered = host.send(requestOf(row)).then(([answer]) => {
         const outcome = outcomeOfRow(row, answer);

@@ -44,6 +44,10 @@ export interface ConfirmationRequest {
   readonly placed?: { readonly kind?: 'danger'; readonly label?: string };
   /** Asked once more before anything is done: false keeps the confirmation open. */
   allows?(rows: readonly TradeRow[]): Promise<boolean>;
+  /** It closes when each row has its outcome: they go out one after the other, and take a while. */
+  readonly isKeptOpen?: boolean | undefined;
+  /** Enter belongs to the fields of its rows. */
+  readonly disableEnter?: boolean;
   /** The user agreed to these rows, as he changed them. */
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
@@ -75,6 +79,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       style: { width: WIDTH[placed ? 'placed' : 'order'] },
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
+      disableEnter: request.disableEnter ?? false,
       content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children }} />,
       header: header?.(confirmation),
       footer: <ConfirmFooter {...{ config, confirmation }} />,
@@ -92,7 +97,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
             keep([row], isEmpty ? '数量为0' : verdict?.reason || '未勾选'),
           );
           resolve(sent.then((outcomes) => [...outcomes, ...kept]));
-          return true;
+          return request.isKeptOpen ? sent.then(() => true) : true;
         };
         return allows ? allows(agreed).then((isAllowed) => isAllowed && !popup.isClosed && send()) : send();
       },

@@ -1,4 +1,11 @@
-import type { TradeRow } from '@ob/trade';
+import {
+  type Disposable,
+  DisposableStore,
+  type ListSource,
+  type SourceTarget,
+  type TradeRow,
+  toDisposable,
+} from '@ob/trade';
 import { GridData } from '@ob/ui';
 import { reaction } from 'mobx';
 import { useEffect, useState } from 'react';
@@ -11,12 +18,34 @@ export function useFollowedRows<Form>(form: Form, read: (form: Form) => readonly
   const [data] = useState(() => new GridData());
   useEffect(
     () =>
-      reaction(
+      follow(
         () => read(form),
         (rows) => data.replace([...rows]),
-        { fireImmediately: true, delay: TYPING },
       ),
     [data, form, read],
   );
   return data;
+}
+
+const follow = (read: () => readonly TradeRow[], take: (rows: readonly TradeRow[]) => void) =>
+  reaction(read, take, { fireImmediately: true, delay: TYPING });
+
+/** The same for a list. `watch` is what else has to be done while somebody sees it. */
+export function followedSource(
+  read: () => readonly TradeRow[],
+  watch?: (target: SourceTarget) => Disposable,
+): ListSource {
+  return {
+    open(target) {
+      let watching: DisposableStore | undefined;
+      const see = (isSeen: boolean) => {
+        watching?.dispose();
+        watching = isSeen ? new DisposableStore() : undefined;
+        watching?.add(toDisposable(follow(read, (rows) => target.rows.replace([...rows], target.accepts))));
+        if (watch) watching?.add(watch(target));
+      };
+      see(true);
+      return { see, dispose: () => see(false) };
+    },
+  };
 }

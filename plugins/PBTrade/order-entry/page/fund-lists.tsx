@@ -1,16 +1,13 @@
 import {
   accountNameOf,
-  type Disposable,
   DisposableStore,
   isFundStkType,
   type ListAction,
   type ListDescription,
   type ListSource,
   numberOf,
-  type OpenSource,
   PBDicts,
   queriedSource,
-  type SourceTarget,
   systemClock,
   type TradeRow,
   textOf,
@@ -36,6 +33,7 @@ import { cancelAs, chaseAs, makeUpInstructions } from '../../workflow/page/list-
 import { hasBasket } from '../common/fund-issue';
 import { columnsForShowType, previewCellClass, previewRows } from '../common/fund-preview';
 import type { OrderModel } from '../common/order-model';
+import { followedSource } from './followed-rows';
 import { etfInfo, lofInfo, nameIn } from './fund-issuers';
 
 // The lists below the order forms of funds.
@@ -132,69 +130,40 @@ const host = {
 
 /** How often the prices of a basket's shares are looked at, while somebody sees them. */
 const LOOK_EVERY = 3000;
-/** Of keys that follow each other only the last one is reckoned with. */
-const TYPING = 100;
 
 function previewSource(order: OrderModel): ListSource {
-  return { open: (target) => new PreviewRows(order, target) };
-}
-
-class PreviewRows implements OpenSource {
-  private readonly looks = observable.box(0);
-  private watching: Disposable | undefined;
-
-  constructor(
-    private readonly order: OrderModel,
-    private readonly target: SourceTarget,
-  ) {
-    this.see(true);
-  }
-
-  see(isSeen: boolean): void {
-    this.watching?.dispose();
-    this.watching = isSeen ? this.watch() : undefined;
-  }
-
-  dispose(): void {
-    this.see(false);
-  }
-
-  private watch(): Disposable {
-    const { target, order, looks } = this;
+  const looks = observable.box(0);
+  const read = () => {
+    void looks.get();
+    return previewRows(order, host);
+  };
+  return followedSource(read, (target) => {
     const watching = new DisposableStore();
-    const follow = reaction(
-      () => [looks.get(), previewRows(order, host)] as const,
-      ([, rows]) => target.rows.replace(rows, target.accepts),
-      { fireImmediately: true, delay: TYPING },
-    );
-    watching.add(toDisposable(follow));
+    /** The shares of a basket have prices that nobody else follows. */
+    const look = async () => {
+      if (!hasBasket(order)) return;
+      const shares = new Map(
+        previewRows(order, host).map((row) => {
+          const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
+          return [`${market}:${stkcode}`, { market, stkcode }];
+        }),
+      );
+      if (!shares.size) return;
+      try {
+        await tradeRequestService.queryQuote([...shares.values()]);
+        target.tell('');
+      } catch {
+        target.tell('成份股行情查询失败，价格可能不是最新');
+      }
+      runInAction(() => looks.set(looks.get() + 1));
+    };
     const first = reaction(
       () => order.stock && hasBasket(order) && previewRows(order, host).length,
-      () => void this.look(),
+      () => void look(),
       { fireImmediately: true },
     );
     watching.add(toDisposable(first));
-    watching.add(systemClock.every(LOOK_EVERY, () => void this.look()));
+    watching.add(systemClock.every(LOOK_EVERY, () => void look()));
     return watching;
-  }
-
-  /** The shares of a basket have prices that nobody else follows. */
-  private async look(): Promise<void> {
-    const { order, target } = this;
-    if (!hasBasket(order)) return;
-    const shares = new Map(
-      previewRows(order, host).map((row) => {
-        const [market, stkcode] = [textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])];
-        return [`${market}:${stkcode}`, { market, stkcode }];
-      }),
-    );
-    if (!shares.size) return;
-    try {
-      await tradeRequestService.queryQuote([...shares.values()]);
-      target.tell('');
-    } catch {
-      target.tell('成份股行情查询失败，价格可能不是最新');
-    }
-    runInAction(() => this.looks.set(this.looks.get() + 1));
-  }
+  });
 }

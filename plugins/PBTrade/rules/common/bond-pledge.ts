@@ -110,12 +110,14 @@ export class BondPledgeRules {
     return this.getStandardHoldInfo(asset, market);
   }
 
-  getMaxNum(asset: Account, market: string, stkcode: string, opType: string): number {
+  /** `free` are the standard bonds on which nothing is borrowed, where the caller has promised some of them already. */
+  getMaxNum(asset: Account, market: string, stkcode: string, opType: string, free?: number): number {
     const held = this.host.cache.holding(asset.projectid, market, stkcode);
     if (opType === BondPledgeIn) return numberOf(held?.[F.FN_T0STKAVL]) || 0;
     const rate = this.rateOf(market, stkcode);
-    const free = rate ? Math.floor(div(this.getStandardHoldInfo(asset, market).availPledgeout, rate)) : 0;
-    return Math.max(0, Math.min(free, numberOf(held?.[F.FN_IMPAWN_OUT_AVL]) || 0));
+    const left = free ?? this.getStandardHoldInfo(asset, market).availPledgeout;
+    const most = rate ? Math.floor(div(left, rate)) : 0;
+    return Math.max(0, Math.min(most, numberOf(held?.[F.FN_IMPAWN_OUT_AVL]) || 0));
   }
 
   /** Nothing is paid for a pledge. */
@@ -221,7 +223,7 @@ export class BondPledgeRules {
     return this.orders.instrOrderMulti(request);
   }
 
-  private rateOf(market: string, stkcode: string): number {
+  rateOf(market: string, stkcode: string): number {
     return this.host.exchangeRate(market, stkcode) ?? 0;
   }
 }

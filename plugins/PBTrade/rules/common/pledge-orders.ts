@@ -1,11 +1,14 @@
 import {
+  type Account,
   add,
   PBDicts as F,
   isBondStkType,
   marketType,
+  mul,
   numberOf,
   opTypeConst,
   stkType_const,
+  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -38,16 +41,46 @@ export async function pledgeRows(
     const row = holding[0]!;
     const num = add(0, ...holding.map((part) => numberOf(part[F.FN_T0STKAVL]) || 0));
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
-    const asset = cache.asset(row[F.FN_PROJECTID]);
-    const stktype = cache.stock(market, stkcode)?.stktype ?? '';
-    const isPledged = isBondStkType(stktype) || stktype === stkType_const.zqetf;
-    if (!asset || asset.isCreditAsset() || asset.isUnavailable?.()) return [];
-    if (!isPledged || !exchanges.has(market) || standardBonds.has(stkcode)) return [];
+    const asset = pledgingAccount(cache, row);
+    if (!asset) return [];
     const order = { market, stkcode, stkName: textOf(row[F.FN_STKNAME]), opType: opTypeConst.BondPledgeIn };
     const rows = rules.calcOrderData({ ...order, num, funds: [{ asset }] });
     return rows.map((offer) => ({ ...offer, kid, inputNum: offer['qty'], remark: '', holding }));
   });
   return offers.filter((row) => numberOf(row['qty']) > 0);
+}
+
+/** What of ticked pledges can be taken back, all together: what is borrowed on them stays covered. */
+export function releaseRows(
+  cache: Pick<RulesCache, 'asset' | 'stock'>,
+  rules: Pick<BondPledgeRules, 'calcOrderData' | 'getMaxNum' | 'getStandardHoldInfo' | 'rateOf'>,
+  holdings: readonly TradeRow[],
+): TradeRow[] {
+  const free = new Map<string, number>();
+  return holdings.flatMap((row): TradeRow[] => {
+    const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+    const asset = pledgingAccount(cache, row);
+    if (!asset) return [];
+    const pool = `${asset.projectid}-${market}`;
+    const left = free.get(pool) ?? rules.getStandardHoldInfo(asset, market).availPledgeout;
+    const { BondPledgeOut } = opTypeConst;
+    const num = rules.getMaxNum(asset, market, stkcode, BondPledgeOut, left);
+    const order = { market, stkcode, stkName: textOf(row[F.FN_STKNAME]), opType: BondPledgeOut };
+    const [offer] = rules.calcOrderData({ ...order, num, funds: [{ asset }] });
+    if (!offer || !(offer.qty > 0)) return [];
+    free.set(pool, sub(left, mul(offer.qty, rules.rateOf(market, stkcode))));
+    return [{ ...offer, kid: keyOf(row), inputNum: offer.qty, remark: '', holding: row }];
+  });
+}
+
+/** The account of a holding that may be pledged there. */
+function pledgingAccount(cache: Pick<RulesCache, 'asset' | 'stock'>, row: TradeRow): Account | undefined {
+  const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+  const asset = cache.asset(row[F.FN_PROJECTID]);
+  const stktype = cache.stock(market, stkcode)?.stktype ?? '';
+  const isPledged = isBondStkType(stktype) || stktype === stkType_const.zqetf;
+  if (!isPledged || !exchanges.has(market) || standardBonds.has(stkcode)) return undefined;
+  return asset?.isCreditAsset() || asset?.isUnavailable?.() ? undefined : asset;
 }
 
 const keyOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_STKCODE], row[F.FN_MARKET]].join('-');

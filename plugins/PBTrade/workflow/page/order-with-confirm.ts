@@ -11,6 +11,8 @@ export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirm
   /** A row's own request. Nothing where its quantity comes to none. */
   requestOf(row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest | undefined;
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+  /** So many milliseconds after each other. */
+  readonly pace?: number;
   /** The user wants no question. */
   readonly isSilent?: boolean;
   /** The risk rules have no say in it. */
@@ -23,14 +25,14 @@ export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirm
  * may stand for a `holding`, or for several.
  */
 export async function orderWithConfirm(orders: RowOrders): Promise<readonly TradeRow[]> {
-  const { caption, requestOf, send, isSilent, isUntried, ...question } = orders;
+  const { caption, requestOf, send, pace, isSilent, isUntried, ...question } = orders;
   const confirmed = async (agreed: readonly TradeRow[], remark: string) => {
     const requests = new Map<TradeRow, InstrOrderRequest>();
     for (const row of agreed) {
       const request = requestOf(row, { remark });
       if (request) requests.set(row, request);
     }
-    const sent = sendRows({ clock: systemClock, send }, [...requests.keys()], (row) => requests.get(row)!);
+    const sent = sendRows({ clock: systemClock, send, pace }, [...requests.keys()], (row) => requests.get(row)!);
     followOutcomes(caption, requests.size, sent);
     const held = agreed.filter((row) => !requests.has(row));
     return [...(await sent), ...keep(held, '数量不足一个交易单位')];
@@ -42,7 +44,13 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
   if (!(await signedForReits(question.rows))) return [];
   const outcomes = isSilent
     ? await confirmed(question.rows, '')
-    : await openConfirmation({ label: caption, ...question, confirmed, ...(!isUntried && { tryRow }) });
+    : await openConfirmation({
+        label: caption,
+        isKeptOpen: pace !== undefined,
+        ...question,
+        confirmed,
+        ...(!isUntried && { tryRow }),
+      });
   // of an offer the user leaves what he doesn't want
   const wanted = outcomes?.filter(({ row }) => !question.isOptional || numberOf(row['qty']) > 0) ?? [];
   return tellOutcomes(caption, wanted).flatMap<TradeRow>((row) => (row['holding'] ?? row) as TradeRow | TradeRow[]);

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { bondsText, bothWays, faceText } from './bond-face';
+
+test.each([
+  ['', ''],
+  ['0.1', '10'],
+  ['10', '1000'],
+  ['12.7', '1270'],
+  ['123456789', '12345678900'],
+])('%s bonds have a face value of %s yuan, which comes back as the same number of them', (bonds, face) => {
+  expect([faceText(bonds), bondsText(face)]).toEqual([face, bonds]);
+});
+
+test.each([
+  [1000, '1000张 = 10万元面额'],
+  [0, ''],
+])('%i is told as %s', (bonds, text) => {
+  expect(bothWays(bonds)).toBe(text);
+});
