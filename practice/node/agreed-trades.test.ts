@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { toDataset } from '../../base/core/common/dataset';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { openFirm } from './test-trader';
@@ -62,7 +63,6 @@ test.each<[string, TradeRow, TradeRow]>([
   ['请输入对方席号', block, { contractno: '7' }],
   ['对方席号不存在：123', block, { contractno: '7', targetseat: '123' }],
   ['请输入约定编号', block, { targetseat: '010001' }],
-  ['请输入联系人', { ...block, bsflag: '1E' }, { contactinfo: '021' }],
   ['固收申报类型不正确：FI7', platform, { fixincome_type: 'FI7' }],
   ['对方交易员代码不存在：X', platform, { fixincome_type: 'FI9', contactor: 'X', contractno: '7' }],
   ['请输入约定编号', platform, { fixincome_type: 'FI9', contactor: 'W001' }],
@@ -79,6 +79,51 @@ test.each<[string, TradeRow, TradeRow]>([
   ['报价已成交、变更或撤销：9', platform, { fixincome_type: 'FI3', contractno: '9' }],
 ])('%s', async (errmsg, { bondparam: _, ...line }, params) => {
   expect(await seller.order({ ...line, bondparam: params['bondparam'] }, params)).toBe(errmsg);
+});
+
+test('a dealer fills in the other side when he orders what somebody else has placed', async () => {
+  const dealer = await firm.logIn('100009');
+  const { close: price } = firm.practice.exchange.security({ market: '1', stkcode: '600100' });
+  const line = { projectid: 1009, market: '1', stkcode: '600100', bsflag: '1I', instrqty: 1000, price };
+  expect(await seller.order(line, { targetseat: '123' })).toBe('对方席号不存在：123');
+  expect(await seller.order(line)).toBe('');
+  const { instrsno } = firm.rowsOf('instr', 1009).at(-1)!;
+  const row = { instrsno, market: '1', stkcode: '600100', orderprice: price, orderqty: 1000 };
+  const orderbp = toDataset(Object.keys(row), [Object.values(row)]);
+  expect(await dealer.ask(PB_LBM.BATCH_ORDER, { orderbp, contractno: '6' })).toBe('请输入对方席号');
+  expect(await dealer.ask(PB_LBM.BATCH_ORDER, { orderbp, contractno: '6', targetseat: '010001' })).toHaveLength(1);
+  firm.clock.advance(1000);
+  expect(lastOrder(1009)).toMatchObject({ targetseat: '010001', contractno: '6', matchqty: 1000 });
+});
+
+test('pricing declarations meet at the same price, as far as the smaller one goes', async () => {
+  const { close } = firm.practice.exchange.security({ market: '1', stkcode: '600001' });
+  const line = { market: '1', stkcode: '600001', price: close };
+  firm.practice.exchange.accounts.get(SELLER)!.hold(firm.practice.exchange.security(line), 1000);
+  expect(await seller.order({ ...line, projectid: SELLER, bsflag: '1H', instrqty: 1000 })).toBe('');
+  const purchase = { ...line, projectid: BUYER, bsflag: '1G' };
+  expect(await buyer.order({ ...purchase, price: Number((close * 1.01).toFixed(2)), instrqty: 300 })).toBe('');
+  expect(await buyer.order({ ...purchase, instrqty: 300 })).toBe('');
+  firm.clock.advance(5000);
+  expect([held(SELLER, '600001'), held(BUYER, '600001')]).toEqual([700, 300]);
+});
+
+test('in Beijing two declarations meet as well, if they are settled in one way; an intention costs nothing', async () => {
+  const own = { market: '9', stkcode: '821002', instrqty: 100, price: 100 };
+  firm.practice.exchange.accounts.get(SELLER)!.hold(firm.practice.exchange.security(own), 100);
+  const terms = (id: number, settle_type: string) => ({
+    ...{ trdrivaltrader: `J${id}`, trdrivalcompany: '0013', cbpconfer_id: '4', settle_type },
+  });
+  expect(await buyer.order({ ...own, projectid: BUYER, bsflag: 'BM', bondparam: terms(SELLER, '104') })).toBe('');
+  const sale = { ...own, projectid: SELLER, bsflag: 'BO' };
+  expect(await seller.order({ ...sale, bondparam: terms(BUYER, '103') })).toBe('该债券不支持结算方式：103');
+  expect(await seller.order({ ...sale, bondparam: terms(BUYER, '104') })).toBe('');
+  firm.clock.advance(500);
+  expect([held(SELLER, '821002'), held(BUYER, '821002')]).toEqual([0, 100]);
+
+  const before = firm.rowsOf('asset', BUYER)[0]!['t0insassetavl'];
+  expect(await buyer.order({ ...own, projectid: BUYER, bsflag: '1E' }, { contactor: '周岚' })).toBe('');
+  expect(firm.rowsOf('asset', BUYER)[0]!['t0insassetavl']).toBe(before);
 });
 
 test('what is declared to an account in Shenzhen is found by its number, and confirmed or refused', async () => {

@@ -62,21 +62,6 @@ test('bonds of Beijing are traded, and pledged nowhere', async () => {
   expect(await trader.order({ ...bond, bsflag: '0n' })).toBe('该市场不支持债券质押');
 });
 
-test('the counter lists the pledge pool as the holdings have it', async () => {
-  const rows = (await trader.ask(PB_LBM.QUERY_AMOUNT_FROM_UF20, {
-    ...{ businessid: 332628, projectid: PROJECT, request_num: 100, position_str: '', gw_param_list: [] },
-  })) as TradeRow[];
-  const pool = rows.filter((row) => row['exchange_type'] === '1');
-  expect(
-    pool.map(({ stock_code, store_amount, pre_in_amount, pre_out_amount }) => [
-      ...[stock_code, store_amount, pre_in_amount, pre_out_amount],
-    ]),
-  ).toEqual([
-    [FREE, '0', '500', '0'],
-    [PLEDGED, '1500', '0', '500'],
-  ]);
-});
-
 test('a bond that is put back can be had back until it is paid for', async () => {
   const own = { projectid: 1013, market: '1', stkcode: '175108', instrqty: 200 };
   firm.practice.exchange.accounts.get(1013)!.hold(firm.practice.exchange.security(own), 300);

@@ -26,10 +26,11 @@ export interface Offer {
 /** Firm prices of Shanghai, declarations that merge there, and firm prices of Shenzhen. */
 export type Board = 'click' | 'merge' | 'match';
 
-const boards: Readonly<Record<Board, { prefix: string; market: string }>> = {
-  click: { prefix: '1', market: marketType.sh },
-  merge: { prefix: '2', market: marketType.sh },
-  match: { prefix: '3', market: marketType.sz },
+const boards: Readonly<Record<Board, { prefix: string; market: string; most: number }>> = {
+  click: { prefix: '1', market: marketType.sh, most: 9999 },
+  // each account asks for them, page by page
+  merge: { prefix: '2', market: marketType.sh, most: 60 },
+  match: { prefix: '3', market: marketType.sz, most: 9999 },
 };
 const SLOT_DIGITS = 4;
 
@@ -49,19 +50,24 @@ export class Offers {
 
   /** Slot by slot: both sides of one, or one side. */
   all(board: Board): Offer[][] {
-    const count = Math.min(this.count, this.bondsOf(board).length);
-    return Array.from({ length: count }, (_, slot) => this.at(board, slot)).filter((sides) => sides.length > 0);
+    return Array.from({ length: this.countOf(board) }, (_, slot) => this.at(board, slot)).filter(
+      (sides) => sides.length > 0,
+    );
   }
 
   find(board: Board, id: string): Offer | undefined {
     if (!id.startsWith(boards[board].prefix)) return undefined;
     const slot = Number(id.slice(1, 1 + SLOT_DIGITS));
-    return slot < this.count ? this.at(board, slot).find((offer) => offer.id === id) : undefined;
+    return slot < this.countOf(board) ? this.at(board, slot).find((offer) => offer.id === id) : undefined;
   }
 
   take({ id, qty: left }: Offer, qty: number): void {
     // others may take theirs later: what is gone stays gone
     this.taken.set(id, (this.taken.get(id) ?? 0) + Math.min(left, qty));
+  }
+
+  private countOf(board: Board): number {
+    return Math.min(this.count, boards[board].most, this.bondsOf(board).length);
   }
 
   private at(board: Board, slot: number): Offer[] {

@@ -101,7 +101,7 @@ export class Account {
         lastprofit: 0,
       },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
-      ...{ pledgedtoday: 0, releasedtoday: 0, putback: 0 },
+      putback: 0,
     };
     this.holdings.set(kid, holding);
     return holding;
@@ -257,17 +257,7 @@ export class Account {
     const value = money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const {
-      sellable: _,
-      locked,
-      covering,
-      earlier: __,
-      earlierfrozen: ___,
-      pledgedtoday,
-      releasedtoday,
-      putback,
-      ...row
-    } = holding;
+    const { sellable: _, locked, covering, earlier: __, earlierfrozen: ___, putback, ...row } = holding;
     const t0stkavl = availableOf(holding);
     const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
     return {

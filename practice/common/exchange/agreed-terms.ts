@@ -11,17 +11,16 @@ import type { Project } from '../seed-projects';
 // What is said of a trade that two sides agree on, and what the exchange refuses. Each refusal names its field.
 
 /**
- * Both sides declare the same; at a price that anybody may take; what answers such an offer, or a declaration; an intention,
- * which is never traded.
+ * Both sides declare the same, and name each other or nobody; one offers at a firm price; what answers such an offer, or a
+ * declaration.
  */
-export type How = 'named' | 'priced' | 'offered' | 'answer' | 'confirm' | 'intended';
+export type How = 'named' | 'priced' | 'offered' | 'answer' | 'confirm';
 
 const hows: Readonly<Record<string, How>> = {
   ...{ [f.DZJYB]: 'named', [f.DZJYS]: 'named', [f.HBQRMR]: 'named', [f.HBQRMC]: 'named' },
   ...{ [f.QRWTMR]: 'named', [f.QRWTMC]: 'named', [f.XQBXSSB]: 'named', [f.XQSXSSB]: 'named' },
   ...{ [f.DJB]: 'priced', [f.DJS]: 'priced', [f.XQBDJSB]: 'offered', [f.XQSDJSB]: 'offered' },
   ...{ [f.XQBDJQR]: 'answer', [f.XQSDJQR]: 'answer', [f.XQBXSQR]: 'confirm', [f.XQSXSQR]: 'confirm' },
-  ...{ [f.YXB]: 'intended', [f.YXS]: 'intended' },
 };
 const inShanghai: Readonly<Record<string, How>> = {
   ...{ [FixedIncomeType.specify]: 'named', [FixedIncomeType.ensure]: 'offered' },
@@ -84,7 +83,6 @@ export function termsRefusal({ terms, project, security, participants, isOpen }:
   }
   const how = howOf(terms);
   if (!how) return '';
-  if (how === 'intended') return missing(isOpen, [terms.contactor, '联系人'], [terms.contactinfo, '联系方式']);
   if (ofPlatforms(bsflag)) {
     const unfit = platformRefusal(terms, project, security);
     if (unfit) return unfit;

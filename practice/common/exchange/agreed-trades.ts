@@ -142,12 +142,12 @@ export class AgreedTrades {
     for (const known of [this.answered, this.steps]) {
       for (const order of known.keys()) if (!waiting.has(order)) known.delete(order);
     }
+    // who has answered an offer comes before whoever else would take it
+    for (const [order, offer] of [...this.answered]) this.conclude(order, offer);
     for (const order of waiting) if (this.floor.isWaiting(order)) this.meet(order, waiting);
   }
 
   private meet(order: OrderRow, waiting: ReadonlySet<OrderRow>): void {
-    const offer = this.answered.get(order);
-    if (offer) return this.conclude(order, offer);
     const how = howOf(order);
     if (how === 'offered') return this.floor.meetMarket(order);
     const other = [...waiting].find((one) => this.floor.isWaiting(one) && this.agree(order, one));

@@ -82,6 +82,9 @@ const agreed: ReadonlySet<string> = new Set([
   ...[f.XQBXSSB, f.XQSXSSB, f.XQBXSQR, f.XQSXSQR, f.XQBDJSB, f.XQSDJSB, f.XQBDJQR, f.XQSDJQR],
 ]);
 
+/** Intentions cost nothing yet, and who wants to release a trade, or to have a declaration refused, pays nothing. */
+const isFree: ReadonlySet<string> = new Set([f.YXB, f.YXS, f.XSWTJJ, f.XQBJYJCSB, f.XQSJYJCSB]);
+
 /** Waits for the other side of the trade. */
 const isDeclared = (bsflag: string) =>
   isRepurchaseAgreement(bsflag) ||
@@ -99,6 +102,9 @@ export function dealOf(bsflag: string): Deal | undefined {
   if (isRepoTrade(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, isSale), kind: 'repo' };
   if (ofFunds.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'fund' };
   if (agreed.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'agreed' };
+  if (isFree.has(bsflag)) {
+    return { ...deal(isSale ? 'sell' : 'buy', Long, false), kind: 'request' };
+  }
   const kind = isNonTrading(bsflag) || isDeclared(bsflag) || !props.opType ? 'request' : 'trade';
   return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind };
 }

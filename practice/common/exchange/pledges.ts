@@ -1,13 +1,11 @@
-import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
-import { countersMarkets } from '../../../base/core/common/trade/markets';
-import type { TradeRow } from '../../../base/core/common/trade/row';
+import { add, sub } from '../../../base/core/common/decimal';
 import { accountBusiFlag, ftPositionType, marketType } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
-import { exchangeRateOf, isBond } from '../bonds/terms';
+import { isBond } from '../bonds/terms';
 import { type Securities, type Security, standardBonds, standardOf } from '../securities';
 import type { Account } from './account';
 import type { HoldingRow, InstrLine } from './rows';
-import { pledgedOf, recount, releasable, USABLE } from './standard-bonds';
+import { pledgedOf, recount, releasable } from './standard-bonds';
 
 // Bonds that are pledged to count as standard bonds: they stay their owner's, who can't sell them meanwhile.
 
@@ -33,41 +31,5 @@ export function pledge(securities: Securities, account: Account, security: Secur
   const holding = account.holding(security, ftPositionType.Long);
   const impawn_qty = add(pledgedOf(holding), qty);
   Object.assign(holding, { impawn_qty, impawn_out_avl: impawn_qty, sellable: sub(holding.sellable, qty) });
-  if (qty > 0) holding.pledgedtoday = add(holding.pledgedtoday, qty);
-  else holding.releasedtoday = sub(holding.releasedtoday, qty);
   return [holding, recount(securities, account, security.market)];
-}
-
-/** What an account has in pledge, as the counters list it. */
-export function pledgePool(securities: Securities, account: Account): TradeRow[] {
-  return [...account.holdings.values()].flatMap((holding) => {
-    const { projectid, market, stkcode, schemeid, pledgedtoday, releasedtoday } = holding;
-    const [pledged, bond] = [pledgedOf(holding), securities.get(market, stkcode)!];
-    if (schemeid || !(pledged || releasedtoday)) return [];
-    const standard = account.holding(standardOf(market)!, ftPositionType.Long);
-    const rate = exchangeRateOf(bond);
-    return [
-      {
-        ...{
-          projectid,
-          market,
-          exchange_type: countersMarkets.get(market),
-          stock_code: stkcode,
-          stock_name: bond.name,
-        },
-        ...{ store_amount: sub(add(pledged, releasedtoday), pledgedtoday), pre_in_amount: pledgedtoday },
-        ...{ pre_out_amount: releasedtoday, pre_impawn_amount: mul(pledged, rate), pre_impawn_rate: rate },
-        ...{
-          bond_level: 'Z',
-          issue_main_grade: 'Z',
-          cred_bond_conc_ratio: 0,
-          single_conc_ratio: 0,
-          main_conc_ratio: 0,
-        },
-        // standard bonds that are free, and what of this bond can be taken back
-        ...{ enable_amount: Math.floor(div(standard.sellable, USABLE)), transmit_amount: releasable(account, bond) },
-        usage_rate: standard.stkholdqty ? round(div(Number(standard['bzq_rz_qty']), standard.stkholdqty), 4) : 0,
-      },
-    ];
-  });
 }

@@ -71,10 +71,7 @@ export interface HoldingRow extends TradeRow {
   lastprofit: number;
   instrfrozen_qty: number;
   orderfrozen_qty: number;
-  /** Of bonds: what went into the pledge pool today, and what came out. */
-  pledgedtoday: number;
-  releasedtoday: number;
-  /** Waits to go back to who issued it. */
+  /** Of bonds: waits to go back to who issued it. */
   putback: number;
 }
 

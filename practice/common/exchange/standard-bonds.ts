@@ -8,7 +8,7 @@ import type { HoldingRow } from './rows';
 
 // What bonds in pledge count as. Money can be borrowed on nine tenths of it.
 
-export const USABLE = 0.9;
+const USABLE = 0.9;
 
 export const pledgedOf = ({ impawn_qty = 0 }: HoldingRow) => Number(impawn_qty);
 const usedOf = ({ bzq_rz_qty = 0 }: HoldingRow) => Number(bzq_rz_qty);

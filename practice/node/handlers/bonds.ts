@@ -5,7 +5,6 @@ import { fundAccountOf } from '../../common/base-info/accounts';
 import { calculate } from '../../common/bonds/calculator';
 import { type Participant, participantsOf } from '../../common/bonds/participants';
 import { clickRow, mergeRow, shenzhenRow } from '../../common/bonds/quotes';
-import { pledgePool } from '../../common/exchange/pledges';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -17,11 +16,9 @@ type UserCall = Call & { session: Session };
 /** What a counter answers of an account, to what was asked by name. */
 export type CounterAnswer = (projectid: number, firm: Firm, asked: TradeRow) => TradeRow[];
 
-const PLEDGE_POOL = 332628;
 const MERGE_QUOTES = 332629;
 
 export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
-  [PLEDGE_POOL]: (projectid, { exchange, securities }) => pledgePool(securities, exchange.accounts.get(projectid)!),
   [MERGE_QUOTES](_projectid, { exchange }, { stock_code, cbpconfer_id }) {
     const all = exchange.agreedTrades.offers.all('merge').flat();
     const wanted = all.filter(
