@@ -173,6 +173,34 @@ test('what is declared to an account in Shenzhen is found by its number, and con
   expect(held(BUYER, SZ_BOND)).toBe(1500);
 });
 
+test('a trade in Shenzhen is taken back when the other side agrees, and only once', async () => {
+  const own = { market: '0', stkcode: '148003', instrqty: 100, price: 99 };
+  firm.practice.exchange.accounts.get(SELLER)!.hold(firm.practice.exchange.security(own), 100);
+  const terms = (id: number) => ({ trdrivaltrader: `Z${id}`, trdrivalinvestor: `I${id}` });
+  const before = [firm.cash(SELLER), firm.cash(BUYER)];
+  await seller.order({ ...own, projectid: SELLER, bsflag: 'BO', bondparam: terms(BUYER) });
+  await buyer.order({ ...own, projectid: BUYER, bsflag: 'BM', bondparam: terms(SELLER) });
+  firm.clock.advance(500);
+  expect(held(BUYER, own.stkcode)).toBe(100);
+  const { business_id: orig_business_id } = firm.rowsOf('match', SELLER).at(-1)!;
+  const release = { ...own, projectid: SELLER, bsflag: 'CJ', bondparam: { orig_business_id, cbpconfer_id: '12' } };
+  expect(await seller.order({ ...release, bsflag: 'CE' })).toBe('业务类别与原成交方向不符');
+  expect(await seller.order({ ...release, instrqty: 50 })).toBe('数量与原成交不符：成交为100张');
+  expect(await seller.order(release)).toBe('');
+  firm.clock.advance(500);
+  expect(firm.rowsOf('match', BUYER).at(-1)).toMatchObject({ matchtype: 'H' });
+
+  const query = { fundacct: `88${BUYER}0001`, cbpconfer_id: '12', stkcode: own.stkcode, entrust_prop: 'BTJ' };
+  const [asked] = (await buyer.ask(PB_LBM.QUERY_SZFIXEDINCOME_QUOTE, query)) as TradeRow[];
+  const answer = { ...own, projectid: BUYER, bsflag: 'CK', bondparam: { exec_id: asked!['exec_id'] } };
+  expect(await buyer.order({ ...answer, bsflag: 'CF' })).toBe('业务类别与解除申报不符');
+  expect(await buyer.order(answer)).toBe('');
+  expect([held(SELLER, own.stkcode), held(BUYER, own.stkcode)]).toEqual([100, 0]);
+  expect([firm.cash(SELLER), firm.cash(BUYER)]).toEqual(before);
+  expect(firm.rowsOf('match', BUYER).at(-1)).toMatchObject({ matchtype: 'J' });
+  expect(await seller.order(release)).toBe(`该成交已解除或正在解除：${orig_business_id}`);
+});
+
 test('a firm price of one account is taken by another one’s click, and what is left stays', async () => {
   const offer = { ...platform, bsflag: 'FS', instrqty: 300, price: 150 };
   expect(await seller.order(offer, { fixincome_type: 'FI1' })).toBe('');

@@ -10,6 +10,7 @@ import { answeredBy, boardOf, codesOf, howOf, names, numberOfAgreement, termsRef
 import type { Books, ExchangeHost } from './books';
 import { dealOf } from './deals';
 import type { Floor } from './floor';
+import { isReleaseAnswer, Releases } from './releases';
 import type { InstrLine, OrderRow } from './rows';
 
 // Trades that two sides agree on: blocks, and bonds on the fixed-income platforms. Where both sides are accounts of this
@@ -23,6 +24,7 @@ type Answerable = Offer & { order?: OrderRow };
 export class AgreedTrades {
   /** Of others. */
   readonly offers: Offers;
+  readonly releases: Releases;
   private readonly answered = new Map<OrderRow, Answerable>();
   private readonly steps = new Map<OrderRow, number>();
   private readonly confirmed = new Set<string>();
@@ -33,6 +35,7 @@ export class AgreedTrades {
     private readonly floor: Floor,
   ) {
     this.offers = new Offers(host.clock, host.securities);
+    this.releases = new Releases(floor);
   }
 
   /** Why a line is refused for what it says of the other side, or ''. `isOpen`: that may still be filled in. */
@@ -44,6 +47,8 @@ export class AgreedTrades {
   /** The same of an instruction that is about to be ordered. */
   unfit(terms: TradeRow, isOpen: boolean): string {
     const [project, security] = [this.projectOf(terms), this.securityOf(terms)];
+    const kept = this.releases.refusal(terms);
+    if (kept) return kept;
     const isAgreed = howOf(terms) || dealOf(textOf(terms.bsflag))?.kind === 'agreed';
     if (!isAgreed || !project || !security) return '';
     const participants = participantsOf(this.host.projects, [security.market]);
@@ -108,7 +113,7 @@ export class AgreedTrades {
     return { ...offer, settle: '' };
   }
 
-  private offerOf(order: OrderRow): Answerable[] {
+  offerOf(order: OrderRow): Answerable[] {
     const { projectid, market, orderprice: price, orderqty, matchqty, ordertime } = order;
     const taken = [...this.answered].filter(([, offer]) => offer.order === order);
     const qty = sub(orderqty, add(matchqty, 0, ...taken.map(([answer]) => answer.orderqty)));
@@ -138,6 +143,7 @@ export class AgreedTrades {
 
   /** One step of time: those who agree are matched. */
   work(): void {
+    this.releases.work();
     const waiting = new Set(this.floor.agreed());
     for (const known of [this.answered, this.steps]) {
       for (const order of known.keys()) if (!waiting.has(order)) known.delete(order);
@@ -153,8 +159,8 @@ export class AgreedTrades {
     const other = [...waiting].find((one) => this.floor.isWaiting(one) && this.agree(order, one));
     if (other) {
       const qty = Math.min(leftOf(order), leftOf(other));
-      for (const side of [order, other]) this.floor.fulfil(side, order.orderprice, qty);
-      return;
+      const [first, second] = [order, other].map((side) => this.floor.fulfil(side, order.orderprice, qty));
+      return this.releases.note(first!, second!);
     }
     if (how !== 'named') return;
     const outsider = outsiders.find((one) => one.market === order.market && names(order, one));
@@ -166,13 +172,13 @@ export class AgreedTrades {
   private conclude(order: OrderRow, offer: Answerable): void {
     this.answered.delete(order);
     if (offer.order && !this.floor.isWaiting(offer.order)) return this.floor.reject(order, '对方已撤销报价');
-    if (offer.order) this.floor.fulfil(offer.order, offer.price, order.orderqty);
-    this.floor.fulfil(order, offer.price, order.orderqty);
+    const other = offer.order ? this.floor.fulfil(offer.order, offer.price, order.orderqty) : offer.by;
+    this.releases.note(this.floor.fulfil(order, offer.price, order.orderqty), other);
   }
 
   private answerFor(outsider: Participant, order: OrderRow): void {
     const manner = mannerOf(outsider);
-    if (manner === 'takes') this.floor.fulfil(order, order.orderprice, leftOf(order));
+    if (manner === 'takes') this.releases.note(this.floor.fulfil(order, order.orderprice, leftOf(order)), outsider);
     else if (manner === 'refuses') this.floor.reject(order, `对方已拒绝：${outsider.companyname}`);
   }
 
@@ -196,9 +202,10 @@ export class AgreedTrades {
     );
   }
 
-  /** Whoever holds a declaration of another account lets it go. Gives why he can't, or ''. */
+  /** Says no to a declaration of another account, or answers its wish to take a trade back. Gives why he can't, or ''. */
   decline(terms: TradeRow): string {
     const project = this.projectOf(terms);
+    if (isReleaseAnswer(textOf(terms.bsflag))) return this.releases.answerBy(terms, project?.fundname ?? '');
     const id = answeredBy(terms);
     if (!id) return '请输入报价编号';
     const offer = project && this.declaredTo(project, { stkcode: textOf(terms.stkcode) }).find((one) => one.id === id);

@@ -34,6 +34,7 @@ import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
 import { isPledge } from './pledges';
 import { isPutBack } from './put-backs';
+import { isReleaseAnswer } from './releases';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
 import { isTransfer } from './transfers';
 
@@ -314,7 +315,8 @@ export class Exchange extends Books implements Disposable {
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
     if (isAllotmentPaid(line.bsflag)) return this.offMarket.payAllotment(instrsno, line, user, common);
-    if (line.bsflag === bsFlagConst.XSWTJJ) return this.decline(instrsno, line, user, common);
+    if (line.bsflag === bsFlagConst.XSWTJJ || isReleaseAnswer(line.bsflag))
+      return this.decline(instrsno, line, user, common);
     if (isPutBack(line.bsflag)) return this.offMarket.putBack(instrsno, line, user, common);
     if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
     const { way, step } = this.begins(line, user, common);
@@ -379,7 +381,7 @@ export class Exchange extends Books implements Disposable {
   /** Says no to what another account has declared. */
   private decline(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
     const { projectid, market, stkcode, more } = line;
-    const errmsg = this.agreedTrades.decline({ ...more, projectid, market, stkcode });
+    const errmsg = this.agreedTrades.decline({ ...more, projectid, market, stkcode, bsflag: line.bsflag });
     if (errmsg) return { errmsg };
     this.offMarket.fulfil(instrsno, line, user, common);
     return { instrsno, errmsg: '' };

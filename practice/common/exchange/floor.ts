@@ -66,12 +66,49 @@ export class Floor {
 
   /** What waits until somebody agrees to it. */
   agreed(): OrderRow[] {
-    return [...this.waiting].filter(({ bsflag }) => dealOf(bsflag)!.kind === 'agreed');
+    return this.requested((bsflag) => dealOf(bsflag)!.kind === 'agreed');
+  }
+
+  requested(isWanted: (bsflag: string) => boolean): OrderRow[] {
+    return [...this.waiting].filter(({ bsflag }) => isWanted(bsflag));
   }
 
   /** The other side has agreed. */
-  fulfil(order: OrderRow, price: number, qty: number): void {
-    this.settle(order, this.books.security(order), dealOf(order.bsflag)!, price, qty);
+  fulfil(order: OrderRow, price: number, qty: number): { order: OrderRow; match: TradeRow } {
+    return { order, match: this.settle(order, this.books.security(order), dealOf(order.bsflag)!, price, qty) };
+  }
+
+  /** What was bought is still there to be given back. */
+  canUndo(order: OrderRow, match: TradeRow): boolean {
+    const deal = dealOf(order.bsflag)!;
+    const held = this.books.account(order).sellable(this.books.security(order), deal.direction, order);
+    return !deal.opens || held >= Number(match['matchqty']);
+  }
+
+  /** A trade is taken back: money and holdings go where they came from. */
+  undo(order: OrderRow, match: TradeRow): void {
+    const deal = dealOf(order.bsflag)!;
+    const back: Deal = { ...deal, side: deal.side === 'buy' ? 'sell' : 'buy', opens: !deal.opens };
+    const [qty, price] = [Number(match['matchqty']), Number(match['matchprice'])];
+    this.books.account(order).settle(back, this.books.security(order), qty, price, order);
+    this.markMatch(match, match_type_const.tradeCancelDone);
+    this.books.changedAccount(order);
+  }
+
+  markMatch(match: TradeRow, matchtype: string): void {
+    if (match['matchtype'] === matchtype) return;
+    match['matchtype'] = matchtype;
+    this.books.changed('match', Number(match['projectid']), match);
+  }
+
+  /** What it asked for is done, and moved nothing. */
+  finish(order: OrderRow): void {
+    const instr = this.books.instrs.get(order.instrkid as string)!;
+    this.waiting.delete(order);
+    Object.assign(order, { matchqty: order.orderqty, orderstatus: orderStatus.complete });
+    Object.assign(instr, { matchqty: instr.instrqty, matchexcutestatus: MatchExcuteStatus.complete });
+    this.books.changed('order', order.projectid, order);
+    this.books.changed('instr', instr.projectid, instr);
   }
 
   /** A firm price that is as good as the market's is taken by others. */
@@ -124,12 +161,18 @@ export class Floor {
     }
   }
 
-  private settle(order: OrderRow, security: Security, deal: Deal, price: number, qty: number): void {
+  private settle(order: OrderRow, security: Security, deal: Deal, price: number, qty: number): TradeRow {
     const account = this.books.account(order);
     const instr = this.books.instrs.get(order.instrkid as string)!;
     const { amount, fee } = account.settle(deal, security, qty, price, order);
     const isOnLoan = order.bsflag === bsFlagConst.RZMR || order.bsflag === bsFlagConst.MQHK;
-    this.addMatch(order, { matchqty: qty, matchprice: price, matchamt: amount, fee, clearamt: add(amount, fee) });
+    const match = this.addMatch(order, {
+      matchqty: qty,
+      matchprice: price,
+      matchamt: amount,
+      fee,
+      clearamt: add(amount, fee),
+    });
     for (const { topic, row } of this.books.credit.matched(
       order,
       { qty, price, amount, fee },
@@ -163,9 +206,10 @@ export class Floor {
     this.books.changed('order', order.projectid, order);
     this.books.changed('instr', instr.projectid, instr);
     this.books.changedAccount(order);
+    return match;
   }
 
-  private addMatch(order: OrderRow, numbers: TradeRow): void {
+  private addMatch(order: OrderRow, numbers: TradeRow): TradeRow {
     const { projectid, fundid, market, stkcode, stkid, stkname, bsflag, direction, hedgeflag, ordersno } = order;
     const matchsno = ++this.lastMatch;
     const now = this.books.moment();
@@ -181,6 +225,7 @@ export class Floor {
     };
     this.books.matches.set(match.kid, match);
     this.books.changed('match', projectid, match);
+    return match;
   }
 
   /** Sends an order to the market. It may come back at once as a waste order. */

@@ -42,9 +42,14 @@ export const bondHandlers: Handlers = {
     const { cbpconfer_id: number, stkcode, entrust_prop } = texts(params, 'cbpconfer_id', 'stkcode', 'entrust_prop');
     if (!number) return refuse(-1, '请输入约定编号');
     if (!stkcode) return refuse(-1, '请输入债券代码');
-    if (entrust_prop !== entrustProp.ZQXQXSSB) return { sets: [[]] };
-    const offers = exchange.agreedTrades.declaredTo(project, { stkcode, number });
+    const { agreedTrades } = exchange;
     const account = { fund_account: fundAccountOf(project), cbpconfer_id: number, entrust_prop };
+    if (entrust_prop === entrustProp.GSJYJC) {
+      const asked = agreedTrades.releases.askedOf(project.projectid, { stkcode, number });
+      return { sets: [asked.flatMap((order) => agreedTrades.offerOf(order)).map((one) => shenzhenRow(one, account))] };
+    }
+    if (entrust_prop !== entrustProp.ZQXQXSSB) return refuse(-1, `申报类型不正确：${entrust_prop}`);
+    const offers = agreedTrades.declaredTo(project, { stkcode, number });
     return { sets: [offers.map((offer) => shenzhenRow(offer, { ...account, bondtrade_trans_status: '0' }))] };
   }),
   [PB_LBM.QUERY_SZFIXEDINCOME_MATCH_QUOTE]: ofFundAccount((_project, _params, { exchange: { agreedTrades } }) => ({
