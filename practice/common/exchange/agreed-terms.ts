@@ -123,9 +123,9 @@ function platformRefusal(terms: TradeRow, project: Project, security: Security):
   if (settle_type && !mayBeSettled(security, textOf(settle_type)))
     return `该债券不支持结算方式：${textOf(settle_type)}`;
   const own = participantOf(project, security.market);
-  if (trader_id && trader_id !== own.trader) return `本方交易员代码不正确：${textOf(trader_id)}`;
+  if (trader_id && trader_id !== own.trader) return `本方交易员代码不正确：${textOf(trader_id)}，应为${own.trader}`;
   if (bond_investor_id && bond_investor_id !== own.investor) {
-    return `本方交易主体代码不正确：${textOf(bond_investor_id)}`;
+    return `本方交易主体代码不正确：${textOf(bond_investor_id)}，应为${own.investor}`;
   }
   return '';
 }

@@ -1,5 +1,6 @@
 import {
   contractType,
+  FixedIncomeType,
   bsFlagConst as f,
   entrustProp as kinds,
   ManualClock,
@@ -369,6 +370,14 @@ test('bonds, pledges, repos and platform trades are taken', async () => {
     bond.pledge.instrOrderMulti(pledgeRequest(pledged[0]!)),
     bond.trade.instrOrderMulti(tabRequests(lent)[0]!),
     bond.szFixedIncome.instrOrder({ ...deal, trdrivaltrader: 'W003', trdrivalinvestor: 'WI003', min_deal_amount: '' }),
+    bond.fixedIncome.instrOrder({
+      ...{ ...deal, market: '1', stkcode: '019501', bsFlag: f.GDSYMR, fixincomeType: FixedIncomeType.specify },
+      ...{ contactor: 'W003', contractNo: '7', settle_type: '103', trader_id: asset['trader_id'] },
+    }),
+    bond.bjFixedIncome.instrOrder({
+      ...{ ...deal, market: '9', stkcode: '821001', trdrivaltrader: 'W003', trdrivalcompany: '9003' },
+      ...{ cbpconfer_id: '7', trader_id: asset['trader_id_bj'] },
+    }),
     bond.blockTrade.instrOrder({ ...deal, bsFlag: f.DZJYB, targetSeat: '010003', contractno: '7' }),
     bond.putOption.instrOrder({
       ...{ ...deal, market: '1', stkcode: held, bsFlag: f.ZQHS },
