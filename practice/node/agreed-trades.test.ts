@@ -208,6 +208,7 @@ test('a firm price of one account is taken by another one’s click, and what is
   expect(own).toMatchObject({ stkcode: BOND, saleqty: '300', salenetprice: '150', buyordersno: '' });
   const click = { ...platform, projectid: BUYER, price: 150 };
   const taken = { fixincome_type: 'FI3', contractno: own!['saleordersno'] };
+  expect(await seller.order({ ...click, projectid: SELLER, instrqty: 100 }, taken)).toBe('不能应答本账户的报价');
   expect(await buyer.order({ ...click, instrqty: 400 }, taken)).toBe('数量超出报价剩余数量300张');
   expect(await buyer.order({ ...click, instrqty: 100 }, taken)).toBe('');
   const before = held(SELLER, BOND);

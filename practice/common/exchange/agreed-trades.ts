@@ -62,6 +62,7 @@ export class AgreedTrades {
     const id = answeredBy(terms);
     const offer = this.find(terms, id);
     if (!offer) return `报价已成交、变更或撤销：${id}`;
+    if (offer.by.projectid === Number(terms.projectid)) return '不能应答本账户的报价';
     if (offer.security !== this.securityOf(terms)) return '证券代码与报价不符';
     const { side } = dealOf(textOf(terms.bsflag))!;
     if (side === offer.side) return side === 'buy' ? '对方报价为买入，应以卖出应答' : '对方报价为卖出，应以买入应答';
@@ -186,6 +187,7 @@ export class AgreedTrades {
   private agree(order: OrderRow, other: OrderRow): boolean {
     const [how, sides] = [howOf(order), [order, other].map(({ bsflag }) => dealOf(bsflag)!.side)];
     const isSame =
+      order.projectid !== other.projectid &&
       order.market === other.market &&
       order.stkcode === other.stkcode &&
       howOf(other) === how &&
