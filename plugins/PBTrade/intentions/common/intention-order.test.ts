@@ -27,7 +27,9 @@ const advice = (change: TradeRow = {}): TradeRow => ({
 
 const send = vi.fn<SendOrder>();
 const setPriceMode = vi.fn();
-let pushed: TradeRow;
+let pushed: TradeRow | undefined;
+let load: (stkcode: string) => Promise<typeof bank | undefined>;
+const held = { load: async () => {}, getStandardHoldInfo: () => ({ availFinancing: 55 }) as never };
 const changed = new Emitter<void>();
 
 function open(): IntentionOrderStore {
@@ -36,7 +38,7 @@ function open(): IntentionOrderStore {
   })({ projectid: 2, busiflag: '0', fundacctstatus: '0' });
   const clock = new ManualClock(1_000_000);
   const cache = {
-    stock: () => bank,
+    stock: (_market: string, code: string) => (code === stkcode ? bank : undefined),
     asset: (id: unknown) => (String(id) === '2' ? account : undefined),
     ...{ holding: () => undefined, bond: () => undefined, quote: () => undefined },
     ...{ isRegistration: () => true, isContinuousAuction: () => true },
@@ -49,12 +51,12 @@ function open(): IntentionOrderStore {
     ...{ clock, cache, send, rules, search: () => [], settings: { get: () => undefined, set: () => {} } },
     accounts: { accounts: [], onChange: new Emitter<void>().event, untick() {} },
     algorithm: { setPriceMode } as never,
-    ...{ credit: {} as never, bonds: {} as never },
+    ...{ credit: {} as never, bonds: {} as never, pledge: held },
     watchQuote(_stock, onQuote) {
       onQuote({ market, stkcode, lastprice: 10, closeprice: 10, maxrisevalue: 11, maxdownvalue: 9 });
       return toDisposable(() => {});
     },
-    ...{ intention: () => pushed, loadStock: async () => undefined },
+    ...{ intention: () => pushed, loadStock: (_market, code) => load(code) },
     rulesOf: () => ({ sdk: rules.instr.common, type: 'instrCommon' }),
   });
   store.watch();
@@ -63,6 +65,8 @@ function open(): IntentionOrderStore {
 const typed = ({ form: { values } }: IntentionOrderStore) => [values.priceMode, values.price, values.num];
 
 beforeEach(() => {
+  pushed = undefined;
+  load = async () => undefined;
   send.mockReset().mockImplementation(async () => [{ row: {}, state: 'done', reason: '' } as RowOutcome]);
   setPriceMode.mockReset();
 });
@@ -116,6 +120,27 @@ test('matches of others leave what was chosen; what the manager changes counts a
   tell({ advicestatus: '3' });
   await store.form.submit();
   expect([store.form.errorMsg, send.mock.calls.length]).toEqual(['交易意向已撤销，未下达指令', 0]);
+});
+
+test('an intention that is being loaded comes, whatever is pushed of the one before it, and as its manager wants it by then', async () => {
+  const store = open();
+  await store.setOrderData(advice());
+  const other = { advicesno: 8, stkcode: '600008' };
+  let loaded = (_: typeof bank) => {};
+  load = () => new Promise((resolve) => (loaded = resolve));
+  const choice = store.setOrderData(advice(other));
+  pushed = advice({ adviceprice: 9, modifytime: 20260101100000 });
+  changed.fire();
+  expect(store.checkPrice()).toMatch(/^指令价格超过指令限定价格9.00/);
+  pushed = advice({ ...other, adviceprice: 8, modifytime: 20260101100001 });
+  loaded({ ...bank, stkcode: '600008' });
+  expect([await choice, store.selectSno, store.limitPrice]).toEqual(['', '8', 8]);
+});
+
+test('money is borrowed on the standard bonds that are free', async () => {
+  const store = open();
+  await store.setOrderData(advice({ bsflag: bsFlagConst.ZHG }));
+  expect(store.value).toMatchObject({ opType: 'BondSellRepo', funds: [{ maxNum: 55 }] });
 });
 
 test('each request names its intention', () => {

@@ -14,6 +14,7 @@ import {
   opTypeConst,
   PriceMode,
   PriceType,
+  processLog,
   storeEvent,
   type TradeRow,
   textOf,
@@ -32,7 +33,9 @@ import {
 } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
+import type { BondPledgeRules } from '../../rules/common/bond-pledge';
 import type { BondTradeRules } from '../../rules/common/bond-trade';
+import type { SelectedAccount } from '../../rules/common/order-form';
 import type { getSDK } from '../../rules/common/order-sdk';
 import { bsflagLabels } from './intention-labels';
 import { STATUS, statusTexts } from './intention-list';
@@ -47,6 +50,8 @@ export interface IntentionOrderHost extends OrderHost {
   readonly algorithm: AlgoSelectionStore;
   readonly credit: CreditDesk;
   readonly bonds: Pick<BondTradeRules, 'priceNote'>;
+  /** What accounts have to borrow on. */
+  readonly pledge: Pick<BondPledgeRules, 'load' | 'getStandardHoldInfo'>;
   /** The intention as the firm pushed it last. */
   intention(advicesno: unknown): TradeRow | undefined;
   /** A security that this window may not have come across yet. */
@@ -70,7 +75,7 @@ const sides = [...new Map(Object.values(bsflagLabels).map((label) => [label.opTy
   ({ opType, label, theme }) => ({ value: opType, label, theme }),
 );
 
-function intentionTrade(credit: CreditDesk): OnContracts {
+function intentionTrade({ credit, pledge }: Pick<IntentionOrderHost, 'credit' | 'pledge'>): OnContracts {
   const returns = contractOrders(credit);
   return {
     ...returns,
@@ -106,7 +111,11 @@ function intentionTrade(credit: CreditDesk): OnContracts {
     input(order) {
       if (isReturn(order)) return returns.input!(order);
       const bsflag = textOf(order.form.values['bsflag']);
-      return bsflag === ZHG ? { opType: BondSellRepo } : bsflag === NHG ? { opType: BondAntiRepo } : {};
+      if (bsflag !== ZHG) return bsflag === NHG ? { opType: BondAntiRepo } : {};
+      const market = order.stock?.market ?? '';
+      const freeOf = ({ asset }: SelectedAccount) => pledge.getStandardHoldInfo(asset, market).availFinancing;
+      const funds = order.funds.map((fund) => ({ ...fund, maxNum: Math.max(0, freeOf(fund)) }));
+      return { opType: BondSellRepo, funds };
     },
     hint: (order) => (isReturn(order) ? returns.hint!(order) : ''),
     priceNote: (order) => (order as IntentionOrderStore).priceNote,
@@ -147,7 +156,7 @@ export class IntentionOrderStore extends OrderModel {
   private asked = 0;
 
   constructor(private readonly desk: IntentionOrderHost) {
-    super(intentionTrade(desk.credit), desk);
+    super(intentionTrade(desk), desk);
     makeObservable(this, {
       ...{ selectedInstr: observableRef, showFlag: observableRef, toggleShow: action, selectSno: computed },
     });
@@ -203,11 +212,13 @@ export class IntentionOrderStore extends OrderModel {
   /**
    * Takes an intention into the form; says why not, or ''. "fromQuote": it is there, and its record has changed. Then only
    * what the manager has changed is set anew: others trade for the same intention, and their matches change the record too.
+   * What the user has chosen meanwhile, and which is still being loaded, comes all the same.
    */
   async setOrderData(advice: TradeRow, source: '' | 'fromQuote' = ''): Promise<string> {
-    if (source !== 'fromQuote' && this.form.isSubmitting) return '正在下单，请在其完成后再选择交易意向';
+    const isChosen = source !== 'fromQuote';
+    if (isChosen && this.form.isSubmitting) return '正在下单，请在其完成后再选择交易意向';
     const before = this.selectedInstr;
-    const isKnown = source === 'fromQuote' && before !== undefined && isSame(before, advice, securityFields);
+    const isKnown = !isChosen && before !== undefined && isSame(before, advice, securityFields);
     if (isKnown && isSame(before, advice, wishFields)) {
       runInAction(() => (this.selectedInstr = { ...advice }));
       return '';
@@ -217,12 +228,16 @@ export class IntentionOrderStore extends OrderModel {
     ) as [string, string, string];
     const side = bsflagLabels[bsflag];
     if (!side) return '该交易意向的业务尚不支持在此下单';
-    const asked = ++this.asked;
-    const stock = this.desk.cache.stock(market, stkcode) ?? (await this.desk.loadStock(market, stkcode));
-    if (asked !== this.asked) return '';
+    const asked = isChosen ? ++this.asked : this.asked;
+    const { cache, loadStock } = this.desk;
+    const stock = (isKnown && this.stock) || (cache.stock(market, stkcode) ?? (await loadStock(market, stkcode)));
+    const isOver = asked !== this.asked || (!isChosen && this.selectSno !== textOf(advice[F.FN_ADVICESNO]));
+    if (isOver) return '';
     if (!stock) return `没有证券${stkcode}的信息，请稍后再试`;
     runInAction(() => this.fill({ ...advice }, stock, side.opType, isKnown));
-    return '';
+    // what was pushed while it was being loaded
+    const latest = isChosen && this.desk.intention(this.selectSno);
+    return latest ? this.setOrderData(latest, 'fromQuote') : '';
   }
 
   private fill(advice: TradeRow, stock: ChosenSecurity, opType: string, keepsTyped: boolean): void {
@@ -283,6 +298,8 @@ export class IntentionOrderStore extends OrderModel {
       if (advice) void this.setOrderData(advice, 'fromQuote');
     };
     watching.add(super.watch());
+    const failed = (error: unknown) => processLog.error('[交易意向] 标准券折算率未加载', error);
+    void this.desk.pledge.load().then(() => this.recheck(), failed);
     watching.add(this.desk.cache.on(storeEvent.AdviceChange, follow));
     follow();
     return watching;

@@ -59,6 +59,7 @@ function createStore(): IntentionOrderStore {
   const store: IntentionOrderStore = new IntentionOrderStore({
     ...createOrderHost(nobody, send, intention_trade, algorithm),
     ...{ algorithm, credit: creditDesk(intention_trade), bonds: orderRulesRegistry.bond.trade },
+    pledge: orderRulesRegistry.bond.pledge,
     intention: (advicesno) => tradeCacheStore.getAdvice().get(textOf(advicesno)),
     loadStock: async (market, stkcode) =>
       (await CacheStore.getStocksAsync([{ market, stkcode }]))[0] as Stock | undefined,
