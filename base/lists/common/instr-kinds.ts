@@ -154,7 +154,7 @@ function adjustRepurchase(view: TradeRow): TradeRow {
     ...own,
     [F.FN_REPUR_EX_ENTRUST_PROP_INSTR]:
       (isShenzhen && Dict.entrustPropQueryCnSZ[declared]) || (Dict.entrustPropQueryCn[declared] ?? ''),
-    [F.FN_REPUR_EX_PRICE]: percent(row[F.FN_REPUR_EX_PRICE], 3),
+    [F.FN_REPUR_EX_PRICE]: percent(row[F.FN_REPUR_EX_PRICE] || row[F.FN_INSTRPRICE], 3),
     [F.FN_REPUR_ENTRUST_BS]: captionText(Dict.buybackDirection, flagOf(row)),
     [F.FN_REPUR_EX_INTEREST]: row[F.FN_REPUR_EX_INTEREST] || 0,
     [F.FN_REPUR_EX_BUY_BACK_DAYS]: row[F.FN_REPUR_EX_BUY_BACK_DAYS] || 0,

@@ -14,7 +14,11 @@ export const ROWS = 'rows';
 export const QUOTED = 'has-quotes';
 
 /** What the columns of a list show of a row, as values. */
-export function viewOf({ values, adjust, columns }: ListDescription): (row: TradeRow) => TradeRow {
+export function viewOf({
+  values,
+  adjust,
+  columns,
+}: Pick<ListDescription, 'values' | 'adjust' | 'columns'>): (row: TradeRow) => TradeRow {
   const fields = new Set(columns.map(({ title }) => title));
   const shown = Object.entries(values).filter(([field]) => fields.has(field));
   return (row) => {

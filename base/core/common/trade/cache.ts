@@ -119,6 +119,7 @@ export interface ExchangeRate {
 export interface FuturesQuote {
   readonly convertunit: number;
   readonly maxrisevalue: number;
+  readonly precision?: number;
 }
 
 /** Rates of speculation, hedging and arbitrage, for either side. */

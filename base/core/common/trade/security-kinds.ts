@@ -12,6 +12,8 @@ const bonds = new Set('1278ABChijkepqr');
 const standardBonds = new Set(['888880', '131990']);
 const etfs = new Set<string>([kind.etf, kind.zqetf, kind.hjetf]);
 const lofs = new Set('45L');
+/** 国债. */
+const rateBonds = new Set<string>(['1']);
 const convertibles = new Set<string>(['C', kind.zhzq]);
 const options = new Set<string>([kind.ggrgoqq, kind.ggrguqq]);
 const shareMarkets = new Set<string>([marketType.sz, marketType.sh, marketType.NT]);
@@ -26,6 +28,11 @@ export function isAGpStkType(stktype: string, market: string): boolean {
 
 export function isBondStkType(stktype: string, stkcode = ''): boolean {
   return bonds.has(stktype) || standardBonds.has(stkcode);
+}
+
+/** Bonds whose price moves with the interest rates alone, by the counter's type of a security. */
+export function isRateBondType(counterStockType: string): boolean {
+  return rateBonds.has(counterStockType);
 }
 
 export function isConvertibleBond(stktype: string): boolean {

@@ -11,6 +11,8 @@ test.each<[DataType, unknown, number | undefined, string]>([
   ['qty', 0.1 + 0.2, undefined, '0.3'],
   ['number', 1200, undefined, '1,200'],
   ['money', '', undefined, ''],
+  ['time', 93005, undefined, '09:30:05'],
+  ['time', 1352, undefined, '00:13:52'],
 ])('%s %s with %s decimals reads %s', (dataType, value, dataTypeParam, text) => {
   expect(formatWithDatatype({ dataType, dataTypeParam }, value)).toBe(text);
 });

@@ -10,14 +10,13 @@ import {
   type ListTotal,
   current_instr_oper_type_const as operation,
   opTypeConst,
-  otcFundInstrColumns,
-  quoteRepoInstrColumns,
-  sortableColumnsOf,
+  type RowHost,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
+import { approvalColumns } from './approval-columns';
 import { type ApprovalKind, approvalKindOf, approvalKinds } from './approval-kinds';
 import type { Hand, HandOf } from './hands';
 import { answeredColumns, othersInstructions } from './others-instructions';
@@ -26,32 +25,11 @@ import { answeredColumns, othersInstructions } from './others-instructions';
 
 type List = ListDescription<SearchFilterKey>;
 
+/** How rows of a kind read, where they don't read like shares. */
+export const kindLook = (host: RowHost, kind: ApprovalKind) => looks[kind] && instrKinds(host)[looks[kind]];
+
 const looks: Readonly<Partial<Record<ApprovalKind, InstrKind>>> = {
   ...{ ft: 'futures', bt: 'blockTrade', fi: 'fixedIncome', qr: 'quoteRepo', rp: 'repurchase', zqjd: 'bondLending' },
-};
-
-const who = { title: F.FN_FUNDNAME_PROJECTNAME, minWidth: 150 };
-const how = [
-  { title: F.FN_EX_INSTRSTATUS_S, width: 84 },
-  { title: F.FN_REMARK, minWidth: 60 },
-];
-const columns: Readonly<Partial<Record<ApprovalKind, List['columns']>>> = {
-  qr: sortableColumnsOf(
-    [quoteRepoInstrColumns],
-    [
-      ...[{ title: F.FN_INSTRSNO, width: 84 }, { title: 'instrdatetime', width: 140 }, who],
-      ...[F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, 'expire_year_rate', F.FN_INSTRAMT, F.FN_INSTRQTY],
-      ...['postpone_flag', 'end_date', ...how],
-    ],
-  ),
-  cw: sortableColumnsOf(
-    [otcFundInstrColumns],
-    [
-      ...[{ title: F.FN_INSTRSNO, width: 84 }, { title: F.FN_DIRECTTIME_S, width: 82 }, who],
-      ...[F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, F.FN_INSTRAMT, F.FN_INSTRQTY],
-      ...[F.FN_EXCHANGECODE, F.FN_EXCHANGENAME, ...how],
-    ],
-  ),
 };
 
 /** Cancels, changes and chases by hand add nothing to what is bought or sold. */
@@ -160,14 +138,14 @@ function summaryOf(host: TodayListHost, kind: ApprovalKind, hand: Hand): Pick<Li
 
 export function approvalList(host: TodayListHost, handOf: HandOf, hand: Hand, kind: ApprovalKind): List {
   const list = othersInstructions(host, handOf, hand);
-  const look = looks[kind] && instrKinds(host)[looks[kind]];
+  const look = kindLook(host, kind);
   const { sums, totals: told } = summaryOf(host, kind, hand);
   return {
     ...list,
     ...look,
     name: `instr.approve.${hand}.${kind}`,
     accepts: (row) => handOf(row) === hand && approvalKindOf(row) === kind,
-    columns: columns[kind] ?? answeredColumns,
+    columns: approvalColumns[kind] ?? answeredColumns,
     sums: { ...list.sums, ...sums },
     ...(told && { totals: told }),
     areTotalsTicked: hand === 'waiting',

@@ -35,7 +35,7 @@ export interface Answered {
 
 /** While the user was reading or signing. */
 const TAKEN = '已由他人处理';
-const UNSIGNED = '未签署所需协议';
+const UNSIGNED = '未确认，或未签署所需协议';
 
 /** Nothing comes back when none of the rows waits for the user. */
 export async function approveInstructions(
@@ -74,7 +74,9 @@ export async function executeInstr(
   whyNot: (record: TradeRow) => string = () => '',
 ): Promise<readonly RowOutcome[]> {
   const kept = (reason: string): RowOutcome[] => [{ row, state: 'kept', reason }];
-  const agreed = (await runChecks(host.checks, [{ ...row, ...terms }])).get(row[F.FN_KID]);
+  // what is signed for is this part alone
+  const part = terms.instrqty === undefined ? row : { ...row, [F.FN_ORDERQTY]: 0 };
+  const agreed = (await runChecks(host.checks, [{ ...part, ...terms }])).get(row[F.FN_KID]);
   if (!agreed) return kept(UNSIGNED);
   const record = host.record(row[F.FN_KID]) ?? row;
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;

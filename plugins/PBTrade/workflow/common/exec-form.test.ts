@@ -10,7 +10,8 @@ const share: TradeRow = {
   ...{ FN_EX_INSTRSTATUS: '04', FN_EX_CURRENT_INSTROPERTYPE: '1', instrsubtype: '1' },
 };
 const lending: TradeRow = { ...share, market: '0', bsflag: 'DA', instrprice: 0.025 };
-const market = { stepAt: () => 0, highest: 11, lowest: 9 };
+const market = { stepAt: () => 0, highest: 11, lowest: 9, buyunit: 100, minbuyqty: 100 };
+const bond: TradeRow = { ...share, bsflag: '3B', instrprice: 101.5, instrqty: 1050, orderqty: 445 };
 
 test.each([
   ['a purchase at its limit', {}, { instrprice: 10 }, undefined],
@@ -21,6 +22,12 @@ test.each([
   ['no price', {}, { instrprice: 0 }, '请输入正确的执行价格'],
   ['more than is left', {}, { instrqty: 601 }, '执行数量超过指令未执行数量600'],
   ['nothing', {}, { instrqty: 0 }, '请输入正确的数量'],
+  ['a purchase that no exchange takes', {}, { instrqty: 150 }, '执行数量须不少于100，且为100的整数倍'],
+  ['an odd sale', { bsflag: '0S' }, { instrqty: 150 }, undefined],
+  ['a part of a new issue, of which there is none', { bsflag: '0D' }, { instrprice: 0, instrqty: 1 }, undefined],
+  ['an odd rest of bonds', bond, { instrprice: 101.5, instrqty: 605 }, undefined],
+  ['a face value that is no lot', bond, { instrprice: 101.5, instrqty: 12.5 }, '请输入正确的数量'],
+  ['too small a face value', bond, { instrprice: 101.5, instrqty: 10 }, '债券交易面额需为1万元面额或者其整数倍'],
   ['what a program ordered', { FN_EX_SOURCE: ['algo'] }, { instrqty: 9999 }, undefined],
   ['a loan above its rate', lending, { instrprice: 0.0251 }, '到期年利率超过债券借贷指令的到期年利率2.5%'],
 ])('%s', (_, over: TradeRow, terms, told) => {

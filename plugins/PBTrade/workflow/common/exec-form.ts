@@ -5,6 +5,7 @@ import {
   PBDicts as F,
   instr_status_const,
   instrSource,
+  isRepoTrade,
   mul,
   notOrdered,
   numberOf,
@@ -18,6 +19,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
+import { wrongUnit } from '../../rules/common/bond-trade';
 import { execFieldsOf, getTradeType } from './exec-types';
 
 const { instr_algo_status } = Constants;
@@ -39,8 +41,9 @@ export interface ExecMarket {
   /** The day's limits, where there are any. */
   readonly highest?: number | undefined;
   readonly lowest?: number | undefined;
-  readonly minbuyqty?: number | undefined;
+  /** What purchases come in, and the smallest one. */
   readonly buyunit?: number | undefined;
+  readonly minbuyqty?: number | undefined;
 }
 
 const operationOf = (row: TradeRow) => textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
@@ -103,17 +106,31 @@ export function findingOf(row: TradeRow, { instrprice, instrqty }: ExecTerms, ma
   const isAny = mode === PriceMode.ANY_PRICE;
   const found = caption && instrprice > 0 ? priceFinding(row, instrprice, market, isAny, isRate) : undefined;
   if (found && !found.isWarning) return found;
-  const left = notOrdered(row);
-  if (isQtyCanModify(row)) {
-    if (!(instrqty > 0)) return { field: F.FN_INSTRQTY, text: '请输入正确的数量' };
-    if (instrqty > left) return { field: F.FN_INSTRQTY, text: `执行数量超过指令未执行数量${left}` };
-  }
+  const unfit = isQtyCanModify(row) && quantityFault(row, instrqty, market);
+  if (unfit) return { field: F.FN_INSTRQTY, text: unfit };
   if (caption && mayChange(row) && !isAny && !(instrprice > 0)) {
     const isFree = isRate && getTradeType(row) !== 'SHRepurchaseAgreementTrade' && instrprice === 0;
     if (!isFree) return { field: F.FN_INSTRPRICE, text: `请输入正确的${caption}` };
   }
   return found;
 }
+
+function quantityFault(row: TradeRow, qty: number, { buyunit, minbuyqty }: ExecMarket): string {
+  const left = notOrdered(row);
+  if (!(qty > 0) || !Number.isInteger(qty)) return '请输入正确的数量';
+  if (qty > left) return `执行数量超过指令未执行数量${left}`;
+  // what is left goes as it is, however odd
+  if (qty === left || !(sideOf(row) === opTypeConst.Buy || isRepoTrade(textOf(row[F.FN_BSFLAG])))) return '';
+  const unit = buyunit || 1;
+  const least = Math.max(minbuyqty || 0, unit);
+  if (qty >= least && qty % unit === 0) return '';
+  return execFieldsOf(row).hasFace
+    ? wrongUnit(unit)
+    : `执行数量须不少于${least}${unit > 1 ? `，且为${unit}的整数倍` : ''}`;
+}
+
+const sideOf = (row: TradeRow) =>
+  (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])]?.opType;
 
 function priceFinding(
   row: TradeRow,
@@ -129,8 +146,7 @@ function priceFinding(
     return { field, text: '价格非最小价差的整数倍', isWarning: true };
   }
   if (!isLimited && !isAny && !isRate) return undefined;
-  const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])]
-    ?.opType;
+  const side = sideOf(row);
   const own = numberOf(row[F.FN_INSTRPRICE]) || 0;
   const [above, below] = isAny
     ? (['执行价格超过涨停价', '执行价格低于跌停价'] as const)

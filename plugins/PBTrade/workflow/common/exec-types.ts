@@ -5,6 +5,7 @@ import {
   collaTransfer,
   PBDicts as F,
   fundRedemption,
+  IPOTrade,
   isBlockTradeFlag,
   isFixedIncomeFlag,
   isFtMarket,
@@ -12,6 +13,7 @@ import {
   isHKMarket,
   isPreferredStockAssign,
   isQuoteRepoTrade,
+  isRepoTrade,
   isSHRepurchaseAgreement,
   isSZBondLendingAgreement,
   isSZRepurchaseAgreement,
@@ -73,23 +75,39 @@ export interface ExecFields {
   readonly isRate?: boolean;
   /** It may be carried out in parts. */
   readonly hasParts?: boolean;
+  /** Bonds: how many there are can be told by their face value. */
+  readonly hasFace?: boolean;
 }
 
 const traded: ExecFields = { price: '执行价格', hasParts: true };
 const agreed: ExecFields = { price: '执行价格' };
+const hasFace = true;
 /** What is neither traded at a price nor in parts isn't named. */
 const fields: Readonly<Partial<Record<InstrTradeType, ExecFields>>> = {
-  ...{ common: traded, futureTrade: traded, hkTrade: traded, bondTrade: traded },
-  ...{ preferredStockAssign: agreed, blockTrade: agreed },
-  ...{ SHFixedincomeTrade: agreed, SZFixedincomeTrade: agreed, BJFixedincomeTrade: agreed },
-  SHRepurchaseAgreementTrade: { price: '回购利率', isRate: true },
-  SZRepurchaseAgreementTrade: { price: '回购利率', isRate: true },
-  bondLending: { price: '到期年利率', isRate: true },
+  ...{ common: traded, futureTrade: traded, hkTrade: traded, bondTrade: { ...traded, hasFace } },
+  ...{ preferredStockAssign: agreed, blockTrade: agreed, bondPledge: { hasFace }, bondPutOption: { hasFace } },
+  SHFixedincomeTrade: { ...agreed, hasFace },
+  SZFixedincomeTrade: { ...agreed, hasFace },
+  BJFixedincomeTrade: { ...agreed, hasFace },
+  SHRepurchaseAgreementTrade: { price: '回购利率', isRate: true, hasFace },
+  SZRepurchaseAgreementTrade: { price: '回购利率', isRate: true, hasFace },
+  bondLending: { price: '到期年利率', isRate: true, hasFace },
 };
+
+/** Of these the price isn't the dealer's, or there is none: who subscribes twice is heard once. */
+const hasIssuersTerms = flagIn([...IPOTrade, bsFlagConst.ETFSG, bsFlagConst.ETFSH, bsFlagConst.WSXJRG]);
+/** At the price that the contract names. */
+const isExercise = flagIn([bsFlagConst.QQRGXQ, bsFlagConst.QQRHXQ]);
 
 /** Orders at the market's price have none of their own. */
 export function execFieldsOf(row: TradeRow): ExecFields {
+  if (hasIssuersTerms(row)) return {};
+  if (isExercise(row)) return { hasParts: true };
   const { price, ...others } = fields[getTradeType(row)] ?? {};
   const isAtMarket = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE;
-  return price && !isAtMarket ? { price, ...others } : others;
+  return {
+    ...others,
+    ...(price && !isAtMarket && { price: isRepoTrade(flagOf(row)) ? '执行利率' : price }),
+    ...(isRepoTrade(flagOf(row)) && { hasFace }),
+  };
 }

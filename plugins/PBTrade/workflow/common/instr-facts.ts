@@ -22,8 +22,10 @@ export interface Fact {
 /** How the value of a column is written. */
 export type Write = (column: ListDescription['columns'][number], value: unknown) => string;
 
+type Look = Pick<ListDescription, 'columns' | 'values' | 'adjust' | 'cellClass' | 'sums'>;
+
 /** Everything that the columns of its list can say, also those that the user has hidden. The remark comes last. */
-export function instrFacts(list: ListDescription, members: readonly TradeRow[], host: RowHost, write: Write): Fact[] {
+export function instrFacts(list: Look, members: readonly TradeRow[], host: RowHost, write: Write): Fact[] {
   const row = members.length > 1 ? wholeOf(list, members, host) : viewOf(list)(members[0] ?? {});
   const facts = list.columns.flatMap((column) => {
     if (column.isDrawn) return [];
@@ -35,7 +37,7 @@ export function instrFacts(list: ListDescription, members: readonly TradeRow[], 
   return [...facts.filter((fact) => !isRemark(fact)), ...facts.filter(isRemark)];
 }
 
-function wholeOf({ sums = {} }: ListDescription, members: readonly TradeRow[], host: RowHost): TradeRow {
+function wholeOf({ sums = {} }: Look, members: readonly TradeRow[], host: RowHost): TradeRow {
   const total = (of: (row: TradeRow) => unknown) => members.reduce((all, row) => all + (numberOf(of(row)) || 0), 0);
   return instrGroupValues(host)(
     members,
@@ -44,7 +46,7 @@ function wholeOf({ sums = {} }: ListDescription, members: readonly TradeRow[], h
 }
 
 const colours = new Set(['red', 'green', 'yellow', 'yellow1', 'gray']);
-function lookOf({ cellClass }: ListDescription, field: string, row: TradeRow): string {
+function lookOf({ cellClass }: Look, field: string, row: TradeRow): string {
   const words = textOf(cellClass?.(field, row)).split(' ');
   return words.find((word) => colours.has(word)) ?? '';
 }

@@ -5,6 +5,7 @@ import {
   codeOrders,
   current_instr_oper_type_const,
   PBDicts as F,
+  formatPercent,
   getInstrKeyID,
   instr_status_const,
   instrCellClass,
@@ -22,6 +23,7 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
+import { execFieldsOf } from './exec-types';
 import type { Hand, HandOf } from './hands';
 
 const columns = sortableColumnsOf(
@@ -32,12 +34,12 @@ const columns = sortableColumnsOf(
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 180, minWidth: 160 },
     { title: F.FN_STKCODE, width: 76, minWidth: 62 },
     { title: F.FN_STKNAME, width: 84, minWidth: 76 },
-    { title: F.FN_BSFLAG_S, label: '方向', width: 76, minWidth: 70 },
+    { title: F.FN_BSFLAG_S, label: '方向', width: 92, minWidth: 84 },
     { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60, minWidth: 48 },
     { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, width: 78, minWidth: 70 },
     { title: F.FN_INSTRQTY, width: 76, minWidth: 68 },
     { title: F.FN_ORDERQTY, label: '已委托', width: 70, hide: true },
-    { title: F.FN_INSTRAMT, label: '金额', width: 104, minWidth: 88 },
+    { title: F.FN_INSTRAMT, label: '金额', width: 112, minWidth: 100 },
     { title: F.FN_EX_INSTRSTATUS_S, width: 76, hide: true },
     { title: F.FN_REMARK, minWidth: 48 },
   ],
@@ -56,6 +58,8 @@ const isTakenBack = (row: TradeRow) =>
   textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.NotExec &&
   [Cancel, AddOrder].some((type) => type === textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]));
 
+const RATE = 3;
+
 /** The same for who carries them out: what he hasn't looked at stands out, and what can't be done. */
 export function instructionsToExecute(
   host: TodayListHost,
@@ -68,6 +72,8 @@ export function instructionsToExecute(
     textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.NotExec && !isRead(row[F.FN_KID]);
   return {
     ...list,
+    // all businesses stand together here
+    adjust: (row) => (execFieldsOf(row).isRate ? { [F.FN_INSTRPRICE]: formatPercent(row[F.FN_INSTRPRICE], RATE) } : {}),
     cellClass(field, row) {
       if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S && isTakenBack(row)) return 'red text-left';
       if (field === F.FN_INSTRSNO_S && isNew(row)) return 'yellow is-new text-left';

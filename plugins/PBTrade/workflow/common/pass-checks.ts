@@ -3,6 +3,8 @@ import { current_instr_oper_type_const, PBDicts as F, instr_status_const, type T
 // What somebody has to sign or agree to before an instruction is passed or carried out.
 
 export interface PassCheck {
+  /** Of what is ordered in parts each one is asked about, and not only the first. */
+  readonly isForParts?: boolean;
   /** Those of them that it is for. Asks nobody: services that act by themselves leave these to their user. */
   needed(instructions: readonly TradeRow[]): readonly TradeRow[];
   /**
@@ -18,24 +20,23 @@ const { NotApprove, NotExec, OrderFail } = instr_status_const;
 const open = new Set<string>([NotApprove, NotExec, OrderFail]);
 
 /** Who takes something back needs no agreement for it. */
-const isConcerned = (row: TradeRow) =>
+const isConcerned = (row: TradeRow, { isForParts }: Pick<PassCheck, 'isForParts'>) =>
   textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]) !== current_instr_oper_type_const.Cancel &&
-  open.has(textOf(row[F.FN_EX_INSTRSTATUS]));
+  (isForParts || open.has(textOf(row[F.FN_EX_INSTRSTATUS])));
 
 /** Those that nobody can pass without looking. */
 export function needsSomebody(
-  checks: readonly Pick<PassCheck, 'needed'>[],
+  checks: readonly Omit<PassCheck, 'run'>[],
   rows: readonly TradeRow[],
 ): ReadonlySet<TradeRow> {
-  const concerned = rows.filter(isConcerned);
-  return new Set(checks.flatMap((check) => check.needed(concerned)));
+  return new Set(checks.flatMap((check) => check.needed(rows.filter((row) => isConcerned(row, check)))));
 }
 
 /** One check after the other, each for those that the ones before have let through. */
 export async function runChecks(checks: readonly PassCheck[], rows: readonly TradeRow[]): Promise<Carried> {
   const carried = new Map<unknown, TradeRow>(rows.map((row) => [row[F.FN_KID], {}]));
   for (const check of checks) {
-    const needed = check.needed(rows.filter((row) => isConcerned(row) && carried.has(row[F.FN_KID])));
+    const needed = check.needed(rows.filter((row) => isConcerned(row, check) && carried.has(row[F.FN_KID])));
     if (!needed.length) continue;
     const passed = await check.run(needed);
     for (const { kid } of needed) {

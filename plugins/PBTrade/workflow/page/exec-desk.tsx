@@ -11,12 +11,14 @@ import {
 import { ListPanel, ListTabs, newList, PriceLevels } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
+import { priceDecimals } from '../../data/common/price-decimals';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { todayMatches } from '../../lists/common/today-matches';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, matchesHost } from '../../lists/page/list-host';
 import { levels } from '../../rules/common/order-quote';
 import { InstrExecForm, mayChange } from '../common/exec-form';
+import { execFieldsOf } from '../common/exec-types';
 import { ExecForm } from './exec-form';
 import { useQuote } from './instr-detail';
 import { ordersOf } from './instr-popup';
@@ -26,7 +28,10 @@ export const ExecDesk = observer(function ExecDesk({ row, isWaiting }: { row: Tr
   const [form] = useState(() => new InstrExecForm());
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const { quote, fault } = useQuote(market, stkcode);
-  const decimals = tradeCacheStore.stock(market, stkcode)?.precision ?? 2;
+  const decimals = priceDecimals(tradeCacheStore, market, stkcode) ?? 2;
+  const { price: caption, isRate } = execFieldsOf(row);
+  // the bond's price is no rate for who lends it
+  const canTake = isWaiting && mayChange(row) && caption && !isRate;
   const levelOf = (side: 'buy' | 'sale') => (at: (typeof levels)[number]) => {
     const price = numberOf(quote?.[`${side}price${at}`]) || 0;
     const size = numberOf(quote?.[`${side}volume${at}`]) || 0;
@@ -42,9 +47,7 @@ export const ExecDesk = observer(function ExecDesk({ row, isWaiting }: { row: Tr
           buy={levels.map(levelOf('buy'))}
           sale={levels.map(levelOf('sale'))}
           close={numberOf(quote?.closeprice) || 0}
-          onClick={(_row, { price }) =>
-            price && isWaiting && mayChange(row) && form.setInstrValue(F.FN_INSTRPRICE, String(price))
-          }
+          onClick={(_row, { price }) => price && canTake && form.setInstrValue(F.FN_INSTRPRICE, String(price))}
         />
       </section>
       <Records kid={textOf(row[F.FN_KID])} />

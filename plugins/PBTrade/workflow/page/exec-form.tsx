@@ -6,6 +6,7 @@ import {
   formatQty,
   getBsflagName,
   isHedge,
+  isRepoTrade,
   notOrdered,
   numberOf,
   opTypeConst,
@@ -14,13 +15,16 @@ import {
   textOf,
 } from '@ob/trade';
 import { Button, classes, confirm, NumberField } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { chasedItems } from '../../confirm-popups/common/top-info';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import { priceDecimals } from '../../data/common/price-decimals';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
+import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import {
   canExecInstr,
   type ExecField,
@@ -43,6 +47,10 @@ const ONE_PRESS = 1000;
 let pressedAt = Number.NEGATIVE_INFINITY;
 
 const parts = [1, 2, 3, 4];
+/** Decimals of a rate in percent. */
+const RATE = 3;
+/** Dealers type bonds as face values until they say otherwise; then in whatever instruction comes next. */
+const isFace = observable.box(true);
 const bondOf = (row: TradeRow) =>
   tradeCacheStore.bond(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) as TradeRow | undefined;
 
@@ -64,9 +72,9 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     stepAt: (_row, price) => hkPriceSteps.of(market, stkcode, price),
     highest: numberOf(quote?.maxrisevalue) || undefined,
     lowest: numberOf(quote?.maxdownvalue) || undefined,
-    minbuyqty: security?.minbuyqty,
+    ...{ minbuyqty: security?.minbuyqty, buyunit: security?.buyunit },
   };
-  const { price: caption, isRate } = execFieldsOf(row);
+  const { price: caption, isRate, hasFace } = execFieldsOf(row);
   const { finding } = form;
   const canChange = mayChange(row) && isWaiting;
   const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])];
@@ -91,27 +99,39 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
       form.end(record, isDone);
     }
   }
-  const field = (name: ExecField, label: string, decimals: number, isOpen: boolean, unit?: string) => (
-    <label>
-      <span>{label}</span>
-      <NumberField
-        aria-label={label}
-        {...{ decimals, unit }}
-        value={form.valueOf(row, name)}
-        disabled={!isOpen}
-        invalid={finding?.field === name && !finding.isWarning}
-        onChange={(value) => form.setInstrValue(name, value)}
-      />
-    </label>
-  );
+  const fieldOf = (name: ExecField, label: string, isOpen: boolean) => ({
+    ...{ 'aria-label': label, value: form.valueOf(row, name), disabled: !isOpen },
+    invalid: finding?.field === name && !finding.isWarning,
+    onChange: (value: string) => form.setInstrValue(name, value),
+  });
+  const quantity = fieldOf(F.FN_INSTRQTY, '执行数量', isQtyCanModify(row) && isWaiting);
+  const countOf = (field: string) => formatQty(numberOf(row[field]) || 0);
   return (
     <section className="exec-form" aria-label="指令执行">
       {caption ? (
-        field(F.FN_INSTRPRICE, caption, isRate ? 3 : (security?.precision ?? 2), canChange, isRate ? '%' : undefined)
+        <label>
+          <span>{caption}</span>
+          <NumberField
+            {...fieldOf(F.FN_INSTRPRICE, caption, canChange)}
+            decimals={isRate ? RATE : (priceDecimals(tradeCacheStore, market, stkcode) ?? 2)}
+            unit={(isRate || isRepoTrade(textOf(row[F.FN_BSFLAG]))) && '%'}
+          />
+        </label>
       ) : (
         <p>按指令价格执行</p>
       )}
-      {field(F.FN_INSTRQTY, '执行数量', 0, isQtyCanModify(row) && isWaiting)}
+      <label>
+        <span>{hasFace && isFace.get() ? '执行面额' : '执行数量'}</span>
+        {hasFace ? (
+          <BondQuantityInput
+            {...quantity}
+            isFace={isFace.get()}
+            onFace={(wanted) => runInAction(() => isFace.set(wanted))}
+          />
+        ) : (
+          <NumberField {...quantity} decimals={0} />
+        )}
+      </label>
       {isQtyCanModify(row) && isWaiting && (
         <span className="parts">
           {parts.map((part) => (
@@ -132,8 +152,7 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
         </span>
       )}
       <p className={classes('told', finding && (finding.isWarning ? 'warn' : 'error'))} role="status">
-        {finding?.text ??
-          `已委托 ${formatQty(numberOf(row[F.FN_ORDERQTY]) || 0)} / ${formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}`}
+        {finding?.text ?? `已委托 ${countOf(F.FN_ORDERQTY)} / ${countOf(F.FN_INSTRQTY)}${hasFace ? ' 张' : ''}`}
       </p>
       <footer>
         <Button

@@ -2,6 +2,7 @@ import {
   ApproveResult,
   PBDicts as F,
   formatMoneyDefault,
+  formatPercent,
   formatQty,
   getBsflagName,
   instrColor,
@@ -12,18 +13,31 @@ import {
   textOf,
   toFixed,
 } from '@ob/trade';
-import { Button } from '@ob/ui';
+import { Button, formatWithDatatype } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import { priceDecimals } from '../../data/common/price-decimals';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
+import { detailColumns } from '../common/approval-columns';
+import { approvalKindOf } from '../common/approval-kinds';
+import { kindLook } from '../common/approval-lists';
+import { execFieldsOf } from '../common/exec-types';
+import { instrFacts } from '../common/instr-facts';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';
 
 const values = instrValues(rowHost);
 const textIn = (field: string, row: TradeRow) => textOf(values[field]?.(row) ?? row[field]);
+
+function ofBusiness(row: TradeRow): [label: string, value: string][] {
+  const kind = approvalKindOf(row);
+  const list = { values, ...kindLook(rowHost, kind), columns: detailColumns(kind) };
+  const facts = instrFacts(list, [row], rowHost, formatWithDatatype);
+  return facts.map(({ label, value }) => [label, value || '--']);
+}
 
 /** What has to be known of one instruction before it is answered. */
 export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: boolean }) {
@@ -32,7 +46,8 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
   const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
   const held = heldQty(tradeCacheStore, { projectid: row[F.FN_PROJECTID], market, stkcode });
   const price = numberOf(row[F.FN_INSTRPRICE]);
-  const decimals = tradeCacheStore.stock(market, stkcode)?.precision;
+  const decimals = priceDecimals(tradeCacheStore, market, stkcode);
+  const { isRate } = execFieldsOf(row);
   const written = (value: number) => (decimals === undefined ? String(value) : toFixed(value, decimals));
   const facts: readonly (readonly [string, string, string?])[] = [
     ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
@@ -47,6 +62,7 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
       '已委托 / 已成交',
       `${formatQty(numberOf(row[F.FN_ORDERQTY]) || 0)} / ${formatQty(numberOf(row[F.FN_MATCHQTY]) || 0)}`,
     ],
+    ...ofBusiness(row),
     ['投资备注', textOf(row[F.FN_INVESTSTRATEGY]) || '--'],
   ];
   return (
@@ -62,7 +78,8 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
           {textIn(F.FN_STKNAME, row)} {stkcode}
         </span>
         <p className="sum">{formatMoneyDefault(numberOf(row[F.FN_INSTRAMT]) || 0, 2)}</p>
-        {price ? written(price) : '市价'} × {formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}
+        {price ? (isRate ? formatPercent(price, 3) : written(price)) : '市价'} ×{' '}
+        {formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}
       </div>
       <dl>
         {facts.map(([label, value]) => (

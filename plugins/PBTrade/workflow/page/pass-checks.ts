@@ -3,6 +3,7 @@ import { bsFlagConst, PBDicts as F, isLastFlow, marketType, PB_MENU, type TradeR
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import type { PassCheck } from '../common/pass-checks';
+import { rateBonds } from './rate-bonds';
 
 const { JJSG, JJSH } = bsFlagConst;
 
@@ -56,4 +57,4 @@ const fundAgreements: PassCheck = {
 };
 
 /** Everything that is checked before others' instructions are passed or carried out, in this order. */
-export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks];
+export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks, rateBonds];
