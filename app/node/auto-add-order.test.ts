@@ -8,12 +8,15 @@ import { serveAutoAddOrder } from './auto-add-order';
 const { AutoAddOrderQueue, ReqAutoAddOrderData, ReqAutoAddOrderRmi, ResAutoAddOrderData } = IPC_EVENTS.pb;
 const tradeWindow = 7;
 let page: number | undefined;
+/** What the trading window says of the orders that it is asked for: sent, unless told otherwise. */
+let answer: (id: string) => { isUnsent: boolean } | undefined;
 let clock: ManualClock;
 let sent: [second: number, channel: string, message: { method: string; datas: Record<string, { left: number }> }][];
 let listeners: Map<string, IpcListener>;
 
 beforeEach(() => {
   page = tradeWindow;
+  answer = () => ({ isUnsent: false });
   clock = new ManualClock();
   sent = [];
   listeners = new Map();
@@ -24,7 +27,12 @@ beforeEach(() => {
     },
     sendTo(target, channel, text) {
       expect(target).toBe(tradeWindow);
-      sent.push([clock.now() / 1000, channel, JSON.parse(String(text))]);
+      const message = JSON.parse(String(text));
+      sent.push([clock.now() / 1000, channel, message]);
+      for (const id of message.method === 'add' ? Object.keys(message.datas) : []) {
+        const told = answer(id);
+        if (told) say({ method: 'answered', datas: [{ id, ...told }] });
+      }
     },
   };
   serveAutoAddOrder(ipc as Ipc, clock, () => page);
@@ -50,6 +58,28 @@ it('asks for each order at its time, then reports the entry as finished', () => 
   ]);
   expect(sent[1]).toMatchObject([5, ReqAutoAddOrderRmi, { datas: { a: { left: 1, num: 100, data: { sno: 1 } } } }]);
   expect(sent[3]?.[2]).toMatchObject({ autoflag: true });
+});
+
+it('asks again for orders that never left, and for no other while one has no answer', () => {
+  answer = () => undefined;
+  add('a', 5, 2);
+  clock.advance(14_000);
+  const answered = (isUnsent: boolean) => say({ method: 'answered', datas: [{ id: 'a', isUnsent }] });
+  for (const isUnsent of [true, true, false]) {
+    answered(isUnsent);
+    clock.advance(9000);
+  }
+  answered(false);
+  // nobody waits for this one
+  answered(true);
+  clock.advance(60_000);
+  expect(told()).toEqual([
+    [5, 'add', 'a'],
+    [15, 'add', 'a'],
+    [24, 'add', 'a'],
+    [33, 'add', 'a'],
+    [42, 'stop', 'a'],
+  ]);
 });
 
 it('stands still while paused, and starts an entry anew that is added again', () => {

@@ -22,6 +22,13 @@ export interface AddOrderEntry extends AddOrderItem {
   num?: unknown;
 }
 
+interface Counted extends AddOrderEntry {
+  /** Seconds since its last order was asked for. */
+  timeout: number;
+  /** Nobody has said yet whether its last order was sent. */
+  isWaiting: boolean;
+}
+
 export type AddOrderBatch = Record<string, AddOrderItem>;
 
 /** What the owner does when orders are due, have run out, or are given up. */
@@ -33,15 +40,16 @@ export interface AddOrderRequests {
   closeStopAddOrder(batch: AddOrderBatch, closeSystem: boolean): void;
 }
 
-/** Seconds from the last order until an entry counts as finished. */
+/** Seconds from the last order until an entry counts as finished, once that was sent. */
 const lastWait = 3;
 
 /**
  * The clock of the automatic add-orders (追单). It counts in the main process, so that it goes on while the trading
- * window's page is loaded anew. The trading window decides what takes part and sends the orders.
+ * window's page is loaded anew. The trading window decides what takes part and sends the orders. It says of each what came
+ * of it: one that never left is asked for again, and until then no other.
  */
 export class AutoAddOrder implements Disposable {
-  private readonly entries = new Map<string, AddOrderEntry & { timeout: number }>();
+  private readonly entries = new Map<string, Counted>();
   private timer: Disposable | undefined;
   private paused = false;
 
@@ -75,7 +83,18 @@ export class AutoAddOrder implements Disposable {
   /** An entry that is there already is replaced and counts from 0. */
   add(entries: readonly AddOrderEntry[]): void {
     this.init();
-    for (const entry of entries) this.entries.set(entry.id, { ...entry, timeout: 0 });
+    for (const entry of entries) {
+      const isWaiting = this.entries.get(entry.id)?.isWaiting ?? false;
+      this.entries.set(entry.id, { ...entry, timeout: 0, isWaiting });
+    }
+  }
+
+  /** The last order of an entry was sent, or may have been, or never left. */
+  answered(id: string, isUnsent: boolean): void {
+    const entry = this.entries.get(id);
+    if (!entry?.isWaiting) return;
+    entry.isWaiting = false;
+    if (isUnsent) entry.left++;
   }
 
   stop(batch: AddOrderBatch, notify = false, autoflag = false): void {
@@ -111,10 +130,12 @@ export class AutoAddOrder implements Disposable {
     const due: AddOrderBatch = {};
     const finished: AddOrderBatch = {};
     for (const entry of this.entries.values()) {
+      if (entry.isWaiting) continue;
       if (entry.left > 0 && entry.timeout >= entry.interval) {
         due[entry.id] = entry;
         entry.left--;
         entry.timeout = 0;
+        entry.isWaiting = true;
       } else if (entry.left === 0 && entry.timeout >= lastWait) {
         finished[entry.id] = entry;
       }
@@ -167,6 +188,9 @@ function obey(queue: AutoAddOrder, message: Record<string, unknown>): void {
         message['isSendStopAddOrder'] === true,
       );
     }
+    case 'answered':
+      for (const { id, isUnsent } of items) queue.answered(String(id), isUnsent === true);
+      return;
     case 'pause':
       return queue.pause();
     case 'start':

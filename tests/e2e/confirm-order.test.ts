@@ -155,8 +155,10 @@ it('takes no order for refused whose answer a lost line has swallowed', async ()
   practice.faults.add({ kind: 'drop', funcid: order });
   await main.keyboard.press('Enter');
   // the others were on the line with it, or went by the next one and were answered
-  const unknown = await until('what became of it', async () => Number(/(\d)笔结果未知/.exec(await message())?.[1]));
+  await ended();
+  const unknown = Number(/(\d)笔结果未知/.exec(await message())?.[1] ?? 0);
   expect(await message()).not.toContain('未下达');
-  expect(placed().length).toBeGreaterThanOrEqual(Math.max(1, ACCOUNTS - unknown));
+  // what the records show is known
+  expect(placed()).toHaveLength(ACCOUNTS - unknown);
   expect(new Set(placed().map(({ projectid }) => projectid)).size).toBe(placed().length);
 });

@@ -41,7 +41,7 @@ export interface Backend extends Disposable {
 }
 
 const RESTART = 1000;
-const reports = new Set(['READY', 'RECONNECTED', 'ERROR', 'CLOSED']);
+const reports = new Set(['READY', 'RECONNECTED', 'ERROR', 'CLOSED', 'SILENT', 'HEARD']);
 
 export function createBackend(host: BackendHost): Backend {
   const { clock, env, ipc } = host;

@@ -26,6 +26,8 @@ export interface LbmAnswer extends Answer {
   errmsg?: string;
   /** It never left this machine, and never will. The firm's own refusals may have the code `NOT_SENT` too. */
   isUnsent?: boolean;
+  /** Of an outcome that is unknown: what is heard of it next, which may be that it still is. */
+  later?: Promise<LbmAnswer>;
   /** Whether a large answer was sent ("remote") or came from the copy on disk. */
   zipdata?: 'remote' | 'local';
 }

@@ -174,9 +174,12 @@ export interface TransportState {
   missedHeartbeats: number;
 }
 
-/** From the push side, on each change of its connection. READY is the first opening, RECONNECTED each later one. */
+/**
+ * From the push side, on each change of its connection. READY is the first opening, RECONNECTED each later one. On an open
+ * one the site may say nothing (SILENT), and speak again (HEARD).
+ */
 export interface TransportReport {
-  type: 'READY' | 'RECONNECTED' | 'ERROR' | 'CLOSED';
+  type: 'READY' | 'RECONNECTED' | 'ERROR' | 'CLOSED' | 'SILENT' | 'HEARD';
   payload: TransportState;
 }
 

@@ -36,17 +36,23 @@ export class PushSides implements CallRoad {
   private mode: PushSide = 'thread';
   private server: string | undefined;
   private readonly ready = new Set<PushSide>();
+  /** Their site takes what is sent, and says nothing. */
+  private readonly silent = new Set<PushSide>();
   /** The sides that have been connected at least once. */
   private readonly known = new Set<PushSide>();
   private waiting: WaitingCall[] = [];
   private readonly reports = new Emitter<SideReport>();
   private readonly unsent = new Emitter<Unsent>();
   private wasReady = false;
+  private wasAnswering = false;
   private readonly changes = new Emitter<boolean>();
+  private readonly answering = new Emitter<boolean>();
   readonly onReport = this.reports.event;
   readonly onUnsent = this.unsent.event;
   /** Calls can be sent, or the line is gone and with it the answers to what was sent on it. */
   readonly onReadyChange = this.changes.event;
+  /** The site in use answers, or what is there of it may be old. */
+  readonly onAnsweringChange = this.answering.event;
 
   constructor(private readonly host: PushSidesHost) {}
 
@@ -61,6 +67,11 @@ export class PushSides implements CallRoad {
 
   get isReady(): boolean {
     return this.known.size === 2 && this.ready.has(this.mode);
+  }
+
+  /** What is sent arrives, and what has changed at the firm is told. */
+  get isAnswering(): boolean {
+    return this.isReady && !this.silent.has(this.mode);
   }
 
   connect(server: string): void {
@@ -105,6 +116,9 @@ export class PushSides implements CallRoad {
   receive(side: PushSide, report: TransportReport): void {
     const { type, payload } = report;
     const isOpen = type === 'READY' || type === 'RECONNECTED';
+    if (type !== 'SILENT') this.silent.delete(side);
+    else if (payload.url === this.server) this.silent.add(side);
+    if (type === 'SILENT' || type === 'HEARD') return this.look();
     // a report about an earlier server says nothing about this one
     if (isOpen) this.known.add(side);
     if (this.server && payload?.url === this.server) {
@@ -119,6 +133,7 @@ export class PushSides implements CallRoad {
   private tellServer(side: PushSide): void {
     const server = this.server as string;
     this.ready.delete(side);
+    this.silent.delete(side);
     const isRestartForReceive = this.restarts.has(side);
     this.host.post(side, { type: 'SET_CONNECTION', payload: { server, isRestartForReceive } });
     this.look();
@@ -129,6 +144,11 @@ export class PushSides implements CallRoad {
     if (isReady !== this.wasReady) {
       this.wasReady = isReady;
       this.changes.fire(isReady);
+    }
+    const { isAnswering } = this;
+    if (isAnswering !== this.wasAnswering) {
+      this.wasAnswering = isAnswering;
+      this.answering.fire(isAnswering);
     }
     this.release();
   }

@@ -28,6 +28,7 @@ export const TRADE_PROTOCOL = 'msg-novra';
 const BEATS = { every: 15_000, missed: MISSED_HEARTBEATS };
 /** A connection that takes longer to open is given up: the network may swallow the attempt without a word. */
 const OPENING = 10_000;
+const ON_ITS_WAY = 3000;
 const PING = '{"topic":"sys.hb","data":{"method":"ping"}}';
 
 /**
@@ -102,6 +103,11 @@ export class SiteLink implements Disposable {
   dispose(): void {
     this.letGo();
     this.retry?.dispose();
+  }
+
+  /** Nothing was heard since the last ping, which is no longer on its way. */
+  get isSilent(): boolean {
+    return this.isOpen && this.missed > 0 && this.host.clock.passed() - this.pingedAt > ON_ITS_WAY;
   }
 
   private get beats() {

@@ -108,3 +108,31 @@ it('tells when a site speaks again that has left a heartbeat unanswered', () => 
   pong();
   expect(returns).toBe(1);
 });
+
+it('tells of a site that says nothing long before it is given up, and not of one that only answers slowly', () => {
+  const silences: [second: number, isSilent: boolean][] = [];
+  transport.onSilence((isSilent) => silences.push([clock.now() / 1000, isSilent]));
+  let returns = 0;
+  transport.onReturn(() => returns++);
+  const pong = () => sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
+  open();
+  pong();
+  clock.advance(980);
+  void transport.send('slow');
+  clock.advance(3000);
+  pong();
+  clock.advance(5000);
+  expect(silences).toEqual([]);
+  clock.advance(1000);
+  void transport.send('a business heartbeat');
+  clock.advance(6000);
+  expect([silences, returns]).toEqual([[[16, true]], 0]);
+  pong();
+  expect([silences, returns]).toEqual([
+    [
+      [16, true],
+      [16, false],
+    ],
+    1,
+  ]);
+});

@@ -25,6 +25,8 @@ const HEARTBEAT = '{"topic":"sys.hb", "data":{"method":"ping", "isWorker": true}
 const HEARTBEAT_MS = 15_000;
 /** So many without an answer, and the connection is given up. */
 export const MISSED_HEARTBEATS = 4;
+/** So long after something was sent the site has said something: else it is asked, and has as long to answer. */
+const SIGN_WITHIN = 3000;
 const RECONNECT_MS = 20;
 const RETRY_MS = 3000;
 
@@ -45,16 +47,21 @@ export class Transport {
   private isClosed = false;
   private opened = 0;
   private missed = 0;
+  private isSilent = false;
+  private awaiting: Disposable | undefined;
 
   private readonly connects = new Emitter<'connected' | 'reconnected'>();
   private readonly failures = new Emitter<'error' | 'closed'>();
   private readonly returns = new Emitter<void>();
+  private readonly silences = new Emitter<boolean>();
   private readonly messages = new Emitter<Inbound>();
   readonly onOpen = this.connects.event;
   /** "error" when it could not be opened, always followed by "closed"; "closed" comes once for each socket. */
   readonly onLost = this.failures.event;
   /** The site speaks again after a heartbeat that it didn't answer: what it had to say meanwhile may be lost. */
   readonly onReturn = this.returns.event;
+  /** The site says nothing though it was asked, long before it is given up for that; or it speaks again. */
+  readonly onSilence = this.silences.event;
   readonly onMessage = this.messages.event;
 
   constructor(private readonly host: TransportHost) {}
@@ -105,17 +112,17 @@ export class Transport {
     const { clock } = this.host;
     const left = until - clock.passed();
     if (left <= 0) return false;
-    if (this.socket?.send(data)) return true;
+    if (this.put(data)) return true;
     processLog.log('[transport] not connected, sending again in 3 s, bytes:', data.length);
     await sleep(clock, Math.min(RETRY_MS, left));
-    if (clock.passed() < until && this.socket?.send(data)) return true;
+    if (clock.passed() < until && this.put(data)) return true;
     processLog.error('[transport] WebSocket 连接状态异常，发送数据失败, bytes:', data.length);
     return false;
   }
 
   /** Asks the site for a sign of life. Whoever does that looks at `heardAt` later, and gives a silent line up. */
   ping(): void {
-    this.socket?.send(HEARTBEAT);
+    this.put(HEARTBEAT);
   }
 
   /** Ends the connection, with all that waits in the system to leave on it. */
@@ -152,7 +159,30 @@ export class Transport {
     this.giveUp('no heartbeat');
   }
 
+  private put(data: string | Uint8Array): boolean {
+    const isSent = this.socket?.send(data) ?? false;
+    if (isSent && !this.awaiting) this.awaitSign(data === HEARTBEAT);
+    return isSent;
+  }
+
+  private awaitSign(isAsked: boolean): void {
+    const { clock } = this.host;
+    const since = clock.passed();
+    this.awaiting = clock.after(SIGN_WITHIN, () => {
+      this.awaiting = undefined;
+      if (this.heardAt >= since || this.isSilent) return;
+      // a program that stood still has heard nothing either
+      if (!isAsked || clock.passed() - since > 2 * SIGN_WITHIN) return this.ping();
+      processLog.warn('[transport] the site says nothing', this.url);
+      this.isSilent = true;
+      this.silences.fire(true);
+    });
+  }
+
   private cut(): void {
+    this.awaiting?.dispose();
+    this.awaiting = undefined;
+    this.isSilent = false;
     this.listening.clear();
     this.socket?.cut();
     this.socket = undefined;
@@ -160,9 +190,11 @@ export class Transport {
 
   private hear(data: string | Uint8Array): void {
     // the latest one may still be on its way
-    const wasSilent = this.missed > 1;
+    const wasSilent = this.missed > 1 || this.isSilent;
     this.missed = 0;
     this.heardAt = this.host.clock.passed();
+    if (this.isSilent) this.silences.fire(false);
+    this.isSilent = false;
     this.receive(data);
     if (wasSilent) this.returns.fire();
   }

@@ -69,6 +69,9 @@ export class PushConnection {
       host.report({ type: reports[how], payload: this.transport.state });
     });
     this.transport.onReturn(() => host.agent.returned());
+    this.transport.onSilence((isSilent) =>
+      host.report({ type: isSilent ? 'SILENT' : 'HEARD', payload: this.transport.state }),
+    );
     this.transport.onMessage((message) => this.receive(message));
   }
 

@@ -20,7 +20,7 @@ export interface Connections {
 
 /** The data centre in use. A click tells of each connection. */
 export function ConnectionItem() {
-  const { centreName, isConnected, isSessionOver, onConnectionChange, host } = useServices();
+  const { centreName, isConnected, isAnswering, isSessionOver, onConnectionChange, host } = useServices();
   useEvents(onConnectionChange, host.loginInfo.onTradeLoginChange);
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
@@ -34,7 +34,13 @@ export function ConnectionItem() {
   const centre = centreName();
   // without a login nothing connects
   if (!centre || !host.loginInfo.getTradeLoginId()) return null;
-  const fault = isSessionOver() ? '登录已失效，请重新登录' : isConnected() ? '' : '连接中断，正在重连';
+  const fault = isSessionOver()
+    ? '登录已失效，请重新登录'
+    : !isConnected()
+      ? '连接中断，正在重连'
+      : isAnswering()
+        ? ''
+        : '连接异常，站点无应答';
   return (
     <>
       <button
@@ -109,17 +115,19 @@ interface SiteProps {
   name: string;
   isActive: boolean;
   isOpen: boolean;
+  /** It has left the last question unanswered. */
+  isSilent?: boolean;
   /** In milliseconds, when it is known. */
   time?: number;
   children?: React.ReactNode;
 }
 
-function Site({ name, isActive, isOpen, time = -1, children }: SiteProps) {
+function Site({ name, isActive, isOpen, isSilent = false, time = -1, children }: SiteProps) {
   return (
-    <li className={classes(isActive && 'active', !isOpen && 'lost')}>
+    <li className={classes(isActive && 'active', (!isOpen || isSilent) && 'lost')}>
       <i />
       <span className="name">{name}</span>
-      <span>{isOpen ? time >= 0 && `${time}ms` : '未连接'}</span>
+      <span>{isOpen ? (isSilent ? '无应答' : time >= 0 && `${time}ms`) : '未连接'}</span>
       {isActive ? <span>使用中</span> : children}
     </li>
   );
@@ -192,6 +200,7 @@ const REFRESH = 1000;
 const SWITCHING = 5000;
 
 function TradeSites({ trade }: Pick<Connections, 'trade'>) {
+  const { isConnected, isAnswering } = useServices();
   const [, draw] = useReducer((count: number) => count + 1, 0);
   /** Until then the change to another site is under way. */
   const [until, setUntil] = useState(0);
@@ -211,6 +220,7 @@ function TradeSites({ trade }: Pick<Connections, 'trade'>) {
           name={name}
           isActive={index === trade.activeIndex}
           isOpen={main?.isOpen ?? false}
+          isSilent={main?.isSilent || (index === trade.activeIndex && isConnected() && !isAnswering())}
           time={main?.delay}
         >
           {main?.isOpen && (

@@ -18,6 +18,8 @@ export interface MainServices {
   centreName(): string;
   /** Whether calls get through to the firm now. */
   isConnected(): boolean;
+  /** The site that they go to says something. */
+  isAnswering(): boolean;
   /** The firm doesn't serve this login any more. */
   isSessionOver(): boolean;
   readonly onConnectionChange: Event<unknown>;

@@ -100,6 +100,7 @@ const connectionChanged = new Emitter<void>();
 pool.onConnected(() => connectionChanged.fire());
 pool.onReconnected(() => connectionChanged.fire());
 pushSides.onReadyChange(() => connectionChanged.fire());
+pushSides.onAnsweringChange(() => connectionChanged.fire());
 session.subscription.onRecordsChange(() => connectionChanged.fire());
 
 const close = () => ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
@@ -115,6 +116,7 @@ const services: MainServices = {
   ...{ host, user, messages, window: own, now: () => serverClock.now(), onConnectionChange: connectionChanged.event },
   centreName: () => (pool.centerName ? (pool.centerName === CenterName.northCentre ? '上海节点' : '深圳节点') : ''),
   isConnected: () => pushSides.isReady,
+  isAnswering: () => pushSides.isAnswering,
   isSessionOver: () => session.subscription.records === 'ended',
   connections: { trade: pool, quotes: session.info.quotes, futures: session.info.futuresQuotes },
   needPreload: () => needPreload(session.info.cache.sysParamValue(SYS_PARAMS.PRELOAD_CONFIG), (id) => user.hasMenu(id)),

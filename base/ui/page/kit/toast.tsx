@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { MessageKind } from '../../common/messages/message-stack';
-import { showMessage } from '../messages/messages';
+import { messages, showMessage } from '../messages/messages';
 
 export interface ToastOptions {
   type?: MessageKind;
@@ -9,7 +9,8 @@ export interface ToastOptions {
   duration?: number;
 }
 
-/** A message at the top of the page that goes by itself; errors stay longer. The newest is the lowest. */
-export function toast({ type = 'info', content, duration }: ToastOptions): void {
-  showMessage({ kind: type, duration, look: { content } });
+/** A message at the top of the page that goes by itself; errors stay longer. The newest is the lowest. Gives what closes it. */
+export function toast({ type = 'info', content, duration }: ToastOptions): () => void {
+  const message = showMessage({ kind: type, duration, look: { content } });
+  return () => messages.close(message);
 }

@@ -1,4 +1,4 @@
-import { ANSWER_LIMIT, type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
@@ -15,21 +15,11 @@ const datas = [
 const unasked = { noLongerRemind: true };
 
 /** Says in its order what happens on the way. */
-function desk(
-  options: {
-    setting?: TradeRow;
-    cancels?: boolean;
-    isUnsigned?: boolean;
-    answers?: LbmAnswer[];
-    isSilent?: boolean;
-  } = {},
-) {
+function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boolean; answers?: LbmAnswer[] } = {}) {
   const seen: string[] = [];
   const requests: InstrOrderRequest[] = [];
   const settings = { getVal: () => options.setting, save() {} };
-  const clock = new ManualClock();
   const host: SendOrderHost = {
-    clock,
     entry: createConfig(settings).pageConf.stockDoOrder,
     async isSigned(rows, businessType) {
       if (options.isUnsigned) seen.push(`to sign ${rows.length} ${businessType}`);
@@ -44,7 +34,6 @@ function desk(
       const isTrial = request.params?.['risk_precalc'] === 1;
       seen.push(`${isTrial ? 'try' : 'send'} ${request.datas![0]!['projectid']}`);
       requests.push(request);
-      if (options.isSilent) return new Promise(() => queueMicrotask(() => clock.advance(ANSWER_LIMIT)));
       return [options.answers?.shift() ?? { errcode: 0 }];
     },
     async confirm({ rows, tips, tryRow, confirmed }: OrderQuestion) {
@@ -107,19 +96,16 @@ test('every row has an outcome of its own', async () => {
     '3 unknown 未收到应答',
   ]);
   expect(await orderConfirm(desk().host, { datas: [datas[1]!] })).toMatchObject([{ state: 'kept' }]);
-  const silent = desk({ setting: unasked, isSilent: true }).host;
-  expect(await orderConfirm(silent, { datas: [datas[0]!] })).toMatchObject([{ state: 'unknown' }]);
 });
 
 test('an answer that comes when the user has been told that nothing is known still reaches whoever acts on it', async () => {
-  const clock = new ManualClock();
   const heard: unknown[] = [];
-  let refuse: (answers: LbmAnswer[]) => void = () => {};
-  const send = () => new Promise<LbmAnswer[]>((resolve) => (refuse = resolve));
-  const sending = sendRows({ clock, send, answered: ({ state }) => heard.push(state) }, [row], () => ({}));
-  clock.advance(ANSWER_LIMIT);
-  expect([(await sending)[0]?.state, heard]).toEqual(['unknown', []]);
-  refuse([{ errcode: -1, errmsg: '未发送', isUnsent: true }]);
+  let refuse: (answer: LbmAnswer) => void = () => {};
+  const later = new Promise<LbmAnswer>((resolve) => (refuse = resolve));
+  const send = async () => [{ errcode: TIMED_OUT, later }];
+  const outcomes = await sendRows({ send, answered: ({ state }) => heard.push(state) }, [row], () => ({}));
+  expect([outcomes[0]?.state, heard]).toEqual(['unknown', []]);
+  refuse({ errcode: -1, errmsg: '未发送', isUnsent: true });
   await vi.waitFor(() => expect(heard).toEqual(['refused']));
 });
 

@@ -1,15 +1,6 @@
-import {
-  ANSWER_LIMIT,
-  type Clock,
-  type LbmAnswer,
-  numberOf,
-  processLog,
-  raceTimeout,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { type Clock, type LbmAnswer, numberOf, processLog, sleep, type TradeRow, textOf } from '@ob/trade';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
-import { outcomesIn } from '../../rules/common/answers';
+import { inTheEnd, outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type RequestWishes, tabRequests } from '../../rules/common/order-request';
@@ -20,7 +11,6 @@ import type { PopupConfig } from './popup-config';
 // one request a row.
 
 export interface SendOrderHost {
-  readonly clock: Clock;
   readonly entry: PopupConfig;
   /** What some securities ask of who buys them is signed. */
   isSigned?(rows: readonly TradeRow[], businessType?: string): Promise<boolean>;
@@ -28,7 +18,7 @@ export interface SendOrderHost {
   /** Tells the compliance service that rows are sent. */
   trace(rows: readonly TradeRow[]): void;
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
-  /** What became of a row, whenever the firm says it: also when the user was told before that it is unknown. */
+  /** What became of a row in the end: also when the user was told before that it is unknown. */
   answered?: ((outcome: RowOutcome) => void) | undefined;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
@@ -102,24 +92,24 @@ export async function orderConfirm(
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 
+type Pace = { readonly pace?: undefined } | { readonly pace: number | undefined; readonly clock: Clock };
+
 /**
  * One request a row, all at once or `pace` milliseconds after each other. Each gets its outcome, whatever becomes of the
  * others.
  */
 export function sendRows(
-  host: Pick<SendOrderHost, 'clock' | 'send' | 'answered'> & { readonly pace?: number | undefined },
+  host: Pick<SendOrderHost, 'send' | 'answered'> & Pace,
   rows: readonly TradeRow[],
   requestOf: (row: TradeRow) => InstrOrderRequest,
 ): Promise<RowOutcome[]> {
   const sending = rows.map(async (row, at): Promise<RowOutcome> => {
-    if (host.pace && at) await new Promise<void>((resolve) => host.clock.after(at * host.pace!, resolve));
+    if (host.pace && at) await sleep(host.clock, at * host.pace);
     try {
-      const answered = host.send(requestOf(row)).then(([answer]) => {
-        const outcome = outcomeOfRow(row, answer);
-        host.answered?.(outcome);
-        return outcome;
-      });
-      return await raceTimeout(answered, ANSWER_LIMIT, () => outcomeOfRow(row, undefined), host.clock);
+      const [answer] = await host.send(requestOf(row));
+      const outcome = outcomeOfRow(row, answer);
+      if (host.answered) void inTheEnd(outcome).then(host.answered);
+      return outcome;
     } catch (error) {
       processLog.error('[sendRows] it is unknown whether this row went out', row, error);
       return outcomeOfRow(row, undefined);

@@ -45,7 +45,6 @@ export const askedIn =
 
 /** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
 export const orderHost: SendOrderHost = {
-  clock: systemClock,
   entry: Config.pageConf.stockDoOrder,
   isSigned: signedForReits,
   checkCompliance: (orderData) => checkComplianceRisk(compliance, { orderData }),
@@ -68,8 +67,8 @@ const withAllColumns = (entry: PopupConfig) =>
   );
 
 /** For what no compliance service has a say in. */
-export const withoutCompliance: Pick<SendOrderHost, 'clock' | 'sent' | 'trace' | 'checkCompliance'> = {
-  ...{ clock: systemClock, sent: orderHost.sent, trace() {} },
+export const withoutCompliance: Pick<SendOrderHost, 'sent' | 'trace' | 'checkCompliance'> = {
+  ...{ sent: orderHost.sent, trace() {} },
   checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
 };
 

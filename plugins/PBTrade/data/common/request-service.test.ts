@@ -14,6 +14,7 @@ import { isBinaryCall } from '../../../../base/schema/common/requests';
 import { decodeRequest } from '../../../../base/schema/node/firm';
 import { encodeRequest } from '../../../../base/schema/node/terminal';
 import { type Callback, type RequestHost, TradeRequestService } from './request-service';
+import { TraceStage } from './trace-marks';
 
 type Options = NonNullable<Parameters<RequestHost['api']['callLBMAsync']>[2]>;
 
@@ -22,6 +23,8 @@ let told: string[];
 let notices: Notice[];
 /** What the firm says: nothing for no answer in time. */
 let answer: (funcid: number) => LbmAnswer | undefined;
+/** When the back end gives up waiting for one. */
+let patience: Promise<void>;
 let service: TradeRequestService;
 const clock = new ManualClock();
 
@@ -33,6 +36,7 @@ function resultOf(funcid: number, jdata: LbmAnswer | null): LbmResult {
 beforeEach(() => {
   [calls, told, notices] = [[], [], []];
   answer = (funcid) => ({ funcid, errno: 0 });
+  patience = Promise.resolve();
   const host = {
     clock,
     api: {
@@ -40,6 +44,7 @@ beforeEach(() => {
         calls.push({ funcid, params, options });
         const result = resultOf(funcid, answer(funcid) ?? null);
         if (result.jdata) options.callback?.(result);
+        else await patience;
         return result;
       },
       queryQuote: vi.fn(async (list: TradeRow[]) => list.map((entry) => ({ ...entry, lastprice: 5 }))),
@@ -194,6 +199,62 @@ test('what never came is unknown, and never told as a failure', async () => {
   // the answer comes after all
   calls[0]!.options.callback!(resultOf(30005, refuse(30005)));
   expect([errors.length, notices.at(-1)?.message['remark']]).toEqual([2, '不行']);
+});
+
+describe('without an answer', () => {
+  beforeEach(() => {
+    // the back end waits much longer than users do
+    answer = () => undefined;
+    patience = new Promise(() => {});
+  });
+
+  test('a caller is told after ten seconds, and hears what comes after all', async () => {
+    const answers: LbmAnswer[] = [];
+    service.batchCancelInstr([instr], '0', (error) => answers.push(error!));
+    clock.advance(9999);
+    expect(answers).toEqual([]);
+    clock.advance(1);
+    expect(answers).toMatchObject([{ errcode: TIMED_OUT, funcid: PB_LBM.BATCH_INSTR_CANCEL }]);
+    calls[0]!.options.callback!(resultOf(30005, refuse(30005)));
+    expect(await answers[0]!.later).toMatchObject({ errmsg: '不行' });
+    expect(answers).toHaveLength(1);
+  });
+
+  test('records that show all of an order are as good as its answer, before and after its caller gave up', async () => {
+    const answers: LbmAnswer[] = [];
+    const row = [1, '{}'];
+    const place = () => {
+      const instrstk = toDataset(['projectid', 'ori_paramvalue'], [row, row]);
+      service.instrOrderMulti({ instrstk }, (error, answer) => answers.push((error ?? answer)!));
+      const { rows } = calls.at(-1)!.params['instrstk'] as ReturnType<typeof toDataset>;
+      return (kid: string) =>
+        service.trace.mark(TraceStage.pushed, { ...instr, kid, ori_param_value_instr_stk: rows[0]![1] });
+    };
+    const [push, pushLate] = [place(), place()];
+    for (const kid of ['a', 'a', 'b']) push(kid);
+    pushLate('a');
+    clock.advance(10_000);
+    expect(answers.map(({ errcode }) => errcode)).toEqual([0, TIMED_OUT]);
+    let later: LbmAnswer | undefined;
+    void answers[1]!.later!.then((answer) => (later = answer));
+    pushLate('a');
+    await new Promise(setImmediate);
+    expect(later).toBeUndefined();
+    pushLate('b');
+    await new Promise(setImmediate);
+    expect(later).toMatchObject({ errcode: 0 });
+  });
+
+  test('thousands of cancels leave one message, which counts them', () => {
+    for (let at = 0; at < 2000; at++) {
+      service.batchCancelInstr([instr]);
+      if (at % 100 === 0) clock.advance(10);
+    }
+    clock.advance(12_000);
+    // the second takes the place of the first
+    expect(new Set(notices.map(({ message }) => message['kid'])).size).toBe(1);
+    expect([notices.length, notices[1]?.message['remark']]).toEqual([2, expect.stringMatching(/（共2000笔）$/)]);
+  });
 });
 
 /** What the firm reads of the last request. */

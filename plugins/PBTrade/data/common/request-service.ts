@@ -1,11 +1,14 @@
 import {
+  add,
   Constants,
+  type Disposable,
   errorOf,
   PBDicts as F,
   getDatasetValue,
   isRecord,
   type LbmAnswer,
   Limiter,
+  type Notice,
   newMessageId,
   noticesOf,
   numberOf,
@@ -13,6 +16,7 @@ import {
   PB_GSDT_BUSIN_CLASS,
   PB_GSDT_InstrType,
   PB_LBM,
+  PB_MSG,
   processLog,
   schemeParams,
   type TradeRow,
@@ -32,6 +36,9 @@ const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
 const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid', 'order_id', 'prodta_no'];
 const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
+const { ERROR } = PB_MSG.NOTICE_SUB_TYPE;
+/** Failures of one kind are counted until no more of them have come for so long. */
+const GATHERED = 1000;
 
 /**
  * Everything that the trading window asks the firm to do with instructions and orders. An answer that failed is told to
@@ -41,16 +48,19 @@ const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
 export class TradeRequestService extends TradeQueries {
   readonly instrToOrderPriceType = instrToOrderPriceType;
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
+  private readonly failures = new Map<string, { notice: Notice; count: number; planned: Disposable }>();
 
-  /** Places an instruction, or tries it against the risk rules. `late` hears what came after the callback had to give up. */
-  instrOrderMulti = (params: TradeRow | undefined, callback?: Callback, late?: (answer: LbmAnswer) => void): void => {
+  /** Places an instruction, or tries it against the risk rules. */
+  instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
     if (!params) return;
     const funcid = functionOf(params);
     // screens try their rows again and again
     const msgID = funcid === PB_LBM.RISK_PRECALC ? undefined : newMessageId();
     if (msgID) this.trace.mark(TraceStage.begun, { traceid: msgID, info: funcid });
     const request: TradeRow = { transferoperid: this.nextOperatorOfOrder(params), ...placeable(params) };
-    if (msgID) for (const name of ['instrstk', 'ft_instrstk']) request[name] = tracedRows(request[name], msgID);
+    const tables = ['instrstk', 'ft_instrstk'];
+    if (msgID) for (const name of tables) request[name] = tracedRows(request[name], msgID);
+    const instrs = add(0, ...tables.map((name) => rowsIn(request[name])));
     const notice = (answer: LbmAnswer) => {
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0TradeError' : '';
       this.sendMsgToNotice(request, answer);
@@ -59,11 +69,7 @@ export class TradeRequestService extends TradeQueries {
       notice(answer);
       tell(callback, answer);
     };
-    const lateAnswered = (answer: LbmAnswer) => {
-      notice(answer);
-      late?.(answer);
-    };
-    void this.ask(funcid, request, answered, { late: lateAnswered, msgID });
+    void this.ask(funcid, request, answered, { late: notice, msgID, instrs });
   };
 
   /** The same for a program that buys and sells a holding within the day. */
@@ -91,18 +97,17 @@ export class TradeRequestService extends TradeQueries {
     void this.ask(funcid, params, (answer) => tell(callback, answer));
   }
 
-  /**
-   * Orders what instructions still want. What belongs to all of them is taken from the last one. Who sends again by himself
-   * what never left wants no user to be told that he should.
-   */
+  /** Orders what instructions still want. What belongs to all of them is taken from the last one. */
   batchOrder(instrs: readonly TradeRow[] | undefined, callback?: Callback, { sendsAgain = false } = {}): void {
     const last = instrs?.at(-1);
     if (!instrs || !last) return;
     const params = { orderbp: tableOf(requestTables.order, instrs), ...counterpartyOf(last) };
-    const notice = (answer: LbmAnswer) => this.sendMsgToNotice(instrs, answer);
+    const notice = (answer: LbmAnswer) => {
+      if (!(answer.isUnsent && sendsAgain)) this.sendMsgToNotice(instrs, answer);
+    };
     const answered = (answer: LbmAnswer) => {
       tell(callback, answer);
-      if (!(answer.isUnsent && sendsAgain)) notice(answer);
+      notice(answer);
     };
     void this.ask(PB_LBM.BATCH_ORDER, params, answered, { late: notice });
   }
@@ -193,8 +198,8 @@ export class TradeRequestService extends TradeQueries {
   }
 
   /** Adds to instructions that are under way. The rules of the business have built the request. */
-  additionalOrder(params: TradeRow, callback?: Callback): void {
-    this.send(PB_LBM.BATCH_ADDITIONAL_ORDER, params, params, callback);
+  additionalOrder(params: TradeRow, callback?: Callback, { sendsAgain = false } = {}): void {
+    this.send(PB_LBM.BATCH_ADDITIONAL_ORDER, params, params, callback, { sendsAgain });
   }
 
   stopAutoAddOrder(
@@ -210,7 +215,7 @@ export class TradeRequestService extends TradeQueries {
       instrstk: tableOf(requestTables.stopAutoAdd, instrs),
       transferoperid: this.nextOperatorOf(instrs[0]),
     };
-    this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, callback, givesUpAfter);
+    this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, callback, { givesUpAfter });
   }
 
   /** Of strategies that trade shares against futures. */
@@ -271,8 +276,26 @@ export class TradeRequestService extends TradeQueries {
     const asked = isRecord(request) ? request : { data: request };
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
       const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
-      sendNotice(isUnknown(answer) ? { ...notice, message: unknown } : notice);
+      const told = isUnknown(answer) ? { ...notice, message: unknown } : notice;
+      if (notice.subType === ERROR) this.tellFailures(told, Array.isArray(request) ? request.length : 1);
+      else sendNotice(told);
     }
+  }
+
+  /** These don't say of what they are, and thousands may fail at once: one message tells each reason, and then their number. */
+  private tellFailures(failed: Notice, more: number): void {
+    const reason = textOf(failed.message[F.FN_REMARK]);
+    const known = this.failures.get(reason);
+    if (!known) this.host.sendNotice(failed);
+    known?.planned.dispose();
+    const { notice, count } = { notice: known?.notice ?? failed, count: (known?.count ?? 0) + more };
+    const planned = this.host.clock.after(GATHERED, () => {
+      this.failures.delete(reason);
+      // by its key it takes the place of the first
+      const remark = `${reason}（共${count}笔）`;
+      if (known) this.host.sendNotice({ ...notice, message: { ...notice.message, [F.FN_REMARK]: remark } });
+    });
+    this.failures.set(reason, { notice, count, planned });
   }
 
   private orderTake(funcid: number, params: TradeRow, options?: AskOptions): Promise<LbmAnswer> {
@@ -286,11 +309,20 @@ export class TradeRequestService extends TradeQueries {
     });
   }
 
-  /** Sends nothing about no instructions. `told` is what the notice is about. */
-  private send(funcid: number, params: TradeRow, told: unknown, callback?: Callback, givesUpAfter?: number): void {
+  /**
+   * Sends nothing about no instructions. `told` is what the notice is about. Who sends again by himself what never left
+   * wants no user to be told that he should.
+   */
+  private send(
+    funcid: number,
+    params: TradeRow,
+    told: unknown,
+    callback?: Callback,
+    { givesUpAfter, sendsAgain = false }: { givesUpAfter?: number | undefined; sendsAgain?: boolean } = {},
+  ): void {
     if (Array.isArray(told) && !told.length) return;
     const notice = (answer: LbmAnswer) => {
-      if (told) this.sendMsgToNotice(told, answer);
+      if (told && !(answer.isUnsent && sendsAgain)) this.sendMsgToNotice(told, answer);
     };
     const answered = (answer: LbmAnswer) => {
       tell(callback, answer, null);
@@ -341,6 +373,8 @@ function placeable(given: TradeRow): TradeRow {
   for (const name of ['instrstk', 'ft_instrstk']) params[name] = withNames(params[name]);
   return params;
 }
+
+const rowsIn = (table: unknown) => (isRecord(table) && Array.isArray(table['rows']) ? table['rows'].length : 0);
 
 function withNames(table: unknown): unknown {
   if (!isRecord(table) || !Array.isArray(table['keys'])) return table;

@@ -47,8 +47,9 @@ export interface RequestHost {
   readSystemInfo?(): void;
 }
 
-/** Until then an answer is waited for. */
+/** Until then an answer is expected, long after its caller was told that none has come. */
 const LIMIT = 60_000;
+const UNANSWERED = '未收到应答，请稍后重试';
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
 export interface AskOptions {
@@ -58,6 +59,8 @@ export interface AskOptions {
   readonly isQuery?: boolean;
   /** Of a request that is traced from its beginning. */
   readonly msgID?: string | undefined;
+  /** How many instructions it places. Their records carry `msgID`. */
+  readonly instrs?: number;
   readonly late?: (answer: LbmAnswer) => void;
   readonly stream?: DisposableStore;
 }
@@ -68,42 +71,77 @@ export interface AskOptions {
  */
 export class Requests {
   readonly trace: TraceMarks;
+  /** Requests that place instructions and have no answer, by the id that their rows carry. They hear what the records show. */
+  private readonly unanswered = new Map<string, (kid: unknown) => void>();
 
   constructor(protected readonly host: RequestHost) {
     this.trace = new TraceMarks(host.clock);
+    this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.(kid));
   }
 
   /**
-   * `answered` is called once for each answer. After a time-out a late one is told to `late` alone. What changes nothing at
-   * the firm is a query: it waits for the line, and is asked again when that is lost.
+   * `answered` is called once for each answer. When none has come as its caller gives up, it hears that the outcome is
+   * unknown, and by `later` of that answer what comes after all: an answer, which `late` is told too, or pushes of all that
+   * was placed. What changes nothing at the firm is a query: it waits for the line, and is asked again when that is lost.
    */
   protected async ask(
     funcid: number,
     params: unknown,
     answered: (answer: LbmAnswer) => void,
-    { timeout = LIMIT, givesUpAfter = ANSWER_LIMIT, isQuery, msgID, late, stream }: AskOptions = {},
+    { timeout = LIMIT, givesUpAfter = ANSWER_LIMIT, isQuery, msgID, instrs, late, stream }: AskOptions = {},
   ): Promise<void> {
-    let isOver = false;
-    const hear = ({ jdata, errcode, errmsg }: LbmResult) => {
-      const answer = jdata ?? { errcode, errmsg: errcode === TIMED_OUT ? UNKNOWN : errmsg };
+    let hear = answered;
+    let isDoubtful = false;
+    const shown = new Set<unknown>();
+    const settle = (answer: LbmAnswer) => {
+      if (msgID) this.unanswered.delete(msgID);
+      hear(answer);
+    };
+    /** The records have all of it: that is as good as an answer. */
+    const settleByRecords = () => {
+      if (!instrs || shown.size < instrs) return false;
+      settle({ funcid, errcode: 0, errmsg: '' });
+      return true;
+    };
+    const doubt = () => {
+      const isFirst = !isDoubtful;
+      isDoubtful = true;
+      if (isFirst && settleByRecords()) return;
+      const tell = hear;
+      const later = new Promise<LbmAnswer>((resolve) => (hear = resolve));
+      tell({ funcid, errcode: TIMED_OUT, errmsg: isQuery ? UNANSWERED : UNKNOWN, later });
+    };
+    if (msgID && instrs) {
+      this.unanswered.set(msgID, (kid) => {
+        shown.add(kid);
+        if (isDoubtful) settleByRecords();
+      });
+    }
+    // those say themselves how far it is
+    const patience = stream ? timeout : Math.min(givesUpAfter, timeout);
+    const givingUp = isQuery ? undefined : this.host.clock.after(patience, doubt);
+    const callback = ({ jdata, errcode, errmsg }: LbmResult) => {
+      givingUp?.dispose();
+      const answer = jdata ?? { errcode, errmsg };
       // what was never sent does not say what it was
       answer.funcid ??= funcid;
       if (answer.reqmsgid) this.trace.answered(answer.reqmsgid);
-      if (isOver) late?.(answer);
-      else answered(answer);
-      isOver ||= !jdata;
+      if (isDoubtful) late?.(answer);
+      settle(answer);
     };
-    const patience = isQuery ? { isQuery } : { givesUpAfter: Math.min(givesUpAfter, timeout) };
+    const limits = isQuery ? { isQuery } : { givesUpAfter: patience };
     const more = { ...(stream && { stream }), ...(msgID && { msgID }) };
     const asked = this.host.api.callLBMAsync(funcid, params, {
-      ...{ timeout, ...patience, formatData: false, callback: hear },
+      ...{ timeout, ...limits, formatData: false, callback },
       ...more,
     });
     if (msgID) this.trace.mark(TraceStage.sent, { traceid: msgID });
     const result = await asked;
     if (result.jdata) return;
     processLog.warn('[tradeRequestService] no answer', funcid, result.req?.msgID);
-    hear(result);
+    if (result.errcode !== TIMED_OUT) return callback(result);
+    givingUp?.dispose();
+    doubt();
   }
 }
 

@@ -1,6 +1,7 @@
 import {
   type Clock,
   type Disposable,
+  Emitter,
   PBDicts as F,
   getInstrKeyID,
   isRecord,
@@ -28,6 +29,9 @@ const TAG = '[PERFORCEMANCE]';
 export class TraceMarks {
   private readonly traced = new Set<string>();
   private readonly pushes = new Map<string, Pushes>();
+  private readonly arrivals = new Emitter<{ readonly id: string; readonly kid: unknown }>();
+  /** A push shows that the firm has taken an instruction of the request with this id. */
+  readonly onArrival = this.arrivals.event;
 
   constructor(private readonly clock: Clock) {}
 
@@ -54,6 +58,7 @@ export class TraceMarks {
     // what other programs of the firm add stands in a record of its own
     const { Base: base } = isRecord(own['extend']) ? own['extend'] : own;
     const id = isRecord(base) ? textOf(base['msgid']) : '';
+    if (id) this.arrivals.fire({ id, kid: instr[F.FN_KID] });
     if (!this.traced.has(id)) return true;
     const key = `${getInstrKeyID(instr)}-${stage}`;
     const pushes: Pushes = this.pushes.get(key) ?? { times: new Map() };

@@ -311,9 +311,10 @@ export class FastOrder extends OrderModel {
       return form.invalidate('价格不是最新，已按最新行情更新，请再按回车下单');
     }
     if (!this.isAllIn) return super.place();
-    const { state, reason } = await this.fastHost.orderAllIn(this, this.cancelsFirst);
-    if (state === 'done') this.goOn();
-    else form.invalidate(state === 'unknown' ? '结果未知，请先核对指令，不要重复下单' : `未下达：${reason}`);
+    const outcome = await this.fastHost.orderAllIn(this, this.cancelsFirst);
+    if (outcome.state === 'done') this.goOn();
+    else if (outcome.state === 'kept') form.invalidate(`未下达：${outcome.reason}`);
+    else this.tellFaults([outcome]);
   }
 
   protected override goOn(): void {

@@ -1,17 +1,5 @@
 import { User } from '@ob/renderer';
-import {
-  ANSWER_LIMIT,
-  CashType,
-  getStkid,
-  type LbmAnswer,
-  newMessageId,
-  PBDicts,
-  PriceMode,
-  raceTimeout,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { CashType, getStkid, type LbmAnswer, newMessageId, PBDicts, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -44,8 +32,6 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promi
       instr ? [{ instrsno: instr[PBDicts.FN_INSTRSNO], stkid: getStkid(instr) }] : [],
     ),
   };
-  const asked = tradeRequestService.t0TradeAllinInstrOrder(request).catch((answer: LbmAnswer) => answer);
-  const answer = await raceTimeout(asked, ANSWER_LIMIT, undefined, systemClock);
-  const [outcome] = answer ? outcomesIn([row], answer) : [];
-  return outcome ?? { row, state: 'unknown', reason: '' };
+  const answer = await tradeRequestService.t0TradeAllinInstrOrder(request).catch((refusal: LbmAnswer) => refusal);
+  return outcomesIn([row], answer)[0]!;
 }

@@ -19,14 +19,15 @@ export async function orderHedge(
   const { invalid, toOrder } = sentHedges(publicCache);
   invalid[hedgeuuid] = { hedgeuuid };
   if (isDirect) toOrder[hedgeuuid] = { hedgeuuid };
+  // one that is refused after its fate was told as unknown doesn't run either
   const hear = (answer: LbmAnswer) => {
+    void answer.later?.then(hear);
     if (outcomeOf(answer) !== 'refused') return;
     processLog.error('[HedgeOrder]', '[instrOrderMulti]', answer);
     delete invalid[hedgeuuid];
     delete toOrder[hedgeuuid];
   };
-  // one that is refused after its fate was told as unknown doesn't run either
-  const answer = await answerTo((callback) => requests.instrOrderMulti(request, callback, hear));
+  const answer = await answerTo((callback) => requests.instrOrderMulti(request, callback));
   hear(answer);
   return answer;
 }

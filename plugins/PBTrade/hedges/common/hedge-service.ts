@@ -359,9 +359,19 @@ export class HedgeService implements Disposable {
     const priced = piece.map((row) => pricedPiece(this.host.cache, row));
     const rows = priced.map(({ row }) => row);
     processLog.info(TAG, '[keyID]', hedge[name].keyId, '[i]', number, 'splitOrderDatas', rows);
-    const answer: LbmAnswer = await answerTo((callback) =>
+    const text = `${legNames[name]}第${number}笔`;
+    const diy = { diy2: 'executing', diy3: `${name}_order_${number}` };
+    let answer: LbmAnswer = await answerTo((callback) =>
       this.host.requests.batchOrder(rows, callback, { sendsAgain: true }),
     );
+    const tellDoubt = () => {
+      const node = this.host.hedges()[hedgeuuid];
+      if (node) this.tell(node, `${text}委托结果未知，不会重复下单，请核对今日委托`, diy);
+    };
+    const isDoubtful = answer.later !== undefined;
+    if (isDoubtful) tellDoubt();
+    // nothing of the leg is taken for done before
+    if (answer.later) answer = await answer.later;
     leg.unanswered--;
     // the records take a moment
     leg.restsSince = undefined;
@@ -383,15 +393,12 @@ export class HedgeService implements Disposable {
     leg.waitsForLine = false;
     const node = this.host.hedges()[hedgeuuid];
     if (!node) return;
-    const text = `${legNames[name]}第${number}笔`;
-    const diy = { diy2: 'executing', diy3: `${name}_order_${number}` };
     const doubts = priced.map(({ doubt }) => doubt).filter(Boolean);
     if (doubts.length) this.tell(node, `${text}：${namedOf(doubts)}`, diy);
     const outcomes = outcomesIn(rows, answer);
     const refused = outcomes.filter(({ state }) => state === 'refused');
     if (!refused.length) {
-      const isUnknown = outcomes.some(({ state }) => state === 'unknown');
-      if (isUnknown) return this.tell(node, `${text}委托结果未知，不会重复下单，请核对今日委托`, diy);
+      if (outcomes.some(({ state }) => state === 'unknown')) return isDoubtful ? undefined : tellDoubt();
       return this.host.strategies.trace(node, [{ info: `【${text}已下单】`, ...diy }]);
     }
     const { reason } = refused[0]!;

@@ -1,5 +1,5 @@
 import { serverClock } from '@ob/renderer';
-import { Constants, PBDicts as F, formatDate, numberOf, systemClock, type TradeRow, textOf, toFixed } from '@ob/trade';
+import { Constants, PBDicts as F, formatDate, numberOf, type TradeRow, textOf, toFixed } from '@ob/trade';
 import { Empty, Veil } from '@ob/ui';
 import { useEffect, useReducer, useRef, useState } from 'react';
 import { quoteWatch } from '../../data/page/trade-data';

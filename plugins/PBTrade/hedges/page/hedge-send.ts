@@ -74,7 +74,7 @@ function shownRow(row: TradeRow, { mode, isClosing }: HedgeOrder): TradeRow {
 async function doOrder(request: TradeRow, leg: TradeRow, isDirect: boolean): Promise<readonly RowOutcome[]> {
   processLog.debug(TAG, '[params]', request);
   const instrOrderMulti = async () => [await orderHedge(host, request, isDirect)];
-  const sending = sendRows({ clock: systemClock, send: instrOrderMulti }, [leg], () => ({}));
+  const sending = sendRows({ send: instrOrderMulti }, [leg], () => ({}));
   systemClock.after(0, () =>
     AppDispatcher.handleViewAction({ type: ActionTypes.HEDGE_SKIP_TAB_POSITION, id: 'HedgeQry' }),
   );

@@ -91,7 +91,9 @@ export function PBTradeStatusBar() {
 }
 
 function withMore(lines: Lines, kind: Kind, more: readonly Line[]): Lines {
-  return { ...lines, [kind]: [...lines[kind], ...more].slice(-MOST) };
+  // one that has changed takes its own place
+  const others = lines[kind].filter(({ fnKid }) => !fnKid || !more.some((line) => line.fnKid === fnKid));
+  return { ...lines, [kind]: [...others, ...more].slice(-MOST) };
 }
 
 function lineOf(row: TradeRow): Line {

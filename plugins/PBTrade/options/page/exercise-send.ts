@@ -1,4 +1,4 @@
-import { LangUtil, systemClock, type TradeRow } from '@ob/trade';
+import { LangUtil, type TradeRow } from '@ob/trade';
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, withoutCompliance } from '../../confirm-popups/page/send-order';
@@ -10,8 +10,7 @@ import { optionRequest } from '../common/option-requests';
 const rules = orderRulesRegistry.stockOption.execute;
 
 /** Each row is an instruction of its own. */
-export const exerciseSending: Pick<SendOrderHost, 'clock' | 'send'> = {
-  clock: systemClock,
+export const exerciseSending: Pick<SendOrderHost, 'send'> = {
   send: ({ datas, params }) => rules.doOrderForStockOptionExecute({ datas: datas ?? [], ...params }),
 };
 

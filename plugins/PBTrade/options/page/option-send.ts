@@ -1,4 +1,4 @@
-import { systemClock, type TradeRow, textOf } from '@ob/trade';
+import { type TradeRow, textOf } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { optionTopInfo } from '../../confirm-popups/common/top-info';
@@ -31,8 +31,7 @@ export async function OptionPriceRiskCheck(
 }
 
 /** One request a row. */
-export const optionSending: Pick<SendOrderHost, 'clock' | 'send'> = {
-  clock: systemClock,
+export const optionSending: Pick<SendOrderHost, 'send'> = {
   send: ({ datas, params }) => rules.doOrderForStockOptionTrade({ datas: datas ?? [], ...params })[0]!,
 };
 

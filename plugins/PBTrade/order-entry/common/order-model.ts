@@ -1,5 +1,6 @@
 import {
   Dict,
+  type Disposable,
   type ExchangeRate,
   fundMode,
   isBuyBackStkType,
@@ -14,6 +15,7 @@ import {
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
+import { untilKnown } from '../../rules/common/answers';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import { floatedPrice, namedPrice } from '../../rules/common/order-quote';
 import { unitOf } from '../../rules/common/order-remarks';
@@ -47,6 +49,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The algorithm that the order is left to. None trades after hours. */
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
+  private doubts: Disposable | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
@@ -310,12 +313,25 @@ export class OrderModel extends PricedOrder implements BookTarget {
         // whoever presses again means those that did not go out
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
         if (!business.accountField) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
-        form.invalidate(fault);
+        this.tellFaults(outcomes);
       }
       if (!fault && isSent) this.goOn();
     } finally {
       if (isSent) this.sent = { values, until: host.clock.passed() + SAME_PRESS };
     }
+  }
+
+  /** What is unknown may become known: the message says what holds now, for as long as it stands. */
+  protected tellFaults(outcomes: readonly RowOutcome[]): void {
+    const { form, host } = this;
+    let told = faultOf(outcomes);
+    form.invalidate(told);
+    this.doubts?.dispose();
+    this.doubts = untilKnown(host.clock, outcomes, (known) => {
+      if (form.message !== told) return;
+      told = faultOf(known);
+      form.invalidate(told);
+    });
   }
 
   /** A row that was changed in the confirmation, as the form would have had it: what it comes to, and what is to be told. */
@@ -373,6 +389,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   private get rules() {
     return this.business.rules(this.host.rules, this);
+  }
+
+  override dispose(): void {
+    this.doubts?.dispose();
+    super.dispose();
   }
 }
 

@@ -1,5 +1,6 @@
 import {
   type Clock,
+  type Disposable,
   errorOf,
   PBDicts as F,
   getDatasetValue,
@@ -8,6 +9,7 @@ import {
   TIMED_OUT,
   type TradeRow,
   textOf,
+  toDisposable,
 } from '@ob/trade';
 import type { Callback } from '../../data/common/request-service';
 
@@ -26,13 +28,18 @@ export interface RowOutcome {
   readonly reason: string;
   /** Refused by the line, not by the firm, which has never heard of it. */
   readonly isUnsent?: boolean;
+  /** Of one that is unknown: what is heard of it next, which may be that it still is. */
+  readonly later?: Promise<RowOutcome> | undefined;
 }
 
 /** A call about several rows may go well, and some of its rows not: the answer has a line for each, in their order. */
 export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOutcome[] {
   const state = outcomeOf(answer);
   const reason = errorOf(answer)?.errmsg ?? '';
-  if (state === 'unknown') return rows.map((row) => ({ row, state, reason }));
+  if (state === 'unknown') {
+    const later = answer.later?.then((next) => outcomesIn(rows, next));
+    return rows.map((row, index) => ({ row, state, reason, later: later?.then((outcomes) => outcomes[index]!) }));
+  }
   if (answer.isUnsent) return rows.map((row) => ({ row, state, reason, isUnsent: true }));
   const refusals = getDatasetValue(answer, 0).map((line) => textOf(line['errmsg']));
   const isTold = refusals.length === rows.length;
@@ -42,6 +49,40 @@ export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOut
   return rows.map((row, index) => {
     const refusal = isTold && refusals[index];
     return refusal ? { row, state: 'refused', reason: refusal } : { row, state, reason };
+  });
+}
+
+/** What is known in the end of what was unknown, or that nothing was heard for long. */
+export const inTheEnd = async (outcome: RowOutcome): Promise<RowOutcome> => (await outcome.later) ?? outcome;
+
+/** Late answers and pushes come in hundreds: what they say is told together. */
+const NEWS = 300;
+
+/** Tells the outcomes anew each time that more of them have become known. */
+export function untilKnown(
+  clock: Pick<Clock, 'after'>,
+  outcomes: readonly RowOutcome[],
+  changed: (outcomes: readonly RowOutcome[]) => void,
+): Disposable {
+  const current = [...outcomes];
+  let isWanted = true;
+  let planned: Disposable | undefined;
+  const tell = () => {
+    planned = undefined;
+    changed([...current]);
+  };
+  const follow = async (index: number) => {
+    while (current[index]!.later) {
+      const next = await current[index]!.later!;
+      if (!isWanted) return;
+      current[index] = next;
+      if (next.state !== 'unknown') planned ??= clock.after(NEWS, tell);
+    }
+  };
+  for (const index of current.keys()) void follow(index);
+  return toDisposable(() => {
+    isWanted = false;
+    planned?.dispose();
   });
 }
 

@@ -1,5 +1,6 @@
 import {
   type Account,
+  ANSWER_LIMIT,
   add,
   asset_path_type,
   CashType,
@@ -23,6 +24,7 @@ import { atpMarkets } from '../../data/common/atp-contracts';
 import { type CounterQuestion, counterFunction, counterParams } from '../../data/common/counters';
 import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
 import type { Callback } from '../../data/common/request-service';
+import type { AskOptions } from '../../data/common/requests';
 import { answerTo } from './answers';
 import type { CountedReturn, RulesCache } from './order-form';
 import { mainCardOf } from './seats';
@@ -32,9 +34,11 @@ import { mainCardOf } from './seats';
 
 export interface CounterHost {
   readonly cache: Pick<RulesCache, 'asset' | 'getStkholder'>;
-  commonRquest(funcid: number): (params: TradeRow, callback: Callback) => void;
+  commonRquest(funcid: number, options?: AskOptions): (params: TradeRow, callback: Callback) => void;
 }
 
+/** Users wait for the answer with their order. */
+const patience: AskOptions = { isQuery: true, timeout: ANSWER_LIMIT };
 const MAX_QUANTITY = 335001;
 const MAX_QUANTITY_ATP = 400610;
 const MAX_QUANTITY_HTS = 611004;
@@ -86,7 +90,7 @@ export class TransmissionQuery {
   private async send(kind: string, funcid: number, params: TradeRow): Promise<LbmAnswer | undefined> {
     const stamp = (this.latest.get(kind) ?? 0) + 1;
     this.latest.set(kind, stamp);
-    const answer = await answerTo((callback) => this.host.commonRquest(funcid)(params, callback));
+    const answer = await answerTo((callback) => this.host.commonRquest(funcid, patience)(params, callback));
     return this.latest.get(kind) === stamp ? answer : undefined;
   }
 

@@ -157,9 +157,8 @@ describe('what a credit account can order', () => {
     const sale = (over: OrderInput) => order({ opType: 'ContractSale', bsflag: bsFlagConst.MQHK, ...over });
     const remark = (num: number, debt?: number) =>
       crdt.calcOrderData(sale({ num, counted: new Map([['1', { debt }]]) }))[0]!.remark;
-    expect([remark(300, 9000), remark(400, 9000), remark(400), remark(300, 2000)]).toEqual([
+    expect([remark(300, 9000), remark(400, 9000), remark(300, 2000)]).toEqual([
       '',
-      '指令数量超出账户最大可卖出数量350股，请确认核实',
       '指令数量超出账户最大可卖出数量350股，请确认核实',
       '指令数量超出应还数量200股，请确认核实',
     ]);
@@ -168,6 +167,17 @@ describe('what a credit account can order', () => {
     expect(before.calcNumMoneyAvail(sale(atp)).placeholder).toBe('应还300');
     const silent = crdt.calcNumMoneyAvail(sale({ counted: new Map([['1', { fault: '柜台超时' }]]) }));
     expect(silent).toMatchObject({ placeholder: '', checkTips: '应还未能查询：柜台超时' });
+  });
+
+  test('nothing is given back before the counter has said how much is owed, and who gets no answer is told so', () => {
+    const rowsOf = (counted: CountedReturn) =>
+      ['ContractSale', 'ContractBuy'].map((opType) => {
+        const [row] = crdt.calcOrderData(order({ opType, num: 300, counted: new Map([['1', counted]]) }));
+        return [row!['isHasError'] ?? false, row!.remark];
+      });
+    const asked = [true, '正在向柜台查询应还数量，请稍候再下单'];
+    const failed = [false, '应还数量未能查询（柜台超时），未按应还数量核减，请自行核对'];
+    expect([...rowsOf({}), ...rowsOf({ fault: '柜台超时' })]).toEqual([asked, asked, failed, failed]);
   });
 
   test('returns of a STAR share are reckoned at the limit, purchases at the typed price', () => {

@@ -129,6 +129,15 @@ function stockRefusal(
   return target && isTarget ? undefined : refuse('target', targetTexts[bsflag] ?? '');
 }
 
+/** Why the account's counter hasn't told what it owes; "" while it is asked. Nothing where that is known. */
+function untoldDebt({ projectid }: OrderRow, form: OrderForm): string | undefined {
+  const { counted: told, opType } = form.input;
+  const counted = told?.get(textOf(projectid));
+  if (!counted || (opType !== ContractBuy && opType !== ContractSale)) return undefined;
+  const asset = form.cache.asset(projectid);
+  return asset && returnsOf(form, [asset]).value === Infinity ? (counted.fault ?? '') : undefined;
+}
+
 export interface CreditAvailability extends Availability {
   checkTips: string;
   /** The contracts that a return or a repayment covers. */
@@ -194,11 +203,14 @@ export class CreditRules extends InstrRules {
     return (
       this.accountCatalogRemark(row.projectid) ||
       (stockRefusal(this.host.cache, row.projectid, order)?.text ?? '') ||
+      (untoldDebt(row, form) === '' ? '正在向柜台查询应还数量，请稍候再下单' : '') ||
       super.refusalOf(row, form)
     );
   }
 
   protected override warningOf(row: OrderRow, form: OrderForm): string {
+    const fault = untoldDebt(row, form);
+    if (fault) return `应还数量未能查询（${fault}），未按应还数量核减，请自行核对`;
     const isShort = form.input.opType === MarginSale && form.security?.isSTI();
     return super.warningOf(isShort ? { ...row, minbuyqty: 1 } : row, form);
   }

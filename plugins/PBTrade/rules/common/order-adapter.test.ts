@@ -1,16 +1,14 @@
-import { ManualClock, type TradeRow, userPostsOf } from '@ob/trade';
+import { type LbmAnswer, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { Callback } from '../../data/common/request-service';
 import { type AdapterHost, OrderAdapter } from './order-adapter';
 
 test('after a lost answer the rest of an instruction is free once its record shows what was ordered, and not before', async () => {
-  const clock = new ManualClock();
   const instr = { kid: '1', instrsno: 1, flowtype: '1', FN_EX_CURRENT_INSTROPERTYPE: '1', orderqty: 0 };
   const records = new Map<string, TradeRow>([['1', instr]]);
   const answers: Callback[] = [];
   const adapter = new OrderAdapter({
     ...{
-      clock,
       cache: { getInstr: () => records },
       posts: () => userPostsOf('assessor'),
       userId: () => 7,
@@ -18,17 +16,20 @@ test('after a lost answer the rest of an instruction is free once its record sho
     },
     requests: { batchOrder: (_rows: unknown, callback: Callback) => answers.push(callback) },
   } as unknown as AdapterHost);
+  const settled = () => new Promise((resolve) => setImmediate(resolve));
   const order = () => void adapter.orderAdapter([records.get('1')!]);
+  let refuse: (answer: LbmAnswer) => void = () => {};
   order();
-  clock.advance(10_000);
+  answers[0]!({ errcode: TIMED_OUT, later: new Promise((resolve) => (refuse = resolve)) });
+  await settled();
   order();
   expect(answers).toHaveLength(1);
   records.set('1', { ...instr, orderqty: 300 });
   order();
   expect(answers).toHaveLength(2);
   // a refusal of the first says nothing about the second, whose record stands as it was
-  answers[0]!({ errcode: 5, errmsg: '柜台繁忙' });
-  await new Promise((resolve) => setImmediate(resolve));
+  refuse({ errcode: 5, errmsg: '柜台繁忙' });
+  await settled();
   order();
   expect(answers).toHaveLength(2);
 });

@@ -1,6 +1,4 @@
 import {
-  ANSWER_LIMIT,
-  type Clock,
   Constants,
   Emitter,
   PBDicts as F,
@@ -20,7 +18,16 @@ import {
 import type { AlgoManager } from '../../data/common/algo-manager';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { byInstruction, byProject, outcomesIn, type RowOutcome, type SendRows, sendEach, sendGroups } from './answers';
+import {
+  byInstruction,
+  byProject,
+  inTheEnd,
+  outcomesIn,
+  type RowOutcome,
+  type SendRows,
+  sendEach,
+  sendGroups,
+} from './answers';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
 import { Unsettled } from './unsettled';
 
@@ -29,7 +36,6 @@ const HAND_ON = 1;
 const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
 
 export interface AdapterHost {
-  readonly clock: Pick<Clock, 'after'>;
   readonly cache: { getInstr(): ReadonlyMap<string, TradeRow> };
   readonly requests: Pick<
     TradeRequestService,
@@ -173,11 +179,16 @@ export class OrderAdapter {
 
   private async once(rows: readonly TradeRow[], send: SendRows, group = byInstruction): Promise<RowOutcome[]> {
     const sending = this.unsettled.sending(rows);
-    // what hasn't left by then never does
-    const waiting = this.host.clock.after(ANSWER_LIMIT, () => this.unsettled.overdue(sending));
     const outcomes = await sendGroups(group(rows), send);
-    waiting.dispose();
-    this.unsettled.answered(outcomes, sending);
+    // what hasn't left by now never does
+    this.unsettled.overdue(sending);
+    for (const outcome of outcomes) {
+      if (outcome.later) void inTheEnd(outcome).then((end) => this.unsettled.answered([end], sending));
+    }
+    this.unsettled.answered(
+      outcomes.filter(({ later }) => !later),
+      sending,
+    );
     if (rows.length) this.answered.fire();
     return outcomes;
   }

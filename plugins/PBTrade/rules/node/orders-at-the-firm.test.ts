@@ -106,7 +106,7 @@ test('an answer that never came leaves the outcome unknown, and a late one tells
   practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 300 });
   const late = buy(window);
   await vi.waitFor(() => expect(placed()).toBe(before + 1));
-  clock.advance(60_000);
+  clock.advance(10_000);
   expect(outcomeOf(await late)).toBe('unknown');
   expect(titles(window.notices)).toEqual(['指令结果未知，请核对后再操作']);
   await vi.waitFor(() => expect(titles(window.notices)).toEqual(['指令下达成功']));

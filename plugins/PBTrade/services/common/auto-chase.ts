@@ -1,5 +1,4 @@
 import {
-  ANSWER_LIMIT,
   type Clock,
   Constants,
   type Disposable,
@@ -79,7 +78,7 @@ export interface ChaseHost {
   onInstrChange(listener: (changed: ReadonlyMap<string, TradeRow>) => void): Disposable;
   /** Has its quote kept up to date. */
   watch(market: string, stkcode: string): Disposable;
-  /** A round goes out at a price that isn't fresh. */
+  /** A round went out at a price that wasn't fresh. */
   tellOldPrice(text: string): void;
   /** Outside the exchanges' hours nothing is chased. */
   isCloseMarket(): boolean;
@@ -100,8 +99,6 @@ export class AutoAddOrderService implements Disposable {
   private owned: DisposableStore | undefined;
   private isPaused = false;
   private readonly quotes = new Map<string, Disposable>();
-  /** When the last round was sent that has no answer, by instruction. */
-  private readonly rounds = new Map<string, number>();
 
   constructor(private readonly host: ChaseHost) {}
 
@@ -303,38 +300,44 @@ export class AutoAddOrderService implements Disposable {
   }
 
   private order(entries: readonly TradeRow[]): void {
-    const { cache, requests } = this.host;
-    const { clock } = this.host;
+    const { cache, queue, requests } = this.host;
     const due: TradeRow[] = [];
+    const doubts = new Map<string, string>();
+    const answered = (kids: readonly string[], isUnsent: boolean) =>
+      queue.tell({ method: 'answered', datas: kids.map((id) => ({ id, isUnsent })) });
     for (const { id, left } of entries) {
-      const instr = cache.getInstr().get(textOf(id));
-      if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[textOf(id)]) continue;
-      // rounds that wait for the line would go out all at once
-      if (clock.passed() - (this.rounds.get(textOf(id)) ?? -Infinity) < ANSWER_LIMIT) {
-        processLog.warn(TAG, 'a round is left out, as the last one has no answer yet', id);
-        continue;
+      const kid = textOf(id);
+      const instr = cache.getInstr().get(kid);
+      if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid]) answered([kid], false);
+      else {
+        const { price, doubt } = this.priceOf(instr);
+        if (doubt) doubts.set(kid, doubt);
+        due.push(withParams({ ...instr, price }, { left }));
       }
-      due.push(withParams({ ...instr, price: this.priceOf(instr) }, { left }));
     }
     for (const group of byInstruction(due)) {
       const params = additionOf(group);
       processLog.info(TAG, 'add.params:', JSON.stringify(params));
-      for (const instr of group) this.rounds.set(kidOf(instr), clock.passed());
-      requests.additionalOrder(params, () => {
-        for (const instr of group) this.rounds.delete(kidOf(instr));
-      });
+      const kids = group.map(kidOf);
+      const hear = (error?: LbmAnswer | null) => {
+        const isUnsent = error?.isUnsent === true;
+        // what may have left counts as used
+        answered(kids, isUnsent);
+        for (const kid of isUnsent ? [] : kids) {
+          if (doubts.has(kid)) this.host.tellOldPrice(`自动追单：${doubts.get(kid)}`);
+        }
+      };
+      requests.additionalOrder(params, hear, { sendsAgain: true });
     }
   }
 
-  private priceOf(instr: TradeRow): number {
+  private priceOf(instr: TradeRow): ReturnType<typeof priceAtSending> {
     const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
     const { pricemode, ...prices } = paramsOf(instr)?.params ?? {};
     const isShare = isGpStkType(this.host.cache.stock(market, stkcode)?.stktype ?? '');
     const ofMarket = isShare ? prices[ownPriceType[market] ?? ''] : '';
     const priceType = textOf(pricemode === PriceMode.MARKET_PRICE ? ofMarket : prices['pricetype']);
-    const { price, doubt } = priceAtSending(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
-    if (doubt) this.host.tellOldPrice(`自动追单：${doubt}`);
-    return price;
+    return priceAtSending(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
   }
 
   /** At once, and again until the firm's records say that they have ended. */

@@ -1,11 +1,14 @@
 import {
   ApproveResult,
   Emitter,
+  type LbmAnswer,
   ManualClock,
+  NOT_SENT,
   PB_LBM,
   PriceMode,
   PriceType,
   storeEvent,
+  TIMED_OUT,
   type TradeRow,
   toDisposable,
 } from '@ob/trade';
@@ -77,8 +80,7 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
   await vi.waitFor(() => expect(queued()).toMatchObject([{ id: instr.kid, interval: 5, left: 3, num: 3 }]));
   expect([instr.matchqty, instr.algostatus]).toEqual([0, '2']);
 
-  // the next round is due before the firm has said anything: two at once would order the rest twice
-  for (const left of [2, 1]) ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left } } });
+  ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
   await vi.waitFor(() => expect(instr.matchqty).toBe(300), 5000);
   // the firm is asked to end it, once its last push has come
   await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
@@ -86,6 +88,26 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
     true,
   );
   expect([...firm.practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid)).toHaveLength(2);
+  service.dispose();
+  window.line.close();
+});
+
+test('a round that never left may go again, one that may have left never does, and no user is asked to send it', async () => {
+  const window = await firm.open();
+  const { ask, queued, service, told } = follow(window);
+  const instr = await place(window);
+  await vi.waitFor(() => expect(queued()).toHaveLength(1));
+  const round = () => ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  const answers = () => told.filter(({ method }) => method === 'answered').map(({ datas }) => datas);
+  const { additionalOrder } = window.requests;
+  const fates: LbmAnswer[] = [{ errcode: NOT_SENT, isUnsent: true }, { errcode: TIMED_OUT }];
+  for (const fate of fates) {
+    window.requests.additionalOrder = (_params, callback) => callback!(fate, null);
+    round();
+  }
+  window.requests.additionalOrder = additionalOrder;
+  expect(answers()).toEqual([[{ id: instr.kid, isUnsent: true }], [{ id: instr.kid, isUnsent: false }]]);
+  firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
   service.dispose();
   window.line.close();
 });

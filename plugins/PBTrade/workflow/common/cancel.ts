@@ -9,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byInstruction, inTurn, type RowOutcome } from '../../rules/common/answers';
+import { byInstruction, inTheEnd, inTurn, type RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 
 // From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another
@@ -82,11 +82,19 @@ export async function cancelInstructions(
     const cancelling = chosen.filter((row) => !chases.has(row[F.FN_KID]));
     const stops = stopChases(rules, stopping);
     const pushes = new CancelPushes(host);
-    const cancels = inTurn(host.clock, byInstruction(cancelling), (group) =>
+    const cancels = inTurn(host.clock, byInstruction(cancelling), async (group) => {
       // a push that tells of it is as good as the answer, which may be late or lost
-      Promise.race([rules.cancelOrder({ datas: group }), pushes.cancelled(group)]),
-    );
-    const answers = Promise.all([stops, cancels]).finally(() => pushes.dispose());
+      const pushed = pushes.cancelled(group);
+      const outcomes = await Promise.race([rules.cancelOrder({ datas: group }), pushed]);
+      return outcomes.map((outcome): RowOutcome => {
+        const { row, later } = outcome;
+        const shown = () => pushed.then((): RowOutcome => ({ row, state: 'done', reason: '' }));
+        return later ? { ...outcome, later: Promise.race([later, shown()]) } : outcome;
+      });
+    });
+    const answers = Promise.all([stops, cancels]);
+    const end = () => pushes.dispose();
+    answers.then(([, outcomes]) => Promise.all(outcomes.flat().map(inTheEnd))).then(end, end);
     host.sending(chosen, answers);
     const [stopOutcomes, outcomes] = await answers;
     return [...stopOutcomes, ...outcomes.flat()];

@@ -1,6 +1,6 @@
 import { processLog, systemClock } from '@ob/trade';
 import { MessageApi, toast } from '@ob/ui';
-import type { RowOutcome } from '../../rules/common/answers';
+import { type RowOutcome, untilKnown } from '../../rules/common/answers';
 import { summaryOf } from '../common/summary';
 
 /** Who sent something learns of it by its outcome. When that takes longer, he is told that it is still awaited. */
@@ -21,13 +21,21 @@ export function followOutcomes(action: string, count: number, outcomes: Promise<
   outcomes.then(end, end);
 }
 
-/** Says once what became of an action's rows, and gives those that need nothing more. A fault stays until it is read. */
+/**
+ * Says once what became of an action's rows, and gives those that need nothing more. A fault stays until it is read. What
+ * is heard later of rows that were unknown takes the place of what was said.
+ */
 export function tellOutcomes(action: string, outcomes: readonly RowOutcome[]) {
-  const summary = summaryOf(action, outcomes);
-  if (summary) {
+  let close = () => {};
+  const say = (known: readonly RowOutcome[]) => {
+    const summary = summaryOf(action, known);
+    close();
+    if (!summary) return;
     const { kind: type, text: content } = summary;
     processLog.info('[tellOutcomes]', content);
-    toast({ type, content, ...(type !== 'success' && { duration: 0 }) });
-  }
+    close = toast({ type, content, ...(type !== 'success' && { duration: 0 }) });
+  };
+  say(outcomes);
+  untilKnown(systemClock, outcomes, say);
   return outcomes.filter(({ state }) => state === 'done').map(({ row }) => row);
 }
