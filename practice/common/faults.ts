@@ -12,6 +12,8 @@ const kinds = {
   silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
   move: 'all users are served by another server from the next business heartbeat on; it sends nothing before it is asked',
   forget: 'the firm has restarted with the next call: it knows no session, and whoever wants to go on logs in again',
+  rise: 'the security `code` stands at its upper limit, where nobody sells, for `ms` or until the faults are cleared',
+  fall: 'the security `code` stands at its lower limit, where nobody buys, for `ms` or until the faults are cleared',
   losePush: 'one push of `topic` is sent to nobody, though it is counted',
 } as const;
 
@@ -21,6 +23,8 @@ export interface Fault {
   funcid?: number;
   site?: string;
   topic?: string;
+  /** Of a security. */
+  code?: string;
   ms?: number;
   text?: string;
   /** How often it happens: once unless told. */
@@ -64,8 +68,16 @@ export class Faults {
     return this.current().some(({ fault }) => fault.kind === kind && lasts(fault) && (fault.site ?? site) === site);
   }
 
+  /** At which of its limits a security stands. */
+  limitOf(code: string): 'rise' | 'fall' | undefined {
+    for (const { fault } of this.current()) {
+      if ((fault.kind === 'rise' || fault.kind === 'fall') && fault.code === code) return fault.kind;
+    }
+    return undefined;
+  }
+
   /** The first fault of the kind that fits, which has happened with that. */
-  take(kind: Exclude<Fault['kind'], 'silent'>, occasion: Occasion): Fault | undefined {
+  take(kind: Exclude<Fault['kind'], 'silent' | 'rise' | 'fall'>, occasion: Occasion): Fault | undefined {
     const entry = this.current().find(
       ({ fault }) =>
         fault.kind === kind &&
@@ -93,7 +105,7 @@ export function readFault(value: unknown): Fault {
   for (const name of ['funcid', 'ms', 'times', 'after']) {
     if (value[name] !== undefined && !Number.isFinite(value[name])) throw new Error(`${name} must be a number`);
   }
-  for (const name of ['site', 'topic', 'text']) {
+  for (const name of ['site', 'topic', 'code', 'text']) {
     if (value[name] !== undefined && typeof value[name] !== 'string') throw new Error(`${name} must be a text`);
   }
   return value as unknown as Fault;
@@ -101,5 +113,5 @@ export function readFault(value: unknown): Fault {
 
 /** These are a state of the site for a while. The others happen to single calls and pushes. */
 function lasts({ kind, funcid }: Fault): boolean {
-  return kind === 'silent' || (kind === 'drop' && funcid === undefined);
+  return kind === 'silent' || kind === 'rise' || kind === 'fall' || (kind === 'drop' && funcid === undefined);
 }

@@ -4,7 +4,7 @@ import { type Security, toTick } from './securities';
 
 export interface Quote {
   last: number;
-  /** Best prices to sell and to buy at. */
+  /** Best prices to sell and to buy at; 0 where nobody buys or sells. */
   bid: number;
   ask: number;
   /** Of today; 0 for none. */
@@ -17,21 +17,28 @@ export interface Quote {
  * the same, and nothing has to run for it.
  */
 export class Prices {
-  constructor(private readonly clock: Pick<Clock, 'now'>) {}
+  constructor(
+    private readonly clock: Pick<Clock, 'now'>,
+    /** At which of its limits a security stands. Prices never come there by themselves. */
+    private readonly limitOf: (code: string) => 'rise' | 'fall' | undefined = () => undefined,
+  ) {}
 
   quote(security: Priced): Quote {
     const { close, tick, limit } = security;
     const last = this.last(security, this.clock.now());
+    const at = this.limitOf(security.code);
     return {
       last,
-      bid: toTick(last - tick, tick),
-      ask: last,
+      bid: at === 'fall' ? 0 : at ? last : toTick(last - tick, tick),
+      ask: at === 'rise' ? 0 : last,
       highest: limit && toTick(close * (1 + limit), tick),
       lowest: limit && toTick(close * (1 - limit), tick),
     };
   }
 
   last(security: Priced, time: number): number {
+    const at = this.limitOf(security.code);
+    if (at) return toTick(security.close * (1 + (at === 'rise' ? security.limit : -security.limit)), security.tick);
     return priceAt(security, wave(phaseOf(security), time / 1000));
   }
 

@@ -46,7 +46,7 @@ export async function createFirm({ clock, folder, seed, faults, content }: FirmO
   const securities = new Securities(clock.now(), seed);
   const logins = new Logins(await keys);
   const pushes = new Pushes(clock, logins, faults);
-  const prices = new Prices(clock);
+  const prices = new Prices(clock, (code) => faults.limitOf(code));
   const projects = seedProjects();
   const workflows = new FirmWorkflows(projects);
   const fundAgreements = new FundAgreements(projects);

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Socket } from '../../base/core/common/socket';
 import { openSocket } from '../../base/core/node/socket';
 import {
@@ -69,6 +69,30 @@ test('orders are matched at the prices that are quoted', async () => {
     offered.add(push.quote!.data!.stock!.position[0]!.ask / 100);
   }
   expect([...offered]).toContain([...exchange.matches.values()][0]!['matchprice']);
+});
+
+test('at a limit one side of the book is empty, and who stands on the other one waits', async () => {
+  const { exchange, faults } = practice;
+  faults.add({ kind: 'rise', code: '600002' });
+  faults.add({ kind: 'fall', code: '600003' });
+  const bookOf = async (code: string) => {
+    blocks.length = 0;
+    ask(C.CMD_REQ_REALTIME, { id: { exchange: 101, code } });
+    const { quote } = (await next(C.CMD_REQ_REALTIME)) as unknown as RTRes;
+    const [first] = quote!.data!.stock!.position;
+    return [first!.bid === quote!.data!.now, first!.ask, first!.askSize > 0, first!.bidSize > 0];
+  };
+  expect(await bookOf('600002')).toEqual([true, 0, false, true]);
+  expect(await bookOf('600003')).toEqual([false, expect.any(Number), true, false]);
+  const common = { projectid: 1001, market: '1', bsflag: '0B', pricemode: '1', price: 0, qty: 100, amount: 0 };
+  const outcomes = ['600002', '600003'].map(
+    (stkcode) => exchange.place([{ ...common, stkcode, more: {} } as never], { uid: 1, name: 'x' })[0]!,
+  );
+  const matched = () =>
+    outcomes.map(({ instrsno }, at) => exchange.findInstr(Number(instrsno), '1', `60000${at + 2}`)!.matchqty);
+  await vi.waitFor(() => expect(matched()[1]).toBe(100), 5000);
+  expect(matched()[0]).toBe(0);
+  faults.clear();
 });
 
 test('quotes of the Hong Kong connect are for users who have the right to them', async () => {

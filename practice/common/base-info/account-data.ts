@@ -132,10 +132,10 @@ export function quoteRow(security: Security, prices: Prices, now: number): Trade
   const { last, bid, ask, highest, lowest } = prices.quote(security);
   const moment = new Date(now);
   const levels = LEVELS.flatMap((level) => [
-    [`buyprice${level}`, round(bid - (level - 1) * tick, 4)],
-    [`buyvolume${level}`, level * 1000],
-    [`saleprice${level}`, round(ask + (level - 1) * tick, 4)],
-    [`salevolume${level}`, level * 1000],
+    [`buyprice${level}`, bid && round(bid - (level - 1) * tick, 4)],
+    [`buyvolume${level}`, bid && level * 1000],
+    [`saleprice${level}`, ask && round(ask + (level - 1) * tick, 4)],
+    [`salevolume${level}`, ask && level * 1000],
   ]);
   return {
     ...{ market, stkcode, stkname, closeprice: close, openprice: close, lastprice: last, avgprice: last },

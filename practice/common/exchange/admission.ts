@@ -147,8 +147,8 @@ export class Admission {
     if (pricemode !== PriceMode.FOLLOW_PRICE) return side === 'buy' ? highest || ask : lowest || bid;
     const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];
     const type = String(pricetype);
-    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other;
-    if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) return own;
+    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other || last;
+    if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) return own || last;
     const limit = type === PriceType.RAISE_LIMIT_PRICE ? highest : type === PriceType.DOWN_LIMIT_PRICE ? lowest : 0;
     return limit || last;
   }

@@ -61,7 +61,10 @@ export class Floor {
 
   private priceMet({ orderprice }: OrderRow, security: Security, { side }: Deal): number | undefined {
     const { bid, ask } = this.host.prices.quote(security);
-    return side === 'buy' ? (orderprice >= ask ? ask : undefined) : orderprice <= bid ? bid : undefined;
+    const offer = side === 'buy' ? ask : bid;
+    // nobody is there
+    if (!offer) return undefined;
+    return (side === 'buy' ? orderprice >= offer : orderprice <= offer) ? offer : undefined;
   }
 
   /** What waits until somebody agrees to it. */

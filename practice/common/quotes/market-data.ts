@@ -260,8 +260,8 @@ export class MarketData {
     const { tick, code, unit = 100 } = one.security;
     const sizeAt = (price: number) => unit * (1 + Math.floor(400 * noise(code + price)));
     const position = Array.from({ length: LEVELS }, (_, level): PriceLevel => {
-      const [buy, sell] = [toTick(bid - level * tick, tick), toTick(ask + level * tick, tick)];
-      return { bid: raw(buy, one), bidSize: sizeAt(buy), ask: raw(sell, one), askSize: sizeAt(sell) };
+      const [buy, sell] = [bid && toTick(bid - level * tick, tick), ask && toTick(ask + level * tick, tick)];
+      return { bid: raw(buy, one), bidSize: buy && sizeAt(buy), ask: raw(sell, one), askSize: sell && sizeAt(sell) };
     });
     const [bidSize, askSize] = [sum(position.map((at) => at.bidSize)), sum(position.map((at) => at.askSize))];
     const out = Math.floor(volume * (0.4 + 0.2 * noise(`${code}out`)));

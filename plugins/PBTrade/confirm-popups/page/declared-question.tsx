@@ -1,13 +1,10 @@
 import {
-  ANSWER_LIMIT,
   captionOf,
   formatQty,
   isBondStkType,
-  type LbmAnswer,
   numberOf,
   OriParamValue,
   processLog,
-  raceTimeout,
   risk_precalc,
   riskLevel,
   systemClock,
@@ -68,12 +65,7 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
     try {
       const answering = send({ ...sent, investstrategy: progress.remark });
       orderHost.trace([checked]);
-      const answer = await raceTimeout<LbmAnswer | undefined>(
-        answering.then(([first]) => first),
-        ANSWER_LIMIT,
-        () => undefined,
-        systemClock,
-      );
+      const [answer] = await answering;
       return (answer && outcomesIn([row], answer)[0]) ?? unknown;
     } catch (fault) {
       // what the rules find while it is sent never leaves
