@@ -45,7 +45,8 @@ export class Prices {
   /** Between what prices it stayed from one moment to another. */
   range(security: Priced, from: number, to: number): { low: number; high: number } {
     const [low, high] = waveRange(phaseOf(security), from / 1000, to / 1000);
-    return { low: priceAt(security, low), high: priceAt(security, high) };
+    const passed = [priceAt(security, low), priceAt(security, high), this.last(security, to)];
+    return { low: Math.min(...passed), high: Math.max(...passed) };
   }
 }
 
