@@ -1,4 +1,4 @@
-import { CacheStore, host, systemDict, User } from '@ob/renderer';
+import { CacheStore, firmClock, host, systemDict, User } from '@ob/renderer';
 import {
   isRecord,
   OriParamValue,
@@ -7,7 +7,6 @@ import {
   QXAlgoType,
   SYS_PARAMS,
   type SysParam,
-  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -32,7 +31,7 @@ const selections = new Map<string, AlgoSelectionStore>();
 const place = () => `QXAlgo_${textOf(User.PB_USERINFO['uid'])}`;
 
 const algorithms: AlgoHost = {
-  clock: systemClock,
+  clock: firmClock,
   configs: () => configs.get(),
   catalog: () => ({
     all: Object.values(QXAlgoType),

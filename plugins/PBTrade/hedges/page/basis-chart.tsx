@@ -1,4 +1,4 @@
-import { serverClock } from '@ob/renderer';
+import { firmClock } from '@ob/renderer';
 import { Constants, PBDicts as F, formatDate, numberOf, type TradeRow, textOf, toFixed } from '@ob/trade';
 import { Empty, Veil } from '@ob/ui';
 import { useEffect, useReducer, useRef, useState } from 'react';
@@ -15,14 +15,12 @@ const { hedgeStrategyStatus: status } = Constants;
 const REDRAW = 1000;
 const [LEFT, RIGHT, TOP, BOTTOM] = [52, 10, 6, 18];
 
-const serverTime = { now: () => serverClock.now().getTime() };
-
 /** For as long as the window lives: who comes back to a contract sees how it has gone meanwhile. */
 const known = new Map<string, BasisSeries>();
 
 function seriesOf({ market, stkcode }: Contract): BasisSeries {
   const key = `${market}:${stkcode}`;
-  const series = known.get(key) ?? new BasisSeries({ market, stkcode }, quoteWatch, serverTime);
+  const series = known.get(key) ?? new BasisSeries({ market, stkcode }, quoteWatch, firmClock);
   known.set(key, series);
   return series;
 }

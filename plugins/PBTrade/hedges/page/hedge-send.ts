@@ -1,4 +1,4 @@
-import { AppDispatcher } from '@ob/renderer';
+import { AppDispatcher, serverClock } from '@ob/renderer';
 import {
   ActionTypes,
   PBDicts as F,
@@ -42,7 +42,7 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   if (unfit) return [{ row: leg, state: 'refused', reason: unfit }];
   if (!(await signedForReits(rows.stocks, 'hedge'))) return keep([leg], '未签署风险揭示书');
   // as the form is now: what it says while the question is open belongs to the next one
-  const now = new Date(systemClock.now());
+  const now = serverClock.now();
   const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase: chaseOf(hedge) });
   const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
   const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);

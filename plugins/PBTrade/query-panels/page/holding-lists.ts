@@ -1,4 +1,4 @@
-import { api, CacheStore, StockRealtime } from '@ob/renderer';
+import { api, CacheStore, firmClock, StockRealtime } from '@ob/renderer';
 import {
   asset_path_type,
   Exchange,
@@ -103,7 +103,7 @@ const shorts = new ShortPositions({
   ...{ holdings, instrs: cacheRecords(() => tradeCacheStore.getInstr(), CalcInstrChange), clock: systemClock },
   stockName: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
   queryGaps: (asset) => getPrivateContractInfo(ask, { asset }),
-  today: () => Number(formatDate('yyyyMMdd', new Date(systemClock.now()))),
+  today: () => Number(formatDate('yyyyMMdd', new Date(firmClock.now()))),
 });
 const shortValues = new HoldingValues({ ...valueSources, records: shorts });
 

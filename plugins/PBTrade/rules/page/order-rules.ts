@@ -1,6 +1,6 @@
 import { env } from '@ob/common';
-import { CacheStore, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { flagAndMarketOf, formatDate, PB_LBM, SYS_PARAMS, systemClock, type TradeRow, userPostsOf } from '@ob/trade';
+import { CacheStore, firmClock, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { flagAndMarketOf, formatDate, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmChecks } from '../common/algorithm-checks';
@@ -12,7 +12,7 @@ import { OrderAdapter } from '../common/order-adapter';
 import { createOrderRules } from '../common/registry';
 
 const host = {
-  clock: systemClock,
+  clock: firmClock,
   cache: tradeCacheStore,
   requests: tradeRequestService,
   algorithms: algoManager,
@@ -37,7 +37,7 @@ export const orderRulesRegistry = {
   bond: createBondRules({
     ...orderHost,
     isFirst: (projectid, bsflag, market) => WorkflowStore.vaildIsFirst([projectid], bsflag, market),
-    today: () => formatDate('yyyyMMdd', new Date(systemClock.now())),
+    today: () => formatDate('yyyyMMdd', new Date(firmClock.now())),
     isFreeAccountUser: () => User.isFreeAccoutUser(),
     limits: declarationLimits(env['NOVRA_BOND_LIMITS']),
     exchangeRate: (market, stkcode) => exchangeRates.get(market, stkcode),
