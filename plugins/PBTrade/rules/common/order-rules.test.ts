@@ -198,6 +198,7 @@ describe('rows', () => {
         [400, '指令数量超出账户最大可买入数量，取账户最大可买数量400股'],
       ],
     ],
+    ['without a price nobody knows how many', { num: 20_000, price: '' }, [[20_000, '']]],
     ['a part of the money', { num: 50, numType: AVL_MONEY_RATIO_TYPE }, [[5000, '']]],
     ['a part of all assets', { num: 10, numType: NETASSET_TYPE }, [[4900, '']]],
     ['half a holding, in whole lots', { num: 50, numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, [[600, '']]],

@@ -36,7 +36,7 @@ export interface Side {
   /** What is told is the sum of all accounts: whoever types it means for each of several no more than its own part. */
   readonly isSummed?: boolean;
   /** What is told of more than the account can do, in words of its own. `isCut`: it gets what it can. */
-  over?(most: number, isCut: boolean, form: OrderForm, asset: Account): string;
+  over?(most: number, isCut: boolean, form: OrderForm, asset: Account): string | undefined;
 }
 
 const sellingTypes = new Set<string>([opTypeConst.Sale, opTypeConst.MarginSale, opTypeConst.ContractSale]);
@@ -64,6 +64,8 @@ export function buying({ money = moneyForBuying, price: priced = buyingPrice, ra
     amount: (form, asset) => calcBuyAvlMoney(money(asset), price(form, 'amount'), units(form)),
     ofMoney: (form, amount) => calcBuyAvl(amount, price(form, 'quantity'), units(form)),
     whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit, security?.minbuyqty),
+    // without a price nobody knows how many that would be
+    over: (_most, _isCut, form) => (price(form, 'quantity') > 0 ? undefined : ''),
     rate,
   };
 }
