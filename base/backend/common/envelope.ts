@@ -1,4 +1,4 @@
-import type { Clock } from '../../core/common/clock';
+import type { Departure } from '../../core/common/transit';
 import { PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import { names } from '../../core/common/vocabulary/names';
 import type { BinaryRequest } from '../../schema/common/records';
@@ -142,19 +142,10 @@ export interface ApiMessage {
    * is told then that it was not sent.
    */
   left?: number;
+  /** Goes with it: the way takes some of that time. */
+  sent?: Departure;
   /** Sent as JSON text, or as the frame that `encodeRequest` makes of it. */
   payload: JsonCall | BinaryRequest;
-}
-
-/**
- * What is left of a message's time when it arrives. It may have been on its way for long, when a process was busy. Only that
- * is reckoned by the time of day, and a clock that was set back meanwhile gives it no more time than it had.
- */
-export function leftOnArrival(
-  { t, left = Infinity }: Pick<ApiMessage, 't' | 'left'>,
-  clock: Pick<Clock, 'now'>,
-): number {
-  return left - Math.max(0, clock.now() - t);
 }
 
 export interface JsonCall {

@@ -1,6 +1,7 @@
 import type { Clock } from '../../core/common/clock';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
+import { type Departure, departures } from '../../core/common/transit';
 import type { ApiMessage, ToPushSide, TransportReport } from './envelope';
 import type { CallRoad, Unsent } from './msg-manager';
 
@@ -54,7 +55,11 @@ export class PushSides implements CallRoad {
   /** The site in use answers, or what is there of it may be old. */
   readonly onAnsweringChange = this.answering.event;
 
-  constructor(private readonly host: PushSidesHost) {}
+  private readonly departure: () => Departure;
+
+  constructor(private readonly host: PushSidesHost) {
+    this.departure = departures(host.clock);
+  }
 
   get isProcessMode(): boolean {
     return this.mode === 'process';
@@ -166,7 +171,7 @@ export class PushSides implements CallRoad {
   private handOver({ payload, until }: WaitingCall): void {
     const { clock } = this.host;
     const left = until < Infinity ? { left: until - clock.passed() } : {};
-    this.host.post(this.mode, { type: 'API', t: clock.now(), ...left, payload });
+    this.host.post(this.mode, { type: 'API', t: clock.now(), ...left, sent: this.departure(), payload });
   }
 
   private giveUp(call: WaitingCall, why: Unsent['why']): void {

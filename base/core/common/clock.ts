@@ -10,6 +10,8 @@ export interface Clock {
    * is `undefined` or -Infinity. What the machine slept counts, though no timer ran meanwhile.
    */
   passed(): number;
+  /** The bare stopwatch, which stands still while the machine sleeps and knows nothing of the time of day: see `Transit`. */
+  counted(): number;
   after(ms: number, run: () => void): Disposable;
   every(ms: number, run: () => void): Disposable;
 }
@@ -49,6 +51,7 @@ export const systemClock: Clock = {
     () => Date.now(),
     () => performance.now(),
   ),
+  counted: () => performance.now(),
   after(ms, run) {
     const id = setTimeout(run, ms);
     return toDisposable(() => clearTimeout(id));
@@ -77,6 +80,10 @@ export class ManualClock implements Clock {
   }
 
   passed(): number {
+    return this.time;
+  }
+
+  counted(): number {
     return this.time;
   }
 

@@ -4,6 +4,7 @@ import type { SessionRecord } from '../../backend/common/session-record';
 import type { Clock } from '../../core/common/clock';
 import { type Disposable, DisposableStore, toDisposable } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
+import { type Departure, departures, Transit } from '../../core/common/transit';
 import type { WindowEvents } from './view-events';
 import type { PartAnswer } from './view-held';
 import type { ViewMessenger } from './view-messages';
@@ -19,8 +20,7 @@ type Kind = 'callBiz' | 'callConnector';
 interface Call {
   kind: Kind;
   msgID: string;
-  /** When the view made it. */
-  time: number;
+  sent: Departure;
   funcid: number | string;
   params: unknown;
   options: Omit<CallOptions, 'stream'>;
@@ -41,6 +41,7 @@ interface Waiting {
 export class ViewMessages extends MsgManager {
   private readonly waiting = new Map<string, Waiting>();
   private readonly clock: Clock;
+  private readonly departure: () => Departure;
 
   constructor(
     user: SessionRecord,
@@ -50,6 +51,7 @@ export class ViewMessages extends MsgManager {
   ) {
     super(user, { ...host, road: { send() {}, onUnsent: never, onReadyChange: never } });
     this.clock = host.clock;
+    this.departure = departures(host.clock);
     line.onTopic(ANSWER, ({ payload }) => {
       const { msgID, answer } = payload as { msgID: string; answer: LbmAnswer };
       this.answered(msgID, answer);
@@ -79,7 +81,7 @@ export class ViewMessages extends MsgManager {
     { stream, ...options }: CallOptions = {},
   ): ConnectorRequest {
     const request = this.request(funcid, params, options);
-    const { msgID, reqtime: time } = request;
+    const { msgID } = request;
     const isStream = Boolean(stream);
     const isMulti = !isStream && multiRespFundId.has(Number(funcid));
     if (callback) this.waiting.set(msgID, { request, callback, goesOn: isStream || isMulti });
@@ -90,7 +92,10 @@ export class ViewMessages extends MsgManager {
         this.line.postMessage({ topic: END, payload: msgID });
       }),
     );
-    const call: Call = { kind, msgID, time, funcid, params, options, isAwaited: Boolean(callback), isStream };
+    const call: Call = {
+      ...{ kind, msgID, sent: this.departure(), funcid, params, options },
+      ...{ isAwaited: Boolean(callback), isStream },
+    };
     this.line.postMessage({ topic: CALL, payload: call });
     return request;
   }
@@ -115,12 +120,12 @@ const lead = 250;
 
 /** What a window does for the calls of its views, by topic. */
 export function answersToCalls(messages: Pick<MsgManager, Kind>, clock: Clock): Record<string, PartAnswer> {
+  const transit = new Transit(clock);
   return {
     [CALL](payload, held, tell) {
-      const { kind, msgID, time, funcid, params, options, isAwaited, isStream } = payload as Call;
+      const { kind, msgID, sent, funcid, params, options, isAwaited, isStream } = payload as Call;
       const answered = (answer: LbmAnswer) => tell({ topic: ANSWER, payload: { msgID, answer } });
-      // by the time of day, which both know: when it was set back meanwhile, the way seems to have taken no time
-      const late = Math.max(0, clock.now() - time);
+      const late = transit.late(sent);
       const [timeout, givesUpAfter] = [options.timeout, options.givesUpAfter].map(
         (limit) => limit && limit - late - Math.min(lead, limit / 4),
       );

@@ -4,13 +4,13 @@ import { safeJSONParse } from '../../../core/common/json';
 import { processLog } from '../../../core/common/process-log';
 import type { OpenSocket } from '../../../core/common/socket';
 import { isRecord, type TradeRow } from '../../../core/common/trade/row';
+import { Transit } from '../../../core/common/transit';
 import { PB_LBM, PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
 import {
   type ApiMessage,
   callOf,
   type FromPushSide,
   fromForwarded,
-  leftOnArrival,
   notSent,
   type ToPushSide,
   type TransportReport,
@@ -52,11 +52,13 @@ const logins = new Map<number, string>([
 /** The terminal's line to the firm: calls out, answers and pushes in. It lives in the back-end worker or in a process. */
 export class PushConnection {
   private readonly transport: Transport;
+  private readonly transit: Transit;
   /** Orders that were sent on this connection, until their time is over. */
   private readonly unanswered = new Set<string>();
 
   constructor(private readonly host: PushConnectionHost) {
     const { clock, openSocket, wire, side } = host;
+    this.transit = new Transit(clock);
     this.transport = new Transport({ clock, openSocket, readFrame: wire.readFrame });
     this.transport.onOpen((how) => {
       processLog.warn(`[${side}] WebSocket ${how === 'connected' ? '连接成功' : '重新连接成功'}`, this.transport.state);
@@ -100,7 +102,8 @@ export class PushConnection {
   /** A call that can't be sent is answered here: nobody else would tell its caller. */
   private async call(message: ApiMessage): Promise<void> {
     const { clock, wire } = this.host;
-    const until = clock.passed() + leftOnArrival(message, clock);
+    const { left = Infinity, sent } = message;
+    const until = clock.passed() + left - (sent ? this.transit.late(sent) : 0);
     const { funcid, reqmsgid } = callOf(message);
     const login = logins.get(Number(funcid));
     if (login) processLog.log(`[${this.host.side}][${login}请求] funcid：${funcid}, g_reqmsgid:${reqmsgid}`);

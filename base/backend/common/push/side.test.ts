@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
+import { departures } from '../../../core/common/transit';
 import { type FromPushSide, RECORDS_STORED } from '../envelope';
 import { testSide } from './side.testing';
 
@@ -397,11 +398,13 @@ it('never sends a call whose time is over, and answers all that it does not send
   const side = await running();
   side.command({ type: 'SET_CONNECTION', payload: { server: 'ws://site/msg' } });
   side.clock.advance(20);
+  const departure = departures(side.clock);
   const call = (g_reqmsgid: string, left?: number) =>
     side.command({
       type: 'API',
-      t: side.clock.now(),
-      left,
+      // some systems let the page see for a minute longer what time it was before the clock was set
+      t: side.clock.now() - 60_000,
+      ...{ left, sent: departure() },
       payload: { topic: 'qxpb.http', data: { funcid: 30002, jgparams: { g_reqmsgid } } },
     });
   call('given up', 2000);

@@ -147,7 +147,8 @@ describe('the interval timer', () => {
   it('tells by how much a tick came late', () => {
     const lines: unknown[] = [];
     let now = 0;
-    const slow = { now: () => now, passed: () => now, after: clock.after.bind(clock), every: clock.every.bind(clock) };
+    const time = { now: () => now, passed: () => now, counted: () => now };
+    const slow = { ...time, after: clock.after.bind(clock), every: clock.every.bind(clock) };
     const timer = new IntervalTimer('quote', slow, { log: (text) => lines.push(text) });
     timer.start(1000);
     for (const at of [1100, 2250]) {

@@ -305,7 +305,7 @@ describe('what a grid shows', () => {
     const data = new GridData(rows(1, 2), { noRenderLazy: true });
     const clock = new ManualClock();
     const slow = {
-      ...{ now: () => clock.now() + worked, passed: () => clock.passed() + worked },
+      ...{ now: () => clock.now() + worked, passed: () => clock.passed() + worked, counted: () => worked },
       ...{ after: clock.after.bind(clock), every: clock.every },
     };
     let worked = 0;
