@@ -67,6 +67,7 @@ const menus: Tree = [
           [M.BOND_BLOCK_TRADE, '大宗交易'],
           [M.BOND_SH_FIXINCOME, '上海固收平台'],
           [M.BOND_SZ_FIXINCOME, '深圳固收平台'],
+          [M.BOND_BJ_FIXINCOME, '北京固收平台'],
           [M.BOND_SH_REPURCHASE, '上海协议回购'],
           [M.BOND_SZ_REPURCHASE, '深圳协议回购'],
           [M.BOND_PUT_OPTION, '债券回售'],

@@ -61,6 +61,7 @@ const platform = { ...block, bsflag: 'FB' };
 const shenzhen = { ...block, market: '0', stkcode: SZ_BOND, bsflag: 'BM' };
 test.each<[string, TradeRow, TradeRow]>([
   ['请输入对方席号', block, { contractno: '7' }],
+  ['请输入价格', { ...block, price: 0 }, { contractno: '7', targetseat: '010001' }],
   ['对方席号不存在：123', block, { contractno: '7', targetseat: '123' }],
   ['请输入约定编号', block, { targetseat: '010001' }],
   ['固收申报类型不正确：FI7', platform, { fixincome_type: 'FI7' }],
@@ -109,7 +110,8 @@ test('pricing declarations meet at the same price, as far as the smaller one goe
 });
 
 test('in Beijing two declarations meet as well, if they are settled in one way; an intention costs nothing', async () => {
-  const own = { market: '9', stkcode: '821002', instrqty: 100, price: 100 };
+  // platforms know no price modes: the price is the one that was declared
+  const own = { market: '9', stkcode: '821002', instrqty: 100, price: 100, pricemode: '' };
   firm.practice.exchange.accounts.get(SELLER)!.hold(firm.practice.exchange.security(own), 100);
   const terms = (id: number, settle_type: string) => ({
     ...{ trdrivaltrader: `J${id}`, trdrivalcompany: '0013', cbpconfer_id: '4', settle_type },
@@ -120,6 +122,7 @@ test('in Beijing two declarations meet as well, if they are settled in one way; 
   expect(await seller.order({ ...sale, bondparam: terms(BUYER, '104') })).toBe('');
   firm.clock.advance(500);
   expect([held(SELLER, '821002'), held(BUYER, '821002')]).toEqual([0, 100]);
+  expect(lastOrder(BUYER)).toMatchObject({ orderprice: 100, avg_matchprice: 100 });
 
   const before = firm.rowsOf('asset', BUYER)[0]!['t0insassetavl'];
   expect(await buyer.order({ ...own, projectid: BUYER, bsflag: '1E' }, { contactor: '周岚' })).toBe('');

@@ -83,6 +83,7 @@ export function termsRefusal({ terms, project, security, participants, isOpen }:
   }
   const how = howOf(terms);
   if (!how) return '';
+  if (!(Number(terms.instrprice) > 0)) return '请输入价格';
   if (ofPlatforms(bsflag)) {
     const unfit = platformRefusal(terms, project, security);
     if (unfit) return unfit;

@@ -80,10 +80,8 @@ const shenzhen: Platform = {
 const beijing: Platform = {
   ...{ type: 'bj_fixedincome', menuid: PB_MENU.BOND_BJ_FIXINCOME, market: marketType.NT },
   rules: ({ bjFixedIncome }) => bjFixedIncome,
-  own: (account) => ({
-    trader_id: account[PBDicts.FN_REPUR_TRADER_ID],
-    agency_no: account[PBDicts.FN_REPUR_AGENCY_NO],
-  }),
+  // codes of its own, which stand beside those of Shanghai
+  own: ({ trader_id_bj, agency_no_bj }) => ({ trader_id: trader_id_bj, agency_no: agency_no_bj }),
 };
 
 const number: Told = ['cbpconfer_id', '约定编号'];
