@@ -192,6 +192,19 @@ it('passes by its new key, and without a question, once the user has set it so',
   expect(await main.getByRole('dialog').count()).toBe(0);
 });
 
+it('orders options at a price of four decimals', async () => {
+  const way = { sno: 0, flowname: '交易员执行', flowtype: '4', mode: '0', bsflags: '@', markets: '@', isExempt: true };
+  practice.changeWorkflow({ ...way, projectid: 1005, nodes: [[MANAGER], [DEALER]] });
+  const option = { projectid: 1005, bsflag: '7A', qty: 2, pricemode: '2', price: 0.1234 };
+  const instr = place('10006001', option);
+  await row('10006001').click({ position: { x: 90, y: 10 } });
+  await form().getByLabel('执行价格').fill('0.1233');
+  await execute();
+  await until('the order', () => instr.orderqty === 2);
+  const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
+  expect(order!.orderprice).toBe(0.1233);
+});
+
 it('carries futures out in lots, at a price of his own', async () => {
   const way = { sno: 0, flowname: '交易员执行', flowtype: '4', mode: '0', bsflags: '@', markets: '@', isExempt: true };
   practice.changeWorkflow({ ...way, projectid: 1004, nodes: [[MANAGER], [DEALER]] });
@@ -212,6 +225,49 @@ it('carries futures out in lots, at a price of his own', async () => {
   const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
   expect(order).toMatchObject({ orderqty: 1, orderprice: limit - 2 });
   await until('the rest', async () => (await form().getByLabel('执行数量').inputValue()) === '2');
+});
+
+it('shows what a government bond comes to before each part of it is ordered, typed as a face value', async () => {
+  const bond = { bsflag: '3B', pricemode: '2', price: 95 };
+  const instr = place('019502', bond);
+  const question = main.getByRole('dialog', { name: '利率债委托确认' });
+  await row('019502').click({ position: { x: 90, y: 10 } });
+  await form().getByLabel('执行数量').fill('10500');
+  await execute();
+  await form().getByText('债券交易面额需为1000元面额或者其整数倍').waitFor();
+  await form().getByLabel('执行数量').fill('10000');
+  for (const [answer, ordered] of [
+    ['Escape', 0],
+    ['Enter', 100],
+  ] as const) {
+    await execute();
+    await question.getByText('100张 = 1万元面额').waitFor();
+    await main.keyboard.press(answer);
+    await until(answer, async () => !(await question.count()) && instr.orderqty === ordered);
+  }
+  await until('the rest', async () => (await form().getByLabel('执行数量').inputValue()) === '20,000');
+  await execute();
+  await question.getByText('200张 = 2万元面额').waitFor();
+  await main.keyboard.press('Enter');
+  await until('the whole', () => instr.orderqty === 300);
+});
+
+it('carries a basket out as a whole, with what came to it since it was chosen', async () => {
+  const line = { projectid: DEALT, market: '1', bsflag: '0B', qty: 300, amount: 0, more: {}, pricemode: '1', price: 0 };
+  const codes = ['600030', '600031', '600032'];
+  const basket = { instrtype: '2', instrsource: 'A', instrsubtype: '1' };
+  practice.exchange.place(
+    codes.map((stkcode) => ({ ...line, stkcode })),
+    { uid: MANAGER, name: '周明远' },
+    basket,
+  );
+  await row('组合指令').click({ position: { x: 90, y: 10 } });
+  await form().getByText('3 只').waitFor();
+  await form().getByRole('button', { name: '执行整个组合指令' }).click();
+  await main.getByRole('dialog', { name: '指令执行' }).waitFor();
+  await main.keyboard.press('Enter');
+  const ordered = () => [...practice.exchange.instrs.values()].filter((one) => codes.includes(one.stkcode));
+  await until('all orders', () => ordered().length === 3 && ordered().every(({ orderqty }) => orderqty === 300));
 });
 
 it('tells colleagues that he takes no instructions now, once the firm has it', async () => {

@@ -51,8 +51,8 @@ export interface ListPanelProps {
   autoChecked?: boolean;
   /** One row always has the focus: the first, and when it goes the next. */
   hasCurrent?: boolean;
-  /** Gets the row with the focus, however the user came to it. */
-  onFocus?(row: TradeRow | undefined): void;
+  /** Gets the row with the focus, however the user came to it; of a group its members instead. */
+  onFocus?(row: TradeRow | undefined, members: readonly TradeRow[]): void;
 }
 
 /** A list as its description says. While nobody sees it, it costs nothing. */
@@ -98,14 +98,17 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
     openStockDetail(stockOf(grid.map.selected.map.get(grid.map.selected.focus)?.data, list));
   };
 
-  const focused = useEffectEvent((row: TradeRow | undefined) => onFocus?.(row));
+  const focused = useEffectEvent((row: TradeRow | undefined, members: readonly TradeRow[]) => onFocus?.(row, members));
   useEffect(() => {
     if (!grid) return;
     const { selected } = grid.map;
     return reaction(
-      () => (selected.focus === null ? undefined : selected.map.get(selected.focus)?.data),
-      (row) => focused(row),
-      { fireImmediately: true },
+      () => ({
+        key: selected.focus,
+        row: selected.focus === null ? undefined : selected.map.get(selected.focus)?.data,
+      }),
+      ({ row }) => focused(row, row ? [] : grid.item.focused),
+      { fireImmediately: true, equals: (before, now) => before.key === now.key && before.row === now.row },
     );
   }, [grid]);
 

@@ -1,4 +1,4 @@
-import { storeEvent, type TradeRow } from '@ob/trade';
+import { getInstrKeyID, storeEvent, type TradeRow } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from './trade-data';
 
@@ -14,6 +14,20 @@ export function useInstructions(kids: readonly string[]): readonly TradeRow[] {
   useEffect(() => {
     const listening = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => {
       if (kids.some((kid) => changed.has(kid))) setRows(read());
+    });
+    return () => listening.dispose();
+  });
+  return rows;
+}
+
+/** All that belongs to an instruction of several securities, those too that come later. */
+export function useBasket(key: string): readonly TradeRow[] {
+  const isOwn = (row: TradeRow) => getInstrKeyID(row) === key;
+  const read = () => [...tradeCacheStore.getInstr().values()].filter(isOwn);
+  const [rows, setRows] = useState(read);
+  useEffect(() => {
+    const listening = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => {
+      if ([...changed.values()].some(isOwn)) setRows(read());
     });
     return () => listening.dispose();
   });

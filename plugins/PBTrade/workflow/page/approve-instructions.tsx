@@ -78,7 +78,7 @@ const host: ApproveHost = {
         ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 560 } },
         buttons: isRefusal
           ? [{ label: Lang('Cancel'), kind: 'danger' }, Lang('Abort')]
-          : [Lang('Exec'), Lang('Cancel'), Lang('Abort')],
+          : [passCaption(rows), Lang('Cancel'), Lang('Abort')],
         content: (
           <InstrStockOrderConfim
             {...{ rows, doubtful, isRefusal }}

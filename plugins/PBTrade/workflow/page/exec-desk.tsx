@@ -1,24 +1,32 @@
 import {
+  ApproveResult,
+  add,
   PBDicts as F,
   formatMoneyDefault,
+  formatQty,
+  isHedge,
   type ListDescription,
+  marketType,
   numberOf,
   storeEvent,
   type TradeRow,
   textOf,
   volumeOf,
 } from '@ob/trade';
-import { ListPanel, ListTabs, newList, PriceLevels } from '@ob/ui';
+import { Button, ListPanel, ListTabs, newList, PriceLevels } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { priceDecimals } from '../../data/common/price-decimals';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useBasket } from '../../data/page/use-instructions';
 import { todayMatches } from '../../lists/common/today-matches';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, matchesHost } from '../../lists/page/list-host';
 import { levels } from '../../rules/common/order-quote';
+import type { Answer } from '../common/approve';
 import { InstrExecForm, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
+import { answerWithConfirm } from './approve-instructions';
 import { ExecForm } from './exec-form';
 import { useQuote } from './instr-detail';
 import { ordersOf } from './instr-popup';
@@ -50,29 +58,103 @@ export const ExecDesk = observer(function ExecDesk({ row, isWaiting }: { row: Tr
           onClick={(_row, { price }) => price && canTake && form.setInstrValue(F.FN_INSTRPRICE, String(price))}
         />
       </section>
-      <Records kid={textOf(row[F.FN_KID])} />
+      <Records kids={[textOf(row[F.FN_KID])]} />
     </>
   );
 });
 
-const matchesOf = (kid: string): ListDescription => {
-  const all = () => new Map(tradeCacheStore.getMatchByInstrkid(kid).map((one) => [textOf(one[F.FN_KID]), one]));
+/** A basket, or one leg of a hedge: each security at the price of its instruction, and all of them together. */
+export const BasketDesk = observer(function BasketDesk({
+  id,
+  isWaiting,
+}: {
+  /** Of the instruction. */
+  id: string;
+  isWaiting(row: TradeRow): boolean;
+}) {
+  const rows = useBasket(id);
+  const [first = {}] = rows;
+  const isOpen = rows.some(isWaiting);
+  const whole = isHedge(first) ? '期现单' : '组合指令';
+  const sumOf = (field: string) => add(0, ...rows.map((row) => numberOf(row[field]) || 0));
+  const answer = (wanted: Answer) => void answerWithConfirm(rows, wanted, true);
+  const facts = [
+    ['证券', `${rows.length} 只`],
+    ['已委托 / 指令数量', `${formatQty(sumOf(F.FN_ORDERQTY))} / ${formatQty(sumOf(F.FN_INSTRQTY))}`],
+    ['指令金额', formatMoneyDefault(sumOf(F.FN_INSTRAMT), 2)],
+  ] as const;
+  return (
+    <>
+      <section className="exec-form" aria-label="指令执行">
+        <h3>
+          {whole} {textOf(first[F.FN_INSTRSNO])}
+        </h3>
+        <dl>
+          {facts.map(([label, value]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+        <p>
+          {isHedge(first)
+            ? '现货与期货按期现单的条件一起执行。'
+            : '各证券按其指令价格执行。选中其中一只，可单独定价、分批执行。'}
+        </p>
+        <footer>
+          <Button kind="main" disabled={!isOpen} onClick={() => answer(ApproveResult.PASS)}>
+            执行整个{whole}
+          </Button>
+          <Button disabled={!isOpen} onClick={() => answer(ApproveResult.REJECT)}>
+            拒绝
+          </Button>
+        </footer>
+      </section>
+      <Index />
+      <Records kids={rows.map((row) => textOf(row[F.FN_KID]))} />
+    </>
+  );
+});
+
+const INDEX = { market: marketType.sh, stkcode: '000001', name: '上证指数' } as const;
+
+/** What the market as a whole does meanwhile. */
+function Index() {
+  const { quote, fault } = useQuote(INDEX.market, INDEX.stkcode);
+  const last = numberOf(quote?.lastprice) || 0;
+  return (
+    <section className="exec-book" aria-label={INDEX.name}>
+      <p>{INDEX.name}</p>
+      <p>{fault || (last ? formatMoneyDefault(last, 2) : '-')}</p>
+      {quote?.isOld && <p>行情已停止更新</p>}
+    </section>
+  );
+}
+
+const matchesOf = (kids: readonly string[]): ListDescription => {
+  const own = new Set(kids);
+  const ofAll = () => kids.flatMap((kid) => tradeCacheStore.getMatchByInstrkid(kid));
+  const all = () => new Map(ofAll().map((one) => [textOf(one[F.FN_KID]), one]));
   return {
     ...todayMatches(matchesHost(cacheSource(all, storeEvent.CalcMatchChange))),
     name: 'match.query.instrExecQry',
-    accepts: (row) => textOf(row[F.FN_INSTRKID]) === kid,
+    accepts: (row) => own.has(textOf(row[F.FN_INSTRKID])),
     filters: [],
     empty: '该指令还没有成交',
   };
 };
 
 /** What of it was ordered and matched. */
-function Records({ kid }: { kid: string }) {
+function Records({ kids }: { kids: readonly string[] }) {
+  const key = kids.join();
   const [tab, setTab] = useState('order');
   const pages = useMemo(() => {
     const make = (list: ListDescription) => newList(list, createCatalog({ tabIndex: 'instrExecQry' }));
-    return { order: make({ ...ordersOf([kid]), name: 'order.query.instrExecQry' }), match: make(matchesOf(kid)) };
-  }, [kid]);
+    const known = key.split(',');
+    const name = `order.query.instrExecQry${known.length > 1 ? '.basket' : ''}`;
+    return { order: make({ ...ordersOf(known), name }), match: make(matchesOf(known)) };
+  }, [key]);
   useEffect(
     () => () => {
       for (const page of Object.values(pages)) page.dispose();

@@ -1,5 +1,13 @@
 import { host, useShortcuts } from '@ob/renderer';
-import { ApproveResult, type ListAction, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  ApproveResult,
+  getInstrKeyID,
+  type ListAction,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
@@ -13,7 +21,7 @@ import { instructionsToExecute } from '../common/others-instructions';
 import { ReadMarks } from '../common/read-marks';
 import { answerWithConfirm } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
-import { ExecDesk } from './exec-desk';
+import { BasketDesk, ExecDesk } from './exec-desk';
 import { ExecSwitchButton } from './exec-switch';
 import { InstrDetail } from './instr-detail';
 import { withDetails } from './instr-popup';
@@ -52,6 +60,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
   const [hand, setHand] = useState<Hand>('waiting');
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [chosen, setChosen] = useState<TradeRow>();
+  const [basket, setBasket] = useState('');
   const rows = useRef<HTMLElement>(null);
   const goToRows = useEffectEvent(() => rows.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
   useShortcuts({ [LISTS_KEY]: goToRows });
@@ -65,13 +74,15 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
       instructionsToExecute(listHost(instructions, actionsFor()), handOf, hand, (kid) => marks().isRead(kid)),
     );
   const page = listPages.get(name, () => newList(describe(), createCatalog({ tabIndex: name })));
-  const focus = (next: TradeRow | undefined) => {
+  const focus = (next: TradeRow | undefined, members: readonly TradeRow[]) => {
     setChosen(next);
+    setBasket(members[0] ? getInstrKeyID(members[0]) : '');
     // what is looked at is new no more
     if (next && marks().read(next['kid']) && page.rows.get(textOf(next['kid']))) page.rows.push([next]);
   };
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
+  const isWaiting = (one: TradeRow) => handOf(one) === 'waiting';
   return (
     <div className="instr-manage">
       <header>
@@ -91,6 +102,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
           onChange={(next) => {
             setHand(next);
             setChosen(undefined);
+            setBasket('');
           }}
         />
         <small className="hotkey">{LISTS_KEY}</small>
@@ -109,7 +121,8 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
         )}
       </Veil>
       <section className="exec-desk" aria-label="执行">
-        {row && <ExecDesk key={textOf(row['kid'])} row={row} isWaiting={handOf(row) === 'waiting'} />}
+        {row && <ExecDesk key={textOf(row['kid'])} row={row} isWaiting={isWaiting(row)} />}
+        {!row && basket && <BasketDesk key={basket} id={basket} isWaiting={isWaiting} />}
       </section>
     </div>
   );
