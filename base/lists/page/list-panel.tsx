@@ -49,6 +49,8 @@ export interface ListPanelProps {
   ticks?: GridSelected;
   /** New rows come ticked. */
   autoChecked?: boolean;
+  /** Rows can be ticked. Those of reports can't, unless something can be done with them. */
+  hasTicks?: boolean;
   /** One row always has the focus: the first, and when it goes the next. */
   hasCurrent?: boolean;
   /** Gets the row with the focus, however the user came to it; of a group its members instead. */
@@ -186,8 +188,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             // what comes next stands at the end, where the user looks for it
             if (page.more() && grid?.store.sortMap.length) grid.store.unsort();
           }}
-          // a report's rows are there to be read
-          checkable={!form || actions.length > 0}
+          checkable={props.hasTicks ?? (!form || actions.length > 0)}
           autoChecked={autoChecked}
           hasCurrent={hasCurrent}
           selectable

@@ -117,7 +117,7 @@ function IntentionInbox() {
           </Button>
         </p>
       )}
-      <ListPanel page={inbox()} toolbar={toolbar} />
+      <ListPanel page={inbox()} toolbar={toolbar} hasTicks={false} />
     </section>
   );
 }

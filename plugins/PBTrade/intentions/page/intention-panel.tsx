@@ -18,7 +18,7 @@ import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createAutoOrderHandicap } from '../../order-entry/common/chase-options';
 import { OrderForm } from '../../order-entry/page/order-form';
-import { STATUS, statusTexts } from '../common/intention-list';
+import { isOverdue, STATUS, statusTexts } from '../common/intention-list';
 import type { IntentionOrderStore } from '../common/intention-order';
 
 interface PanelProps {
@@ -79,14 +79,16 @@ const Details = observer(function Details({ order, advice }: { order: IntentionO
   // the money and the holding are pushed
   void order.orderData;
   const held = tradeCacheStore.holding(projectid, market, stkcode)?.[F.FN_STKHOLDQTY];
-  const status = textOf(advice[F.FN_AGENT_STATUS]);
+  const money = tradeCacheStore.getFundProjectComb(projectid)?.[F.FN_T0INSASSETAVL];
+  const status = isOverdue(advice) ? STATUS.expired : textOf(advice[F.FN_AGENT_STATUS]);
   const rate = numberOf(advice[F.FN_MATCHRATE]);
   const facts: readonly (readonly [string, ReactNode])[] = [
     ['产品/账户', account && `${textOf(account['fundname'])}/${textOf(account['projectname'])}`],
     ['资金账户', account && textOf(account['exfundacct'])],
     [
       '可用资金',
-      account && formatMoneyDefault(tradeCacheStore.getFundProjectComb(projectid)?.[F.FN_T0INSASSETAVL] ?? 0),
+      // nothing told is not nothing left
+      money === undefined ? undefined : formatMoneyDefault(money),
     ],
     ['意向名称', textOf(advice[F.FN_ADVICENAME])],
     ['意向数量', formatQty(advice[F.FN_ADVICEQTY])],
