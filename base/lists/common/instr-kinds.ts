@@ -180,6 +180,9 @@ function adjustBondLending(row: TradeRow, host: RowHost): TradeRow {
   return {
     ...lendingTexts(row, host),
     [F.FN_INSTRPRICE]: formatPercent(numberOf(row[F.FN_INSTRPRICE]) || 0),
+    [F.FN_TOTAL_TICKETPRICE]: row[F.FN_TOTAL_TICKETPRICE] || mul(FACE_VALUE, numberOf(row[F.FN_INSTRQTY]) || 0),
+    // told once the loan is agreed on
+    [F.FN_SETTL_CURR_AMT]: row[F.FN_SETTL_CURR_AMT] || '',
     [F.FN_EX_NO_EXEC_COUNT]: row[F.FN_INSTRQTY],
     [F.FN_MATCHQTY_INSTRQTY]: isDone ? 100 : 0,
   };

@@ -342,7 +342,7 @@ export class Exchange extends Books implements Disposable {
         pricemode: line.pricemode,
         instrprice: price,
         instrqty: qty,
-        instramt: (deal.kind === 'fund' && line.amount) || money(price, qty, security),
+        instramt: (deal.kind === 'fund' && line.amount) || money(price, qty, security, line.bsflag),
       },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
       // until somebody orders it

@@ -251,7 +251,7 @@ export class Floor {
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
       ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
       ...{ ori_paramvalue: instr.ori_param_value_instr_stk, orderoperid: user.uid, orderopername: user.name },
-      ...{ orderprice: price, orderqty: qty, orderamt: money(price, qty, security), orderfrozen_bal: 0 },
+      ...{ orderprice: price, orderqty: qty, orderamt: money(price, qty, security, instr.bsflag), orderfrozen_bal: 0 },
       ...{ matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, cancelqty: isWaste ? qty : 0 },
       orderstatus: isWaste ? orderStatus.wasteOrder : orderStatus.completeReported,
       remark: isWaste ? '委托价格超出涨跌幅限制' : '',
@@ -296,7 +296,7 @@ export class Floor {
 
   private tellOrdered(instr: InstrRow, security: Security): void {
     const { notExec, partExec, complete } = order_exec_status_const;
-    instr.orderamt = money(instr.instrprice, instr.orderqty, security);
+    instr.orderamt = money(instr.instrprice, instr.orderqty, security, instr.bsflag);
     instr.orderexcutestatus = instr.orderqty === instr.instrqty ? complete : instr.orderqty ? partExec : notExec;
   }
 

@@ -82,7 +82,7 @@ export const tradeHandlers: Handlers = {
     const results = linesOf(params, session, workflows).map(({ line, errmsg }) => {
       const security = securities.get(line.market, line.stkcode);
       const last = security ? prices.quote(security).last : 0;
-      const amount = line.amount || (security ? money(line.price || last, line.qty, security) : 0);
+      const amount = line.amount || (security ? money(line.price || last, line.qty, security, line.bsflag) : 0);
       const { summary, details } = checkRisk({ ...line, amount }, exchange.accounts.get(line.projectid), last);
       const error = errmsg || exchange.check(line);
       return { summary: { ...summary, ...tag, errmsg: error }, details: details.map((row) => ({ ...row, ...tag })) };

@@ -11,7 +11,7 @@ import type { ApprovalKind } from './approval-kinds';
 // The columns of what isn't traded like shares: what two sides have agreed on, and what is asked of a counter.
 
 const who = [
-  { title: F.FN_INSTRSNO, label: '指令编号', width: 84 },
+  { title: F.FN_INSTRSNO_S, label: '指令编号', width: 84, sortMapping: F.FN_INSTRSNO },
   { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82 },
   { title: F.FN_FUNDNAME_PROJECTNAME, width: 168, minWidth: 150 },
 ];
