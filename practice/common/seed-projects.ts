@@ -22,6 +22,8 @@ export interface Project {
   isActive: boolean;
   isFrozen: boolean;
   isProfessional: boolean;
+  /** Whether agents can trade it without its password: they were given it, never, or it doesn't hold any more. */
+  agency: 'open' | 'none' | 'frozen';
   /** How instructions are approved and carried out. */
   flowtype: string;
   cash: number;
@@ -35,13 +37,13 @@ const { uf20, uft, ATP, uf20JG, hts } = asset_path_type;
 
 const kinds: readonly (Partial<Project> & { name: string })[] = [
   { name: '普通一号', pathtype: uf20 },
-  { name: '普通二号', pathtype: uft },
+  { name: '普通二号', agency: 'frozen', pathtype: uft },
   { name: '信用', busiflag: credit, pathtype: ATP },
   { name: '期货', busiflag: futures, pathtype: uf20 },
   { name: '期权', busiflag: derivative, pathtype: uf20 },
   { name: '待激活', isActive: false, pathtype: uft },
   { name: '已冻结', isFrozen: true, pathtype: uf20 },
-  { name: '普通投资者', isProfessional: false, pathtype: ATP },
+  { name: '普通投资者', isProfessional: false, agency: 'none', pathtype: ATP },
   { name: '交易员执行', flowtype: flowType_const.FLOWTYPE_DIRECTOR_TRADER, pathtype: hts },
   { name: '信用二号', busiflag: credit, pathtype: uf20 },
   { name: '场外基金', busiflag: otcfund, pathtype: uf20 },
@@ -70,6 +72,7 @@ export function seedProjects(): Project[] {
       isActive: true,
       isFrozen: false,
       isProfessional: true,
+      agency: 'open',
       flowtype: flowType_const.FLOWTYPE_DIRECTOR,
       cash: 100_000_000,
       ...kind,

@@ -35,7 +35,8 @@ export const WorkflowButton = observer((props: WorkflowButtonProps) => {
 
   function toggle(): void {
     if (isOpen) return openedWorkflowPopup()?.close();
-    openWorkflowPopup({ ...effectiveScope(rest, isUseAllAssets), isShowTips, DOM: button.current!, cb: setOpen });
+    const now = () => effectiveScope(rest, isUseAllAssets);
+    openWorkflowPopup({ ...rest, scope: now, isShowTips, DOM: button.current!, cb: setOpen });
   }
   return (
     <span ref={button} className="workflow-button">

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { personText, WorkflowUserStatus } from '../../core/common/trade/workflow';
 import { Checkbox, RadioGroup } from '../../ui/page/kit/checks';
 import { classes } from '../../ui/page/kit/classes';
@@ -16,6 +16,8 @@ export interface WorkflowPopupOptions extends WorkflowProps {
   /** Hears when it opens and when it has gone. */
   cb?(isOpen: boolean): void;
   position?: 'left' | 'right' | 'bottom';
+  /** For what the choice is now, where that may change while it is open. */
+  scope?(): WorkflowProps;
   /** What it may cover. It stays within, and opens nowhere else. */
   room?: (() => Element | null | undefined) | undefined;
   /** The form's kind of business. The popup opens where it was when it was last closed there. */
@@ -50,8 +52,10 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
     isShowTips = true,
     isReminder,
     room,
-    ...props
+    scope,
+    ...rest
   } = options;
+  const told = () => ({ ...rest, ...scope?.() });
   void WorkflowStore.refreshWorkflowInfo();
   if (current) return current;
   const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
@@ -67,11 +71,11 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
           style: { width: own.width, maxHeight: isReminder ? Math.min(REMINDER, own.height) : own.height },
         }
       : { at: places.get(place) ?? besides(DOM, options.position) }),
-    title: <WorkflowTab {...props} isShowTips={isShowTips} />,
+    title: <Following scope={told} draw={(now) => <WorkflowTab {...now} isShowTips={isShowTips} />} />,
     content: (
       <>
-        <Workflow {...props} />
-        {isReminder ? <Reminder /> : <FocusChoice />}
+        <Following scope={told} draw={(now) => <Workflow {...now} />} />
+        {isReminder ? <Reminder scope={told} /> : <FocusChoice />}
       </>
     ),
     popupWillClose() {
@@ -109,7 +113,16 @@ function FocusChoice() {
   return <span ref={own} hidden />;
 }
 
-function Reminder() {
+/** Accounts may be ticked while it is open. */
+const Following = observer(({ scope, draw }: { scope(): WorkflowProps; draw(now: WorkflowProps): ReactNode }) =>
+  draw(scope()),
+);
+
+const Reminder = observer(({ scope }: { scope(): WorkflowProps }) => {
+  const isNeeded = workflowsFor(scope()).length > 0;
+  useEffect(() => {
+    if (!isNeeded) current?.close();
+  }, [isNeeded]);
   return (
     <Checkbox
       checked={false}
@@ -122,7 +135,7 @@ function Reminder() {
       填写指令时不再自动弹出
     </Checkbox>
   );
-}
+});
 
 /** The head of the distribution settings: by product or by person, and who comes next. */
 export const WorkflowTab = observer(({ isShowTips = true, ...scope }: WorkflowProps & { isShowTips?: boolean }) => (

@@ -42,7 +42,8 @@ export function WatchedForm({ children, isShown = true, isSending = false, ...op
     const scope = effectiveScope(options);
     const isNeeded = workflowsFor({ getAssets: screens.assets, showAll: true }).length > 0;
     if (!isNeeded || !workflowsFor(scope).length) return undefined;
-    return openWorkflowPopup({ ...scope, DOM: form.current!.firstElementChild ?? form.current!, isReminder: true });
+    const anchor = form.current!.firstElementChild ?? form.current!;
+    return openWorkflowPopup({ ...options, scope: () => effectiveScope(options), DOM: anchor, isReminder: true });
   }
   return (
     <span ref={form} style={{ display: 'contents' }}>

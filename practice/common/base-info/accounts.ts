@@ -40,8 +40,8 @@ export function assetRow(project: Project): TradeRow {
     isFreeze: project.isFrozen ? '1' : '0',
     prof_flag: project.isProfessional ? '1' : '0',
     ...{
-      mm_status: '0',
-      mm_flag: '1',
+      mm_status: project.agency === 'frozen' ? '1' : '0',
+      mm_flag: project.agency === 'none' ? '0' : '1',
       is_multi_partitions: '0',
       fundtype: '1',
       algoright: algorithmsOf(project).join(),

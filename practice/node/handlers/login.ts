@@ -108,7 +108,7 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins }: F
       utype: user.posts ?? 'im',
       orgid: user.orgid,
       organ_type: '0',
-      userroletype: '1',
+      userroletype: user.isAgent ? '0' : '1',
       roleids: user.roleids ?? '1',
       user_gradeid: '1',
       phone1: '',

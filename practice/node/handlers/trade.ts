@@ -12,6 +12,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
+import type { Account } from '../../common/exchange/account';
 import type { Exchange } from '../../common/exchange/exchange';
 import { agreedTermsOf, money } from '../../common/exchange/instr-notes';
 import { checkRisk } from '../../common/exchange/risk';
@@ -33,7 +34,7 @@ export const tradeHandlers: Handlers = {
     if (letter(params.ishedgestategy) !== '1') return refuse(-1, '不是期现指令');
     const newScheme = letter(params.newscheme) === '1' ? textOf(params.schemename) : undefined;
     if (newScheme === '') return refuse(-1, '组合名称不能为空');
-    const lines = linesOf(params, session, workflows);
+    const lines = linesOf(params, session, { workflows, exchange });
     const barred = lines.find(({ errmsg }) => errmsg);
     if (barred) return refuse(-1, barred.errmsg);
     const common = commonFields(params, lines.length);
@@ -79,7 +80,7 @@ export const tradeHandlers: Handlers = {
 
   [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices, workflows }) {
     const tag = { precalc_str: textOf(params.risk_precalc_str) };
-    const results = linesOf(params, session, workflows).map(({ line, errmsg }) => {
+    const results = linesOf(params, session, { workflows, exchange }).map(({ line, errmsg }) => {
       const security = securities.get(line.market, line.stkcode);
       const last = security ? prices.quote(security).last : 0;
       const amount = line.amount || (security ? money(line.price || last, line.qty, security, line.bsflag) : 0);
@@ -303,11 +304,12 @@ export const subscriptionHandlers: Handlers = {
 
 const NO_RIGHT = '没有该资产单元的交易权限';
 const NOT_FIRST = '您不在该产品工作流的首节点，不能下达指令';
+const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
 /** As a number and as a letter's. */
 const HAND_ON = new Set<unknown>([1, 49]);
 
 function placeInstructions({ params, session }: UserCall, { exchange, workflows }: Firm): Reply {
-  const lines = linesOf(params, session, workflows);
+  const lines = linesOf(params, session, { workflows, exchange });
   const placed = exchange.place(
     lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line),
     traderOf(session),
@@ -336,7 +338,7 @@ function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
 function linesOf(
   params: TradeRow,
   session: Session,
-  workflows: Firm['workflows'],
+  { workflows, exchange }: Pick<Firm, 'workflows' | 'exchange'>,
 ): { line: InstrLine; errmsg: string }[] {
   const madeUp = list(params.chased_instr_list).map((row) => ({
     instrsno: numberOf(row.instrsno),
@@ -385,7 +387,12 @@ function linesOf(
     };
     const { bsflag, market } = line;
     const mayPlace = workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
-    const errmsg = trades(session, projectid) ? (mayPlace ? missingTerms(bsflag, params) : NOT_FIRST) : NO_RIGHT;
+    const barred = !trades(session, projectid)
+      ? NO_RIGHT
+      : isShut(session, exchange.accounts.get(projectid))
+        ? NO_PASSWORD
+        : '';
+    const errmsg = barred || (mayPlace ? missingTerms(bsflag, params) : NOT_FIRST);
     return { line, errmsg };
   });
 }
@@ -435,6 +442,11 @@ function list(value: unknown): TradeRow[] {
 
 function trades({ user }: Session, projectid: number): boolean {
   return projectIds(user.projects).includes(projectid);
+}
+
+/** Agents trade without passwords, where they may. */
+function isShut({ user }: Session, account: Account | undefined): boolean {
+  return user.isAgent === true && account?.project.agency !== 'open';
 }
 
 function traderOf({ user }: Session) {

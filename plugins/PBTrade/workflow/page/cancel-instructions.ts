@@ -54,9 +54,10 @@ export const cancelWithConfirm = (
   });
 
 /** Ends the automatic chases among them. */
-export const stopChasesWithConfirm = (datas: readonly TradeRow[]): Promise<readonly TradeRow[]> =>
+export const stopChasesWithConfirm = (datas: readonly TradeRow[], isAsked = false): Promise<readonly TradeRow[]> =>
   takeBack(datas, {
-    ...{ entry: 'stockStopAddition', caption: '停止追单', title: '停止追单', planOf: planStop, tips: stopTips },
+    ...{ entry: 'stockStopAddition', caption: '停止追单', title: '停止追单' },
+    ...{ planOf: planStop, tips: stopTips, isAsked },
     none: ['停止追单', '没有选中可停止追单的指令。'],
   });
 

@@ -34,8 +34,8 @@ export const stopChases: ListAction = {
   ...{ id: 'stopAdditionalOrder', action: 'stop-add-order', caption: '停止追单' },
   log: ['[InstrStockQry.stopAddition]', '[今日指令-停止追单]'],
   key: () => shortcutOf('stop_add_order'),
-  isShown: () => posts().isFirstPoint,
-  run: (datas) => stopChasesWithConfirm(datas),
+  ...{ isShown: () => posts().isFirstPoint, takesCurrent: true },
+  run: (datas, _source, isUnticked) => stopChasesWithConfirm(datas, isUnticked),
 };
 
 export const makeUpInstructions: ListAction = {

@@ -105,7 +105,7 @@ export const AccountGrid = extendConfig()({
   cssClassForCell: ({ label, row }) => {
     if (label === ORDERED) return row['isOver'] ? 'error-info' : row[ORDERED] === '—' ? 'gray' : 'highlight';
     if (label === agency.title) return row[label] === '正常' ? 'gray' : 'error-info';
-    if (label === F.FN_EX_ACCOUNT_STATUS) return row['isUnable'] ? 'error-info' : 'gray';
+    if (label === F.FN_EX_ACCOUNT_STATUS) return row[label] === '已激活' ? 'gray' : 'error-info';
     return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
   },
 });

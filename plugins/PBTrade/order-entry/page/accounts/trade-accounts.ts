@@ -269,7 +269,8 @@ export class TradeAccounts implements AccountSelection, Disposable {
     const own = ownOf(able.map(idOf));
     runInAction(() => {
       this.own = own;
-      this.offered = accountChoices(able);
+      // as in the list below it
+      this.offered = accountChoices(able).sort((a, b) => Number(b.value) - Number(a.value));
     });
     const accounts = own ? able.filter((account) => own.has(idOf(account))) : able;
     const all = accounts.flatMap((asset): Listed[] =>
