@@ -201,6 +201,8 @@ export type TrialStatus = '' | 'pending' | 'success' | 'fail';
 export class Confirmation {
   readonly lines: readonly ConfirmLine[];
   remark = '';
+  /** The row that the user looks at. */
+  current: ConfirmLine | undefined = undefined;
   /** What the user wants to see of the rows. All of them go out. */
   filter: ((row: TradeRow) => boolean) | undefined = undefined;
   private choosing: Disposable | undefined;
@@ -213,6 +215,7 @@ export class Confirmation {
     makeObservable(this, {
       ...{
         remark: observableRef,
+        current: observableRef,
         filter: observableRef,
         trial: computed,
         chosen: computed,

@@ -1,15 +1,16 @@
 import { WorkflowButton, WorkflowStore } from '@ob/renderer';
-import { PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, PopupRows, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { Confirmation } from '../common/confirmation';
+import type { Confirmation, ConfirmLine } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
+import { accountNames } from '../common/row-values';
 import { firstRemark, starTip } from '../common/tips';
 import type { TopInfo } from '../common/top-info';
-import { ConfirmGrid } from './confirm-grid';
+import { ConfirmGrid, remarkOf } from './confirm-grid';
 import { RequestStatusTip } from './request-status-tip';
 import { TopInfoTable } from './top-info';
 import './confirm-content.css';
@@ -24,6 +25,9 @@ export interface ConfirmContentProps {
   /** What the user chooses for all rows. */
   children?: ReactNode;
 }
+
+/** In ms. By then the grid shows a changed row. */
+const DRAWN = 100;
 
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
@@ -41,12 +45,46 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
       <PopupRows count={shown} sums>
         <ConfirmGrid config={config} confirmation={confirmation} />
       </PopupRows>
+      <WholeRemark config={config} confirmation={confirmation} />
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
         <span className="tips">{told !== refusal && told}</span>
       </div>
     </div>
+  );
+});
+
+/** What is said of the row that the user looks at, else of the first that can't go out, where its cell cuts it off. */
+const WholeRemark = observer(({ config, confirmation }: Pick<ConfirmContentProps, 'config' | 'confirmation'>) => {
+  const { lines, current } = confirmation;
+  const told = (line?: ConfirmLine) => (line ? remarkOf(config, line, lines.indexOf(line)) : '');
+  const line = told(current) ? current : lines.find(({ isHeld }) => isHeld);
+  const remark = told(line);
+  const place = useRef<HTMLParagraphElement>(null);
+  const [isCut, setCut] = useState(false);
+  useEffect(() => {
+    const content = place.current!.parentElement!;
+    const look = () => {
+      const cells = [...content.querySelectorAll(`.GridCell.${PBDicts.FN_REMARK}`)];
+      const cell = cells.find(({ textContent }) => textContent === remark);
+      setCut(remark !== '' && (!cell || cell.scrollWidth > cell.clientWidth));
+    };
+    const drawn = systemClock.after(DRAWN, look);
+    const seeing = new ResizeObserver(look);
+    seeing.observe(content);
+    return () => {
+      drawn.dispose();
+      seeing.disconnect();
+    };
+  }, [remark]);
+  const { projectname } = accountNames(tradeCacheStore, line?.row['projectid']);
+  const whose = lines.length > 1 ? [projectname, line?.row['stkcode']].map(textOf).filter(Boolean).join(' ') : '';
+  return (
+    <p ref={place} className={line?.isHeld ? 'whole red' : 'whole'} hidden={!isCut}>
+      {whose && <span className="whose">{whose}</span>}
+      {remark}
+    </p>
   );
 });
 

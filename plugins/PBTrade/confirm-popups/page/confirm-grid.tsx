@@ -38,6 +38,17 @@ export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation 
   const columns = useMemo(() => columnsOf(config, confirmation), [config, confirmation]);
   const rows = useMemo(() => new GridRows(config, confirmation), [config, confirmation]);
   useEffect(() => rows.follow(), [rows]);
+  useEffect(
+    () =>
+      reaction(
+        () => rows.map.selected.focus,
+        (kid) =>
+          runInAction(() => {
+            confirmation.current = kid === null ? undefined : confirmation.lines[Number(kid)];
+          }),
+      ),
+    [rows, confirmation],
+  );
   return (
     <Grid
       headers={columns}
@@ -55,6 +66,12 @@ export const ConfirmGrid = observer(function ConfirmGrid({ config, confirmation 
     />
   );
 });
+
+/** All that is said of a row: the trial and the rules may say the same. */
+export function remarkOf(config: PopupConfig, line: ConfirmLine, index: number): string {
+  const told = textOf(config.dataForRow!(line.row, index, tradeCacheStore)[F.FN_REMARK]);
+  return [...new Set([line.verdict?.reason, told])].filter(Boolean).join('；');
+}
 
 function columnsOf({ columns }: PopupConfig, { canTry }: Confirmation): GridColumn[] {
   const shown: ConfirmColumn[] = columns.filter(({ hide }) => !hide);
@@ -152,14 +169,11 @@ class GridRows {
 
   private rowOf(line: ConfirmLine, index: number): GridRow {
     const { row, verdict, isHeld, isLast, isUnfit, isEmpty, kid } = line;
-    const view = this.config.dataForRow!(row, index, tradeCacheStore);
-    // the trial and the rules may say the same
-    const remark = [...new Set([verdict?.reason, textOf(view[F.FN_REMARK])])].filter(Boolean).join('；');
     return {
-      ...view,
+      ...this.config.dataForRow!(row, index, tradeCacheStore),
       ...{ kid, isHeld, isLast, isUnfit },
       isFaint: isHeld || isEmpty,
-      [F.FN_REMARK]: remark,
+      [F.FN_REMARK]: remarkOf(this.config, line, index),
       [F.FN_RISK_OPERATION]: verdict?.level ?? '',
     };
   }
