@@ -78,8 +78,8 @@ const WholeRemark = observer(({ config, confirmation }: Pick<ConfirmContentProps
       seeing.disconnect();
     };
   }, [remark]);
-  const { projectname } = accountNames(tradeCacheStore, line?.row['projectid']);
-  const whose = lines.length > 1 ? [projectname, line?.row['stkcode']].map(textOf).filter(Boolean).join(' ') : '';
+  const { fundname, projectname } = accountNames(tradeCacheStore, line?.row['projectid']);
+  const whose = line && lines.length > 1 ? `${fundname}/${projectname} ${textOf(line.row['stkcode'])}` : '';
   return (
     <p ref={place} className={line?.isHeld ? 'whole red' : 'whole'} hidden={!isCut}>
       {whose && <span className="whose">{whose}</span>}
