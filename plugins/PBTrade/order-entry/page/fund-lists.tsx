@@ -29,7 +29,7 @@ import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
-import { cancelAs, chaseAs, makeUpInstructions } from '../../workflow/page/list-actions';
+import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
 import { hasBasket } from '../common/fund-issue';
 import { columnsForShowType, previewCellClass, previewRows } from '../common/fund-preview';
 import type { OrderModel } from '../common/order-model';
@@ -68,7 +68,7 @@ const holdings = holdingLists
   }));
 
 const dayOf = (cancel: ListAction, chase: ListAction, pages = {}) =>
-  dayTabsOf('fund', isFund, { ...{ label: '指令', pages }, actions: [cancel, chase, makeUpInstructions] });
+  dayTabsOf('fund', isFund, { ...{ label: '指令', pages }, actions: [cancel, chase, stopChases, makeUpInstructions] });
 const ofAccounts = dayOf(cancelAs('fundCancel'), chaseAs('fundAdditionOrder'));
 const ofCards = dayOf(cancelAs('multiFundCancel'), chaseAs('multiFundStockAdditionOrder'), {
   instrStockQry: 'cardFund.instrStockQry',
