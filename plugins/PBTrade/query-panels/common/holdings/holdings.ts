@@ -67,7 +67,7 @@ const security = [
   { title: F.FN_STKCODE, width: 76, minWidth: 64 },
   { title: F.FN_STKNAME, width: 96, minWidth: 88 },
 ];
-const card = (host: HoldingsHost) => ({ title: F.FN_SECUID, hide: !host.hasSeveralCards?.() });
+const card = (host: HoldingsHost) => ({ title: F.FN_SECUID, minWidth: 112, hide: !host.hasSeveralCards?.() });
 const more = [F.FN_COST_S, F.FN_STOP_S, F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.FN_EX_FUNDACCT].map(hidden);
 
 const byAccount = { sortKey: F.FN_PROJECTID, leafSortKey: F.FN_STKCODE, asc: false };
@@ -252,10 +252,10 @@ export function schemeHoldings(host: HoldingsHost): ListDescription<SearchFilter
       [holdColumns],
       [
         security[0]!,
-        { title: F.FN_SCHEMENAME, width: 96 },
+        { title: F.FN_SCHEMENAME, width: 96, minWidth: 84 },
         ...security.slice(1),
         ...quantities,
-        { title: F.FN_TARGETQTY, width: 92 },
+        { title: F.FN_TARGETQTY, width: 92, minWidth: 78 },
         ...prices,
         ...amounts.slice(0, -1),
         ...[F.FN_EX_HOLDQRY_RATIO_S, F.FN_SCHEMEID].map(hidden),
