@@ -1,4 +1,5 @@
 import { hedgeMode, ManualClock, type Security, type TradeRow, toDisposable } from '@ob/trade';
+import { autorun } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
@@ -190,4 +191,23 @@ test('an open hedge is closed with all that both halves have', async () => {
   hedge.order.form.set({ stkNum: '100.01', priority: '2' });
   await hedge.order.form.submit();
   expect(hedge.order.form.errorMsg).toBe('请输入正确比例');
+});
+
+test('a scheme that gets another name while the form is open is offered by that', () => {
+  const { hedge } = open(hedgeMode.LongShortClose);
+  const offered: string[] = [];
+  const end = autorun(() =>
+    offered.push(
+      hedge
+        .accountsOf('0')
+        .map(({ label }) => label)
+        .join(),
+    ),
+  );
+  const scheme = schemes.get('s1')!;
+  Object.assign(scheme, { schemename: '稳健一号' });
+  hedge.order.recheck();
+  Object.assign(scheme, { schemename: '期现一号' });
+  end();
+  expect(offered).toEqual(['9 - 期现一号', '9 - 稳健一号']);
 });

@@ -173,6 +173,7 @@ export class HedgeOrder implements Disposable {
   }
 
   private get schemes() {
+    void this.order.rechecks;
     return hedgeSchemes(this.host.cache, accountBusiFlag);
   }
 
@@ -184,6 +185,7 @@ export class HedgeOrder implements Disposable {
   }
 
   accountsOf(busiflag: string) {
+    void this.order.rechecks;
     return this.isClosing ? getSchemeOptionData(this.host.cache, busiflag) : this.host.accounts(busiflag);
   }
 

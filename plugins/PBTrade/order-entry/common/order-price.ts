@@ -338,6 +338,11 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     runInAction(() => (this.quoteFault = fault));
   };
 
+  /** What is made of money, holdings or accounts reads it, and is made anew when they change. */
+  get rechecks(): number {
+    return this.pushes;
+  }
+
   /** Money, holdings or accounts are other ones now. */
   recheck(): void {
     this.pushes++;
