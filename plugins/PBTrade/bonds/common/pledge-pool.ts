@@ -38,11 +38,11 @@ const STANDARD = F.FN_BOND_AVL_PLEDGE_QRY;
 const column = (title: string, label: string, more: Partial<GridColumn> = {}): GridColumn => ({
   ...{ title, label, sortable: true, ...more },
 });
-const count = { dataType: 'number', dataTypeParam: 0, width: 110 } as const;
-const money = { dataType: 'money', sortable: false, width: 130 } as const;
+const count = { dataType: 'number', dataTypeParam: 0, width: 94 } as const;
+const money = { dataType: 'money', sortable: false, width: 116 } as const;
 
 const columns: readonly GridColumn[] = [
-  column(F.FN_FUNDNAME_PROJECTNAME, '产品/账户', { brief: true, group: true, isAllExpand: 1, width: 200 }),
+  column(F.FN_FUNDNAME_PROJECTNAME, '产品/账户', { brief: true, group: true, isAllExpand: 1, width: 184 }),
   column(F.FN_STKCODE, '代码', { brief: true, width: 80 }),
   column(F.FN_STKNAME, '名称', { brief: true, width: 100 }),
   column(F.FN_EX_TRADE_MARKET, '交易市场', { sortMapping: F.FN_MARKET, width: 80 }),
