@@ -1,0 +1,55 @@
+import { type Told, toDisposable } from '@ob/trade';
+import { observable, observableRef, runInAction } from 'mobx';
+import { expect, test, vi } from 'vitest';
+import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import { BondCalculator } from './bond-calculator';
+
+const bond = { market: '0', stkcode: '148001', stkid: '148001SZ' };
+const told = (row: object): Told => ({ errcode: 0, errmsg: '', data: [{ ...row }], more: [] });
+
+function open(netpriceflag = '0') {
+  const ask = vi.fn(async (_funcid: number, _params?: object) => told({ fullprice: 101.299, netprice: 100.719 }));
+  const order = observable(
+    { stock: bond, stockKey: '0:148001', takePrice: vi.fn() },
+    { stock: observableRef, takePrice: false },
+  ) as unknown as DeclaredOrder & { takePrice: ReturnType<typeof vi.fn> };
+  const cache = { stock: () => bond, bond: () => ({ netpriceflag }) } as never;
+  const calculator = new BondCalculator(order, { ask, cache, today: () => '20270104' });
+  return { order, ask, calculator, stop: toDisposable(() => calculator.dispose()) };
+}
+
+test('a yield in percent is asked as a fraction, and the form gets the price as its bond is quoted', async () => {
+  for (const [flag, price] of [
+    ['0', 100.719],
+    ['1', 101.299],
+  ] as const) {
+    const { order, ask, calculator } = open(flag);
+    calculator.form.set({ ytm: '3.5', priceType: '0' });
+    await calculator.form.submit();
+    expect(ask.mock.calls[0]![1]).toEqual({ stkid: '148001SZ', settledate: '20270104', ytm: 0.035 });
+    calculator.take();
+    expect([calculator.price, order.takePrice.mock.calls]).toEqual([100.719, [[price]]]);
+  }
+});
+
+test('a calculation that fails says why and leaves the price, which is old now', async () => {
+  const { ask, calculator } = open();
+  calculator.form.set({ ytm: '2.185' });
+  await calculator.form.submit();
+  ask.mockResolvedValueOnce({ errcode: -7, errmsg: '该债券缺少票息信息', data: [], more: [] });
+  calculator.form.set({ ytm: '3' });
+  await calculator.form.submit();
+  expect([calculator.form.errorMsg, calculator.price, calculator.isOld]).toEqual([
+    '未能计算：该债券缺少票息信息',
+    100.719,
+    true,
+  ]);
+});
+
+test('another bond has another price', async () => {
+  const { order, calculator } = open();
+  calculator.form.set({ ytm: '2' });
+  await calculator.form.submit();
+  runInAction(() => Object.assign(order, { stock: { ...bond, stkcode: '148002' }, stockKey: '0:148002' }));
+  expect(calculator.price).toBeUndefined();
+});

@@ -1,0 +1,125 @@
+import {
+  type Ask,
+  type Disposable,
+  Form,
+  isBlankValue,
+  netpriceflag,
+  numberOf,
+  PB_LBM,
+  type TradeCache,
+  textOf,
+  toDisposable,
+  toFixed,
+} from '@ob/trade';
+import { makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import { isCleanQuoted } from '../../rules/common/bond-prices';
+
+// What a bond costs at a yield, reckoned by the firm. It follows the bond of the form beside it, and its price goes there.
+
+export interface CalculatorHost {
+  readonly ask: Ask;
+  readonly cache: Pick<TradeCache, 'bond' | 'stock'>;
+  /** As yyyyMMdd. */
+  today(): string;
+}
+
+interface CalculatorValues {
+  settledate: string;
+  /** In percent. */
+  ytm: string;
+  /** Which of both prices is looked at. */
+  priceType: string;
+}
+
+interface Reckoned {
+  readonly full: number;
+  readonly net: number;
+  /** For which bond, day and yield. */
+  readonly of: string;
+}
+
+export class BondCalculator implements Disposable {
+  readonly form: Form<CalculatorValues>;
+  /** The last that was reckoned of this bond. */
+  reckoned: Reckoned | undefined = undefined;
+  private readonly follow: Disposable;
+
+  constructor(
+    private readonly order: DeclaredOrder,
+    private readonly host: CalculatorHost,
+  ) {
+    this.form = new Form<CalculatorValues>({
+      fields: [
+        { name: 'settledate', label: '结算日期', kind: 'date', value: host.today(), required: '请选择结算日期' },
+        {
+          ...{
+            name: 'ytm',
+            label: '收益率',
+            kind: 'number',
+            required: '请输入收益率',
+            props: { unit: '%', decimals: 4 },
+          },
+          validators: [(ytm) => Number.isNaN(numberOf(ytm)) && '请输入正确的收益率'],
+        },
+        { name: 'priceType', value: netpriceflag.netprice, hidden: true },
+      ],
+      onSubmit: () => this.calculate(),
+    });
+    makeObservable(this, { reckoned: observableRef });
+    // another bond has another price
+    this.follow = toDisposable(
+      reaction(
+        () => order.stockKey,
+        () => runInAction(() => (this.reckoned = undefined)),
+      ),
+    );
+  }
+
+  /** Another day or yield stands there than the price was reckoned for. */
+  get isOld(): boolean {
+    return this.reckoned !== undefined && this.reckoned.of !== this.question;
+  }
+
+  get price(): number | undefined {
+    const { reckoned } = this;
+    return this.form.values.priceType === netpriceflag.netprice ? reckoned?.net : reckoned?.full;
+  }
+
+  /** The form gets the price as its bond is quoted, whichever of them is looked at. */
+  take(): void {
+    const { order, reckoned, host } = this;
+    if (!order.stock || !reckoned) return;
+    const { market, stkcode } = order.stock;
+    order.takePrice(isCleanQuoted(host.cache, market, stkcode) ? reckoned.net : reckoned.full);
+  }
+
+  private get question(): string {
+    const { settledate, ytm } = this.form.values;
+    return [this.order.stockKey, settledate, ytm].join();
+  }
+
+  private async calculate(): Promise<void> {
+    const { order, form, host, question } = this;
+    if (!order.stock) return form.invalidate('请先选择债券');
+    const { market, stkcode } = order.stock;
+    const { settledate, ytm } = form.values;
+    const { errcode, errmsg, data } = await host.ask(PB_LBM.Calculate_The_FullPrice_Of_The_Bond, {
+      stkid: host.cache.stock(market, stkcode)?.stkid,
+      settledate,
+      ytm: Number(toFixed(numberOf(ytm) / 100, 12)),
+    });
+    // meanwhile the user may have gone on to another bond
+    if (order.stock?.stkcode !== stkcode || order.stock.market !== market) return;
+    const [row] = data;
+    if (errcode || !row || isBlankValue(row['netprice'])) {
+      return form.invalidate(`未能计算：${textOf(errmsg) || '没有结果'}`);
+    }
+    const [full, net] = [numberOf(row['fullprice']), numberOf(row['netprice'])];
+    runInAction(() => (this.reckoned = { full, net, of: question }));
+  }
+
+  dispose(): void {
+    this.follow.dispose();
+  }
+}
