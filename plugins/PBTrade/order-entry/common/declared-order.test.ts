@@ -20,11 +20,14 @@ function open(outcome: Awaited<ReturnType<DeclaredHost['ask']>> = { row: {}, sta
   const instrOrderMulti = vi.fn(async () => []);
   const host = { cache, isTrader: () => false } as never;
   const ask = vi.fn(async (_question: DeclaredQuestion) => outcome);
-  const order = new DeclaredOrder(negotiated, {
-    ...{ clock, cache, ask, search: () => [], isTrader: () => false, vaildNextFlow: async () => true },
-    rules: { bond: { blockTrade: new NegotiatedTradeRules(host, { instrOrderMulti }) } as never },
-    watchQuote: () => toDisposable(() => {}),
-  });
+  const order = new DeclaredOrder(
+    negotiated(async () => ({})),
+    {
+      ...{ clock, cache, ask, search: () => [], isTrader: () => false, vaildNextFlow: async () => true },
+      rules: { bond: { blockTrade: new NegotiatedTradeRules(host, { instrOrderMulti }) } as never },
+      watchQuote: () => toDisposable(() => {}),
+    },
+  );
   return { order, ask, clock, instrOrderMulti };
 }
 

@@ -8,15 +8,20 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { BondRules } from '../../order-entry/common/declared-order';
+import { reductionChoices, reductionTypes, saysWhichShares } from '../../disclosures/common/agreed-trades';
 import {
+  type BondRules,
   type DeclaredBusiness,
+  type DeclaredOrder,
   type DeclaredRules,
   declared,
   declaredFields,
 } from '../../order-entry/common/declared-order';
 
 // Large trades that two sides agree on, away from the book. Who looks for another side declares an intention.
+
+/** Has signed for what has to be signed for. */
+export type Declare = NonNullable<DeclaredBusiness['prepare']>;
 
 const { DZJYB, DZJYS, YXB, YXS, DJB, DJS } = bsFlagConst;
 
@@ -40,23 +45,38 @@ const blockTrade = {
 const flagged = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
 const text = (name: string) => (input: TradeRow) => textOf(input[name]);
 
+const { unrestricted } = reductionTypes;
+const isOfShares = ({ stock, bsflag }: DeclaredOrder) => saysWhichShares(bsflag, stock?.stktype ?? '');
+
 /** Both sides declare it with the same number. */
-export const negotiated: DeclaredBusiness = {
+export const negotiated = (declare: Declare): DeclaredBusiness => ({
   ...blockTrade,
   name: '协商成交',
   fields: (order) => [
     ...declaredFields(order),
+    {
+      ...{ name: 'reductionType', label: '股票类别', kind: 'select', value: unrestricted },
+      hidden: () => !isOfShares(order),
+      props: { options: reductionChoices },
+    },
     { name: 'targetSeat', label: '对方席号', kind: 'text' },
     { name: 'contractno', label: '约定编号', kind: 'text' },
   ],
-  lines: [...blockTrade.lines, 'targetSeat', 'contractno'],
+  lines: [...blockTrade.lines, 'reductionType', 'targetSeat', 'contractno'],
+  input: (order) => (isOfShares(order) ? { isReductionType: order.form.values['reductionType'] } : {}),
+  prepare: declare,
+  sent: (order) => order.form.set({ reductionType: unrestricted }),
   steps: ['stock', 'price', 'num', 'targetSeat', 'contractno'],
   bsflagOf: flagged(DZJYB, DZJYS),
   details: [
+    {
+      title: '股票类别',
+      value: ({ isReductionType }) => reductionChoices.find(({ value }) => value === isReductionType)?.label ?? '',
+    },
     { title: '对方席号', value: text('targetSeat') },
     { title: '约定编号', value: text('contractno') },
   ],
-};
+});
 
 const contact = {
   fields: (order) => [

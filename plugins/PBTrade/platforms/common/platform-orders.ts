@@ -35,6 +35,8 @@ export interface PlatformDesk {
   unitOf(market: string, stkcode: string, tradingtype: string): Promise<TradeRow>;
   /** The caption of a code in one of the firm's dictionaries. */
   text(dictionary: 'settle_type' | 'settle_period', code: string): string;
+  /** Has signed for what has to be signed for. */
+  readonly declare: NonNullable<DeclaredBusiness['prepare']>;
   /** The smallest deal of a declaration is told to the exchange. */
   hasMinimumDeals(): boolean;
 }
@@ -153,6 +155,7 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
     steps: ['stock', 'price', 'num', ...own.map(([field]) => field)],
     admits: ({ market, stktype, stkcode }) => market === platform.market && isBondStkType(stktype, stkcode),
     serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
+    prepare: desk.declare,
     rules: (bond) => rulesOf(platform.rules(bond), isFirm),
     async factsOf({ market, stkcode }) {
       return { priceUnitInfo: await desk.unitOf(market, stkcode, isFirm ? click : consult) };

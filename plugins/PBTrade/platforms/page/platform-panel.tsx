@@ -5,9 +5,10 @@ import { priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { type PlatformDesk, platformForms } from '../common/platform-orders';
 import { Calculator } from './calculator';
+import { declare } from './declare';
 
 const desk: PlatformDesk = {
-  cache: tradeCacheStore,
+  ...{ cache: tradeCacheStore, declare },
   unitOf: (market, stkcode, tradingtype) => priceUnits.getFixedIncomePriceUnit(market, stkcode, tradingtype),
   text: (dictionary, code) => systemDict[dictionary][code] ?? '',
   hasMinimumDeals: () => CacheStore.sysParamValue(SYS_PARAMS.SZBOND_THIRD_RULE) === '1',

@@ -190,12 +190,14 @@ export class FixedIncomeRules {
   instrOrder(input: TradeRow, isTradeCancel = false): Promise<LbmAnswer[]> {
     const { projectid, price, num, market, stkcode, bsFlag, trdrivalinvestorType } = input;
     const { risk_precalc = 0, investstrategy = '' } = input;
+    // what was signed for it
+    const declared = textOf(input['ori_paramvalue']);
     const { bondparam, ...params } = this.platform.params(input, this.host);
     const release = {
       ...{ remark: input['tradeCancelReason'], cbpconfer_id: input['tradeCancelNo'] },
       orig_business_id: input['business_id'],
     };
-    const kept = OriParamValue.setVal('{}', OriParamValue.Module.FixedIncome, { trdrivalinvestorType });
+    const kept = OriParamValue.setVal(declared || '{}', OriParamValue.Module.FixedIncome, { trdrivalinvestorType });
     return this.orders.instrOrderMulti({
       datas: [
         {

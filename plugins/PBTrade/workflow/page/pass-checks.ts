@@ -1,5 +1,15 @@
 import { User, WorkflowStore } from '@ob/renderer';
-import { bsFlagConst, PBDicts as F, isLastFlow, marketType, PB_MENU, type TradeRow, userPostsOf } from '@ob/trade';
+import {
+  bsFlagConst,
+  PBDicts as F,
+  isLastFlow,
+  marketType,
+  PB_MENU,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
+import { type AgreedTrade, agreementFor, declareTrade } from '../../disclosures/page/agreed-trades';
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import type { PassCheck } from '../common/pass-checks';
@@ -56,5 +66,30 @@ const fundAgreements: PassCheck = {
   run: (rows) => approveExecConfirm(rows, menuOfPost()),
 };
 
+/** Trades that two sides agreed on are signed for by whoever gives them to the exchange, one after the other. */
+const agreedTrades: PassCheck = {
+  needed: (rows) =>
+    rows.filter((row) => {
+      const [projectid, bsflag, market] = [row[F.FN_PROJECTID], row[F.FN_BSFLAG], row[F.FN_MARKET]];
+      if (!isLastFlow(row) || !agreementFor(agreedTradeOf(row))) return false;
+      return !WorkflowStore.vaildIsFirstIALastNode(projectid, bsflag, market, 0, row[F.FN_DIRECTOPERID]);
+    }),
+  async run(rows) {
+    const signed = new Map<unknown, TradeRow>();
+    for (const row of rows) {
+      const ori_paramvalue = await declareTrade(agreedTradeOf(row));
+      if (ori_paramvalue !== undefined) signed.set(row[F.FN_KID], { ori_paramvalue });
+    }
+    return signed;
+  },
+};
+
+const agreedTradeOf = (row: TradeRow): AgreedTrade => ({
+  ...{ projectid: row[F.FN_PROJECTID], market: textOf(row[F.FN_MARKET]), stkcode: textOf(row[F.FN_STKCODE]) },
+  ...{ bsflag: textOf(row[F.FN_BSFLAG]), price: row[F.FN_INSTRPRICE], num: row[F.FN_INSTRQTY], menuid: menuOfPost() },
+  ...{ reductionType: row[F.FN_REDUCTION_TYPE], placedBy: row[F.FN_DIRECTOPERID] },
+  ...{ targetSeat: row['targetseat'], contractNo: row[F.FN_CONTRACTNO] },
+});
+
 /** Everything that is checked before others' instructions are passed or carried out, in this order. */
-export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks, rateBonds];
+export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks, rateBonds, agreedTrades];
