@@ -23,6 +23,17 @@ const texts: Readonly<Record<string, string>> = {
     '<h3>LOF赎回风险揭示书</h3><p>赎回金额以当日基金份额净值为准，巨额赎回时可能延期办理。请您充分了解其风险后再赎回。</p>',
 };
 
+const { bTradeBuyLimit, bTradeBuyUnLimit, bTradeBidBuyUnLimit } = signAgreement;
+const { bTradeSaleLimit, bTradeSaleUnLimit, bTradeBidSaleUnLimit } = signAgreement;
+/** Whose shares change hands in a block trade. */
+const ofShares = new Set<string>([
+  ...[bTradeBuyLimit, bTradeBuyUnLimit, bTradeBidBuyUnLimit],
+  ...[bTradeSaleLimit, bTradeSaleUnLimit, bTradeBidSaleUnLimit],
+]);
+const SHARES =
+  '<h3>大宗交易股份说明</h3><p>本人##CLIENT_NAME##（股东账户##SEAT_ACCT##）申报##STK_NAME##（##STK_CODE##）##ORDER_QTY##股，' +
+  '对方席号##OP_SEAT##，约定编号##CONTR_NO##。</p><p>##CURR_DATE##</p>';
+
 export const complianceHandlers: Handlers = {
   /** Agreements: their text, and who has signed them. */
   [PB_LBM.CMBL_AGREEMENTSIGNREQUEST]({ params }, { agreements, fundAgreements }) {
@@ -47,7 +58,7 @@ export const complianceHandlers: Handlers = {
           ...{
             agree_id,
             agree_title: textOf(agree_id) === signAgreement.autoOrder ? '自动追单服务协议' : '风险揭示书',
-            agree_content: texts[textOf(agree_id)] ?? TEXT,
+            agree_content: texts[textOf(agree_id)] ?? (ofShares.has(textOf(agree_id)) ? SHARES : TEXT),
             agree_version: VERSION,
           },
           ...{ agree_stat: stateOf(textOf(agree_id)), reserve: textOf(reserve) },

@@ -9,6 +9,7 @@ export { FilterBar } from './filter-bar';
 export { Floating } from './floating';
 export { FormRow } from './form-row';
 export { Icon, type IconName } from './icons';
+export { MenuList, type MenuOption } from './menu-list';
 export { NoPermission } from './no-permission';
 export { usePageCache } from './page-cache';
 export { FolderSelect, OpenDialog } from './path-field';

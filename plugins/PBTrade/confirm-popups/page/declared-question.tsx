@@ -177,7 +177,8 @@ export const RiskLine = observer(function RiskLine({ confirmation }: { confirmat
   const { text, color } = captionOf(tradingRiskOperation, level) ?? { text: reason || '未试算', color: 'gray' };
   const isBanned = level === riskLevel.ban;
   const shown = <span className={color}>{isBanned ? `${text}交易` : text}</span>;
-  if (!count && !isBanned) return <span>风控试算：{shown}</span>;
+  if (!count && isBanned) return <span className="refusal">不能下达：{reason}</span>;
+  if (!count) return <span>风控试算：{shown}</span>;
   const suffix = isBanned ? '风控,' : level === riskLevel.warn ? '风控,风控' : '';
   return (
     <ToolTip title={<RiskDetail {...{ details, reason }} />}>

@@ -61,6 +61,8 @@ export interface DeclaredBusiness extends PricedBusiness {
   serves(account: Account, order: DeclaredOrder): boolean;
   bsflagOf(opType: string): string;
   rules(bond: BondRules): DeclaredRules;
+  /** Fields that somebody from the address book fills in, with what the book calls them. */
+  readonly partner?: Readonly<Record<string, string>>;
   /** What rules and firm get beside the fields. */
   input?(order: DeclaredOrder): TradeRow;
   /** What has to be asked about a security. Rules get it with the rest, and nothing goes out before it is there. */

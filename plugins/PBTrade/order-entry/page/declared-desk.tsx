@@ -1,12 +1,14 @@
-import { HGROUP, RadioGroup, View } from '@ob/ui';
+import { type FormControls, HGROUP, RadioGroup, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { type DeclaredBusiness, DeclaredOrder } from '../common/declared-order';
 import { declaredHost } from './declared-host';
 import { DeclaredOrderForm } from './declared-order-form';
 import './order-panel.css';
 
-export interface DeclaredDeskProps extends Pick<ComponentProps<typeof DeclaredOrderForm>, 'controls'> {
+export interface DeclaredDeskProps {
+  /** For fields that only these forms have. */
+  controlsOf?(order: DeclaredOrder): FormControls;
   /** Under which it keeps the widths of its panes. */
   name: string;
   /** One a sub-tab. */
@@ -22,10 +24,11 @@ export interface DeclaredDeskProps extends Pick<ComponentProps<typeof DeclaredOr
 
 /** What stands above the lists of a tab where two sides agree: its forms, and panes that work with the open one. */
 export const DeclaredDesk = observer(function DeclaredDesk(props: DeclaredDeskProps) {
-  const { name, forms, isShown, controls, tools, beside, children } = props;
+  const { name, forms, isShown, controlsOf, tools, beside, children } = props;
   const [orders] = useState(() => forms.map((business) => new DeclaredOrder(business, declaredHost)));
   const [index, setIndex] = useState(0);
   const order = orders[index]!;
+  const controls = useMemo(() => controlsOf?.(order), [order, controlsOf]);
   return (
     <HGROUP id={`${name}:declared`}>
       <View width={330}>

@@ -1,6 +1,6 @@
 import { focusToEnd, useActions, WatchedForm, WorkflowButton } from '@ob/renderer';
 import { ActionTypes, AppConstants, formatMoneyDefault, formatQty, mul, numberOf, toFixed } from '@ob/trade';
-import { BondStockField, type ControlProps, FormView, QuantityField, SubmitButton } from '@ob/ui';
+import { BondStockField, type ControlProps, type FormControls, FormView, QuantityField, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
@@ -18,7 +18,7 @@ export interface DeclaredOrderFormProps {
   /** Above the button. */
   children?: ReactNode;
   /** For fields that only this business has. */
-  controls?: ComponentProps<typeof FormView>['controls'];
+  controls?: FormControls | undefined;
 }
 
 /** The form of everything that is agreed on: what is in it comes from the description in `order.business`. */

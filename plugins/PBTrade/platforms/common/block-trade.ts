@@ -59,12 +59,13 @@ export const negotiated = (declare: Declare): DeclaredBusiness => ({
       hidden: () => !isOfShares(order),
       props: { options: reductionChoices },
     },
-    { name: 'targetSeat', label: '对方席号', kind: 'text' },
+    { name: 'targetSeat', label: '对方席号', kind: 'partner' },
     { name: 'contractno', label: '约定编号', kind: 'text' },
   ],
   lines: [...blockTrade.lines, 'reductionType', 'targetSeat', 'contractno'],
   input: (order) => (isOfShares(order) ? { isReductionType: order.form.values['reductionType'] } : {}),
   prepare: declare,
+  partner: { targetSeat: 'targetseat' },
   sent: (order) => order.form.set({ reductionType: unrestricted }),
   steps: ['stock', 'price', 'num', 'targetSeat', 'contractno'],
   bsflagOf: flagged(DZJYB, DZJYS),
@@ -81,9 +82,10 @@ export const negotiated = (declare: Declare): DeclaredBusiness => ({
 const contact = {
   fields: (order) => [
     ...declaredFields(order),
-    { name: 'contactor', label: '联系人', kind: 'text' },
+    { name: 'contactor', label: '联系人', kind: 'partner' },
     { name: 'contactinfo', label: '联系方式', kind: 'text' },
   ],
+  partner: { contactor: 'contactor', contactinfo: 'contactinfo' },
   lines: [...blockTrade.lines, 'contactor', 'contactinfo'],
   details: [
     { title: '联系人', value: text('contactor') },

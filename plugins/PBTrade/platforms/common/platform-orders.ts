@@ -86,6 +86,12 @@ const beijing: Platform = {
   own: ({ trader_id_bj, agency_no_bj }) => ({ trader_id: trader_id_bj, agency_no: agency_no_bj }),
 };
 
+/** What the address book calls the other side's codes. */
+const partners: Readonly<Record<string, string>> = {
+  ...{ contactor: 'trader_id', trdrivaltrader: 'trader_id' },
+  ...{ trdrivalinvestor: 'investor_id', trdrivalcompany: 'agency_no' },
+};
+
 const number: Told = ['cbpconfer_id', '约定编号'];
 
 const ways: readonly Way[] = [
@@ -136,16 +142,20 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
   };
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
   const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交', '最小成交数量']] as const) : told;
+  const partner = Object.fromEntries(told.flatMap(([field]) => (field in partners ? [[field, partners[field]!]] : [])));
+  const [firstPartner] = Object.keys(partner);
   const settle: readonly Detail[] = [
     { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
     { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
   ];
   return {
     ...declared,
-    ...{ type: platform.type, menuid: platform.menuid, name, bsflagOf },
+    ...{ type: platform.type, menuid: platform.menuid, name, bsflagOf, partner },
     fields: (order) => [
       ...declaredFields(order),
-      ...own.map(([field, label]): OrderField => ({ name: field, label, kind: 'text' })),
+      ...own.map(
+        ([field, label]): OrderField => ({ name: field, label, kind: field === firstPartner ? 'partner' : 'text' }),
+      ),
       {
         ...{ name: 'settle_type', label: '结算方式', kind: 'select', hidden: () => !settling(order).length },
         props: () => ({ options: settling(order), value: settleOf(order) }),

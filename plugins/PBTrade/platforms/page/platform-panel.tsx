@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { type PlatformDesk, platformForms } from '../common/platform-orders';
-import { Calculator } from './calculator';
+import { agreedParts } from './agreed-parts';
 import { declare } from './declare';
 
 const desk: PlatformDesk = {
@@ -21,7 +21,7 @@ interface PanelProps {
 /** The tab of an exchange's fixed-income platform. */
 function PlatformPanel({ type, isShown }: PanelProps & { type: BusinessType }) {
   const [forms] = useState(() => platformForms(type, desk));
-  return <DeclaredDesk name={type} forms={forms} isShown={isShown} beside={(order) => <Calculator order={order} />} />;
+  return <DeclaredDesk name={type} forms={forms} isShown={isShown} {...agreedParts} />;
 }
 
 export const ShFixedIncomePanel = (props: PanelProps) => <PlatformPanel type="sh_fixedincome" {...props} />;

@@ -1,0 +1,131 @@
+import { api } from '@ob/renderer';
+import { ANSWER_LIMIT, type Ask, PB_LBM, type TradeRow, textOf, toldOf } from '@ob/trade';
+import { Button, Empty, Icon, Loader, MenuList, type MenuOption, Popup, TextField, toast } from '@ob/ui';
+import { runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { type ComponentProps, useRef, useState } from 'react';
+import { ask } from '../../data/page/trade-data';
+import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import { AddressBook, partnerFields } from '../common/address-book';
+import './address-book.css';
+
+const change: Ask = async (funcid, params = {}) =>
+  toldOf(await api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT }));
+
+interface PartnerOption extends MenuOption {
+  readonly partner: TradeRow;
+}
+
+type PartnerInputProps = Omit<ComponentProps<typeof TextField>, 'onChange'> & {
+  order: DeclaredOrder;
+  onChange(text: string): void;
+};
+
+/** Who the other side is: typed, or taken from the address book with all its codes. */
+export function PartnerInput({ order, onChange, ...field }: PartnerInputProps) {
+  const box = useRef<HTMLSpanElement>(null);
+  const [partners, setPartners] = useState<readonly TradeRow[]>();
+  const open = async () => {
+    const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_TRADE_PARTNER);
+    if (errcode) toast({ type: 'error', content: `通讯录读取失败：${errmsg}` });
+    else if (!data.length) toast({ type: 'warning', content: '通讯录中还没有交易对手，请在通讯录设置中添加' });
+    else setPartners(data);
+  };
+  const take = (partner: TradeRow) => {
+    const known = Object.entries(order.business.partner ?? {}).map(([name, of]) => [name, textOf(partner[of])]);
+    order.choose(Object.fromEntries(known));
+    setPartners(undefined);
+  };
+  return (
+    <span ref={box} className="trade-partner">
+      <TextField
+        {...field}
+        onChange={({ target }) => onChange(target.value)}
+        suffix={
+          <button type="button" tabIndex={-1} title="从通讯录选择" onClick={() => void open()}>
+            <Icon name="search" size={14} />
+          </button>
+        }
+      />
+      {partners && box.current && (
+        <MenuList<PartnerOption>
+          anchor={box.current}
+          label="通讯录"
+          options={partners.map((partner) => ({
+            title: textOf(partner['partyName']),
+            detail: textOf(partner[Object.values(order.business.partner ?? {})[0] ?? '']),
+            partner,
+          }))}
+          onPick={({ partner }) => take(partner)}
+          onClose={() => setPartners(undefined)}
+        />
+      )}
+    </span>
+  );
+}
+
+/** Behind the tabs of the forms. */
+export const AddressBookSettingsButton = () => (
+  <Button kind="link" className="address-list-setting" onClick={openAddressBook}>
+    通讯录
+  </Button>
+);
+
+function openAddressBook(): void {
+  const book = new AddressBook(ask, change);
+  void book.load();
+  Popup.show({
+    ...{ title: '通讯录设置', className: 'address-list-setting-popup', modal: true, buttons: ['保存', '取消'] },
+    content: <AddressList book={book} />,
+    onBtnClick: (press) => press === 1 || book.saveAddressList(),
+  });
+}
+
+const AddressList = observer(function AddressList({ book }: { book: AddressBook }) {
+  const { entries, state, fault } = book;
+  if (state === 'loading') return <Loader tip="通讯录读取中" />;
+  if (fault) return <Empty title={fault} />;
+  return (
+    <>
+      <table>
+        <thead>
+          <tr>
+            {partnerFields.map(([name, label]) => (
+              <th key={name}>{label}</th>
+            ))}
+            <th />
+          </tr>
+        </thead>
+        <tbody>
+          {entries.map((entry, index) => (
+            <tr key={entry.id ?? `new ${index}`} className={entry.isRemoved ? 'removed' : undefined}>
+              {partnerFields.map(([name, label]) => (
+                <td key={name}>
+                  <TextField
+                    aria-label={label}
+                    value={entry.values[name]}
+                    disabled={entry.isRemoved}
+                    onChange={({ target }) => runInAction(() => (entry.values[name] = target.value.trim()))}
+                  />
+                </td>
+              ))}
+              <td>
+                {entry.isRemoved ? (
+                  '保存后删除'
+                ) : (
+                  <Button kind="link" onClick={() => book.remove(entry)}>
+                    删除
+                  </Button>
+                )}
+                {entry.fault && <em role="alert">未保存：{entry.fault}</em>}
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      <Button kind="link" onClick={() => book.add()}>
+        添加交易对手
+      </Button>
+    </>
+  );
+});
