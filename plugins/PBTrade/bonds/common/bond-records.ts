@@ -13,8 +13,8 @@ import {
   textOf,
 } from '@ob/trade';
 
-const { BONDB, BONDS } = bsFlagConst;
-const own = new Set<string>([BONDB, BONDS, ...bondPutOption]);
+const { BONDB, BONDS, YXB, YXS, DZJYB, DZJYS, DJB, DJS } = bsFlagConst;
+const own = new Set<string>([BONDB, BONDS, ...bondPutOption, ...[YXB, YXS, DZJYB, DZJYS, DJB, DJS]]);
 
 /** Whether a record of the day belongs to the bond page: by what was done, or by what it was done with. */
 export function isOfBonds(
