@@ -278,6 +278,7 @@ export class Exchange extends Books implements Disposable {
     if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
     if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });
+    Object.assign(instr, { preoperid: user.uid, preopername: user.name });
     noteActor(instr, user, 'refuseList');
     this.floor.reserve(instr, 0);
     this.changed('instr', instr.projectid, instr);

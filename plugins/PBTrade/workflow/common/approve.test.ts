@@ -27,6 +27,7 @@ test('what others carry out while the user reads or signs is not ordered again',
         },
       },
     ],
+    filterLockedInstrs: (rows) => rows,
     sending: () => {},
   };
   const anew = () => ['taken', 'free'].map((kid) => records.set(kid, open(kid)).get(kid)!);

@@ -18,6 +18,8 @@ export interface ApproveHost {
   readonly checks: readonly PassCheck[];
   /** What the user says to the rows; nothing when he leaves them as they are. `doubtful` of them may go out again. */
   ask(question: { rows: readonly TradeRow[]; doubtful: number; wanted: Answer }): Promise<Said | undefined>;
+  /** Without those that a colleague has taken meanwhile, of which the user is told. */
+  filterLockedInstrs(rows: readonly TradeRow[]): readonly TradeRow[];
   /** Answers are waited for. */
   sending(rows: readonly TradeRow[], opType: ApproveResult, outcomes: Promise<unknown>): void;
 }
@@ -53,10 +55,12 @@ export async function approveInstructions(
   if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
   const agreed = await runChecks(opType === ApproveResult.PASS ? host.checks : [], rows);
   const now = rows.filter(({ kid }) => agreed.has(kid)).map((row) => host.record(row[F.FN_KID]) ?? row);
-  const open = rules.calcApproveData({ datas: now }).filterData.map((row) => ({ ...row, ...agreed.get(row['kid']) }));
+  const free = host.filterLockedInstrs(now);
+  const locked = new Set(now.filter((row) => !free.includes(row)).map((row) => row[F.FN_KID]));
+  const open = rules.calcApproveData({ datas: free }).filterData.map((row) => ({ ...row, ...agreed.get(row['kid']) }));
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const whyNot = (row: TradeRow) => (agreed.has(row[F.FN_KID]) ? TAKEN : UNSIGNED);
+  const whyNot = ({ kid }: TradeRow) => (locked.has(kid) ? '' : agreed.has(kid) ? TAKEN : UNSIGNED);
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
   host.sending(open, opType, sent);
@@ -79,6 +83,7 @@ export async function executeInstr(
   const agreed = (await runChecks(host.checks, [{ ...part, ...terms }])).get(row[F.FN_KID]);
   if (!agreed) return kept(UNSIGNED);
   const record = host.record(row[F.FN_KID]) ?? row;
+  if (!host.filterLockedInstrs([record]).length) return kept('');
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;
   if (!open.length) return kept(TAKEN);
   const reason = whyNot(record);

@@ -24,6 +24,7 @@ import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange }
 import { execFieldsOf } from '../common/exec-types';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
 import { checkNextPersons } from './divergence';
+import { filterLockedInstrs } from './locked-instructions';
 import { passChecks } from './pass-checks';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 import './approve-instructions.css';
@@ -68,6 +69,7 @@ const host: ApproveHost = {
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
   checks: passChecks,
+  filterLockedInstrs: (rows) => filterLockedInstrs(rows, 'instr_exec'),
   sending: (rows, opType, outcomes) => followOutcomes(nameOf(opType, rows), rows.length, outcomes),
   ask: ({ rows, doubtful, wanted }) =>
     new Promise<Said | undefined>((resolve) => {
@@ -121,9 +123,19 @@ export async function answerWithConfirm(
   const { popupKey, settingHandler } = Config.pageConf[wanted === ApproveResult.PASS ? 'instr_approv' : 'instr_reject'];
   const asking = isAsked || !settingHandler.getVal(popupKey)?.noLongerRemind ? host : silentHost;
   // as they are now: pushes change the records before the answers are told
-  const passed = passCaption(datas);
-  const answered = await approveInstructions(asking, withBothLegs(datas, tradeCacheStore.getInstr().values()), wanted);
+  const [passed, type] = [passCaption(datas), isApprover(datas) ? 'instr_approve' : 'instr_exec'] as const;
+  const answering = {
+    ...asking,
+    filterLockedInstrs: (rows: readonly TradeRow[]) => filterLockedInstrs(rows, type),
+  };
+  const answered = await approveInstructions(
+    answering,
+    withBothLegs(datas, tradeCacheStore.getInstr().values()),
+    wanted,
+  );
   if (answered) return tellOutcomes(answered.opType === ApproveResult.REJECT ? '拒绝' : passed, answered.outcomes);
+  // nothing of it may be left because a colleague was faster
+  if (datas.length && !filterLockedInstrs(datas, type).length) return undefined;
   ShowMessageBox(Lang('Hint'), Lang(isApprover(datas) ? 'NoApproveInstr' : 'NoExecInstr'));
   return undefined;
 }
