@@ -71,38 +71,105 @@ it('refuses with a reason, and what he lets be keeps its tick', async () => {
   await row('600030').waitFor();
 });
 
-it('one trade in three terminals: placed, passed on to whom the approver chose, and ordered in parts', async () => {
+it('leaves what a colleague has taken while he was reading, and says who has it', async () => {
   await tab('待审批').click();
+  const [standard, ...others] = practice.workflows.of(APPROVED);
+  const colleague = { uid: 100011, name: '温如玉' };
+  practice.changeWorkflow({ ...standard!, mode: '2', nodes: [[MANAGER], [APPROVER, colleague.uid], [DEALER]] });
+  const question = main.getByRole('dialog', { name: '指令审批' });
+  const notice = main.getByRole('dialog').filter({ hasText: '温如玉(100011)' });
+  for (const codes of [['600060'], ['600061', '600062', '600063']]) {
+    const instrs = codes.map((code) => place(code));
+    await main.getByRole('button', { name: new RegExp(`通过.*\\(${codes.length}\\)`) }).waitFor();
+    await main.keyboard.press('F10');
+    await question.waitFor();
+    for (const instr of instrs.slice(0, 2)) practice.exchange.handOn(instr, 0, colleague);
+    await until('the push', async () => (await row(codes[0]!).count()) === 0);
+    await main.keyboard.press('Enter');
+    if (codes.length === 1)
+      await notice.getByText('该指令已由温如玉(100011)审批，您无法对该笔指令进行操作。').waitFor();
+    else {
+      await notice.getByText('以下指令已被其他审批员审批，您无法对其进行操作').waitFor();
+      expect(await notice.getByText('60006').allInnerTexts()).toEqual(expect.arrayContaining(['600061', '600062']));
+      await main.getByText('通过：成功 1 条；未发送 2 条').waitFor();
+    }
+    await main.screenshot({ path: `.run/locked-${codes.length}.png` });
+    await main.keyboard.press('Escape');
+    await notice.waitFor({ state: 'detached' });
+  }
+  for (const way of [standard!, ...others]) practice.changeWorkflow(way);
+});
+
+it('one trade in three terminals: sent, passed on to whom the approver chose, and ordered in parts', async () => {
   const others = await Promise.all([MANAGER, DEALER].map((account) => open(account)));
   const [manager, dealer] = others.map(({ page }) => page) as [Page, Page];
   await dealer.getByRole('tab', { name: '指令管理' }).first().click();
-  const instr = place('600040');
-  const ofManager = manager.locator('[role=row]', { hasText: '600040' });
-  await ofManager.getByText('未审批').waitFor();
-  await row('600040').click();
   const users = main.getByRole('region', { name: '分发设置' }).getByRole('radiogroup', { name: /^1021 默认/ });
   await users.getByRole('radio', { name: /程万里/ }).check();
+
+  // the manager sends it from his form
+  const accounts = manager.locator('.accounts-panel .GridRow');
+  await manager.getByPlaceholder('搜索账户').fill('1021');
+  await until('his account', async () => (await accounts.count()) === 1);
+  await accounts.locator('.check_box').click();
+  await manager.getByLabel('证券代码').fill('600040');
+  const price = manager.getByLabel('委托价格');
+  await until('a price', async () => Number(await price.inputValue()) > 0);
+  const limit = Number((Number(await price.inputValue()) * 0.95).toFixed(2));
+  await price.fill(String(limit));
+  await manager.getByLabel('委托数量').fill('300');
+  await manager.getByLabel('委托数量').press('Enter');
+  await manager.getByRole('dialog', { name: '分发提醒' }).getByText('许观澜(100010)').waitFor();
+  await manager.keyboard.press('Enter');
+  const sends = manager.getByRole('dialog', { name: '下单确认' }).getByRole('button', { name: '确定' });
+  await until('the trial', () => sends.isEnabled());
+  await sends.click();
+  const instr = await until('the instruction', () =>
+    [...practice.exchange.instrs.values()].find(({ stkcode }) => stkcode === '600040'),
+  );
+
+  /** How long it takes until somebody sees what another one has done. */
+  const waits: number[] = [];
+  const sees = async (what: string, look: () => Promise<boolean>) => {
+    const begin = Date.now();
+    await until(what, look, 5000);
+    waits.push(Date.now() - begin);
+  };
+  const ofManager = manager.locator('.list-tab:visible [role=row]', { hasText: '600040' });
+  const ofDealer = dealer.locator('.instr-manage [role=row]', { hasText: '600040' });
+  const says = (text: RegExp) => async () => text.test(await ofManager.first().innerText());
+  await sees('the approver has it', async () => (await row('600040').count()) === 1);
+  await sees('the manager sees where it is', says(/未审批/));
+  await row('600040').click();
   await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '通过' }).click();
   await main.keyboard.press('Enter');
   await until('the one who was chosen', () => isWith(instr, DEALER) && !isWith(instr, 100009));
-  await ofManager.getByText('未执行').waitFor({ timeout: 1000 });
-  await dealer.locator('.instr-manage [role=row]', { hasText: '600040' }).click();
+  await sees('the dealer has it', async () => (await ofDealer.count()) === 1);
+  await sees('the manager sees that it has passed', says(/未执行/));
+
+  await manager.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
+  await ofDealer.click();
   const form = dealer.getByRole('region', { name: '指令执行' });
-  for (const [part, left] of [
-    ['100', '200'],
-    ['200', ''],
-  ] as const) {
+  const own = Number((limit - 0.02).toFixed(2));
+  for (const [at, part] of ['100', '200'].entries()) {
+    await form.getByLabel('执行价格').fill(String(own));
     await form.getByLabel('执行数量').fill(part);
     // what follows another press within a second is the same one
     await dealer.waitForTimeout(1000);
     await form.getByRole('button', { name: '证券买入' }).click();
-    if (left) await until('the rest', async () => (await form.getByLabel('执行数量').inputValue()) === left);
+    await until('the order', () => instr.order_counts === at + 1);
+    await sees('the manager sees the part', async () => (await ofManager.count()) === at + 1);
   }
-  await until('both parts', () => instr.order_counts === 2 && instr.orderqty === 300);
-  await ofManager
-    .getByText(/已委托|全部成交|已成交/)
-    .first()
-    .waitFor({ timeout: 2000 });
+  const orders = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
+  expect(orders.map(({ orderqty, orderprice }) => [orderqty, orderprice])).toEqual([
+    [100, own],
+    [200, own],
+  ]);
+  await tab('已通过').click();
+  await row('600040').waitFor();
+  await tab('待审批').click();
+  console.info(`each sees what another one has done within ${Math.max(...waits)} ms`);
+  expect(Math.max(...waits)).toBeLessThan(1000);
   for (const { terminal } of others) await terminal.stop();
 }, 150_000);
 

@@ -1,5 +1,5 @@
 import { User, WorkflowStore } from '@ob/renderer';
-import { PBDicts as F, getFlowPoint, getPreProcessor, instrCellClass, type TradeRow } from '@ob/trade';
+import { PBDicts as F, getFlowPoint, getInstrKeyID, getPreProcessor, instrCellClass, type TradeRow } from '@ob/trade';
 import { extendConfig, type GridColumn, Icon, Popup, PopupRows } from '@ob/ui';
 import { instrList } from '../../confirm-popups/common/other-cancels';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -52,6 +52,7 @@ function InstrLockedNotice({ rows, type }: { rows: readonly TradeRow[]; type: Lo
           mode="full"
           headers={columns}
           data={rows}
+          group={(row) => ({ group: false, id: getInstrKeyID(row) })}
           {...{ selectable: true, sortable: true, keySupport: true, isUseKidSort: false, paginationVisible: false }}
         />
       </PopupRows>
