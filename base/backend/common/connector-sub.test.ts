@@ -129,6 +129,11 @@ it('says when nothing is missing any more, also after a gap that nobody was told
   expect([status.records, status.isCurrent, told]).toEqual(['complete', false, 1]);
   await clock.advanceAsync(1);
   expect([status.isCurrent, told]).toEqual([true, 2]);
+  // it is also asked while the line is there, and then nothing has to be looked at anew
+  const asking = status.loadMissing({});
+  expect(status.isCurrent).toBe(true);
+  await asking;
+  expect(told).toBe(2);
 });
 
 it.each([

@@ -94,9 +94,9 @@ export class CheckConnectorSubStatus implements Disposable {
     return this.current;
   }
 
-  /** Nothing that the firm has pushed is missing: who acts by himself on what the records say waits for that. */
+  /** Nothing that the firm has pushed while there was no line is missing: who acts by himself on what the records say waits for that. */
   get isCurrent(): boolean {
-    return this.current === 'complete' && this.hasLine && !this.isCatchingUp && !this.missing;
+    return this.current === 'complete' && this.hasLine && !this.isCatchingUp;
   }
 
   /** A user is logged in, and the base information is there. */
@@ -188,7 +188,8 @@ export class CheckConnectorSubStatus implements Disposable {
 
   /** The firm has sent what was missed while there was no line. */
   private caughtUp(): void {
-    if (!this.hasLine) return;
+    // it is also asked now and then while the line is there
+    if (!this.hasLine || !this.isCatchingUp) return;
     this.isCatchingUp = false;
     if (this.current === 'behind') this.setRecords('complete');
     this.tellCurrent();

@@ -129,6 +129,7 @@ export class AutoExecInstrService implements Disposable {
       this.timer?.dispose();
       this.timer = undefined;
       this.doubtTimer?.dispose();
+      this.doubtTimer = undefined;
       for (const known of [this.due, this.held, this.doubtful, this.refused]) known.clear();
     }
     if ((next.instAutoApprove && !before.instAutoApprove) || (next.instAutoExec && !before.instAutoExec)) {
@@ -254,8 +255,10 @@ export class AutoExecInstrService implements Disposable {
   /** Their pushes have had their time. */
   private doubt(): void {
     if (!this.doubtful.size) return;
-    this.doubtTimer?.dispose();
-    this.doubtTimer = this.host.clock.after(AGAIN, () => this.host.isCurrent() && this.lookForDoubtful());
+    this.doubtTimer ??= this.host.clock.after(AGAIN, () => {
+      this.doubtTimer = undefined;
+      if (this.host.isCurrent()) this.lookForDoubtful();
+    });
   }
 
   private lookForDoubtful(): void {
