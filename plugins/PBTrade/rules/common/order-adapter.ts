@@ -74,7 +74,7 @@ export interface TransferItem extends TradeRow {
 export class OrderAdapter {
   private readonly unsettled = new Unsettled((kid) => this.host.cache.getInstr().get(kid));
   private readonly answered = new Emitter<void>();
-  /** What was held until its answer may be free now. */
+  /** What was held until its answer may be free now, as that has come, or is not waited for any more. */
   readonly onAnswered = this.answered.event;
 
   constructor(private readonly host: AdapterHost) {}

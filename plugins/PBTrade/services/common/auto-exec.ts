@@ -1,4 +1,5 @@
 import {
+  ANSWER_LIMIT,
   ApproveResult,
   type Clock,
   type Disposable,
@@ -36,6 +37,8 @@ const TAG = '[AutoExecInstr]';
 const BURST = 200;
 /** Until something is tried again that the line could not take. */
 const AGAIN = 5000;
+/** Until what was sent should have shown. */
+const DOUBT = ANSWER_LIMIT + AGAIN;
 
 export interface AutoSwitches {
   /** What waits for the user's approval goes on. */
@@ -82,14 +85,13 @@ export class AutoExecInstrService implements Disposable {
   private listening: Disposable | undefined;
   private timer: Disposable | undefined;
   private isTimerSoon = false;
-  private doubtTimer: Disposable | undefined;
   private isRunning = false;
   /** To be looked at. */
   private readonly due = new Set<string>();
   /** Sent by somebody, without an answer yet. */
   private readonly held = new Set<string>();
-  /** Sent here without an answer: the records will tell. */
-  private readonly doubtful = new Set<string>();
+  /** Sent here before the line was lost, and not seen to have arrived: the records will tell. */
+  private readonly doubtful = new Map<string, string>();
   /** As what the firm refused them. They stay with the user until they are something else, or all is looked at anew. */
   private readonly refused = new Map<string, string>();
 
@@ -101,7 +103,9 @@ export class AutoExecInstrService implements Disposable {
     this.owned.add(
       this.host.onCurrent(() => {
         this.execInstr();
-        this.doubt();
+        const doubtful = new Map(this.doubtful);
+        this.doubtful.clear();
+        if (doubtful.size) this.host.clock.after(AGAIN, () => this.lookForDoubtful(doubtful));
       }),
     );
     this.owned.add(this.host.adapter.onAnswered(() => this.lookAgain()));
@@ -128,8 +132,6 @@ export class AutoExecInstrService implements Disposable {
     if (!isOn) {
       this.timer?.dispose();
       this.timer = undefined;
-      this.doubtTimer?.dispose();
-      this.doubtTimer = undefined;
       for (const known of [this.due, this.held, this.doubtful, this.refused]) known.clear();
     }
     if ((next.instAutoApprove && !before.instAutoApprove) || (next.instAutoExec && !before.instAutoExec)) {
@@ -234,6 +236,7 @@ export class AutoExecInstrService implements Disposable {
   private async handOn(datas: readonly TradeRow[]): Promise<void> {
     processLog.info(TAG, 'hands on', datas.map(keyOf));
     const states = new Map(datas.map((row) => [textOf(row[F.FN_KID]), stateOf(row)]));
+    this.host.clock.after(DOUBT, () => this.lookForDoubtful(states));
     const outcomes = await this.host.rules.approveOrder({ datas, opType: ApproveResult.PASS });
     if (!this.listening) return;
     const refused: RowOutcome[] = [];
@@ -241,7 +244,6 @@ export class AutoExecInstrService implements Disposable {
       const kid = textOf(outcome.row[F.FN_KID]);
       // the firm has never heard of it
       if (outcome.isUnsent) this.due.add(kid);
-      else if (outcome.state === 'unknown') this.doubtful.add(kid);
       else if (outcome.state === 'refused') {
         this.refused.set(kid, states.get(kid) ?? '');
         refused.push(outcome);
@@ -249,25 +251,20 @@ export class AutoExecInstrService implements Disposable {
     }
     if (refused.length) this.host.tellRefused(refused);
     this.schedule(AGAIN);
-    this.doubt();
   }
 
-  /** Their pushes have had their time. */
-  private doubt(): void {
-    if (!this.doubtful.size) return;
-    this.doubtTimer ??= this.host.clock.after(AGAIN, () => {
-      this.doubtTimer = undefined;
-      if (this.host.isCurrent()) this.lookForDoubtful();
-    });
-  }
-
-  private lookForDoubtful(): void {
+  /** Their pushes have had their time. Without a line nobody can tell: then they are looked for when it has come back. */
+  private lookForDoubtful(sent: ReadonlyMap<string, string>): void {
+    if (!this.listening) return;
+    if (!this.host.isCurrent()) {
+      for (const [kid, state] of sent) this.doubtful.set(kid, state);
+      return;
+    }
     const records = this.host.cache.getInstr();
-    const left = [...this.doubtful].filter((kid) => {
+    const left = [...sent].filter(([kid, state]) => {
       const row = records.get(kid);
-      return row && this.waits(row) && this.host.adapter.isUnsettled(row);
+      return row && stateOf(row) === state && this.waits(row) && this.host.adapter.isUnsettled(row);
     });
-    this.doubtful.clear();
     if (left.length) this.host.tellDoubtful(left.length);
   }
 }

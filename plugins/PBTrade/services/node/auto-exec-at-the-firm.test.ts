@@ -80,7 +80,7 @@ const seen = (instrs: readonly InstrRow[]) =>
 /** Time goes on while the line works. */
 async function pass(until: () => void): Promise<void> {
   await vi.waitFor(() => {
-    clock.advance(100);
+    clock.advance(250);
     until();
   }, 5000);
 }
