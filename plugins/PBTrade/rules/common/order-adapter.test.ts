@@ -32,4 +32,11 @@ test('after a lost answer the rest of an instruction is free once its record sho
   await settled();
   order();
   expect(answers).toHaveLength(2);
+  // who has looked needs not wait for an answer that is lost, but for one that may still come
+  const orderAgain = () => void adapter.orderAdapter([records.get('1')!], undefined, true);
+  orderAgain();
+  expect(answers).toHaveLength(2);
+  clock.advance(10_000);
+  orderAgain();
+  expect(answers).toHaveLength(3);
 });

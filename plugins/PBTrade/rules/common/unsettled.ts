@@ -35,7 +35,7 @@ export class Unsettled {
     const sent = this.sent.get(kid);
     if (!sent) return false;
     const isSeen = sent.record !== this.state(kid);
-    if (sent.isAnswered ? isForced || isSeen : sent.isOverdue && isSeen) {
+    if ((sent.isAnswered || sent.isOverdue) && (isForced || isSeen)) {
       this.sent.delete(kid);
       return false;
     }
