@@ -36,7 +36,8 @@ test('after a lost answer the rest of an instruction is free once its record sho
   const orderAgain = () => void adapter.orderAdapter([records.get('1')!], undefined, true);
   orderAgain();
   expect(answers).toHaveLength(2);
-  clock.advance(10_000);
+  answers[1]!({ errcode: TIMED_OUT, later: new Promise(() => {}) });
+  await settled();
   orderAgain();
   expect(answers).toHaveLength(3);
 });
