@@ -1,6 +1,11 @@
 import { formatDate } from '../../base/core/common/date';
 import { isHKMarket } from '../../base/core/common/trade/security-kinds';
-import { stkType_const as kind, marketType, StockBlock } from '../../base/core/common/vocabulary/codes';
+import {
+  stkType_const as kind,
+  MULTI_PLEDGED_BOND_CODE,
+  marketType,
+  StockBlock,
+} from '../../base/core/common/vocabulary/codes';
 import { hongKongStep } from './hong-kong';
 import { companyName, fundName, issuerName, type Name } from './names';
 import { type Random, randomOf } from './random';
@@ -158,7 +163,7 @@ export class Securities {
     const random = randomOf(seed);
     const spot = series.flatMap((one) => listed(one, random));
     this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments, ...orderCodes];
-    for (const security of [...this.all, ...standardBonds])
+    for (const security of [...this.all, ...standardBonds, severalBonds])
       this.byKey.set(`${security.market}:${security.code}`, security);
   }
 
@@ -249,6 +254,12 @@ export const standardBonds: readonly Security[] = [
   ...one,
   ...{ name: '标准券', spell: 'BZQ', stktype: '1', tick: 0.001, close: 100, limit: Number.EPSILON, isSuspended: true },
 }));
+
+/** Stands for the bonds of a repo that pledges several. Nobody trades it. */
+const severalBonds: Security = {
+  ...{ ...common, market: sh, code: MULTI_PLEDGED_BOND_CODE, name: '多只质押券', spell: 'DZZYQ', stktype: '1' },
+  ...{ tick: 0.001, unit: 10, minimum: 10, close: 100, limit: 0 },
+};
 
 /** Exchanges that count bonds as standard bonds. */
 export const standardOf = (market: string): Security | undefined => standardBonds.find((one) => one.market === market);

@@ -65,7 +65,7 @@ test('a subscription begins with all records and their numbers, and ends with "l
   expect(getDatasetValue(answer, 1)).toEqual([{ pidCounts: '5', fixuserfilter: 0 }]);
   await loaded;
   const topics = pushed.map(({ topic }) => topic);
-  const records = ['asset', 'stkhold', 'advice', 'credit.contract', 'credit.cash.private'];
+  const records = ['asset', 'stkhold', 'advice', 'credit.contract', 'credit.cash.private', 'bbcontract'];
   expect(topics).toEqual(['manage.cache_reload', ...records, ...Array(6).fill('loading.finished')]);
   expect(getDatasetValue(pushed[0]!)).toContainEqual({ msg_recvid: '1001', msg_pid_maxsno: 0 });
   expect(pushed[1]).toMatchObject({ mpoint: '1' });

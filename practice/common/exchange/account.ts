@@ -229,6 +229,12 @@ export class Account {
     this.cash = money(add(this.cash, rest));
   }
 
+  /** Lends money, or gets it back: then less than nothing. `earned` comes with it. */
+  lend(amount: number, earned = 0): void {
+    this.cash = money(add(sub(this.cash, amount), earned));
+    this.lent = money(add(this.lent, amount));
+  }
+
   /** Money from who lends it. Less than nothing pays it back. */
   borrow(amount: number): void {
     this.cash = money(add(this.cash, amount));

@@ -4,6 +4,8 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { contractType } from '../../../base/core/common/vocabulary/codes';
+import { ContractBook } from '../agreements/contracts';
+import { seedContracts } from '../agreements/seed-contracts';
 import type { FundAgreements } from '../fund-agreements';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
@@ -41,6 +43,7 @@ const topics: readonly Topic[] = [
   'advice',
   'credit.contract',
   'credit.cash.private',
+  'bbcontract',
   'stkhold',
   'asset',
 ];
@@ -53,6 +56,8 @@ export class Books {
   readonly credit: CreditBook;
   readonly covers: Covers;
   readonly advices: Advices;
+  /** Repos that two sides agreed on, and loans of bonds. */
+  readonly contracts: ContractBook;
   /** Of the event under way. */
   private readonly changes = new Map<string, Change>();
   private readonly touched = new Map<Account, Set<string>>();
@@ -78,6 +83,12 @@ export class Books {
         account.hold(securities.get(market, stkcode)!, unrepaid_contract_qty / 2);
       }
     }
+    this.contracts = new ContractBook({
+      ...{ accounts: this.accounts, today: () => this.moment().date },
+      changedHolding: (of) => this.changedHolding(of),
+      tell: (projectid, row) => this.changed('bbcontract', projectid, row),
+    });
+    seedContracts(this.contracts, { accounts: this.accounts, securities, today: this.moment().date });
     this.covers = new Covers({ accounts: this.accounts, securities, instrs: () => this.instrs.values() });
   }
 
@@ -106,6 +117,7 @@ export class Books {
     for (const [topic, rows] of kept) {
       for (const row of rows) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
     }
+    for (const row of this.contracts.rows(projectids)) yield { topic: 'bbcontract', projectid: row.projectid, row };
   }
 
   /** A contract with what it has brought until now. */
@@ -126,8 +138,8 @@ export class Books {
     const account = this.account(of);
     const touched = this.touched.get(account) ?? new Set();
     const deal = dealOf(of.bsflag)!;
-    // who lends money in a repo holds nothing for it
-    if (deal.kind !== 'repo' || !deal.opens) {
+    // who lends money in a repo holds nothing for it, and what contracts move is told by their book
+    if (deal.kind !== 'contract' && (deal.kind !== 'repo' || !deal.opens)) {
       const held = heldFor(deal, this.security(of));
       for (const { kid } of account.holdingsOf(held, String(of.direction), of)) touched.add(kid);
     }
@@ -143,6 +155,12 @@ export class Books {
 
   changed(topic: Topic, projectid: number, row: TradeRow): void {
     this.changes.set(`${topic}:${row.kid}`, { topic, projectid, row: { ...row } });
+  }
+
+  /** What the day begins with is told to whoever asks for it, not as a change. */
+  protected beginDay(): void {
+    this.changes.clear();
+    this.touched.clear();
   }
 
   publish(): void {

@@ -3,11 +3,11 @@ import {
   isNonTrading,
   isPreferredStockAssign,
   isRepoTrade,
-  isRepurchaseAgreement,
 } from '../../../base/core/common/trade/flags';
 import { businessProps } from '../../../base/core/common/vocabulary/business-props';
 import { ftPositionType, StockOptionHoldDirection } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
+import { isOfContracts } from '../agreements/declared';
 
 /** What a business flag does to money and holdings. */
 export interface Deal {
@@ -18,9 +18,11 @@ export interface Deal {
   opens: boolean;
   /**
    * Who borrows in a repo uses up standard bonds, who lends has no holding. What is lent on credit is none of the account's.
-   * Funds make their shares and take them back at what they are worth. Two sides agree on blocks and on platform trades. Requests to banks and issuers never meet an order, nor do declarations that another side has to answer.
+   * Funds make their shares and take them back at what they are worth. Two sides agree on blocks and on platform trades, and on
+   * contracts: repos and loans of bonds, which the book of contracts moves. Requests to banks and issuers never meet an
+   * order, nor do declarations that another side has to answer.
    */
-  kind: 'trade' | 'agreed' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request';
+  kind: 'trade' | 'agreed' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request' | 'contract';
 }
 
 const { Long, Short } = ftPositionType;
@@ -86,11 +88,7 @@ const agreed: ReadonlySet<string> = new Set([
 const isFree: ReadonlySet<string> = new Set([f.YXB, f.YXS, f.XSWTJJ, f.XQBJYJCSB, f.XQSJYJCSB]);
 
 /** Waits for the other side of the trade. */
-const isDeclared = (bsflag: string) =>
-  isRepurchaseAgreement(bsflag) ||
-  isAgreementTrade(bsflag) ||
-  isPreferredStockAssign(bsflag) ||
-  /^D[A-U]$/.test(bsflag);
+const isDeclared = (bsflag: string) => isAgreementTrade(bsflag) || isPreferredStockAssign(bsflag);
 
 export function dealOf(bsflag: string): Deal | undefined {
   const props = businessProps[bsflag];
@@ -98,6 +96,7 @@ export function dealOf(bsflag: string): Deal | undefined {
   const known = contracts[bsflag] ?? options[bsflag] ?? lent[bsflag];
   if (known) return known;
   const isSale = props.opType === 'Sale';
+  if (isOfContracts(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, false), kind: 'contract' };
   // the price is what money costs: who lends sells
   if (isRepoTrade(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, isSale), kind: 'repo' };
   if (ofFunds.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'fund' };

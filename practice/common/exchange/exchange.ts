@@ -15,6 +15,8 @@ import {
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { Agreements } from '../agreements/agreements';
+import { isOfContracts } from '../agreements/declared';
 import { clientOf } from '../base-info/accounts';
 import { isFundPurchase } from '../fund-agreements';
 import type { Step } from '../workflows';
@@ -49,6 +51,8 @@ export class Exchange extends Books implements Disposable {
   private readonly offMarket: OffMarket;
   /** Blocks, and bonds on the platforms. */
   readonly agreedTrades: AgreedTrades;
+  /** Repos and loans of bonds: what is declared of them, and answered. */
+  readonly agreements: Agreements;
   private readonly timer: Disposable;
   private lastInstr = 100_000;
   private lastScheme = 900_000;
@@ -60,11 +64,15 @@ export class Exchange extends Books implements Disposable {
     this.algorithms = new AlgorithmDesk(host.clock, this, this.floor, this.admission);
     this.offMarket = new OffMarket(host.securities, this, this.admission);
     this.agreedTrades = new AgreedTrades(host, this, this.floor);
-    this.floor.receive = (order) => this.agreedTrades.receive(order);
+    this.agreements = new Agreements(host, this, this.floor);
+    this.floor.receive = (order) =>
+      isOfContracts(order.bsflag) ? this.agreements.receive(order) : this.agreedTrades.receive(order);
+    this.beginDay();
     this.timer = host.clock.every(STEP_MS, () => {
       this.algorithms.workOff();
       this.floor.match();
       this.agreedTrades.work();
+      this.agreements.work();
       this.publish();
     });
   }
@@ -135,8 +143,9 @@ export class Exchange extends Books implements Disposable {
   }
 
   /** Why a line can't be placed, or ''. */
-  check(line: InstrLine): string {
-    return this.agreedTrades.refusal(line, true) || this.admission.refusal(line);
+  check(asked: InstrLine): string {
+    const line = this.agreements.complete(asked);
+    return this.agreedTrades.refusal(line, true) || this.agreements.refusal(line, true) || this.admission.refusal(line);
   }
 
   /** Orders what is left of an instruction, or a part of it. */
@@ -158,7 +167,7 @@ export class Exchange extends Books implements Disposable {
     const left = sub(instr.instrqty, instr.orderqty);
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
     const agreed = { ...instr, ...agreedTermsOf(terms), instrqty: qty, instrprice: price || instr.instrprice };
-    const unfit = this.agreedTrades.unfit(agreed, false);
+    const unfit = this.agreedTrades.unfit(agreed, false) || this.agreements.unfit(agreed, false);
     if (unfit) return { errmsg: unfit };
     if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
     Object.assign(instr, agreedTermsOf(terms));
@@ -194,7 +203,7 @@ export class Exchange extends Books implements Disposable {
     if (!instr.order_counts) return { errmsg: '指令尚未委托，不能追单' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
     if (dealOf(instr.bsflag)!.kind === 'fund') return { errmsg: '认购、申购和赎回不能追单' };
-    if (dealOf(instr.bsflag)!.kind === 'agreed') return { errmsg: '双方约定的交易不能追单' };
+    if (['agreed', 'contract'].includes(dealOf(instr.bsflag)!.kind)) return { errmsg: '双方约定的交易不能追单' };
     const security = this.security(instr);
     const limit = Number(instr.limitqty);
     const left =
@@ -311,7 +320,8 @@ export class Exchange extends Books implements Disposable {
     return this.credit.gapsOf(projectid, this.moment().date);
   }
 
-  private placeLine(instrsno: number, line: InstrLine, user: Trader, common: TradeRow): Outcome {
+  private placeLine(instrsno: number, asked: InstrLine, user: Trader, common: TradeRow): Outcome {
+    const line = this.agreements.complete(asked);
     if (isRepayment(line.bsflag)) return this.offMarket.repay(instrsno, line, user, common);
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
@@ -321,7 +331,8 @@ export class Exchange extends Books implements Disposable {
     if (isPutBack(line.bsflag)) return this.offMarket.putBack(instrsno, line, user, common);
     if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
     const { way, step } = this.begins(line, user, common);
-    const unfit = this.agreedTrades.refusal(line, step !== undefined);
+    const isOpen = step !== undefined;
+    const unfit = this.agreedTrades.refusal(line, isOpen) || this.agreements.refusal(line, isOpen);
     if (unfit) return { errmsg: unfit };
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
@@ -343,7 +354,9 @@ export class Exchange extends Books implements Disposable {
         pricemode: line.pricemode,
         instrprice: price,
         instrqty: qty,
-        instramt: (deal.kind === 'fund' && line.amount) || money(price, qty, security, line.bsflag),
+        instramt:
+          ((deal.kind === 'fund' || deal.kind === 'contract') && line.amount) ||
+          money(price, qty, security, line.bsflag),
       },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
       // until somebody orders it

@@ -26,7 +26,7 @@ import { heldFor } from './standard-bonds';
 // The orders in the market: they wait until the price comes to them, and are matched there.
 
 /** These wait for somebody who agrees, or for the day's end. */
-const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise']);
+const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise', 'contract']);
 
 export class Floor {
   private readonly waiting = new Set<OrderRow>();
@@ -112,6 +112,15 @@ export class Floor {
     Object.assign(instr, { matchqty: instr.instrqty, matchexcutestatus: MatchExcuteStatus.complete });
     this.books.changed('order', order.projectid, order);
     this.books.changed('instr', instr.projectid, instr);
+  }
+
+  /** Both sides of a contract want it. What that moves stands in its book. */
+  agree(order: OrderRow, rate: number, amount: number): void {
+    const instr = this.books.instrs.get(order.instrkid as string)!;
+    const { orderqty } = order;
+    this.addMatch(order, { matchqty: orderqty, matchprice: rate, matchamt: amount, fee: 0, clearamt: amount });
+    for (const row of [order, instr]) Object.assign(row, { matchamt: amount, avg_matchprice: rate });
+    this.finish(order);
   }
 
   /** A firm price that is as good as the market's is taken by others. */
@@ -235,7 +244,9 @@ export class Floor {
   send(instr: InstrRow, qty: number, price: number, user: Trader): number {
     const security = this.books.security(instr);
     const { highest, lowest } = this.host.prices.quote(security);
-    const isWaste = dealOf(instr.bsflag)!.kind !== 'fund' && highest > 0 && (price > highest || price < lowest);
+    const { kind } = dealOf(instr.bsflag)!;
+    const isRate = kind === 'contract';
+    const isWaste = kind !== 'fund' && !isRate && highest > 0 && (price > highest || price < lowest);
     const ordersno = ++this.lastOrder;
     const now = this.books.moment();
     noteActor(instr, user, 'doneList', 'endList');
@@ -274,7 +285,7 @@ export class Floor {
     this.books.changed('order', order.projectid, order);
     this.books.changed('instr', instr.projectid, instr);
     this.books.changedAccount(order);
-    const refused = !isWaste && dealOf(order.bsflag)!.kind === 'agreed' && this.receive(order);
+    const refused = !isWaste && (kind === 'agreed' || isRate) && this.receive(order);
     if (refused) this.reject(order, refused);
     return ordersno;
   }

@@ -76,7 +76,15 @@ export interface HoldingRow extends TradeRow {
 }
 
 export type Topic =
-  'instr' | 'order' | 'match' | 'advice' | 'stkhold' | 'asset' | 'credit.contract' | 'credit.cash.private';
+  | 'instr'
+  | 'order'
+  | 'match'
+  | 'advice'
+  | 'stkhold'
+  | 'asset'
+  | 'credit.contract'
+  | 'credit.cash.private'
+  | 'bbcontract';
 
 /** A record as it was when it changed. */
 export interface Change {

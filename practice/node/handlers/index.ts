@@ -1,5 +1,6 @@
 import type { Handlers, OpenHandlers } from '../calls';
 import { accountDataHandlers } from './account-data';
+import { agreementHandlers } from './agreements';
 import { baseInfoHandlers } from './base-info';
 import { bondHandlers } from './bonds';
 import { clientHandlers } from './client';
@@ -19,6 +20,7 @@ export const handlers: Handlers = {
   ...baseInfoHandlers,
   ...accountDataHandlers,
   ...bondHandlers,
+  ...agreementHandlers,
   ...subscriptionHandlers,
   ...tradeHandlers,
   ...complianceHandlers,

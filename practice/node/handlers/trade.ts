@@ -1,10 +1,8 @@
-import { isRepurchaseAgreement, isSZBondLendingAgreement } from '../../../base/core/common/trade/flags';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
 import {
   ftHedgeFlag,
   instr_sub_type_const,
-  marketType,
   numTypeConst,
   PB_GSDT_InstrType,
   PriceMode,
@@ -12,6 +10,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
+import { isOfContracts } from '../../common/agreements/declared';
 import type { Account } from '../../common/exchange/account';
 import type { Exchange } from '../../common/exchange/exchange';
 import { agreedTermsOf, money } from '../../common/exchange/instr-notes';
@@ -382,6 +381,7 @@ function linesOf(
         },
         compact_id_str: textOf(row.compact_id_str),
         ...termsOf(params),
+        ...(isOfContracts(textOf(row.bsflag)) && contractTermsOf(params)),
         ...(numberOf(params.advicesno) > 0 && { advicesno: numberOf(params.advicesno) }),
       },
     };
@@ -392,7 +392,7 @@ function linesOf(
       : isShut(session, exchange.accounts.get(projectid))
         ? NO_PASSWORD
         : '';
-    const errmsg = barred || (mayPlace ? missingTerms(bsflag, params) : NOT_FIRST);
+    const errmsg = barred || (mayPlace ? '' : NOT_FIRST);
     return { line, errmsg };
   });
 }
@@ -403,16 +403,19 @@ function termsOf({ bondparam, ...params }: TradeRow): TradeRow {
   return agreedTermsOf({ ...params, ...bond, extra_remark });
 }
 
-/** What two sides have agreed on is told with the instruction. */
-function missingTerms(bsflag: string, { entrust_prop, inssubparam_xygh, inssubparam_zqjd }: TradeRow): string {
-  if (isRepurchaseAgreement(bsflag)) {
-    const { trader_id, matchamt, bb_days } = (inssubparam_xygh ?? {}) as TradeRow;
-    const isTold = entrust_prop && trader_id && numberOf(matchamt) > 0 && numberOf(bb_days) > 0;
-    return isTold ? '' : '协议回购要素不完整';
-  }
-  if (!isSZBondLendingAgreement(bsflag, marketType.sz)) return '';
-  const { trader_id, trdrivaltrader } = (inssubparam_zqjd ?? {}) as TradeRow;
-  return entrust_prop && trader_id && trdrivaltrader ? '' : '债券借贷要素不完整';
+/** Of repos and loans. Its amount stands beside what the record counts as matched. */
+function contractTermsOf({
+  inssubparam_xygh,
+  inssubparam_zqjd,
+  impawn_list,
+  entrust_prop,
+  ...params
+}: TradeRow): TradeRow {
+  const both = [inssubparam_xygh, inssubparam_zqjd].filter(isRecord);
+  const contractterms = both.find(({ trader_id }) => trader_id) ?? both[0] ?? {};
+  const { matchamt: _, remark, ...fields } = contractterms;
+  const notes = { extra_remark: remark, xyhg_remark: remark, entrust_prop: entrust_prop ?? params.entrust_prop };
+  return { ...fields, ...notes, contractterms, impawn_list: list(impawn_list) };
 }
 
 function commonFields(params: TradeRow, lines: number): TradeRow {

@@ -2,6 +2,7 @@ import {
   contractType,
   FixedIncomeType,
   bsFlagConst as f,
+  formatDate,
   entrustProp as kinds,
   ManualClock,
   numTypeConst,
@@ -24,7 +25,7 @@ import { startFirm, type TestFirm } from './firm.testing';
 
 // The rules and the firm say the same: what one of them lets pass the other one takes.
 
-const [FIRST, CREDIT, FUTURES, SECOND_CREDIT, HTS_CREDIT] = [1001, 1003, 1004, 1010, 1022];
+const [FIRST, SECOND, CREDIT, FUTURES, SECOND_CREDIT, HTS_CREDIT] = [1001, 1002, 1003, 1004, 1010, 1022];
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let window: Awaited<ReturnType<TestFirm['open']>>;
@@ -320,24 +321,18 @@ test('a credit account buys collateral in every form', async () => {
   expect([row!.remark, answer!.errmsg]).toEqual(['该证券不属于担保证券范围', '该证券不属于担保证券范围']);
 });
 
+const week = formatDate('yyyyMMdd', new Date(Date.now() + 7 * 86_400_000));
 const terms: TradeRow = {
-  ...{ projectid: FIRST, instrqty: 20, price: 0.02, matchamt: 1900, buybackDays: 7, buybackMatchdate: '20260107' },
-  ...{ buybackRemark: '', accountname: '甲', cbpconferID: 'Q1', trdrivaltrader: 'X', trdrivalcompany: 'Y' },
-  ...{ trdrivaltradername: 'Z', trdrivalinvestor: 'W', oriParam: { ratio: 0.95, settleDate: '20260107' } },
+  ...{ projectid: SECOND, instrqty: 20, price: 0.02, matchamt: 1900, buybackDays: 7, buybackMatchdate: week },
+  ...{ buybackRemark: '', accountname: '甲', cbpconferID: 'Q1', trdrivaltrader: 'W003', trdrivalcompany: '9003' },
+  ...{ trdrivaltradername: 'Z', trdrivalinvestor: 'WI003', stock_property: '00', oriParam: { ratio: 0.95 } },
 };
 
 test('declarations of repos and loans are taken, and wait for the other side', async () => {
   const { bond } = window;
-  const shanghai = { ...terms, market: '1', stkcode: '019501', bsFlag: f.XYZHG, entrustProp: kinds.XYHGCJSB };
-  const shenzhen = { ...terms, market: '0', stkcode: '101501', bsFlag: f.XYZHG, entrustProp: kinds.XYHGCSJY };
-  const pledge = {
-    stkid: '101502SZ',
-    impawnqty: 10,
-    impawnamt: 1000,
-    exchrate: 0.9,
-    stock_property: '00',
-    impawn_bs: 1,
-  };
+  const shanghai = { ...terms, market: '1', stkcode: '175301', bsFlag: f.XYZHG, entrustProp: kinds.XYHGCJSB };
+  const shenzhen = { ...terms, market: '0', stkcode: '148301', bsFlag: f.XYZHG, entrustProp: kinds.XYHGCSJY };
+  const pledge = { stkid: '148302SZ', impawnqty: 10, stock_property: '00', impawn_bs: 1 };
   const loan = { ...shenzhen, bsFlag: 'DA', entrustProp: kinds.ZQJDCSJY, impawn_list: [pledge] };
   const answers = await Promise.all([
     bond.SHRepurchase.order.transactionDeclaration(shanghai),
@@ -347,9 +342,9 @@ test('declarations of repos and loans are taken, and wait for the other side', a
   expect(answers.flat().map((answer) => [outcomeOf(answer), answer.errmsg || ''])).toEqual(
     answers.map(() => ['done', '']),
   );
-  const bare = { ...shanghai, trdrivaltrader: '', trdrivalcompany: '', trdrivaltradername: '', matchamt: 0 };
+  const bare = { ...shanghai, trdrivaltrader: '', trdrivalcompany: '', trdrivaltradername: '' };
   const [refused] = await bond.SHRepurchase.order.transactionDeclaration(bare);
-  expect(refused!.errmsg).toBe('协议回购要素不完整');
+  expect(refused!.errmsg).toBe('请输入对方交易员代码');
 });
 
 test('bonds, pledges, repos and platform trades are taken', async () => {
