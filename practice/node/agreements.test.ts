@@ -334,3 +334,10 @@ test('two accounts of the firm agree with each other, and both see the contract'
   expect([one['bsflag'], two['bsflag'], one['trdmatchid'] === two['trdmatchid']]).toEqual(['0b', '0c', true]);
   expect(before - firm.cash(OTHER)).toBeCloseTo(90_000, 2);
 });
+
+test('an account can have thousands of contracts, each tenth due today', () => {
+  const due = () => contracts(OTHER).filter((row) => row['bb_matchdate'] === TODAY).length;
+  const [all, before] = [contracts(OTHER).length, due()];
+  firm.practice.exchange.agreements.fill(OTHER, 5000);
+  expect([contracts(OTHER).length - all, due() - before]).toEqual([5000, 500]);
+});

@@ -1,15 +1,17 @@
 import { sub } from '../../../base/core/common/decimal';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ftPositionType, marketType, brpContractStatus as status } from '../../../base/core/common/vocabulary/codes';
-import { mannerOf, participantOf, participantsOf } from '../bonds/participants';
+import { mannerOf, outsiders, participantOf, participantsOf } from '../bonds/participants';
 import type { Books, ExchangeHost } from '../exchange/books';
 import type { Floor } from '../exchange/floor';
 import type { InstrLine, OrderRow } from '../exchange/rows';
+import type { Security } from '../securities';
 import type { Contract, NewContract, Pledged } from './contracts';
 import { isOfContracts, otherSide, readDeclared, type Side } from './declared';
-import { daysLater } from './interest';
+import { daysLater, openDay } from './interest';
 import { partnersWishes, type Wish } from './partners-wishes';
 import { type Asked, answerRefusal, beginRefusal, changeRefusal, pledgeAfter } from './refusals';
+import { bondsOf } from './seed-contracts';
 import { readTerms, type Terms } from './terms';
 
 // Repos and bond loans that two sides agree on: one declares what it wants, the other says yes or no. Where the other
@@ -153,9 +155,34 @@ export class Agreements {
     return declaration;
   }
 
-  /** What partners outside want of an account: to begin something, or to change what runs with them. */
-  declaredTo(projectid: number): Declaration[] {
-    return [...this.declarations.values()].filter(({ to }) => to?.projectid === projectid);
+  /** A day on which an account has so many more contracts: every third business, and one in ten due today. */
+  fill(projectid: number, count: number): void {
+    const { accounts, contracts } = this.books;
+    const account = accounts.get(projectid)!;
+    const today = this.books.moment().date;
+    for (let at = 0; at < count; at++) {
+      const business = (['sh', 'sz', 'loan'] as const)[at % 3]!;
+      const market = business === 'sh' ? marketType.sh : marketType.sz;
+      const [self, lender] = [participantOf(account.project, market), outsiders.find((one) => one.market === market)!];
+      const [bond, lent] = bondsOf(this.host.securities, business) as [Security, Security];
+      const pledged = [{ security: bond, qty: 10, amount: business === 'loan' ? 0 : 900, property: '00' }];
+      account.move(bond, 10);
+      contracts.open({
+        ...{
+          business,
+          borrower: self,
+          lender,
+          pledged,
+          rate: 0.02,
+          by: 'borrower',
+          remark: '',
+          begun: openDay(daysLater(today, -7), -1),
+        },
+        ...{ due: daysLater(today, at % 10 ? (at % 90) + 1 : 0), amount: business === 'loan' ? 1000 : 900 },
+        ...(business === 'loan' && { lent: { security: lent, qty: 10 } }),
+      });
+    }
+    this.books.publish();
   }
 
   private keep(order: OrderRow, { side, what, business, amount, in: pledged }: Terms): void {

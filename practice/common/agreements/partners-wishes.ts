@@ -39,7 +39,7 @@ export function partnersWishes(books: Books, { securities }: Pick<ExchangeHost, 
       const to = participantOf(account.project, market);
       const bonds = bondsOf(securities, business);
       const fresh = TWICE.flatMap((at) => [
-        begin(business, 'borrower', [bonds[at]!]),
+        begin(business, 'borrower', business === 'loan' ? [bonds[at]!, bonds[at + 1]!] : [bonds[at]!]),
         ...(business === 'loan' ? [] : [begin(business, 'lender', [bonds[at]!])]),
         ...(business === 'sh' ? [begin(business, 'borrower', bonds.slice(0, 3))] : []),
       ]);
@@ -80,11 +80,13 @@ function beginning(declared: Declared, bonds: readonly Security[], today: number
   const [security, ...others] = bonds as [Security];
   const isLoan = declared.business === 'loan';
   const property = declared.business === 'sh' ? '' : '00';
-  const pledged = bonds.map((bond): Pledged => ({ security: bond, qty: QTY, amount: isLoan ? 0 : QTY * 95, property }));
+  // nobody borrows a bond against the same one
+  const given = isLoan ? bonds.slice(1) : bonds;
+  const pledged = given.map((bond): Pledged => ({ security: bond, qty: QTY, amount: isLoan ? 0 : QTY * 95, property }));
   return {
     ...{ ...blank, ...declared, market: security.market, security, in: pledged, rate: RATE },
-    stkcode: others.length ? MULTI_PLEDGED_BOND_CODE : security.code,
-    ...{ qty: QTY * bonds.length, amount: isLoan ? 0 : QTY * 95 * bonds.length },
+    stkcode: others.length && !isLoan ? MULTI_PLEDGED_BOND_CODE : security.code,
+    ...{ qty: isLoan ? QTY : QTY * bonds.length, amount: isLoan ? 0 : QTY * 95 * bonds.length },
     ...{ days: DAYS, due: daysLater(today, DAYS), told: { entrust_prop: declaredAs[declared.business].begin } },
   };
 }

@@ -7,6 +7,7 @@ import {
   bprsrcStatusSZ,
   brpContractStatus,
   ftPositionType,
+  MULTI_PLEDGED_BOND_CODE,
 } from '../../../base/core/common/vocabulary/codes';
 import { type Participant, participantOf } from '../bonds/participants';
 import { isBond } from '../bonds/terms';
@@ -200,7 +201,7 @@ function dayRefusal({ what }: Terms, { due }: Contract, today: number): string {
 function contractRefusal({ told, business, what, stkcode }: Terms, contract: Contract): string {
   const isSame = business === 'loan' || what !== 'change';
   const [only, ...others] = contract.pledged;
-  const code = contract.lent?.security.code ?? (others.length ? stkcode : only?.security.code);
+  const code = contract.lent?.security.code ?? (others.length ? MULTI_PLEDGED_BOND_CODE : only?.security.code);
   return first(
     () => (isSame ? differs('证券代码', stkcode, code, '合约') : ''),
     () => (business === 'loan' ? '' : differs('原成交编号', told['ori_matchsno'], numberOfContract(contract))),

@@ -60,6 +60,10 @@ const agreedFields = [
   ...['trader_id', 'bond_investor_id', 'trdrivaltrader', 'trdrivalinvestor', 'trdrivalcompany', 'cbpconfer_id'],
   ...['quote_id', 'exec_id', 'settle_type', 'settle_period', 'min_deal_amount', 'orig_business_id', 'extra_remark'],
   'stock_property',
+  // of repos and loans
+  ...['bb_days', 'bb_matchdate', 'bond_investor_type', 'total_ticketprice', 'firstsettledate', 'secondsettledate'],
+  ...['cashholdingdays', 'bbmatchclearamt', 'bbcleardate', 'ratio', 'agency_no', 'oppo_brp_investor_name'],
+  ...['brp_investor_name', 'pledgee_name', 'alloc_settl_curr_amt', 'settl_curr_amt', 'contract_type'],
 ];
 
 /** Those that are there. */

@@ -415,7 +415,13 @@ function contractTermsOf({
   const contractterms = both.find(({ trader_id }) => trader_id) ?? both[0] ?? {};
   const { matchamt: _, remark, ...fields } = contractterms;
   const notes = { extra_remark: remark, xyhg_remark: remark, entrust_prop: entrust_prop ?? params.entrust_prop };
-  return { ...fields, ...notes, contractterms, impawn_list: list(impawn_list) };
+  return {
+    ...fields,
+    ...notes,
+    contract_type: letter(fields['contract_type']),
+    contractterms,
+    impawn_list: list(impawn_list),
+  };
 }
 
 function commonFields(params: TradeRow, lines: number): TradeRow {
