@@ -27,6 +27,7 @@ export { chooseSite } from '../../backend/common/site-choice';
 export { type LinkHost, SiteLink } from '../../backend/common/site-link';
 export { TaskWorkers } from '../../backend/common/task-workers';
 export * from '../../core/common/async';
+export { type Day, daysBetween, isDay, shiftDay, writeDay } from '../../core/common/calendar';
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids
 export { sleep } from '../../core/common/clock';
@@ -75,10 +76,12 @@ export { transExchange, transMarket } from '../../core/common/trade/quote-consta
 export * from '../../core/common/trade/quoted-stock';
 export * from '../../core/common/trade/record-display';
 export * from '../../core/common/trade/record-keys';
+export * from '../../core/common/trade/repo-calc';
 export * from '../../core/common/trade/row';
 export * from '../../core/common/trade/scheme-request';
 export * from '../../core/common/trade/security-kinds';
 export * from '../../core/common/trade/trace-texts';
+export * from '../../core/common/trade/trade-days';
 export * from '../../core/common/trade/user-posts';
 export * from '../../core/common/trade/validation';
 export * from '../../core/common/trade/workflow';

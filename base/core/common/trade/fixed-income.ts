@@ -1,4 +1,4 @@
-import { add, Deci, mul, type Numeric, round, toFixed } from '../decimal';
+import { add, Deci, larger, mul, type Numeric, round, toFixed } from '../decimal';
 import {
   BondLevel,
   FixedIncomeType,
@@ -9,11 +9,13 @@ import {
 import { bsFlagConst } from '../vocabulary/trade-types';
 import type { TradeCache } from './cache';
 import { buildStkid } from './markets';
-import { numberOf, type TradeRow } from './row';
+import { numberOf, type TradeRow, textOf } from './row';
 
 // Amounts and choices of bond trades and repos.
 
-interface SecurityRef {
+export const YEAR = 365;
+
+export interface SecurityRef {
   market: string;
   code: string;
 }
@@ -24,27 +26,38 @@ export function getDenomination(
   qty: unknown,
   { market, code }: SecurityRef,
 ): number | undefined {
-  const stock = cache.stock(market, code);
-  const number = numberOf(qty);
-  return stock && !Number.isNaN(number) ? mul(stock.ticketprice, number) : undefined;
+  const known = readNumbers({ qty, face: cache.stock(market, code)?.ticketprice });
+  return known && mul(known.face, known.qty);
 }
 
-export function getSettleAmt(amount: Numeric, interest: Numeric): number {
-  return round(add(amount, interest), 2);
+export function getSettleAmt(amount: unknown, interest: unknown): number | undefined {
+  const known = readNumbers({ amount, interest });
+  return known && round(add(known.amount, known.interest), 2);
 }
 
-/** Simple interest at a yearly rate in percent. */
-export function getInterest(amount: Numeric, days: Numeric, ratePercent: Numeric): number {
-  return new Deci(amount).mul(ratePercent).mul(days).div(36500).round(2).toNumber();
+/** Simple interest at a yearly rate in percent. Without a day of use there is none to speak of, not 0. */
+export function getInterest(amount: unknown, days: unknown, ratePercent: unknown): number | undefined {
+  const known = readNumbers({ amount, days, ratePercent });
+  if (!known || !larger(known.days, 0)) return undefined;
+  const yearly = new Deci(known.amount).mul(new Deci(known.ratePercent).div(100));
+  return yearly.mul(new Deci(known.days).div(YEAR)).round(2).toNumber();
 }
+
+/** The numbers that texts begin with, all of them or none: an empty field is no 0. */
+export function readNumbers<Name extends string>(values: Record<Name, unknown>): Record<Name, string> | undefined {
+  const read = Object.entries<unknown>(values).map(([name, value]) => [name, leading.exec(textOf(value))?.[0].trim()]);
+  return read.every(([, value]) => value) ? Object.fromEntries(read) : undefined;
+}
+
+const leading = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?/i;
 
 export interface PledgedBond {
   ratio: unknown;
   qty: unknown;
   amt: unknown;
   denomination: number | undefined;
-  interest: number;
-  settleAmt: number;
+  interest: number | undefined;
+  settleAmt: number | undefined;
 }
 
 /** What one of several pledged bonds brings. Its rate comes as a fraction. */

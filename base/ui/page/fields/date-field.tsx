@@ -9,7 +9,7 @@ import {
   shiftMonth,
   weeksOf,
   writeDay,
-} from '../../common/form/calendar';
+} from '../../../core/common/calendar';
 import { classes } from '../kit/classes';
 import { Floating } from '../kit/floating';
 import { Icon } from '../kit/icons';

@@ -1,5 +1,6 @@
+import { type Day, isDay, writeDay } from '../../../core/common/calendar';
+import { isTradeDay } from '../../../core/common/trade/trade-days';
 import { CacheStore } from '../../../renderer/page/market';
-import { type Day, isDay, isWeekend, writeDay } from '../../common/form/calendar';
 import { DateField, type DateFieldProps } from './date-field';
 import { useValue } from './use-value';
 
@@ -22,7 +23,8 @@ export function DateInput(props: DateInputProps) {
       value={dayIn(text, format)}
       keepsValue={!allowEmpty}
       isDisabled={(day) =>
-        (isOnlyTradeDate === true && !isTradeDay(day)) || disabledDate?.(writeDay(day, format)) === true
+        (isOnlyTradeDate === true && !isTradeDay(CacheStore.data.tradeCalendar, day)) ||
+        disabledDate?.(writeDay(day, format)) === true
       }
       onChange={(day) => {
         const written = day && writeDay(day, format);
@@ -40,11 +42,4 @@ function dayIn(text: string, format: string): Day {
   };
   const day = part('YYYY') + part('MM') + part('DD');
   return isDay(day) && writeDay(day, format) === text ? day : '';
-}
-
-/** By the calendar that the firm sent. Beyond it only the weekends are known. */
-function isTradeDay(day: Day): boolean {
-  const { tradeCalendar } = CacheStore.data;
-  const isKnown = Number(day) >= tradeCalendar.min && Number(day) <= tradeCalendar.max;
-  return isKnown ? Boolean(tradeCalendar[day]) : !isWeekend(day);
 }

@@ -109,8 +109,8 @@ export class BondRepoRules extends InstrRules {
     if (!this.isAsked) void this.load();
     const takeUpDay = this.days.get(`${input.market}:${input.stkcode}`);
     const rate = numberOf(input.price as number) || 0;
-    const interests = this.calcOrderData(input).map(({ money }) => getInterest(money, takeUpDay ?? 0, rate));
-    const interest = takeUpDay === undefined ? undefined : add(0, ...interests);
+    const interests = this.calcOrderData(input).map(({ money }) => getInterest(money, takeUpDay, rate));
+    const interest = takeUpDay ? add(0, ...interests) : undefined;
     return { ...super.calcNumMoneyAvail(input), takeUpDay, interest };
   }
 

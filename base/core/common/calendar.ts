@@ -14,8 +14,13 @@ export function isDay(text: string): boolean {
 
 /** So many days later. */
 export function shiftDay(day: Day, days: number): Day {
-  const date = new Date(Date.UTC(+day.slice(0, 4), +day.slice(4, 6) - 1, +day.slice(6) + days));
+  const date = new Date(timeOf(day, days));
   return written(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate());
+}
+
+/** How many days later the second one is. */
+export function daysBetween(from: Day, to: Day): number {
+  return (timeOf(to) - timeOf(from)) / 86_400_000;
 }
 
 /** So many months later: a month by itself, or the same day of it, at most its last. */
@@ -60,7 +65,11 @@ export function writeDay(day: Day | Month, pattern = 'YYYY-MM-DD'): string {
 
 /** From Sunday, 0, on. */
 function weekdayOf(day: Day): number {
-  return new Date(Date.UTC(+day.slice(0, 4), +day.slice(4, 6) - 1, +day.slice(6))).getUTCDay();
+  return new Date(timeOf(day)).getUTCDay();
+}
+
+function timeOf(day: Day, daysLater = 0): number {
+  return Date.UTC(+day.slice(0, 4), +day.slice(4, 6) - 1, +day.slice(6) + daysLater);
 }
 
 function written(year: number, ...parts: number[]): string {
