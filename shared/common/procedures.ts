@@ -16,6 +16,17 @@ type Answer<Data> = { error?: string; data: Data };
 
 type RecordQuery = { kind: RecordKind; filter?: Filter; orders?: OrderBy[] };
 
+/** Contracts of an agreed business that a user operated on a day. */
+export interface OperatedList {
+  readonly day: string;
+  readonly uid: string;
+  readonly businessType: string;
+}
+export interface OperatedMark {
+  readonly projectId: string;
+  readonly contractSno: string;
+}
+
 /** What the utility process does for every page. The tables have a process of their own: a long list must keep no setting. */
 export interface UtilityProcedures {
   persistantStore: {
@@ -43,6 +54,11 @@ export interface UtilityProcedures {
     bindSysInitStatus: Mutation<unknown>;
     bindPidCounts: Mutation<unknown>;
     bindFixUserFilter: Mutation<unknown>;
+  };
+  operated: {
+    all: Query<OperatedList, OperatedMark[]>;
+    mark: Mutation<OperatedList & OperatedMark>;
+    onMark: Subscription<undefined, OperatedList & OperatedMark>;
   };
   sysParam: { setAllSysParam: Mutation<unknown> };
   recProcessMode: { setRecProcessMode: Mutation<unknown> };

@@ -7,6 +7,12 @@ export function text(value: unknown): string {
   return value;
 }
 
+/** Letters, digits and underscores, so that it can stand in a path. */
+export function name(value: unknown): string {
+  if (!/^\w+$/.test(text(value))) throw new BadInput('A name was expected');
+  return text(value);
+}
+
 export function record(value: unknown): Record<string, unknown> {
   if (typeof value !== 'object' || value === null) throw new BadInput('A record was expected');
   return value as Record<string, unknown>;

@@ -1,18 +1,21 @@
 import { callForPage } from '../../base/core/node/page-calls';
 import { feed, type Router } from '../common/procedure-server';
-import { basicZoomKey, layoutRatioKey, type UtilityProcedures } from '../common/procedures';
+import { basicZoomKey, layoutRatioKey, type OperatedList, type UtilityProcedures } from '../common/procedures';
 import type { DictRow, SystemDict } from '../common/system-dict';
 import type { ConfigStore } from './config-store';
-import { list, positive, record, text } from './input';
+import { list, name, positive, record, text } from './input';
+import type { OperatedAgreements } from './operated-agreements';
 
 export interface UtilityServices {
   store: ConfigStore;
   dict: SystemDict;
   /** What the trading window knows of its session, by the name of the procedure that brought it. */
   session: Map<string, unknown>;
+  operated: OperatedAgreements;
 }
 
-export function utilityProcedures({ store, dict, session }: UtilityServices): Router<Omit<UtilityProcedures, 'db'>> {
+export function utilityProcedures(services: UtilityServices): Router<Omit<UtilityProcedures, 'db'>> {
+  const { store, dict, session, operated } = services;
   const keep = (name: string) => ({ mutation: (input: unknown) => void session.set(name, input) });
   const [opened, closed] = [feed<{ id: string }>(), feed<{ id: string }>()];
   return {
@@ -42,6 +45,16 @@ export function utilityProcedures({ store, dict, session }: UtilityServices): Ro
       bindPidCounts: keep('pidCounts'),
       bindFixUserFilter: keep('fixUserFilter'),
     },
+    operated: {
+      all: { query: (input) => operated.all(operatedList(input)) },
+      mark: {
+        mutation(input) {
+          const { projectId, contractSno } = record(input);
+          operated.mark({ ...operatedList(input), projectId: text(projectId), contractSno: text(contractSno) });
+        },
+      },
+      onMark: { subscription: (_input, emit) => operated.onMark(emit) },
+    },
     sysParam: { setAllSysParam: keep('sysParam') },
     recProcessMode: { setRecProcessMode: keep('recProcessMode') },
     fileTrade: { enableFileInterfaceExport: keep('fileInterfaceExport') },
@@ -54,4 +67,10 @@ export function utilityProcedures({ store, dict, session }: UtilityServices): Ro
       call: { mutation: (input) => callForPage(text(record(input)['name']), list(record(input)['args'])) },
     },
   };
+}
+
+/** They name a file. */
+function operatedList(input: unknown): OperatedList {
+  const { day, uid, businessType } = record(input);
+  return { day: name(day), uid: name(uid), businessType: name(businessType) };
 }

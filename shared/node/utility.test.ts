@@ -30,7 +30,7 @@ startUtility(
       return toDisposable(() => undefined);
     },
   },
-  { userData: folder },
+  { userData: folder, log: folder },
   new ManualClock(1),
 );
 const page = bus.place(1).ipc;

@@ -6,12 +6,13 @@ import { PortSocketServer } from '../common/procedure-server';
 import { createSystemDict } from '../common/system-dict';
 import { serveConfig } from './config-service';
 import { ConfigStore } from './config-store';
+import { OperatedAgreements } from './operated-agreements';
 import { utilityProcedures } from './utility-procedures';
 
 /** The process that keeps the settings for every page, and does for pages what takes Node. */
 export function startUtility(
   host: Pick<ProcessHost, 'ipc' | 'onPort' | 'onMessage' | 'onQuit'>,
-  { userData }: Pick<AppPaths, 'userData'>,
+  { userData, log }: Pick<AppPaths, 'userData' | 'log'>,
   clock: Clock,
 ): void {
   const session = new Map<string, unknown>();
@@ -19,7 +20,8 @@ export function startUtility(
   const store = ConfigStore.getInstance({ folder: userData, clock, userId });
   serveConfig(host.ipc, store, clock.now());
 
-  const server = new PortSocketServer(utilityProcedures({ store, dict: createSystemDict(), session }));
+  const operated = new OperatedAgreements(log);
+  const server = new PortSocketServer(utilityProcedures({ store, dict: createSystemDict(), session, operated }));
   host.onPort((port) => server.addPort(port));
   host.onQuit(() => store.dump());
   host.onMessage((message) => {

@@ -8,6 +8,8 @@ import './lists.css';
 export interface ListTab {
   readonly id: string;
   readonly label: string;
+  /** How many of its rows need attention. */
+  readonly count?: number;
   /** Gets the place for its filters and buttons; null while another tab is open. */
   content(toolbar: Element | null): ReactNode;
 }
@@ -41,7 +43,7 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey 
       <RadioGroup
         joined
         label={label}
-        options={tabs.map((tab) => ({ value: tab.id, label: tab.label }))}
+        options={tabs.map(({ id, label, count }) => ({ value: id, label: count ? counted(label, count) : label }))}
         value={value}
         onChange={onChange}
       />
@@ -62,3 +64,9 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey 
     </section>
   );
 }
+
+const counted = (label: string, count: number) => (
+  <>
+    {label} <b className="count">{count}</b>
+  </>
+);

@@ -1,3 +1,4 @@
+import { ShRepurchasePanel, SzBondLendingPanel, SzRepurchasePanel } from '../../agreements/page/agreement-panel';
 import type { OrderPageParts } from '../../order-entry/page/order-page';
 import { BlockTradePanel } from '../../platforms/page/block-trade-panel';
 import { BjFixedIncomePanel, ShFixedIncomePanel, SzFixedIncomePanel } from '../../platforms/page/platform-panel';
@@ -11,4 +12,7 @@ export const bondPanels: NonNullable<OrderPageParts['panels']> = {
   sh_fixedincome: ShFixedIncomePanel,
   sz_fixedincome: SzFixedIncomePanel,
   bj_fixedincome: BjFixedIncomePanel,
+  sh_repurchase: ShRepurchasePanel,
+  sz_repurchase: SzRepurchasePanel,
+  sz_bond_lending: SzBondLendingPanel,
 };

@@ -22,6 +22,7 @@ import { bothWays } from '../../rules/common/bond-face';
 import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';
 import { Confirmation } from '../common/confirmation';
+import type { RiskVerdict } from '../common/risk-trial';
 import { TransferButton } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
@@ -170,9 +171,12 @@ const Question = observer(function Question({ question, confirmation, progress }
 });
 
 /** How many rules fired, and what comes of it. */
-export const RiskLine = observer(function RiskLine({ confirmation }: { confirmation: Confirmation }) {
+const RiskLine = observer(function RiskLine({ confirmation }: { confirmation: Confirmation }) {
   const verdict = confirmation.lines[0]?.verdict;
-  if (!verdict) return null;
+  return verdict && <VerdictLine verdict={verdict} />;
+});
+
+export function VerdictLine({ verdict }: { verdict: RiskVerdict }) {
   const { level, count, details, reason } = verdict;
   const { text, color } = captionOf(tradingRiskOperation, level) ?? { text: reason || '未试算', color: 'gray' };
   const isBanned = level === riskLevel.ban;
@@ -194,7 +198,7 @@ export const RiskLine = observer(function RiskLine({ confirmation }: { confirmat
       </span>
     </ToolTip>
   );
-});
+}
 
 interface FooterProps extends Omit<QuestionProps, 'question'> {
   row: TradeRow;

@@ -5,7 +5,7 @@ import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useRef, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
-import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import type { DeclaredBusiness } from '../../order-entry/common/declared-order';
 import { AddressBook, partnerFields } from '../common/address-book';
 import './address-book.css';
 
@@ -17,7 +17,7 @@ interface PartnerOption extends MenuOption {
 }
 
 type PartnerInputProps = Omit<ComponentProps<typeof TextField>, 'onChange'> & {
-  order: DeclaredOrder;
+  order: { readonly business: Pick<DeclaredBusiness, 'partner'>; choose(values: Record<string, string>): void };
   onChange(text: string): void;
 };
 

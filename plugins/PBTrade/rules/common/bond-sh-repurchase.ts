@@ -100,7 +100,8 @@ const pledge = (form: Declaration): readonly Validator[] =>
   });
 
 const declared: readonly string[] = [kinds.XYHGYXSB, kinds.XYHGCJSB, kinds.XYHGDQXZ];
-const released: readonly string[] = [kinds.XYHGJCZY, kinds.XYHGJCZYQR, kinds.XYHGJCZYJJ];
+/** What may be due already. A contract that ends on a weekend is bought back after it. */
+const due: readonly string[] = [kinds.XYHGJCZY, kinds.XYHGJCZYQR, kinds.XYHGJCZYJJ, kinds.XYHGDQQR];
 
 const common = (form: Declaration): readonly Validator[] => [
   ...form.account(),
@@ -109,7 +110,7 @@ const common = (form: Declaration): readonly Validator[] => [
   ...single(form, form.empty('matchamt', '请填写【成交金额】')),
   ...repoDays(form, declared.includes(form.kind)),
   form.empty('buybackMatchdate', '请填写【回购到期日】'),
-  ...form.maturity(repoMaturity, released.includes(form.kind)),
+  ...form.maturity(repoMaturity, due.includes(form.kind)),
   ...(form.needsCounterparty && form.kind !== kinds.XYHGYXSB
     ? [
         form.empty('trdrivaltrader', '请填写【对手交易员代码】'),

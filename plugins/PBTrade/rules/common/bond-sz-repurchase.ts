@@ -48,7 +48,7 @@ const common = (form: Declaration): readonly Validator[] => [
   form.empty('matchamt', '请填写【成交金额】'),
   ...repoDays(form, form.kind === kinds.XYHGCSJY || form.kind === kinds.XYHGDQXZSB),
   form.empty('buybackMatchdate', '请填写【回购到期日】'),
-  ...form.maturity(repoMaturity, form.isOneOf('entrustProp', releases)),
+  ...form.maturity(repoMaturity, form.isOneOf('entrustProp', [...releases, kinds.XYHGDQQR])),
   ...otherSide(form),
 ];
 

@@ -1,0 +1,166 @@
+import {
+  type Clock,
+  Form,
+  isBlankValue,
+  type LbmAnswer,
+  processLog,
+  risk_precalc,
+  type TradeRow,
+  textOf,
+  type ValidationSummary,
+} from '@ob/trade';
+import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
+import { TRIAL_LIMIT } from '../../confirm-popups/common/confirmation';
+import { isBanned, type RiskVerdict, trying, untold, verdictIn } from '../../confirm-popups/common/risk-trial';
+import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import type { AgreementBusiness, OperationRules } from './businesses';
+import { type Case, type ContractOperation, type Desk, inputOf } from './operation';
+import { type PledgeChange, pledgeFault } from './pledge';
+
+export interface OperationHost {
+  readonly clock: Pick<Clock, 'after'>;
+  readonly rules: OperationRules;
+  bond(market: string, stkcode: string): TradeRow | undefined;
+  /** Whether the user wants it all the same. */
+  ask(title: string, question: string): Promise<boolean>;
+  /** Whether it may go to whom it would go next. The user has been told why not. */
+  vaildNextFlow(projectid: unknown, bsflag: string, market: string): Promise<boolean>;
+}
+
+const UNKNOWN = '申报结果未知，请先核对指令，不要重复提交';
+
+/** One operation on one contract, from what is typed to what became of it. */
+export class OperationForm {
+  readonly form: Form;
+  /** What has become of it, once it has left. */
+  outcome: RowOutcome | undefined = undefined;
+  /** The bonds in pledge, as far as the firm has told them. */
+  pledged: readonly TradeRow[] | undefined = undefined;
+  private tried: { readonly values: string; readonly verdict: RiskVerdict } | undefined = undefined;
+
+  constructor(
+    readonly business: AgreementBusiness,
+    readonly operation: ContractOperation,
+    readonly desk: Desk,
+    private readonly host: OperationHost,
+  ) {
+    this.form = new Form({
+      fields: operation.fields(desk).map(({ name, props, isHidden, ...field }) => ({
+        ...{ ...field, name, hidden: (form: Form) => isHidden?.(form.values) ?? false },
+        props: { ...props, ...(operation.follow?.[name] && { onChange: (typed: unknown) => this.type(name, typed) }) },
+      })),
+      onSubmit: () => this.send(),
+    });
+    makeObservable<this, 'tried'>(this, {
+      ...{ outcome: observableRef, pledged: observableRef, tried: observableRef },
+      ...{ terms: computed, input: computed, found: computed, type: action },
+    });
+  }
+
+  private get case(): Case {
+    return { ...this.desk, values: this.form.values };
+  }
+
+  /** What the form shows besides what is typed. */
+  get terms(): TradeRow {
+    return this.operation.terms(this.case);
+  }
+
+  get input(): TradeRow {
+    return inputOf(this.operation, this.case);
+  }
+
+  private get found(): ValidationSummary {
+    return this.host.rules.validate[this.operation.name](this.input);
+  }
+
+  /** What the user has to know, and may go on. */
+  get warning(): string {
+    const { hasError, shouldDoOrder, errorMsg } = this.found;
+    return hasError && shouldDoOrder ? errorMsg : '';
+  }
+
+  /** Of the values that stand there now: others haven't been tried. */
+  get verdict(): RiskVerdict | undefined {
+    return this.tried?.values === this.typed ? this.tried?.verdict : undefined;
+  }
+
+  private get typed(): string {
+    return JSON.stringify(this.form.values);
+  }
+
+  get canSend(): boolean {
+    const { verdict } = this;
+    return verdict !== trying && !(verdict && isBanned(verdict)) && this.outcome?.state !== 'unknown';
+  }
+
+  /** There is something to be tried. */
+  get canTry(): boolean {
+    const { targetseat: _, buybackRemark: __, ...terms } = this.input['oriParam'] as TradeRow;
+    return this.operation.isTried === true && Object.values(terms).every((value) => !isBlankValue(value));
+  }
+
+  type(name: string, typed: unknown): void {
+    this.form.$(name).edit(typed);
+    this.form.set(this.operation.follow![name]!(typed, this.case));
+  }
+
+  /** Somebody from the address book. */
+  choose(values: TradeRow): void {
+    this.form.set(Object.fromEntries(Object.entries(values).filter(([name]) => this.form.has(name))));
+  }
+
+  /** Asks the firm's risk rules, without sending anything. */
+  async tryRisk(): Promise<void> {
+    const { typed, input, host } = this;
+    if (!this.passes()) return;
+    const tell = (verdict: RiskVerdict) => runInAction(() => (this.tried = { values: typed, verdict }));
+    tell(trying);
+    const limit = host.clock.after(TRIAL_LIMIT, () => this.verdict === trying && tell(untold('风控试算超时')));
+    const [answer] = await this.order({ ...input, risk_precalc });
+    limit.dispose();
+    if (this.tried?.values === typed && this.tried.verdict === trying) tell(verdictIn(answer));
+  }
+
+  /** Says what is wrong, at its field. */
+  private passes(): boolean {
+    const { errorMsg, errorField = '', shouldDoOrder } = this.found;
+    const pledge = this.form.values['impawn_list'] as PledgeChange | undefined;
+    const fault = shouldDoOrder ? pledge && pledgeFault(pledge, this.pledged ?? []) : errorMsg;
+    if (!fault) return true;
+    this.form.invalidate(fault, shouldDoOrder ? 'impawn_list' : errorField);
+    return false;
+  }
+
+  private async send(): Promise<void> {
+    if (!this.canSend || !this.passes()) return;
+    const { input, host, business } = this;
+    const question = business.warning?.(input, host.bond);
+    if (question && !(await host.ask('债券协议回购风险提示', question))) return;
+    const { projectid, bsFlag, market } = input;
+    if (!(await host.vaildNextFlow(projectid, textOf(bsFlag), textOf(market)))) return;
+    const [answer] = await this.order(input);
+    this.take(answer ? outcomesIn([input], answer)[0] : undefined);
+  }
+
+  /** An answer that comes late counts too. */
+  private take(outcome: RowOutcome | undefined): void {
+    const known: RowOutcome = outcome ?? { row: this.input, state: 'unknown', reason: '' };
+    runInAction(() => (this.outcome = known));
+    if (known.state === 'refused') this.form.invalidate(`未提交：${known.reason}`);
+    if (known.state === 'unknown') this.form.invalidate(UNKNOWN);
+    void known.later?.then((later) => this.take(later));
+  }
+
+  /** What the rules find while it is sent is an answer too: nothing has left then. */
+  private async order(input: TradeRow): Promise<readonly LbmAnswer[]> {
+    try {
+      return await this.host.rules.order[this.operation.name](input);
+    } catch (fault) {
+      const { errorMsg } = Object(fault) as Partial<ValidationSummary>;
+      if (errorMsg) return [{ errcode: -1, errmsg: errorMsg, isUnsent: true } as LbmAnswer];
+      processLog.error('[OperationForm] it is unknown whether this went out', input, fault);
+      return [];
+    }
+  }
+}

@@ -1,0 +1,85 @@
+import type { Day, RepoCalc, TradeCalendar, TradeRow } from '@ob/trade';
+import { type BusinessDays, type Due, dueOf, hasBorrowed } from './contracts';
+
+// What can be done with a contract that runs. One popup serves all: an operation says which contracts it takes, what is
+// typed, what follows from that, and what the firm is told.
+
+/** What operations are worked out from, beside what is typed. */
+export interface Desk {
+  readonly contract: TradeRow;
+  readonly calc: RepoCalc;
+  readonly calendar: TradeCalendar;
+  readonly today: Day;
+  /** What the contract's security is counted in. */
+  readonly unit: string;
+}
+
+export interface Case extends Desk {
+  /** As typed: rates in per cent. */
+  readonly values: TradeRow;
+}
+
+export interface OperationField {
+  /** As the rules name it when it is wrong. */
+  readonly name: string;
+  readonly label: string;
+  readonly kind?: string;
+  readonly value?: unknown;
+  readonly props?: object;
+  isHidden?(values: TradeRow): boolean;
+}
+
+/** Something to be read: a value of `terms`. */
+export type Fact = readonly [field: string, label: string, unit?: string];
+
+export type OperationName = 'expiredPurchase' | 'expiredContinue' | 'earlyStop' | 'pledgeChange' | 'releasePledge';
+
+export interface ContractOperation {
+  /** Of its rules. */
+  readonly name: OperationName;
+  readonly caption: string;
+  readonly due: Due;
+  /** Only who has borrowed can ask for it. */
+  readonly isBorrowers: boolean;
+  /** What is said of a contract that it doesn't take. */
+  readonly refusal: string;
+  /** The kind of the declaration, and its flags: of who has borrowed, and of who has lent. */
+  readonly kind: string;
+  readonly flags: readonly [borrower: string, lender?: string];
+  fields(desk: Desk): readonly OperationField[];
+  /** The contract as it stands, and what comes of what is typed. */
+  readonly facts: readonly Fact[];
+  readonly results?: readonly Fact[];
+  /** What else changes with a value that is typed. */
+  readonly follow?: Readonly<Record<string, (typed: unknown, the: Case) => TradeRow>>;
+  /** Everything that is known of it, as contracts hold it: the form shows this, and the firm is told. */
+  terms(the: Case): TradeRow;
+  input(the: Case, terms: TradeRow): TradeRow;
+  /** Can be tried against the risk rules. */
+  readonly isTried?: boolean;
+  /** Stands there while nothing is wrong. */
+  readonly notice?: string;
+}
+
+const IN_FORCE = '1';
+
+/** Why a contract isn't taken. '' when it is. */
+export function refusalOf(operation: ContractOperation, contract: TradeRow | undefined, days: BusinessDays): string {
+  if (!contract) return '请选中合约明细进行操作';
+  const isTaken =
+    String(contract['brp_contract_status']) === IN_FORCE &&
+    dueOf(contract, days) === operation.due &&
+    (hasBorrowed(contract) || !operation.isBorrowers);
+  return isTaken ? '' : operation.refusal;
+}
+
+/** As the rules check it and the firm gets it. */
+export function inputOf(operation: ContractOperation, the: Case): TradeRow {
+  const { contract } = the;
+  const [borrower, lender = borrower] = operation.flags;
+  return {
+    ...{ projectid: contract['projectid'], market: contract['market'], stkcode: contract['stkcode'] },
+    ...{ bsFlag: hasBorrowed(contract) ? borrower : lender, entrustProp: operation.kind, risk_precalc: 0 },
+    ...operation.input(the, operation.terms(the)),
+  };
+}

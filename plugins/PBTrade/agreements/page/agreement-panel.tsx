@@ -1,0 +1,20 @@
+import type { AgreementType } from '../common/contracts';
+import { ContractTabs } from './contract-tabs';
+import './agreement-panel.css';
+
+interface PanelProps {
+  isShown: boolean;
+}
+
+/** What stands above the day's lists on the tab of an agreed business: its contracts. */
+function AgreementPanel({ type }: PanelProps & { type: AgreementType }) {
+  return (
+    <div className="agreement-panel">
+      <ContractTabs type={type} />
+    </div>
+  );
+}
+
+export const ShRepurchasePanel = (props: PanelProps) => <AgreementPanel type="sh_repurchase" {...props} />;
+export const SzRepurchasePanel = (props: PanelProps) => <AgreementPanel type="sz_repurchase" {...props} />;
+export const SzBondLendingPanel = (props: PanelProps) => <AgreementPanel type="sz_bond_lending" {...props} />;
