@@ -45,6 +45,7 @@ const { TradePanel } = OriParamValue.Module;
 export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutcome | undefined> {
   const { input, business, send } = question;
   const { projectid, market, stkcode, bsFlag, opType, price, num } = input;
+  const side = business.sides.find(({ value }) => value === opType);
   const row = { projectid, market, stkcode, bsflag: bsFlag, opType, price, qty: numberOf(num) };
   const { isCancelOrder, riskData } = await orderHost.checkCompliance([row]);
   if (isCancelOrder) return undefined;
@@ -81,7 +82,7 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
     let sending: Promise<RowOutcome> | undefined;
     const popup: OpenPopup = Popup.show({
       ...{ title: business.name, modal: true, className: 'confirm-popup declared-question' },
-      buttons: [{ label: '确定', kind: opType === 'Sale' ? 'sell' : 'buy' }, '取消'],
+      buttons: [{ label: '确定', kind: side?.theme === 'sell' ? 'sell' : 'buy' }, '取消'],
       isButtonDisabled: keeps(),
       content: <Question {...{ question, confirmation, progress }} />,
       footer: <Footer {...{ confirmation, progress, row }} />,
@@ -113,16 +114,14 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
   });
 }
 
-const sideDetail: Detail = { title: '买卖方向', value: ({ opType }) => (opType === 'Sale' ? '卖出' : '买入') };
-const common: readonly Detail[] = [
-  {
-    title: '产品/账户',
-    value({ projectid }) {
-      const { exfundacct, fundname, projectname } = (tradeCacheStore.asset(projectid) ?? {}) as TradeRow;
-      return `${textOf(exfundacct)} ${textOf(fundname)}/${textOf(projectname)}`;
-    },
+const accountDetail: Detail = {
+  title: '产品/账户',
+  value({ projectid }) {
+    const { exfundacct, fundname, projectname } = (tradeCacheStore.asset(projectid) ?? {}) as TradeRow;
+    return `${textOf(exfundacct)} ${textOf(fundname)}/${textOf(projectname)}`;
   },
-  sideDetail,
+};
+const traded: readonly Detail[] = [
   { title: '代码/名称', value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
   { title: '价格', value: ({ price }) => textOf(price) },
   {
@@ -141,7 +140,10 @@ interface QuestionProps {
 
 const Question = observer(function Question({ question, confirmation, progress }: QuestionProps) {
   const { business, input, tips } = question;
-  const lines = [...common, ...business.details].map((detail) => ({ detail, value: detail.value(input) }));
+  const side = business.sides.find(({ value }) => value === input['opType']) ?? business.sides[0]!;
+  const sideDetail: Detail = { title: '买卖方向', value: () => side.label };
+  const details = [accountDetail, sideDetail, ...(business.subject ?? traded), ...business.details];
+  const lines = details.map((detail) => ({ detail, value: detail.value(input) }));
   return (
     <div className="confirm-content">
       <dl>
@@ -150,7 +152,7 @@ const Question = observer(function Question({ question, confirmation, progress }
           .map(({ detail, value }) => (
             <div key={detail.title}>
               <dt>{detail.title}</dt>
-              <dd className={detail === sideDetail ? (input['opType'] === 'Sale' ? 'sell' : 'buy') : undefined}>
+              <dd className={detail === sideDetail ? side.theme : undefined}>
                 {value}
                 {detail.note && <small>{detail.note(input)}</small>}
               </dd>

@@ -46,6 +46,13 @@ export interface Detail {
   note?(input: TradeRow): string;
 }
 
+/** What the form comes to, told below one of its lines. */
+export interface Figure {
+  readonly label: string;
+  readonly value: string;
+  readonly unit?: string;
+}
+
 export interface DeclaredBusiness extends PricedBusiness {
   readonly type: BusinessType;
   /** Of its tab, and above the question. */
@@ -69,6 +76,10 @@ export interface DeclaredBusiness extends PricedBusiness {
   factsOf?(stock: ChosenSecurity): Promise<TradeRow>;
   /** Agreements and checks before the question. What it gives goes out too; nothing when the user would rather not. */
   prepare?(input: TradeRow, order: DeclaredOrder): Promise<TradeRow | undefined>;
+  /** Below lines of the form, by their first fields, in place of what is said there of prices and quantities. */
+  readonly figures?: Readonly<Record<string, (order: DeclaredOrder) => readonly Figure[]>>;
+  /** In place of security, price and quantity, where what is declared says it otherwise. */
+  readonly subject?: readonly Detail[];
   /** Besides account, side, security, price and quantity. */
   readonly details: readonly Detail[];
   /** It is out. */

@@ -72,6 +72,8 @@ const RECHECK_EVERY = 250;
 export interface PricedBusiness {
   readonly sides: readonly OrderSide[];
   readonly isFixedPriceMode?: boolean;
+  /** What is typed as its price is no price of its security, such as a rate: no quote fills it in. */
+  readonly isRate?: boolean;
   fields(order: AnyPricedOrder): readonly OrderField[];
   priceOf?(order: AnyPricedOrder): number;
   /** What changes its amounts besides money and holdings. */
@@ -254,7 +256,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   private fillPrice(): void {
     const { form, quote, priceChoice } = this;
     const { isFollowing } = this;
-    if (this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
+    if (this.business.isRate || this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
     const price = this.business.priceOf?.(this as unknown as AnyPricedOrder) || (quote ? this.quotedPrice(quote) : 0);
     runInAction(() => {
       form.$('price').value = price ? toFixed(price, this.decimals) : '';
@@ -307,7 +309,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     for (const event of [StkholdChange, FundProjectCombChange, AssetChange, ...(this.business.events ?? [])]) {
       watching.add(cache.on(event, recheck));
     }
-    watching.add(this.watchQuotes());
+    if (!this.business.isRate) watching.add(this.watchQuotes());
     if (this.business.watch) watching.add(this.business.watch(this as unknown as AnyPricedOrder));
     this.recheck();
     return watching;

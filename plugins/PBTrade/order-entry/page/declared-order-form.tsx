@@ -6,7 +6,7 @@ import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { dirtyPrice, nextInterest } from '../../rules/common/bond-prices';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
-import type { DeclaredOrder } from '../common/declared-order';
+import type { DeclaredBusiness, DeclaredOrder, Figure } from '../common/declared-order';
 import { CODE_KEY, STOCK_FIELD, useCodeField } from './code-field';
 import { PriceBox } from './order-controls';
 import './order-form.css';
@@ -43,7 +43,7 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
     () =>
       business.lines.map((line) => {
         const fields = typeof line === 'string' ? [line] : line;
-        const note = notes[fields[0]!];
+        const note = noteBelow(fields[0]!, business);
         return { fields, ...(note && { note: () => note(order) }) };
       }),
     [order, business],
@@ -85,6 +85,27 @@ const notes: Readonly<Record<string, (order: DeclaredOrder) => ReactNode>> = {
   price: (order) => <PriceNote order={order} />,
   num: (order) => <QuantityNote order={order} />,
 };
+
+function noteBelow(name: string, { figures, isRate }: DeclaredBusiness) {
+  const told = figures?.[name];
+  if (told) return (order: DeclaredOrder) => <Figures told={told} order={order} />;
+  return isRate ? undefined : notes[name];
+}
+
+interface FiguresProps {
+  told(order: DeclaredOrder): readonly Figure[];
+  order: DeclaredOrder;
+}
+
+const Figures = observer(({ told, order }: FiguresProps) => (
+  <span className="order-sum">
+    {told(order).map(({ label, value, unit }) => (
+      <span key={label}>
+        {label} <b>{value}</b> {unit}
+      </span>
+    ))}
+  </span>
+));
 
 function controlsOf(order: DeclaredOrder) {
   return {

@@ -95,8 +95,9 @@ export enum PledgedMode {
   multiple = 1,
 }
 
-/** Stands for the bonds of a repo that pledges several. */
+/** Under which several pledged bonds are declared. No security has it. */
 export const MULTI_PLEDGED_BOND_CODE = '888888';
+export const isMultiPledgedBond = (stkcode: unknown): boolean => String(stkcode) === MULTI_PLEDGED_BOND_CODE;
 
 export const ImpawnBs = byCode({ 1: '入质', 2: '出质' });
 export const buybackContractStatus = { notYetDue: '0', wasDue: '1' } as const;
