@@ -90,6 +90,8 @@ export interface Bond {
   /** At which it is put back, and at which it becomes shares. */
   readonly operationprice?: unknown;
   readonly changeprice?: unknown;
+  /** What an office values it at, with its interest. */
+  readonly dirtyprice?: unknown;
 }
 
 /** An option on a fund or a share. */

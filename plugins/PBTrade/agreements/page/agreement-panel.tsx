@@ -1,17 +1,20 @@
 import type { AgreementType } from '../common/contracts';
 import { ContractTabs } from './contract-tabs';
+import { Declarations } from './declaration-panels';
 import './agreement-panel.css';
 
 interface PanelProps {
   isShown: boolean;
 }
 
-/** What stands above the day's lists on the tab of an agreed business: its contracts. */
-function AgreementPanel({ type }: PanelProps & { type: AgreementType }) {
+/** What stands above the day's lists on the tab of an agreed business: the forms in which it begins, and its contracts. */
+function AgreementPanel({ type, isShown }: PanelProps & { type: AgreementType }) {
   return (
-    <div className="agreement-panel">
-      <ContractTabs type={type} />
-    </div>
+    <Declarations type={type} isShown={isShown}>
+      <div className="agreement-panel">
+        <ContractTabs type={type} />
+      </div>
+    </Declarations>
   );
 }
 

@@ -81,7 +81,7 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
   return new Promise((resolve) => {
     let sending: Promise<RowOutcome> | undefined;
     const popup: OpenPopup = Popup.show({
-      ...{ title: business.name, modal: true, className: 'confirm-popup declared-question' },
+      ...{ title: business.question ?? business.name, modal: true, className: 'confirm-popup declared-question' },
       buttons: [{ label: '确定', kind: side?.theme === 'sell' ? 'sell' : 'buy' }, '取消'],
       isButtonDisabled: keeps(),
       content: <Question {...{ question, confirmation, progress }} />,

@@ -55,11 +55,14 @@ export interface Figure {
 
 export interface DeclaredBusiness extends PricedBusiness {
   readonly type: BusinessType;
-  /** Of its tab, and above the question. */
+  /** Of its tab, and above the question, unless that has a title of its own. */
   readonly name: string;
+  readonly question?: string;
   /** Under which it is signed for and counted. */
   readonly menuid: number;
   fields(order: DeclaredOrder): readonly OrderField[];
+  /** Its lines stand in two columns. */
+  readonly isLong?: boolean;
   /** The form's lines from top to bottom, and where Enter goes on to. */
   readonly lines: readonly (string | readonly string[])[];
   readonly steps: readonly string[];

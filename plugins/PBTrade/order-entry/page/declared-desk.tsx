@@ -31,7 +31,7 @@ export const DeclaredDesk = observer(function DeclaredDesk(props: DeclaredDeskPr
   const controls = useMemo(() => controlsOf?.(order), [order, controlsOf]);
   return (
     <HGROUP id={`${name}:declared`}>
-      <View width={330}>
+      <View width={order.business.isLong ? 620 : 330}>
         <section className="order-panel" aria-label="申报">
           <header className={order.side.theme}>
             <RadioGroup

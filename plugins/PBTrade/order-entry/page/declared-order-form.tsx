@@ -1,6 +1,14 @@
 import { focusToEnd, useActions, WatchedForm, WorkflowButton } from '@ob/renderer';
 import { ActionTypes, AppConstants, formatMoneyDefault, formatQty, mul, numberOf, toFixed } from '@ob/trade';
-import { BondStockField, type ControlProps, type FormControls, FormView, QuantityField, SubmitButton } from '@ob/ui';
+import {
+  BondStockField,
+  type ControlProps,
+  classes,
+  type FormControls,
+  FormView,
+  QuantityField,
+  SubmitButton,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
@@ -58,7 +66,7 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
   const beside = () => root.current?.closest('.own-panel')?.querySelector('.beside-form');
   return (
     <WatchedForm {...handled} room={beside} isShown={isShown} isSending={form.isSubmitting}>
-      <div ref={root} className="order-form declared">
+      <div ref={root} className={classes('order-form declared', business.isLong && 'long')}>
         <FormView
           name={business.type}
           form={form}

@@ -1,0 +1,199 @@
+import {
+  accountBusiFlag,
+  add,
+  bsFlagConst,
+  formatMoneyDefault,
+  formatQty,
+  isBlankValue,
+  isBondStkType,
+  entrustProp as kinds,
+  marketType,
+  mul,
+  numberOf,
+  opTypeConst,
+  PB_MENU,
+  PledgedMode,
+  type TradeRow,
+  textOf,
+  toFixed,
+} from '@ob/trade';
+import {
+  type DeclaredBusiness,
+  type DeclaredOrder,
+  type Detail,
+  declaredFields,
+} from '../../order-entry/common/declared-order';
+import type { ChosenSecurity, OrderField } from '../../order-entry/common/order-business';
+import {
+  type AgreementDesk,
+  endsOnTradeDay,
+  fieldOf,
+  fraction,
+  isMultiple,
+  listOf,
+  modeField,
+  type PartnerField,
+  partnerDetails,
+  partnerFields,
+  readDay,
+  settlementFigures,
+  termFields,
+  textIn,
+} from './first-declarations';
+import { faceFault, type PledgedEntry, pledgedFace, pledgedName, propertiesOf } from './pledged-list';
+
+// Bonds that are borrowed in Shenzhen against others, as the borrower declares it first.
+
+const partners: readonly PartnerField[] = [
+  ['trdrivaltrader', '对方交易员', '对方交易员代码', 'trader_id'],
+  ['trdrivalinvestor', '对方主体', '对方交易主体代码', 'investor_id'],
+  ['trdrivalcompany', '对方交易商', '对方交易商代码', 'agency_no'],
+];
+const typed = ['buybackDays', 'buybackMatchdate', 'cbpconfer_id', 'buybackRemark', ...partners.map(([name]) => name)];
+
+/** The bond that is pledged alone has fields of its own, since the form's security is the one that is borrowed. */
+const pledgeFields = (order: DeclaredOrder): readonly OrderField[] => {
+  return [
+    modeField(true),
+    {
+      ...{ name: 'pledged', label: '质押券代码', kind: 'stock', hidden: () => isMultiple(order) },
+      props: () => ({
+        search: order.search,
+        onChange(stock: unknown) {
+          order.form.$('pledged').edit(stock);
+          order.form.set({ stock_property: '00' });
+        },
+      }),
+    },
+    {
+      ...{ name: 'instrqty', label: '质押数量', kind: 'quantity', hidden: () => isMultiple(order) },
+      props: { decimals: 0, unit: '张' },
+    },
+    {
+      ...{ name: 'stock_property', label: '质押券性质', kind: 'select', value: '00', hidden: () => isMultiple(order) },
+      props: () => ({ options: propertiesOf(pledgedIn(order)) }),
+    },
+    { name: 'impawn_list', label: '质押券', kind: 'pledgedBonds', hidden: () => !isMultiple(order) },
+  ];
+};
+
+const pledgedIn = ({ form }: DeclaredOrder) => (form.values['pledged'] || undefined) as ChosenSecurity | undefined;
+
+export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
+  const { calc, cache } = desk;
+  const own = new Set(['price', 'face', 'num']);
+  return {
+    ...{
+      type: 'sz_bond_lending',
+      menuid: PB_MENU.BOND_SZ_LENDING,
+      name: '债券借贷初始交易',
+      isRate: true,
+      isLong: true,
+    },
+    sides: [{ value: opTypeConst.Buy, label: '证券借入', theme: 'buy' }],
+    bsflagOf: () => bsFlagConst.ZQJRCSJYSB,
+    fields(order) {
+      const [opType, stock, ...others] = declaredFields(order).filter(({ name }) => !own.has(name));
+      return [
+        { ...opType!, hidden: true },
+        { ...stock!, label: '借入债券' },
+        { name: 'num', label: '借入数量', kind: 'quantity', props: { decimals: 0, unit: '张' } },
+        { name: 'price', label: '到期年利率', kind: 'number', props: { decimals: 2, unit: '%' } },
+        ...termFields(order, desk, '借贷期限', '归还日期'),
+        ...pledgeFields(order),
+        ...others,
+        ...partnerFields(partners),
+        { name: 'cbpconfer_id', label: '合约号', kind: 'text' },
+        { name: 'buybackRemark', label: '备注', kind: 'text' },
+      ];
+    },
+    lines: [
+      ...['stock', 'num', 'price', ['buybackDays', 'buybackMatchdate'], 'pledgedMode', 'pledged'],
+      ...[['instrqty', 'stock_property'], 'impawn_list', 'projectid', ...partners.map(([name]) => name)],
+      ...['cbpconfer_id', 'buybackRemark'],
+    ],
+    steps: ['stock', 'num', 'price', 'buybackDays', 'pledged', 'instrqty', ...partners.map(([name]) => name)],
+    admits: ({ market, stktype, stkcode }) => market === marketType.sz && isBondStkType(stktype, stkcode),
+    serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
+    partner: Object.fromEntries(partners.map(([name, , , of]) => [name, of])),
+    figures: {
+      buybackDays(order) {
+        const [days, date] = [fieldOf(order, 'buybackDays'), fieldOf(order, 'buybackMatchdate')];
+        const settleDate = calc.getSettleDate(date);
+        const takeUpDay = calc.getTakeUpDay({ firstSettleDate: calc.getFirstSettleDate({ days, date }), settleDate });
+        return settlementFigures({ settleDate, takeUpDay });
+      },
+      instrqty(order) {
+        const [pledged, { asset }] = [pledgedIn(order), order];
+        void order.rechecks;
+        if (!pledged || !asset) return [];
+        const bond = { market: pledged.market, code: pledged.stkcode };
+        const free = calc.getAvalNum({ ...bond, projectid: asset.projectid });
+        return [{ label: '可质押', value: formatQty(free), unit: '张' }];
+      },
+    },
+    rules: ({ SZBondLending: { validate, order, validateOptionParam } }) => ({
+      validate: (input) => validate.initTransaction(input),
+      missing: validateOptionParam,
+      available: () => ({ numAvail: 0, placeholder: '' }),
+      send: (input) => order.initTransaction(input),
+    }),
+    input(order) {
+      const { values } = order.form;
+      const pledged = pledgedIn(order);
+      const bond = pledged && cache.stock(pledged.market, pledged.stkcode);
+      const single = bond && {
+        ...{ stkid: textOf(bond.stkid), impawnqty: numberOf(values['instrqty']) },
+        stock_property: textOf(values['stock_property']),
+      };
+      const impawn_list = isMultiple(order) ? listOf(order) : single ? [single] : [];
+      return {
+        ...Object.fromEntries(typed.map((name) => [name, textOf(values[name])])),
+        ...{ entrustProp: kinds.ZQJDCSJY, price: fraction(values.price), instrqty: values.num, impawn_list },
+        pledgedMode: isMultiple(order) ? PledgedMode.multiple : PledgedMode.single,
+        oriParam: {},
+      };
+    },
+    async prepare(input, order) {
+      if (!(await endsOnTradeDay(order, desk))) return undefined;
+      const [pledged, list] = [pledgedIn(order), input['impawn_list'] as readonly PledgedEntry[]];
+      const single = pledged && (await pledgedFace(desk, pledged, order.form.values['instrqty']));
+      const faces = isMultiple(order) ? list.map(({ denomination }) => denomination) : [single];
+      const total = add(0, ...faces.map((face) => face ?? 0));
+      const fault = faces.includes(undefined) ? '无法取得质押券的面值，请稍后重试' : faceFault(total);
+      if (fault) {
+        order.form.invalidate(fault, isMultiple(order) ? 'impawn_list' : 'instrqty');
+        return undefined;
+      }
+      const impawn_list = list.map((entry, at) => ({ ...entry, denomination: faces[at] }));
+      return { impawn_list, total_ticketprice: total };
+    },
+    subject: [
+      { title: '借入债券', value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
+      { title: '借入数量', value: ({ instrqty }) => `${formatQty(textOf(instrqty))} 张` },
+      {
+        title: '到期年利率',
+        value: ({ price }) => (isBlankValue(price) ? '' : `${toFixed(mul(numberOf(price), 100), 2)}%`),
+      },
+      { title: '借贷期限', value: ({ buybackDays }) => `${textOf(buybackDays)} 天` },
+      { title: '归还日期', value: ({ buybackMatchdate }) => readDay(textOf(buybackMatchdate)) },
+      ...pledgedDetails(desk),
+    ],
+    details: [
+      ...partnerDetails(partners),
+      { title: '合约号', value: textIn('cbpconfer_id') },
+      { title: '备注', value: textIn('buybackRemark') },
+    ],
+  };
+}
+
+const pledgedDetails = ({ cache }: AgreementDesk): readonly Detail[] => [
+  {
+    title: '质押券',
+    value: ({ impawn_list }: TradeRow) =>
+      (impawn_list as readonly PledgedEntry[])
+        .map((entry) => `${pledgedName(cache, entry)} ${formatQty(entry.impawnqty)}张`)
+        .join('、'),
+  },
+  { title: '质押面值总额', value: ({ total_ticketprice }) => `${formatMoneyDefault(numberOf(total_ticketprice))} 元` },
+];

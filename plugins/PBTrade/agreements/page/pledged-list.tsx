@@ -1,0 +1,159 @@
+import { Form, PledgedMode } from '@ob/trade';
+import { Button, type ControlProps, confirm, FormView, Icon, Popup, RadioGroup } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import type { EntryValues, PledgeBook, PledgedEntry } from '../common/pledged-list';
+import './pledged-list.css';
+
+interface PledgedBondsProps {
+  book: PledgeBook;
+  /** Which can be pledged. */
+  order: Pick<DeclaredOrder, 'search'>;
+  value: readonly PledgedEntry[] | '';
+  onChange(list: readonly PledgedEntry[]): void;
+  /** To be read only. */
+  readOnly?: boolean;
+}
+
+/** The bonds that one side pledges, as rows: each is typed in a dialog of its own. */
+export const PledgedBonds = observer(function PledgedBonds({
+  book,
+  order,
+  value,
+  onChange,
+  readOnly,
+}: PledgedBondsProps) {
+  const list = value || [];
+  const add = () => {
+    if (list.length < book.most) return editEntry({ book, order, list, onMade: (entry) => onChange([...list, entry]) });
+    void confirm({
+      message: `入质债券数量不能超过${book.most}只，请确认核实。无法继续录入质押券信息。`,
+      cancelText: '',
+    });
+  };
+  const edit = (at: number) => {
+    const onMade = (entry: PledgedEntry) => onChange(list.with(at, entry));
+    editEntry({ book, order, list: list.toSpliced(at, 1), entry: list[at]!, onMade });
+  };
+  const remove = async (at: number) => {
+    const isMeant = await confirm({ title: '删除质押券', message: '确定删除该质押券？' });
+    if (isMeant) onChange(list.toSpliced(at, 1));
+  };
+  const clear = async () => {
+    if (await confirm({ title: '清空质押券', message: '确定清空质押券？' })) onChange([]);
+  };
+  if (!list.length) return readOnly ? <span className="faint">暂无数据</span> : <AddButton onClick={add} />;
+  return (
+    <div className="pledged-list">
+      <table>
+        <thead>
+          <tr>
+            {book.columns.map(({ title }) => (
+              <th key={title}>{title}</th>
+            ))}
+            {!readOnly && <th aria-label="操作" />}
+          </tr>
+        </thead>
+        <tbody>
+          {list.map((entry, at) => (
+            <tr key={`${entry.stkid}:${entry.stock_property ?? at}`}>
+              {book.columns.map(({ title, value: text }) => (
+                <td key={title}>{text(entry)}</td>
+              ))}
+              {!readOnly && (
+                <td>
+                  <Button kind="link" onClick={() => edit(at)}>
+                    编辑
+                  </Button>
+                  <Button kind="link" onClick={() => void remove(at)}>
+                    删除
+                  </Button>
+                </td>
+              )}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      <p>
+        {book.totals(list).map(([caption, total]) => (
+          <span key={caption}>
+            {caption}
+            <b>{total}</b>
+          </span>
+        ))}
+      </p>
+      {!readOnly && (
+        <p>
+          <AddButton onClick={add} />
+          <Button kind="link" onClick={() => void clear()}>
+            清空
+          </Button>
+        </p>
+      )}
+    </div>
+  );
+});
+
+const AddButton = ({ onClick }: { onClick(): void }) => (
+  <Button size="s" onClick={onClick}>
+    <Icon name="plus" size={14} /> 添加质押券
+  </Button>
+);
+
+interface EditOptions extends Pick<PledgedBondsProps, 'book' | 'order'> {
+  /** The others. */
+  list: readonly PledgedEntry[];
+  entry?: PledgedEntry;
+  onMade(entry: PledgedEntry): void;
+}
+
+function editEntry({ book, order, list, entry, onMade }: EditOptions): void {
+  let made: PledgedEntry | undefined;
+  const form: Form<EntryValues> = new Form<EntryValues>({
+    fields: book.fields(() => form, order.search) as never,
+    async onSubmit({ values }) {
+      const found = await book.entryOf(values, list);
+      if (typeof found === 'string') form.invalidate(found);
+      else made = found;
+    },
+  });
+  if (entry) form.set(book.valuesOf(entry));
+  Popup.show({
+    ...{ title: entry ? '编辑质押券信息' : '添加质押券信息', modal: true, className: 'pledged-entry' },
+    buttons: ['确认', '取消'],
+    content: <FormView form={form} oneMessage />,
+    async onBtnClick(press) {
+      if (press === 1) return true;
+      await form.submit();
+      if (made) onMade(made);
+      return made !== undefined;
+    },
+  });
+}
+
+type PledgeModeProps = ControlProps<string> & { order: DeclaredOrder };
+
+const modes = [
+  { value: String(PledgedMode.single), label: '单质押券' },
+  { value: String(PledgedMode.multiple), label: '多质押券' },
+];
+
+/** One bond, or several. What was typed for the other way is lost, so the user is asked. */
+export const PledgeMode = observer(function PledgeMode({
+  order,
+  'aria-label': label,
+  value,
+  onChange,
+}: PledgeModeProps) {
+  const turn = async (mode: string) => {
+    const { form } = order;
+    const list = form.values['impawn_list'] as readonly PledgedEntry[] | '';
+    const isLost = value === String(PledgedMode.multiple) ? list.length > 0 : form.values.num !== '';
+    const name = modes.find((choice) => choice.value === mode)!.label;
+    const message = `您的质押券信息将被清空，请确认是否切换至${name}模式？`;
+    if (isLost && !(await confirm({ title: '提示', message }))) return;
+    form.set({ impawn_list: '', num: '' });
+    onChange(mode);
+  };
+  return <RadioGroup joined label={label} options={modes} value={value} onChange={(mode) => void turn(mode)} />;
+});
