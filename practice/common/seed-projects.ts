@@ -58,8 +58,8 @@ const flows = [
   flowType_const.FLOWTYPE_INSTRUCTOR_APPROVER_N_TRADER,
 ] as const;
 
-export function seedProjects(): Project[] {
-  return Array.from({ length: PROJECTS }, (_, index) => {
+export function seedProjects(count = PROJECTS): Project[] {
+  return Array.from({ length: count }, (_, index) => {
     const { name, ...kind } = kinds[index % kinds.length]!;
     const product = Math.floor(index / kinds.length);
     return {

@@ -39,15 +39,16 @@ export interface FirmOptions {
   seed: number;
   faults: Faults;
   content: ContentServer;
+  projects?: number;
 }
 
-export async function createFirm({ clock, folder, seed, faults, content }: FirmOptions) {
+export async function createFirm({ clock, folder, seed, faults, content, projects: count }: FirmOptions) {
   const keys = createLoginKeys();
   const securities = new Securities(clock.now(), seed);
-  const logins = new Logins(await keys);
+  const projects = seedProjects(count);
+  const logins = new Logins(await keys, projects.length);
   const pushes = new Pushes(clock, logins, faults);
   const prices = new Prices(clock, (code) => faults.limitOf(code));
-  const projects = seedProjects();
   const workflows = new FirmWorkflows(projects);
   const fundAgreements = new FundAgreements(projects);
   const exchange = new Exchange({

@@ -21,12 +21,19 @@ export function createLoginKeys(): Promise<KeyPairKeyObjectResult> {
 export class Logins {
   private readonly sessions = new Map<string, Session>();
   private readonly passwords = new Map<SeedUser, string>();
-  private readonly unregistered = new Set(SEED_USERS.filter((user) => user.unregistered));
-  private readonly elsewhere = new Set(SEED_USERS.filter((user) => user.loggedInElsewhere));
-
+  private readonly users: readonly SeedUser[];
+  private readonly unregistered: Set<SeedUser>;
+  private readonly elsewhere: Set<SeedUser>;
   readonly publicKey: string;
 
-  constructor(private readonly keys: KeyPairKeyObjectResult) {
+  /** The firm has so many projects; users may trade fewer. */
+  constructor(
+    private readonly keys: KeyPairKeyObjectResult,
+    projects: number,
+  ) {
+    this.users = SEED_USERS.map((user) => ({ ...user, projects: Math.min(user.projects, projects) }));
+    this.unregistered = new Set(this.users.filter((user) => user.unregistered));
+    this.elsewhere = new Set(this.users.filter((user) => user.loggedInElsewhere));
     this.publicKey = keys.publicKey.export({ type: 'spki', format: 'pem' }).toString();
   }
 
@@ -42,7 +49,7 @@ export class Logins {
 
   /** The user with this account and (encrypted) password. */
   find(account: string, secret: string): SeedUser | undefined {
-    const user = SEED_USERS.find((user) => user.account === account || String(user.uid) === account);
+    const user = this.users.find((user) => user.account === account || String(user.uid) === account);
     return user && this.decrypt(secret) === this.password(user) ? user : undefined;
   }
 

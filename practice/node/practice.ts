@@ -32,6 +32,8 @@ export interface PracticeOptions {
   seed?: number;
   /** Milliseconds between two pushes of one quote. */
   quotesEvery?: number;
+  /** How many accounts there are, 300 unless told: twelve kinds take turns. A terminal loads each of its user's. */
+  projects?: number;
 }
 
 export interface Practice extends PracticeAddresses {
@@ -59,11 +61,12 @@ export async function startPractice({
   clock = systemClock,
   seed = 1,
   quotesEvery,
+  projects,
 }: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
   const controlKey = randomBytes(16).toString('hex');
   const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
-  const firm = await createFirm({ clock, folder, seed, faults, content });
+  const firm = await createFirm({ clock, folder, seed, faults, content, projects });
   const opened = await Promise.all(
     practiceSites.map((site, index) =>
       openTradeSite({ ...site, place: places[index + 1] ?? anywhere, quotesEvery }, firm, faults, content),

@@ -22,7 +22,7 @@ let backend: Backend;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'backend-'));
-  practice = await startPractice({ folder });
+  practice = await startPractice({ folder, projects: 12 });
   page = await openTestWindow(practice, folder);
   backend = page.backend;
 });
@@ -60,6 +60,8 @@ it('comes back after the site failed during a call, which is not sent again', as
   practice.faults.clear();
   expect((await askSettings()).errcode).toBe(0);
 }, 15_000);
+
+const MOST_UNDER_WAY = 40;
 
 /**
  * Orders on a line that fails in every way. An accepted one was received once, one that was not sent never, and one
@@ -103,8 +105,9 @@ async function orderOnABadLine(): Promise<void> {
 
   const placed: Promise<void>[] = [];
   const accepted = () => orders.filter(({ errcode }) => errcode === 0).length;
-  // a busy machine gets less done in that time
+  // a busy machine gets less done in that time, and would get nothing done with ever more orders on their way
   for (const end = Date.now() + 3000; Date.now() < end || accepted() <= 10; await sleep(systemClock, 20)) {
+    if (placed.length - orders.length >= MOST_UNDER_WAY) continue;
     const funcid = PB_LBM.INSTR_ORDER_MULTI;
     placed.push(place(`${user} ${placed.length}`, [100, 500, 2000, 3500][Math.floor(random() * 4)]!));
     const dice = Math.floor(random() * 60);

@@ -49,10 +49,8 @@ export const accountDataHandlers: Handlers = {
   /** Accounts that are no professionals' were opened with an older text. */
   [PB_LBM.AGREEMENT_RE_SIGN_LIST]({ params, session }, { projects }) {
     const own = new Set(projectIds(session.user.projects));
-    const accounts = projects.filter(({ projectid }) => own.has(projectid)).map(assetRow);
-    const rows = accounts.filter(
-      ({ custid, projectname }) => custid === textOf(params.custid) && projectname === '普通投资者',
-    );
+    const older = projects.filter(({ projectid, projectname }) => own.has(projectid) && projectname === '普通投资者');
+    const rows = older.map(assetRow).filter(({ custid }) => custid === textOf(params.custid));
     return { sets: [rows.map(({ fundacct }) => ({ fundAccount: fundacct, serviceCode: 'JN', varietyKind: '1' }))] };
   },
 

@@ -40,11 +40,13 @@ export type TestFirm = Awaited<ReturnType<typeof startFirm>>;
 const HONG_KONG = '8';
 /** Has its records when all accounts that tests use have theirs. */
 const LAST = 1009;
+/** Two of each kind: each window loads them all. */
+const projects = 24;
 
 export async function startFirm(clock: ManualClock) {
   const folder = mkdtempSync(join(tmpdir(), 'orders-'));
-  const practice = await startPractice({ folder });
-  const accounts = seedProjects().map(assetRow);
+  const practice = await startPractice({ folder, projects });
+  const accounts = seedProjects(projects).map(assetRow);
   const all = new Securities(Date.now());
   const keyed = <T extends { market: string; stkcode: string }>(rows: readonly T[]) =>
     new Map(rows.map((row) => [`${row.market}:${row.stkcode}`, row]));
