@@ -11,8 +11,16 @@ function town() {
   const hub = new Hub();
   const nodes = new Map<string, Endpoint>();
   const relayed: Frame[] = [];
+  /** What the hub has brought to whom. */
+  const carried: { to: number; frame: Frame }[] = [];
   const place = (id: number, isNode: boolean) => {
-    const member = { id, send: (frame: Frame) => queueMicrotask(() => endpoint.receive(wire(frame))) };
+    const member = {
+      id,
+      send(frame: Frame) {
+        carried.push({ to: id, frame });
+        queueMicrotask(() => endpoint.receive(wire(frame)));
+      },
+    };
     const endpoint: Endpoint = new Endpoint({
       id,
       send(frame) {
@@ -32,7 +40,7 @@ function town() {
     hub.join(member);
     return { ipc: endpoint, leave: () => hub.leave(member) };
   };
-  return { place, relayed };
+  return { place, relayed, carried };
 }
 
 const wire = (frame: Frame) => JSON.parse(JSON.stringify(frame)) as Frame;
@@ -199,5 +207,15 @@ describe('calls and broadcasts', () => {
     b.postMessage(2);
     await settle();
     expect(got).toEqual(['b1', 'c1', 'a2']);
+  });
+
+  it('a broadcast is not carried to who only speaks on its channel', async () => {
+    const { place, carried } = town();
+    const [writer, reader, ...others] = [1, 2, 3, 4].map((id) => place(id, true).ipc.channel('log'));
+    reader!.onMessage(() => {});
+    await settle();
+    for (const channel of [writer!, ...others]) channel.postMessage('a line');
+    await settle();
+    expect(carried.map(({ to }) => to)).toEqual([2, 2, 2]);
   });
 });

@@ -82,26 +82,26 @@ export class Endpoint implements Ipc, PortHome {
     return [this.adopt(`${name}.a`), this.adopt(`${name}.b`)];
   }
 
+  /** Who only speaks on a channel hears nothing of it: every line of the log would go to all who write lines. */
   channel(name: string): Channel {
-    const members = this.channels.get(name) ?? new Set<LocalChannel>();
-    if (!members.size) {
-      this.channels.set(name, members);
-      this.host.send({ k: 'join', ch: name });
-    }
-    const channel = new LocalChannel(
-      name,
-      (data) => {
-        for (const member of members) if (member !== channel) member.receive(data);
+    const channel: LocalChannel = new LocalChannel(name, {
+      listen: () => {
+        const members = this.channels.get(name);
+        if (members) return void members.add(channel);
+        this.channels.set(name, new Set([channel]));
+        this.host.send({ k: 'join', ch: name });
+      },
+      post: (data) => {
+        for (const member of this.channels.get(name) ?? []) if (member !== channel) member.receive(data);
         this.host.send({ k: 'cast', ch: name, data });
       },
-      () => {
-        members.delete(channel);
-        if (members.size || this.channels.get(name) !== members) return;
+      close: () => {
+        const members = this.channels.get(name);
+        if (!members?.delete(channel) || members.size) return;
         this.channels.delete(name);
         this.host.send({ k: 'leave', ch: name });
       },
-    );
-    members.add(channel);
+    });
     return channel;
   }
 
@@ -255,15 +255,29 @@ export class Endpoint implements Ipc, PortHome {
   }
 }
 
+interface ChannelHome {
+  listen(): void;
+  post(data: unknown): void;
+  close(): void;
+}
+
 class LocalChannel implements Channel {
   private readonly messages = new Emitter<unknown>();
-  readonly onMessage = this.messages.event;
+  readonly postMessage: Channel['postMessage'];
+  readonly close: Channel['close'];
 
   constructor(
     readonly name: string,
-    readonly postMessage: (data: unknown) => void,
-    readonly close: () => void,
-  ) {}
+    private readonly home: ChannelHome,
+  ) {
+    this.postMessage = home.post;
+    this.close = home.close;
+  }
+
+  readonly onMessage: Channel['onMessage'] = (listener) => {
+    this.home.listen();
+    return this.messages.event(listener);
+  };
 
   receive(data: unknown): void {
     this.messages.fire(data);
