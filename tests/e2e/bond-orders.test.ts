@@ -8,6 +8,7 @@ const [ACCOUNT, HELD, REPO] = [1001, '175208', '204001'];
 
 logInFirst(100001, {
   quotesEvery: 200,
+  projects: 60,
   async prepare() {
     await main.getByText('固收指令', { exact: true }).first().click();
     await page().getByLabel('搜索账户').fill('8810010001');

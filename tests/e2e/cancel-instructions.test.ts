@@ -6,7 +6,7 @@ import { until } from './terminal';
 // What a user cancels, chases and makes up is done at the exchange, once, and of what isn't he knows it.
 
 const USER = 100001;
-logInFirst(USER);
+logInFirst(USER, { projects: 60 });
 
 /** Waits at the exchange: the market doesn't come to its price. */
 function place(stkcode: string, projectid = 1001): number {
@@ -103,7 +103,7 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await makeUp.getByLabel('交易数量').fill('350');
   await makeUp.getByText('系统将按最小单位向下取整').waitFor();
   // nothing goes out before the change was tried
-  practice.faults.add({ kind: 'late', funcid: PB_LBM.RISK_PRECALC, ms: 500 });
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.RISK_PRECALC, ms: 2000 });
   await makeUp.getByLabel('交易数量').press('Tab');
   await makeUp.getByText('结束后才能确认').waitFor();
   await makeUp.getByText('结束后才能确认').waitFor({ state: 'detached' });
@@ -126,7 +126,7 @@ it('what is due of a short position is bought back, and nothing is ordered where
   const row = (due: RegExp) => main.locator('.list-tab:visible [role=row]').filter({ hasText: due }).first();
   // what a colleague has given back meanwhile isn't due any more
   await row(/603030\D+1,0002006000600/).waitFor();
-  const back = { projectid: 1291, market: '1', stkcode: '603030', bsflag: '5Z', qty: 600, amount: 0, more: {} };
+  const back = { projectid: 1051, market: '1', stkcode: '603030', bsflag: '5Z', qty: 600, amount: 0, more: {} };
   practice.exchange.place([{ ...back, pricemode: '1', price: 0 }], { uid: 100012, name: '程万里' });
   await row(/603030\D+400200000/).waitFor();
   const before = practice.exchange.instrs.size;

@@ -4,9 +4,10 @@ import { until } from './terminal';
 
 // Futures from the form, the book and the holdings to the exchange: each on the side and of the lots that were meant.
 
-const ACCOUNT = 1292;
+const ACCOUNT = 1052;
 logInFirst(100001, {
   quotesEvery: 200,
+  projects: 60,
   async prepare() {
     await main.getByRole('tab', { name: '期货指令' }).click();
     await main.getByLabel('合约代码').waitFor();

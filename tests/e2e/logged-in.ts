@@ -18,6 +18,8 @@ export interface LoggedIn {
 
 interface Beginning {
   quotesEvery?: number;
+  /** How many accounts the firm has, 300 unless told. Each is loaded after the login, beside what is tested; for most 60 are enough. */
+  projects?: number;
   /** Brings the terminal to where any test of the file can begin. */
   prepare?: () => unknown;
 }

@@ -15,7 +15,7 @@ let isReady = false;
 
 beforeAll(async () => {
   userData = mkdtempSync(join(tmpdir(), 'main-window-'));
-  practice = await startPractice({ folder: userData });
+  practice = await startPractice({ folder: userData, projects: 60 });
   await buildPlugin(join(userData, 'ob-plugins', 'orders'));
   await start();
 });

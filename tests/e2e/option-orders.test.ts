@@ -4,13 +4,14 @@ import { until } from './terminal';
 
 // Options from the board to the books of the exchange: bought, written against locked shares, closed and exercised.
 
-const [OPTIONS, SHARES] = [1293, 1289];
+const [OPTIONS, SHARES] = [1053, 1049];
 logInFirst(100001, {
   quotesEvery: 200,
+  projects: 60,
   async prepare() {
     await main.getByText('股票期权', { exact: true }).first().click();
     await main.locator('.t-quote').waitFor();
-    await main.locator('[aria-label=搜索账户]:visible').fill('8812930001');
+    await main.locator('[aria-label=搜索账户]:visible').fill('8810530001');
     const row = main.locator('.accounts-panel:visible .GridRow');
     await until('the account', async () => (await row.count()) === 1);
     await row.locator('.check_box').click();

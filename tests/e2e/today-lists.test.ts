@@ -15,7 +15,7 @@ import { until } from './terminal';
 declare const client: BridgeGlobals['client'];
 
 const USER = 100001;
-logInFirst(USER);
+logInFirst(USER, { projects: 60 });
 
 /** At a price that the market doesn't come to, unless none is given. Gives the instruction's number. */
 function place(stkcode: string, uid: number, price = 0): string {
