@@ -14,7 +14,7 @@ import {
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { RulesCache } from '../../rules/common/order-form';
-import { followedPrice } from '../../rules/common/order-quote';
+import { followedPrice, withinLimits } from '../../rules/common/order-quote';
 import type { PopupKey } from './popup-keys';
 
 // How the rows of a confirmation are priced when they become orders, and what is told of each way.
@@ -170,9 +170,5 @@ export function calcInstrPrice(
   const isBuy = (businessProps[textOf(row['bsflag'])]?.opType ?? opTypeConst.Buy) === opTypeConst.Buy;
   const price = followedPrice(quote as CachedQuote, priceType || PriceType.LAST_PRICE, isBuy);
   // no price is none, and not the lowest of the day
-  if (!price) return 0;
-  const { maxrisevalue, maxdownvalue } = quote;
-  // no limits are told as 0
-  const capped = maxrisevalue ? Math.min(price, maxrisevalue) : price;
-  return maxdownvalue ? Math.max(capped, maxdownvalue) : capped;
+  return price && withinLimits(quote as CachedQuote, price);
 }

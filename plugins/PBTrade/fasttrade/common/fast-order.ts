@@ -22,7 +22,7 @@ import type { RowOutcome } from '../../rules/common/answers';
 import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { MaxOrder } from '../../rules/common/counter-queries';
 import type { OrderRow } from '../../rules/common/order-form';
-import { followedPrice } from '../../rules/common/order-quote';
+import { followedPrice, withinLimits } from '../../rules/common/order-quote';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { businessOf, FINANCED_AND_OWN, isReturn, offersKind, type Side } from './fast-business';
 import type { FastSettings } from './fast-settings';
@@ -161,7 +161,7 @@ export class FastOrder extends OrderModel {
     const isBuy = this.at === 'Buy';
     const name = `${isBuy ? 'buy' : 'sell'}_price_level`;
     const price = followedPrice(quote, this.fast.values[name] ?? '', isBuy);
-    return price && add(price, this.fast.number(`${name}_offset`));
+    return price && withinLimits(quote, add(price, this.fast.number(`${name}_offset`)));
   }
 
   override takePrice(price?: unknown): void {

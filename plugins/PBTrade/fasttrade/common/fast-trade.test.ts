@@ -149,6 +149,19 @@ describe('a key and Enter', () => {
     ]);
   });
 
+  test('go no further than a limit of the day, whatever the trader adds to the price that he follows', async () => {
+    const { trade } = open({ buy_price_level_offset: '0.02', sell_price_level_offset: '-0.02' });
+    await pick(trade);
+    // nobody sells
+    quotes.fire(quoteOf({ lastprice: 11, saleprice1: 0, buyprice1: 11 }));
+    trade.enter();
+    await settle();
+    // nobody buys
+    quotes.fire(quoteOf({ lastprice: 9, saleprice1: 9, buyprice1: 0 }));
+    trade.prepare('Sale');
+    expect([sent()[0]?.[1], trade.now.form.values.price]).toEqual([11, '9.00']);
+  });
+
   test('keep a quantity that was typed, until the next order begins', async () => {
     const { trade } = open();
     await pick(trade);

@@ -53,8 +53,12 @@ export function namedPrice(quote: CachedQuote, name: string): number {
 /** The price so many per cent away, in whole ticks and within the day's limits where there are any. */
 export function floatedPrice(quote: CachedQuote, price: number, percent: unknown, decimals: number): string {
   const floated = new Deci(price).mul(new Deci(numberOf(percent) || 0).div(100).add(1)).trunc(12);
-  const cut = floated.trunc(decimals).toNumber();
+  return toFixed(withinLimits(quote, floated.trunc(decimals).toNumber()), decimals);
+}
+
+/** Nobody can order beyond the day's limits, where there are any. */
+export function withinLimits(quote: CachedQuote, price: number): number {
   const [highest, lowest] = [numberOf(quote.maxrisevalue), numberOf(quote.maxdownvalue)];
-  const capped = highest && smaller(highest, cut) ? highest : cut;
-  return toFixed(lowest && smaller(capped, lowest) ? lowest : capped, decimals);
+  const capped = highest && smaller(highest, price) ? highest : price;
+  return lowest && smaller(capped, lowest) ? lowest : capped;
 }
