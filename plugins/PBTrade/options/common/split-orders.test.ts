@@ -1,7 +1,7 @@
 import { ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { RowOutcome } from '../../rules/common/answers';
-import { SplitOrderRunner, StockOptionSplitOrderSettings } from './split-orders';
+import { SplitOrderRunner, StockOptionSplitOrderSettings, withAccounts } from './split-orders';
 
 test('what is typed becomes a number within its range, is kept at once, and decides how an order is split', () => {
   const kept = new Map<string, unknown>();
@@ -69,6 +69,7 @@ test('pieces go out when they are due, each once, and the whole is told at its e
 });
 
 test('after a refused piece its account gets no more of the order, and the others go on', async () => {
+  const nameOf = ({ projectid }: TradeRow) => (projectid === 1 ? '一号' : '二号');
   const clock = new ManualClock();
   const runner = new SplitOrderRunner(clock);
   const sent: unknown[] = [];
@@ -81,13 +82,18 @@ test('after a refused piece its account gets no more of the order, and the other
     setting: { unit: 50, interval: 250 },
     async send(rows) {
       sent.push(rows.map(({ projectid }) => projectid));
-      return rows.map((row) => ({ row, state: row['projectid'] === 1 ? 'refused' : 'done', reason: '资金不足' }));
+      return rows.map((row) => ({
+        row,
+        state: row['projectid'] === 1 ? 'refused' : 'done',
+        reason: row['projectid'] === 1 ? '资金不足' : '',
+      }));
     },
-    ended: (outcomes) => (told = outcomes.map(({ row, state }) => `${row['projectid']} ${state}`)),
+    ended: (outcomes) => (told = withAccounts(outcomes, nameOf).map(({ state, reason }) => `${state} ${reason}`)),
   });
   await clock.advanceAsync(1000);
   expect(sent).toEqual([[1, 2], [2], [2]]);
-  expect(told).toEqual(['1 refused', '2 done', '2 done', '1 kept', '2 done', '1 kept']);
+  const stopped = 'kept 一号：前一笔未成功：资金不足';
+  expect(told).toEqual(['refused 一号：资金不足', 'done ', 'done ', stopped, 'done ', stopped]);
 });
 
 test('while the firm says nothing the rest of an order is not piled up', async () => {

@@ -205,6 +205,16 @@ export class SplitOrderRunner {
   }
 }
 
+/** Each account fares in its own way: reasons say whose they are. */
+export function withAccounts(outcomes: readonly RowOutcome[], nameOf: (row: TradeRow) => string): RowOutcome[] {
+  return outcomes.map(named);
+  function named(outcome: RowOutcome): RowOutcome {
+    const { row, state, reason, later } = outcome;
+    if (state === 'done') return outcome;
+    return { ...outcome, reason: [nameOf(row), reason].filter(Boolean).join('：'), later: later?.then(named) };
+  }
+}
+
 const TOO_LATE = '终端曾停顿，已过发送时间';
 const NO_ANSWER = '前面的委托未收到应答';
 

@@ -1,5 +1,6 @@
 import { type TradeRow, textOf } from '@ob/trade';
 import { confirm } from '@ob/ui';
+import { accountNames } from '../../confirm-popups/common/row-values';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { optionTopInfo } from '../../confirm-popups/common/top-info';
 import { Config } from '../../confirm-popups/page/config';
@@ -12,7 +13,7 @@ import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { hasOwnPrice, interruptionRisk, optionRequest } from '../common/option-requests';
-import type { SplitSetting } from '../common/split-orders';
+import { type SplitSetting, withAccounts } from '../common/split-orders';
 import { focusItemOf, optionDesk, splitRunner } from './option-desk';
 
 const rules = orderRulesRegistry.stockOption.trade;
@@ -58,6 +59,9 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
   return outcomes;
 };
 
+const accountOf = ({ projectid }: TradeRow) =>
+  Object.values(accountNames(tradeCacheStore, projectid)).filter(Boolean).join('/');
+
 /** Hands the rows over to be sent piece by piece. What becomes of these is told at their end. */
 const inPieces =
   (setting: SplitSetting): typeof sendRows =>
@@ -65,7 +69,7 @@ const inPieces =
     splitRunner.doSplitOrder({
       ...{ rows, setting },
       send: (pieces) => sendRows(host, pieces, requestOf),
-      ended: (outcomes) => void tellOutcomes('期权拆单', outcomes),
+      ended: (outcomes) => void tellOutcomes('期权拆单', withAccounts(outcomes, accountOf)),
     });
     return rows.map((row) => ({ row, state: 'done', reason: '' }));
   };
