@@ -56,7 +56,8 @@ export function ConnectionItem() {
           {centre}
           {fault && ` ${fault}`}
         </span>
-        {areQuotesLost && <span className="lost">行情中断</span>}
+        {/* nobody tells of them when the panel is closed */}
+        {isOpen && areQuotesLost && <span className="lost">行情中断</span>}
       </button>
       {isOpen && <ConnectionPanel anchor={button.current} onClose={() => setOpen(false)} onQuotes={setQuotesLost} />}
     </>
