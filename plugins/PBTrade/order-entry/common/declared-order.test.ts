@@ -53,6 +53,15 @@ test('one declaration a press: the same again at once is a key that bounced, and
   expect(ask).toHaveBeenCalledTimes(2);
 });
 
+test('what is heard late of a declaration takes the place of the doubt', async () => {
+  const refused = { row: {}, state: 'refused', reason: '对手方席位不存在' } as const;
+  const { order, clock } = open({ row: {}, state: 'unknown', reason: '', later: Promise.resolve(refused) });
+  order.choose(typed);
+  await order.form.submit();
+  await clock.advanceAsync(1000);
+  expect(order.form.errorMsg).toBe('对手方席位不存在');
+});
+
 test('a quantity ends with its security, and the account with a side that it can not declare', () => {
   const { order } = open();
   order.choose(typed);

@@ -1,6 +1,7 @@
 import {
   type Account,
   type BusinessType,
+  type Disposable,
   fundMode,
   isBlankValue,
   isBondStkType,
@@ -17,6 +18,7 @@ import {
   type ValidationSummary,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { untilKnown } from '../../rules/common/answers';
 import type { createBondRules } from '../../rules/common/bond-registry';
 import { unitOf } from '../../rules/common/order-remarks';
 import type { RowOutcome } from './contracts';
@@ -116,6 +118,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   private sent: { readonly values: object; readonly until: number } | undefined;
   private facts: { readonly of: string; readonly told: TradeRow } | undefined = undefined;
   private asking: Promise<void> | undefined;
+  private doubt: Disposable | undefined;
 
   constructor(business: DeclaredBusiness, host: DeclaredHost) {
     super(business, host);
@@ -220,10 +223,26 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     const outcome = await host.ask({ business, input, tips, send: (given) => this.rules.send(given) });
     if (!outcome || outcome.state === 'kept') return;
     this.sent = { values, until: host.clock.passed() + SAME_PRESS };
-    if (outcome.state === 'unknown') return form.invalidate('申报结果未知，请先核对指令，不要重复下单');
-    if (outcome.state === 'refused') return form.invalidate(outcome.reason);
+    if (outcome.state !== 'done') return this.tellFault(outcome);
     business.sent?.(this);
     form.focus('stock');
+  }
+
+  /** Of one that is unknown the message says what is heard next, for as long as it stands. */
+  private tellFault(outcome: RowOutcome): void {
+    const { form, host } = this;
+    const say = ({ state, reason }: RowOutcome) =>
+      form.invalidate(state === 'unknown' ? UNKNOWN : state === 'done' ? '' : reason);
+    say(outcome);
+    this.doubt?.dispose();
+    this.doubt = untilKnown(host.clock, [outcome], ([known]) => {
+      if (form.message === UNKNOWN && known) say(known);
+    });
+  }
+
+  override dispose(): void {
+    this.doubt?.dispose();
+    super.dispose();
   }
 
   private get rules(): DeclaredRules {
@@ -231,6 +250,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   }
 }
 
+const UNKNOWN = '申报结果未知，请先核对指令，不要重复下单';
 const isSame = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other);
 /** Rules name some fields as the firm does. */
 const fieldOf = (name = '') => (name === 'stkcode' ? 'stock' : name);

@@ -1,11 +1,12 @@
 import { User } from '@ob/renderer';
-import { PBDicts as F, formatQty, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { type Disposable, PBDicts as F, formatQty, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Button, filterDecimal, Popup, Select, TextField } from '@ob/ui';
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { sendRows } from '../../confirm-popups/common/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { type RowOutcome, untilKnown } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
 import './credit-transfer.css';
@@ -14,18 +15,27 @@ import './credit-transfer.css';
 export function openCreditTransfer(): void {
   const transfer = new CreditTransfer({ cache: tradeCacheStore, accounts: own });
   const told = observable.box('');
+  let doubts: Disposable | undefined;
+  const tell = (outcomes: readonly RowOutcome[]) => runInAction(() => told.set(textOfOutcomes(outcomes)));
   const popup = Popup.show({
     ...{ title: '担保品划转', className: 'credit-transfer-popup', modal: true, style: { width: 860 } },
     content: <CreditTransferPanel {...{ transfer, told }} />,
     buttons: ['划转', '关闭'],
     async onBtnClick(press) {
       if (press === 1) return true;
-      if (!transfer.refusal) runInAction(() => told.set(''));
-      const reasons = transfer.refusal ? [transfer.refusal] : await send(transfer);
-      runInAction(() => told.set(reasons.join('；')));
+      doubts?.dispose();
+      runInAction(() => told.set(transfer.refusal));
+      if (transfer.refusal) return false;
+      const outcomes = await send(transfer);
+      tell(outcomes);
+      // what is unknown may become known
+      doubts = untilKnown(systemClock, outcomes, tell);
       return false;
     },
-    popupWillClose: () => stop(),
+    popupWillClose() {
+      doubts?.dispose();
+      stop();
+    },
   });
   const stop = autorun(() => popup.setOkBtnDisabled(transfer.refusal !== ''));
 }
@@ -35,8 +45,7 @@ const own = () => {
   return tradeCacheStore.getAsset().filter((one) => may.has(textOf(one.projectid)) && !one.isUnavailable());
 };
 
-/** What the user has to know of it afterwards. */
-async function send(transfer: CreditTransfer): Promise<string[]> {
+async function send(transfer: CreditTransfer): Promise<readonly RowOutcome[]> {
   const host = {
     clock: systemClock,
     send: (request: ReturnType<typeof transferRequest>) => orderRulesRegistry.crdt.instrOrderMulti(request),
@@ -46,8 +55,13 @@ async function send(transfer: CreditTransfer): Promise<string[]> {
   runInAction(() => {
     for (const { row, state } of outcomes) if (state !== 'refused') transfer.typed.delete(keyOf(row));
   });
+  return outcomes;
+}
+
+/** What the user has to know of it afterwards. */
+function textOfOutcomes(outcomes: readonly RowOutcome[]): string {
   const wrong = outcomes.filter(({ state }) => state !== 'done');
-  return wrong.length ? wrong.map(({ row, reason }) => `${textOf(row['stkname'])}：${reason}`) : ['划转指令已下达'];
+  return wrong.map(({ row, reason }) => `${textOf(row['stkname'])}：${reason}`).join('；') || '划转指令已下达';
 }
 
 interface PanelProps {
