@@ -255,6 +255,19 @@ describe('without an answer', () => {
     expect(new Set(notices.map(({ message }) => message['kid'])).size).toBe(1);
     expect([notices.length, notices[1]?.message['remark']]).toEqual([2, expect.stringMatching(/（共2000笔）$/)]);
   });
+
+  test('once the answers to all of them have come, their message says so', async () => {
+    for (let at = 0; at < 3; at++) service.batchCancelInstr([instr]);
+    clock.advance(12_000);
+    const told = () => notices.at(-1)!.message;
+    const { kid } = told();
+    for (const { options } of calls) {
+      expect(told()['remark']).toMatch(/^未收到应答.*（共3笔）$/);
+      options.callback!(resultOf(30005, { errcode: 0 }));
+      await new Promise(setImmediate);
+    }
+    expect(told()).toMatchObject({ kid, remark: '应答已到，以最新记录为准（共3笔）' });
+  });
 });
 
 /** What the firm reads of the last request. */

@@ -36,9 +36,18 @@ const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
 const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid', 'order_id', 'prodta_no'];
 const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
+const HEARD = '应答已到，以最新记录为准';
 const { ERROR } = PB_MSG.NOTICE_SUB_TYPE;
 /** Failures of one kind are counted until no more of them have come for so long. */
 const GATHERED = 1000;
+
+interface Failures {
+  readonly notice: Notice;
+  count: number;
+  /** Requests of which nobody knows yet what became. */
+  doubts: number;
+  planned?: Disposable;
+}
 
 /**
  * Everything that the trading window asks the firm to do with instructions and orders. An answer that failed is told to
@@ -48,7 +57,7 @@ const GATHERED = 1000;
 export class TradeRequestService extends TradeQueries {
   readonly instrToOrderPriceType = instrToOrderPriceType;
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
-  private readonly failures = new Map<string, { notice: Notice; count: number; planned: Disposable }>();
+  private readonly failures = new Map<string, Failures>();
 
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
@@ -277,25 +286,41 @@ export class TradeRequestService extends TradeQueries {
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
       const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
       const told = isUnknown(answer) ? { ...notice, message: unknown } : notice;
-      if (notice.subType === ERROR) this.tellFailures(told, Array.isArray(request) ? request.length : 1);
-      else sendNotice(told);
+      if (notice.subType === ERROR) this.tellFailures(told, Array.isArray(request) ? request.length : 1, answer);
+      else {
+        sendNotice(told);
+        void onceKnown(answer, () => sendNotice(heard(told)));
+      }
     }
   }
 
   /** These don't say of what they are, and thousands may fail at once: one message tells each reason, and then their number. */
-  private tellFailures(failed: Notice, more: number): void {
+  private tellFailures(failed: Notice, more: number, answer: LbmAnswer): void {
     const reason = textOf(failed.message[F.FN_REMARK]);
     const known = this.failures.get(reason);
+    const all: Failures = known ?? { notice: failed, count: 0, doubts: 0 };
+    // by its key a notice takes the place of the one before
+    const tell = () => {
+      const { notice, count, doubts } = all;
+      const { message } = isUnknown(answer) && !doubts ? heard(notice) : notice;
+      const remark = `${message[F.FN_REMARK]}${count > more ? `（共${count}笔）` : ''}`;
+      this.host.sendNotice({ ...notice, message: { ...message, [F.FN_REMARK]: remark } });
+    };
+    all.count += more;
+    if (isUnknown(answer)) {
+      all.doubts++;
+      void onceKnown(answer, () => {
+        all.doubts--;
+        if (!all.doubts) tell();
+      });
+    }
     if (!known) this.host.sendNotice(failed);
-    known?.planned.dispose();
-    const { notice, count } = { notice: known?.notice ?? failed, count: (known?.count ?? 0) + more };
-    const planned = this.host.clock.after(GATHERED, () => {
+    all.planned?.dispose();
+    all.planned = this.host.clock.after(GATHERED, () => {
       this.failures.delete(reason);
-      // by its key it takes the place of the first
-      const remark = `${reason}（共${count}笔）`;
-      if (known) this.host.sendNotice({ ...notice, message: { ...notice.message, [F.FN_REMARK]: remark } });
+      if (known) tell();
     });
-    this.failures.set(reason, { notice, count, planned });
+    this.failures.set(reason, all);
   }
 
   private orderTake(funcid: number, params: TradeRow, options?: AskOptions): Promise<LbmAnswer> {
@@ -355,6 +380,19 @@ export class TradeRequestService extends TradeQueries {
     return this.host.nextOperator(instr[F.FN_PROJECTID], bsflag, market);
   }
 }
+
+/** An answer that is late may stay away once more. */
+async function onceKnown({ later }: LbmAnswer, hear: () => void): Promise<void> {
+  if (!later) return;
+  const next = await later;
+  if (isUnknown(next)) return onceKnown(next, hear);
+  hear();
+}
+
+const heard = (notice: Notice): Notice => ({
+  ...notice,
+  message: { ...notice.message, [F.FN_TITLE]: HEARD, [F.FN_REMARK]: HEARD },
+});
 
 /** The caller's own record stays as it is: it may be sent once more. */
 function placeable(given: TradeRow): TradeRow {

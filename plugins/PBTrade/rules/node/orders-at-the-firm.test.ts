@@ -109,7 +109,9 @@ test('an answer that never came leaves the outcome unknown, and a late one tells
   clock.advance(10_000);
   expect(outcomeOf(await late)).toBe('unknown');
   expect(titles(window.notices)).toEqual(['指令结果未知，请核对后再操作']);
-  await vi.waitFor(() => expect(titles(window.notices)).toEqual(['指令下达成功']));
+  // the doubt is taken back, too
+  await vi.waitFor(() => expect(window.notices).toHaveLength(2));
+  expect(titles(window.notices).sort()).toEqual(['应答已到，以最新记录为准', '指令下达成功']);
 
   practice.faults.add({ kind: 'drop', funcid: PB_LBM.INSTR_ORDER_MULTI });
   const lost = buy(window);
