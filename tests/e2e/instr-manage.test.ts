@@ -252,6 +252,27 @@ it('shows what a government bond comes to before each part of it is ordered, typ
   await until('the whole', () => instr.orderqty === 300);
 });
 
+it('declares a block trade with whom its manager left open, from the address book or typed', async () => {
+  const { close } = practice.exchange.security({ market: '1', stkcode: '600100' });
+  const instr = place('600100', { bsflag: '1I', pricemode: '2', price: close });
+  await row('600100').click({ position: { x: 90, y: 10 } });
+  const seat = form().getByLabel('对方席号');
+  await execute();
+  await form().getByText('请输入对方席号').waitFor();
+  await form().getByTitle('从通讯录选择').click();
+  await main.getByRole('menu', { name: '通讯录' }).getByRole('menuitem').first().click();
+  await until('the partner', async () => (await seat.inputValue()) !== '');
+  await form().getByLabel('约定编号').fill('826104');
+  await execute();
+  // what he signs names the other side
+  const agreement = main.getByRole('dialog', { name: '股份说明协议' });
+  await agreement.getByText(`对方席号${await seat.inputValue()}，约定编号826104`).waitFor();
+  await agreement.getByRole('button', { name: '确定' }).click();
+  await until('the declaration', () => instr.orderqty === 300);
+  const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
+  expect(order).toMatchObject({ targetseat: await seat.inputValue(), contractno: '826104' });
+});
+
 it('carries a basket out as a whole, with what came to it since it was chosen', async () => {
   const line = { projectid: DEALT, market: '1', bsflag: '0B', qty: 300, amount: 0, more: {}, pricemode: '1', price: 0 };
   const codes = ['600030', '600031', '600032'];

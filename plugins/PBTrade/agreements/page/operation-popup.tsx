@@ -137,7 +137,9 @@ function controlsOf(model: OperationForm, market: string) {
     pledge: observer((field: Omit<ComponentProps<typeof PledgeField>, 'pledged'>) => (
       <PledgeField {...field} pledged={model.pledged} />
     )),
-    partner: (field: Omit<ComponentProps<typeof PartnerInput>, 'order'>) => <PartnerInput {...field} order={model} />,
+    partner: (field: Omit<ComponentProps<typeof PartnerInput>, 'known' | 'onTake'>) => (
+      <PartnerInput {...field} known={model.business.partner} onTake={(values) => model.choose(values)} />
+    ),
   };
 }
 

@@ -14,6 +14,14 @@ export const partnerFields = [
 ] as const;
 export type PartnerField = (typeof partnerFields)[number][0];
 
+/** What the book says against a trader of this entity, or ''. */
+export function counterpartyDoubt(book: readonly TradeRow[], trader: string, investor: string): string {
+  const known = book.filter((one) => textOf(one['trader_id']) === trader).map((one) => textOf(one['investor_id']));
+  const others = known.filter(Boolean);
+  if (!others.length || others.includes(investor)) return '';
+  return `通讯录中对方交易员${trader}的交易主体为${others.join('、')}，与填写的${investor}不同。是否继续？`;
+}
+
 interface Entry {
   /** Undefined for a new one. */
   readonly id: string | undefined;

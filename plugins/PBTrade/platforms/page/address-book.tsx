@@ -5,7 +5,6 @@ import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useRef, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
-import type { DeclaredBusiness } from '../../order-entry/common/declared-order';
 import { AddressBook, partnerFields } from '../common/address-book';
 import './address-book.css';
 
@@ -17,12 +16,14 @@ interface PartnerOption extends MenuOption {
 }
 
 type PartnerInputProps = Omit<ComponentProps<typeof TextField>, 'onChange'> & {
-  order: { readonly business: Pick<DeclaredBusiness, 'partner'>; choose(values: Record<string, string>): void };
+  /** Fields that are filled in together, with what the book calls them. */
+  known: Readonly<Record<string, string>>;
+  onTake(values: Readonly<Record<string, string>>): void;
   onChange(text: string): void;
 };
 
 /** Who the other side is: typed, or taken from the address book with all its codes. */
-export function PartnerInput({ order, onChange, ...field }: PartnerInputProps) {
+export function PartnerInput({ known, onTake, onChange, ...field }: PartnerInputProps) {
   const box = useRef<HTMLSpanElement>(null);
   const [partners, setPartners] = useState<readonly TradeRow[]>();
   const open = async () => {
@@ -32,8 +33,7 @@ export function PartnerInput({ order, onChange, ...field }: PartnerInputProps) {
     else setPartners(data);
   };
   const take = (partner: TradeRow) => {
-    const known = Object.entries(order.business.partner ?? {}).map(([name, of]) => [name, textOf(partner[of])]);
-    order.choose(Object.fromEntries(known));
+    onTake(Object.fromEntries(Object.entries(known).map(([name, of]) => [name, textOf(partner[of])])));
     setPartners(undefined);
   };
   return (
@@ -53,7 +53,7 @@ export function PartnerInput({ order, onChange, ...field }: PartnerInputProps) {
           label="通讯录"
           options={partners.map((partner) => ({
             title: textOf(partner['partyName']),
-            detail: textOf(partner[Object.values(order.business.partner ?? {})[0] ?? '']),
+            detail: textOf(partner[Object.values(known)[0] ?? '']),
             partner,
           }))}
           onPick={({ partner }) => take(partner)}

@@ -74,13 +74,13 @@ export async function approveInstructions(
 export async function executeInstr(
   host: ApproveHost,
   row: TradeRow,
-  { opType, ...terms }: Partial<ExecTerms> & { readonly opType: ApproveResult.PASS | ApproveResult.PART_EXEC },
+  { opType, other, ...terms }: Partial<ExecTerms> & { readonly opType: ApproveResult.PASS | ApproveResult.PART_EXEC },
   whyNot: (record: TradeRow) => string = () => '',
 ): Promise<readonly RowOutcome[]> {
   const kept = (reason: string): RowOutcome[] => [{ row, state: 'kept', reason }];
   // what is signed for is this part alone
   const part = terms.instrqty === undefined ? row : { ...row, [F.FN_ORDERQTY]: 0 };
-  const agreed = (await runChecks(host.checks, [{ ...part, ...terms }])).get(row[F.FN_KID]);
+  const agreed = (await runChecks(host.checks, [{ ...part, ...other, ...terms }])).get(row[F.FN_KID]);
   if (!agreed) return kept(UNSIGNED);
   const record = host.record(row[F.FN_KID]) ?? row;
   if (!host.filterLockedInstrs([record]).length) return kept('');
@@ -88,7 +88,7 @@ export async function executeInstr(
   if (!open.length) return kept(TAKEN);
   const reason = whyNot(record);
   if (reason) return kept(reason);
-  const rows = open.map((one) => ({ ...one, ...agreed, ...terms }));
+  const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));
   const sent = host.rules.approveOrder({ datas: rows, opType });
   host.sending(rows, opType, sent);
   return sent;

@@ -58,6 +58,30 @@ test('a rate is typed in percent and sent as a fraction, however often', () => {
   expect([form.termsOf(lending), form.termsOf(lending)].map(({ instrprice }) => instrprice)).toEqual([0.0237, 0.0237]);
 });
 
+const block: TradeRow = { ...share, bsflag: '1I', orderqty: 0 };
+const onPlatform = { ...block, market: '0', bsflag: 'BM', trdrivaltrader: 'W001' };
+test.each([
+  ['a block trade with nobody', block, {}, '请输入对方席号'],
+  ['one without its number', block, { targetseat: '010001' }, '请输入约定编号'],
+  ['one that is whole', block, { targetseat: '010001', cbpconfer_id: '7' }, undefined],
+  ['a bond whose manager has named the trader alone', onPlatform, {}, '请输入对方主体'],
+  ['a bond that is offered to all', { ...block, bsflag: 'FB', fixincome_type: 'FI1' }, {}, undefined],
+  ['a cancel', { ...block, FN_EX_CURRENT_INSTROPERTYPE: '3' }, {}, undefined],
+])('%s, when its dealer declares it', (_, row: TradeRow, typed: Record<string, string>, told) => {
+  const form = new InstrExecForm();
+  form.look(row);
+  for (const [name, value] of Object.entries(typed)) form.setInstrValue(name, value);
+  expect(findingOf(row, form.termsOf(row), market)?.text).toBe(told);
+});
+
+test('a number that was agreed on is sent under all its names, so that none keeps the old one', () => {
+  const form = new InstrExecForm();
+  const row = { ...block, targetseat: '010001', contractno: '7', cbpconfer_id: '7' };
+  form.look(row);
+  form.setInstrValue('cbpconfer_id', ' 8 ');
+  expect(form.termsOf(row).other).toEqual({ targetseat: '010001', contractno: '8', cbpconfer_id: '8' });
+});
+
 test.each([
   ['waits for its dealer', {}, true],
   ['is partly ordered', { FN_EX_INSTRSTATUS: '06' }, true],

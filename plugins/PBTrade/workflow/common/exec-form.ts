@@ -21,6 +21,7 @@ import {
 import { makeAutoObservable } from 'mobx';
 import { wrongUnit } from '../../rules/common/bond-trade';
 import { execFieldsOf, getTradeType } from './exec-types';
+import { type OtherSideField, otherSideOf, otherSideValue } from './other-side';
 
 const { instr_algo_status } = Constants;
 const { NotApprove, NotExec } = instr_status_const;
@@ -28,7 +29,8 @@ const { NotApprove, NotExec } = instr_status_const;
 export type ExecField = typeof F.FN_INSTRPRICE | typeof F.FN_INSTRQTY;
 
 export interface Finding {
-  readonly field: ExecField;
+  /** One of the other side's has the first of its names. */
+  readonly field: string;
   readonly text: string;
   /** It is told, and the order goes on. */
   readonly isWarning?: boolean;
@@ -88,6 +90,8 @@ export function canExecInstr(row: TradeRow, minbuyqty = 0): boolean {
 export interface ExecTerms {
   readonly instrprice: number;
   readonly instrqty: number;
+  /** Who the other side is, as requests have it. */
+  readonly other?: TradeRow;
 }
 
 const priceTexts: Readonly<Partial<Record<ReturnType<typeof getTradeType>, readonly [above: string, below: string]>>> =
@@ -100,7 +104,11 @@ const priceTexts: Readonly<Partial<Record<ReturnType<typeof getTradeType>, reado
 const futuresAlgorithms = new Set(['4001', '4003']);
 
 /** What is wrong with the terms for an instruction as it is now. Prices are those that are sent. */
-export function findingOf(row: TradeRow, { instrprice, instrqty }: ExecTerms, market: ExecMarket): Finding | undefined {
+export function findingOf(
+  row: TradeRow,
+  { instrprice, instrqty, other }: ExecTerms,
+  market: ExecMarket,
+): Finding | undefined {
   const { price: caption, isRate = false } = execFieldsOf(row);
   const mode = textOf(row[F.FN_PRICEMODE]);
   const isAny = mode === PriceMode.ANY_PRICE;
@@ -112,6 +120,8 @@ export function findingOf(row: TradeRow, { instrprice, instrqty }: ExecTerms, ma
     const isFree = isRate && getTradeType(row) !== 'SHRepurchaseAgreementTrade' && instrprice === 0;
     if (!isFree) return { field: F.FN_INSTRPRICE, text: `请输入正确的${caption}` };
   }
+  const untold = otherSideOf(row).find((field) => !field.isOptional && !otherSideValue(other ?? row, field));
+  if (untold && mayChange(row)) return { field: untold.names[0], text: `请输入${untold.label}` };
   return found;
 }
 
@@ -172,7 +182,7 @@ const FRACTION = 12;
  */
 export class InstrExecForm {
   private kid = '';
-  private typed: Readonly<Partial<Record<ExecField, string>>> = {};
+  private typed: Readonly<Record<string, string | undefined>> = {};
   finding: Finding | undefined;
   isBusy = false;
 
@@ -190,14 +200,22 @@ export class InstrExecForm {
   }
 
   valueOf(row: TradeRow, field: ExecField): string {
-    const typed = textOf(row[F.FN_KID]) === this.kid ? this.typed[field] : undefined;
+    const typed = this.typedFor(row, field);
     if (typed !== undefined) return typed;
     if (field === F.FN_INSTRQTY) return String(notOrdered(row) || numberOf(row[F.FN_INSTRQTY]) || 0);
     const price = numberOf(row[F.FN_INSTRPRICE]) || 0;
     return String(execFieldsOf(row).isRate ? mul(price, 100) : price);
   }
 
-  setInstrValue(field: ExecField, value: string): void {
+  otherSide(row: TradeRow, field: OtherSideField): string {
+    return this.typedFor(row, field.names[0]) ?? otherSideValue(row, field);
+  }
+
+  private typedFor(row: TradeRow, field: string): string | undefined {
+    return textOf(row[F.FN_KID]) === this.kid ? this.typed[field] : undefined;
+  }
+
+  setInstrValue(field: string, value: string): void {
     if (field === F.FN_INSTRPRICE && Number(value) >= TOO_MUCH) return;
     this.typed = { ...this.typed, [field]: value };
     this.finding = undefined;
@@ -206,9 +224,14 @@ export class InstrExecForm {
   /** Prices as they are sent: rates are typed in percent. */
   termsOf(row: TradeRow): ExecTerms {
     const price = Number(this.valueOf(row, F.FN_INSTRPRICE));
+    const other = otherSideOf(row).flatMap((field) => {
+      const value = this.otherSide(row, field).trim();
+      return field.names.map((name) => [name, value] as const);
+    });
     return {
       instrprice: execFieldsOf(row).isRate ? round(div(price, 100), FRACTION) : price,
       instrqty: Number(this.valueOf(row, F.FN_INSTRQTY)),
+      ...(other.length > 0 && { other: Object.fromEntries(other) }),
     };
   }
 

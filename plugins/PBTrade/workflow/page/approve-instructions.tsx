@@ -143,8 +143,9 @@ export async function answerWithConfirm(
 /** Gives the row when it was ordered. */
 export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMarket): Promise<readonly TradeRow[]> {
   const isPart = isQtyCanModify(row);
-  const { instrprice, instrqty } = terms;
-  const sent = execFieldsOf(row).price && mayChange(row) ? { instrprice } : {};
+  const { instrprice, instrqty, other } = terms;
+  const isOwn = mayChange(row);
+  const sent = { ...(execFieldsOf(row).price && isOwn && { instrprice }), ...(other && isOwn && { other }) };
   const whyNot = (record: TradeRow) => {
     const finding = findingOf(record, terms, market);
     return finding && !finding.isWarning ? finding.text : '';

@@ -14,7 +14,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, classes, confirm, NumberField } from '@ob/ui';
+import { Button, classes, confirm, NumberField, TextField } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
@@ -24,6 +24,8 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import { priceDecimals } from '../../data/common/price-decimals';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
+import { PartnerInput } from '../../platforms/page/address-book';
+import { checkCounterparty } from '../../platforms/page/check-counterparty';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import {
   canExecInstr,
@@ -35,6 +37,7 @@ import {
   mayChange,
 } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
+import { otherSideOf } from '../common/other-side';
 import { repoRateWarning } from '../common/repo-rate-warning';
 import { answerWithConfirm, executeOf } from './approve-instructions';
 import './exec-form.css';
@@ -91,6 +94,7 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     if (found && !found.isWarning) return;
     const warning = repoRateWarning(record, Number(form.valueOf(record, F.FN_INSTRPRICE)), bondOf(record));
     if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
+    if (!(await checkCounterparty(textOf(record[F.FN_BSFLAG]), terms.other ?? {}))) return;
     form.begin();
     let isDone = false;
     try {
@@ -132,6 +136,7 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
           <NumberField {...quantity} decimals={0} />
         )}
       </label>
+      <OtherSide {...{ form, row }} isOpen={canChange} />
       {isQtyCanModify(row) && isWaiting && (
         <span className="parts">
           {parts.map((part) => (
@@ -170,6 +175,44 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
       <Params row={row} />
     </section>
   );
+});
+
+interface OtherSideProps {
+  form: InstrExecForm;
+  row: TradeRow;
+  isOpen: boolean;
+}
+
+/** With whom it was agreed on, where the manager has left that open. */
+const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSideProps) {
+  const fields = otherSideOf(row);
+  const known = fields.flatMap(({ names: [name], ofBook }) => (ofBook ? [[name, ofBook] as const] : []));
+  return fields.map((field) => {
+    const { label, ofBook } = field;
+    const [name] = field.names;
+    const given = {
+      ...{ 'aria-label': label, value: form.otherSide(row, field), disabled: !isOpen },
+      invalid: form.finding?.field === name,
+    };
+    const change = (value: string) => form.setInstrValue(name, value);
+    return (
+      <label key={name}>
+        <span>{label}</span>
+        {ofBook && isOpen ? (
+          <PartnerInput
+            {...given}
+            known={Object.fromEntries(known)}
+            onTake={(values) => {
+              for (const [one, value] of Object.entries(values)) form.setInstrValue(one, value);
+            }}
+            onChange={change}
+          />
+        ) : (
+          <TextField {...given} onChange={({ target }) => change(target.value)} />
+        )}
+      </label>
+    );
+  });
 });
 
 /** What programs were told of the instruction. */
