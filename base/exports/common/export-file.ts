@@ -28,6 +28,8 @@ export interface ExportFileSpec {
 export interface SheetCustomization {
   /** The whole sheet, instead of a header with a line for each row. */
   sheetData?: readonly (readonly unknown[])[];
+  /** Lines behind the rows. */
+  footer?: readonly (readonly Cell[])[];
   /** The lines that look like headers: the first one unless given. */
   defaultStyleRows?: readonly number[];
   /** Counted from 1. */

@@ -160,6 +160,7 @@ class Feed {
       if (Symbol.asyncIterator in rows) for await (const part of rows) total += await this.send(part, view);
       else total = await this.send(rows, view);
     }
+    if (own?.footer) await this.line.rows(own.footer);
     this.line.send({ k: 'sheetEnd', totalData: own?.totalData ?? total });
   }
 

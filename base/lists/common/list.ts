@@ -150,6 +150,8 @@ export interface ListDescription<Key extends string = string> {
   readonly empty?: string;
   /** What the file of an export is called. Without it the list isn't exported. */
   readonly exportName?: string;
+  /** The file ends with the totals. */
+  readonly areTotalsExported?: boolean;
   /** What only the file tells: more columns, and their values in rows that have those of the others. */
   exportMore?(columns: readonly GridColumn[], rows: readonly TradeRow[]): [GridColumn[], TradeRow[]];
 }

@@ -26,6 +26,7 @@ import type { ListAction, ListDescription } from '../common/list';
 import type { Condition } from '../common/list-filter';
 import { gridConfigOf, QUOTED, ROWS, viewOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
+import { sheetWithTotals, totalsOf } from '../common/totals';
 import { ListFilters } from './filter-controls';
 import { SearchBar } from './search-bar';
 import { startOperation } from './start-operation';
@@ -259,6 +260,10 @@ function fileOf(page: ListPage, grid: TreeGrid, search: GridSearch): ExportFileS
     columns: more?.(shown, [])[0] ?? shown,
     getData: () => page.all((row) => search.onFilter?.(row) ?? true) ?? grid.item.passing,
     viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row),
+    ...(list.areTotalsExported && {
+      sheetMethod: ({ columns, data }) =>
+        sheetWithTotals(totalsOf(list, grid.sums[list.areTotalsTicked ? 'ticked' : 'shown']), columns, data.length),
+    }),
   };
 }
 

@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { formatDate } from '../../core/common/date';
-import { formatMoneyDefault, formatQty } from '../../core/common/format';
+import { formatQty } from '../../core/common/format';
 import { LangUtil } from '../../core/common/lang';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { ROWS } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
+import { totalsOf } from '../common/totals';
 
 interface SummaryBarProps {
   grid: TreeGrid;
@@ -52,16 +53,11 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
         </span>
       )}
       {isPart && list.totals && <span>已载入部分：</span>}
-      {list.totals
-        ?.filter(({ needs }) => !needs || summed[needs])
-        .map(({ label, sum, awaited = '', decimals = 0, colour, tip }) => (
-          <span key={sum} title={tip}>
-            {label}{' '}
-            <b className={colour}>
-              {summed[awaited] || !isKnown ? '--' : formatMoneyDefault(summed[sum] ?? 0, decimals)}
-            </b>
-          </span>
-        ))}
+      {totalsOf(list, summed, isKnown).map(({ label, sum, text, colour, tip }) => (
+        <span key={sum} title={tip}>
+          {label} <b className={colour}>{text}</b>
+        </span>
+      ))}
       {progress?.at !== undefined && (
         <span className="list-told">{formatDate('hh:mm:ss', new Date(progress.at))} 更新</span>
       )}

@@ -148,7 +148,7 @@ export function approvalList(host: TodayListHost, handOf: HandOf, hand: Hand, ki
     columns: approvalColumns[kind] ?? answeredColumns,
     sums: { ...list.sums, ...sums },
     ...(told && { totals: told }),
-    areTotalsTicked: hand === 'waiting',
+    ...{ areTotalsTicked: hand === 'waiting', areTotalsExported: true },
     exportName: `${{ waiting: '待审批', passed: '已通过', refused: '已拒绝' }[hand]}_${approvalKinds[kind]}`,
   };
 }
