@@ -266,7 +266,10 @@ it('declares a block trade with whom its manager left open, from the address boo
   await execute();
   // what he signs names the other side
   const agreement = main.getByRole('dialog', { name: '股份说明协议' });
-  await agreement.getByText(`对方席号${await seat.inputValue()}，约定编号826104`).waitFor();
+  await agreement
+    .frameLocator('iframe')
+    .getByText(`对方席号${await seat.inputValue()}，约定编号826104`)
+    .waitFor();
   await agreement.getByRole('button', { name: '确定' }).click();
   await until('the declaration', () => instr.orderqty === 300);
   const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);

@@ -1,6 +1,8 @@
 import {
   accountOrders,
+  adjustRepayment,
   type BusinessProps,
+  bsFlagConst,
   businessProps,
   codeOrders,
   current_instr_oper_type_const,
@@ -73,7 +75,10 @@ export function instructionsToExecute(
   return {
     ...list,
     // all businesses stand together here
-    adjust: (row) => (execFieldsOf(row).isRate ? { [F.FN_INSTRPRICE]: formatPercent(row[F.FN_INSTRPRICE], RATE) } : {}),
+    adjust: (row) =>
+      execFieldsOf(row).isRate
+        ? { [F.FN_INSTRPRICE]: formatPercent(row[F.FN_INSTRPRICE], RATE) }
+        : adjustRepayment(row),
     cellClass(field, row) {
       if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S && isTakenBack(row)) return 'red text-left';
       if (field === F.FN_INSTRSNO_S && isNew(row)) return 'yellow is-new text-left';
@@ -88,6 +93,10 @@ const empty: Readonly<Record<Hand, string>> = {
   refused: '今天还没有拒绝的指令',
 };
 
+/** Money that is paid back has no quantity, which is less than none ordered. */
+const quantityOrder = (field: string) => (row: TradeRow) =>
+  row[F.FN_BSFLAG] === bsFlagConst.XJHK ? -1 : numberOf(row[field]) || 0;
+
 /** Instructions that others placed, by what the user has to do with them. */
 export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Hand): ListDescription<SearchFilterKey> {
   return {
@@ -100,7 +109,9 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
       ...accountOrders(host),
       ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_EX_INSTRSTATUS),
       [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
+      ...Object.fromEntries([F.FN_INSTRQTY, F.FN_ORDERQTY].map((field) => [field, quantityOrder(field)])),
     },
+    adjust: adjustRepayment,
     cellClass(field, row) {
       if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S) {
         return textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]) === Order ? 'gray text-left' : 'yellow text-left';

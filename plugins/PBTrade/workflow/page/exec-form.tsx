@@ -187,8 +187,8 @@ interface OtherSideProps {
 const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSideProps) {
   const fields = otherSideOf(row);
   const known = fields.flatMap(({ names: [name], ofBook }) => (ofBook ? [[name, ofBook] as const] : []));
-  return fields.map((field) => {
-    const { label, ofBook } = field;
+  return fields.map((field, at) => {
+    const { label } = field;
     const [name] = field.names;
     const given = {
       ...{ 'aria-label': label, value: form.otherSide(row, field), disabled: !isOpen },
@@ -198,7 +198,7 @@ const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSidePr
     return (
       <label key={name}>
         <span>{label}</span>
-        {ofBook && isOpen ? (
+        {at === 0 && isOpen ? (
           <PartnerInput
             {...given}
             known={Object.fromEntries(known)}
