@@ -1,12 +1,16 @@
 import { useEffect, useRef, useState } from 'react';
 import { Initials } from '../../../backend/common/base-info/initials';
 import { systemClock } from '../../../core/common/clock';
+import { BASE_LAYER, shortcutUtil } from '../../../core/page/shortcuts';
+import { useShortcuts } from '../../../core/page/use-shortcuts';
 import { Floating } from '../../../ui/page/kit/floating';
 import { Icon } from '../../../ui/page/kit/icons';
 import { Select } from '../../../ui/page/kit/select';
 import { useServices } from './services';
 
 const initials = new Initials(systemClock);
+/** From everywhere in the window to any of its pages. */
+const MENU_KEY = 'Alt+0';
 
 /** Finds a page by the name of its menu, or the first letters of its sounds. */
 export function MenuSearch() {
@@ -33,16 +37,19 @@ export function MenuSearch() {
     void initials.learn(pages.map(({ menucaption: name }) => ({ name, spellid: '' }))).then(setLearnt);
   }, [isOpen]);
   const close = () => setOpen(false);
+  // a dialog is answered first
+  useShortcuts({ [MENU_KEY]: () => shortcutUtil.getActiveLayerId() === BASE_LAYER && setOpen(true) });
   return (
     <>
       <button
         type="button"
         className="bare bar-search"
-        title="搜索菜单"
+        title={`搜索菜单（${MENU_KEY}）`}
         ref={setAnchor}
         onClick={() => setOpen(!isOpen)}
       >
         <Icon name="search" size={18} />
+        <small>{MENU_KEY}</small>
       </button>
       {isOpen && (
         <Floating anchor={anchor} placement="right-start" className="menu-search">

@@ -1,0 +1,85 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, it } from 'vitest';
+import { startPractice } from '../../practice/node/practice';
+import { root, startTerminal, until } from './terminal';
+
+// A whole morning without a mouse: no test helps the hands by giving the focus to anything.
+
+const ends: (() => unknown)[] = [];
+afterAll(async () => {
+  while (ends.length) await ends.pop()!();
+});
+
+async function press(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+it('logs in, orders, looks at the order, cancels it and passes another one by keys alone', async ({ onTestFailed }) => {
+  const folder = mkdtempSync(join(tmpdir(), 'morning-'));
+  ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
+  const practice = await startPractice({ folder });
+  ends.push(practice.stop);
+  const { origin, sites } = practice;
+  const terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  ends.push(terminal.stop);
+
+  const login = await terminal.page('login');
+  await login.getByText(/北方中心 \d+ms/).waitFor();
+  await login.keyboard.type('100014');
+  await press(login, 'Enter');
+  await login.keyboard.type('practice');
+  // what is still missing has the focus each time
+  await press(login, 'Enter', 'Space', 'Enter');
+  await until('the end of the login window', () => login.isClosed(), 60_000);
+
+  const main = await terminal.page('main');
+  onTestFailed(async () => {
+    await main.screenshot({ path: join(root, '.run', 'failed', 'morning.png') });
+  });
+  const atCode = () => main.evaluate(() => !!document.activeElement?.matches('[data-field=stock] input'));
+  const dialog = (name: string) => main.getByRole('dialog', { name });
+  const orders = () => practice.exchange.instrs.size;
+
+  // the account whose instructions he passes himself
+  await until('the code field', atCode);
+  await main.locator('.accounts-panel .GridRow').first().waitFor();
+  await press(main, 'Alt+2', 'ArrowDown', 'ArrowDown', 'Space', 'Alt+1');
+  await main.keyboard.type('600519');
+  await main.locator('[data-field=stock]').getByText('兰皋航运').waitFor();
+  await until('the price', () => main.locator('[data-field=price] input').inputValue());
+  await press(main, 'Enter', 'Enter');
+  await main.keyboard.type('300');
+  for (const order of [1, 2]) {
+    if (order > 1) await press(main, 'Enter', 'Enter');
+    await press(main, 'Enter');
+    await dialog('分发提醒').waitFor();
+    await press(main, 'Enter');
+    await dialog('下单确认').getByText('通过').first().waitFor();
+    await press(main, 'Enter');
+    await until('the order', () => orders() === order);
+    await until('the next order', atCode);
+  }
+  const row = (text: string) => main.locator('.list-tab:visible [role=row]', { hasText: text });
+  await until('both in the list', async () => (await row('未审批').count()) === 2);
+
+  await press(main, 'Alt+3', 'Enter');
+  await dialog('指令委托明细').waitFor();
+  await press(main, 'Escape', 'F5');
+  await dialog('撤单确认').waitFor();
+  await press(main, 'Enter');
+  await row('已撤销').waitFor();
+
+  await press(main, 'Alt+0');
+  await main.keyboard.type('zlgl');
+  await main.getByRole('option', { name: '指令管理' }).waitFor();
+  await press(main, 'Enter');
+  await main.locator('.instr-manage [role=row][aria-selected=true]').waitFor();
+  await press(main, 'F10');
+  await dialog('指令审批').waitFor();
+  await press(main, 'Enter');
+  await main.getByRole('tab', { name: /^1\s*已通过/ }).waitFor();
+  expect(orders()).toBe(2);
+}, 180_000);
