@@ -133,7 +133,8 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
 
 test('what has no price yet is neither lost nor worth nothing, and a gain counts against what was paid', () => {
   let last: number | undefined;
-  const prices = { ...cache, quote: () => ({ lastprice: last }), asset: () => undefined, bond: () => undefined };
+  const bond = () => ({ [F.FN_BOND_ANAL_FULLPRICE_CNBD]: 100, [F.FN_BOND_ANAL_NETPRICE_CNBD]: 100 });
+  const prices = { ...cache, quote: () => ({ lastprice: last }), asset: () => undefined, bond };
   const list = allHoldings({
     ...{ account: () => undefined, accounts: () => [], dict: () => '', netAsset: () => 20_000, actions: [], open() {} },
     ...{ stock: () => undefined, source: {} as never, worth: (row) => holdingWorth(prices as never, row) },
@@ -148,6 +149,9 @@ test('what has no price yet is neither lost nor worth nothing, and a gain counts
   // while another holding may still get a price the sum is none
   const whole = list.groupValues!([row], { value: 5000, profit: -5000, priced: 1, awaited: 1 });
   expect(whole[F.FN_STKMKTVALUE_S]).toBe('--');
+  const valued = holding({ stkholdqty: 10, costprice: 90, stkcode: '019501', stktype: '1' });
+  const ofBond = [F.FN_STKMKTVALUE_S, F.FN_LASTPRICE, F.FN_RISEDOWNRATE].map((field) => list.values[field]!(valued));
+  expect(ofBond).toEqual([1000, '--', '--']);
   last = 5;
   expect(shown()).toEqual([[5000, -5000, '-50.00%', 10_000], -5000]);
 });

@@ -99,8 +99,9 @@ export function holdingValues(host: HoldingsHost) {
     [F.FN_STKNAME]: (row: TradeRow) => (standardBonds.has(textOf(row[F.FN_STKCODE])) ? '标准券' : getStkName(row)),
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
     [F.FN_COSTPRICE_S]: (row: TradeRow) => worth(row).costPrice,
-    [F.FN_LASTPRICE]: priced(({ last }) => last),
-    [F.FN_RISEDOWNRATE]: priced(({ change }) => change),
+    // bonds that an office values are worth something before they have a price
+    [F.FN_LASTPRICE]: priced(({ last }) => last || UNKNOWN),
+    [F.FN_RISEDOWNRATE]: priced(({ last, change }) => (last ? change : UNKNOWN)),
     [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
     [F.FN_STKMKTVALUE_S]: priced(({ value }) => value),
     [F.FN_EX_FLOATPROFIT_S]: priced(({ profit }) => profit),
