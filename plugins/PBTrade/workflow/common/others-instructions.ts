@@ -33,7 +33,7 @@ const columns = sortableColumnsOf(
   [
     { title: F.FN_INSTRSNO_S, label: '指令编号', width: 72, sortMapping: F.FN_INSTRSNO },
     { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 82, minWidth: 80 },
-    { title: F.FN_FUNDNAME_PROJECTNAME, width: 180, minWidth: 124 },
+    { title: F.FN_FUNDNAME_PROJECTNAME, width: 180, minWidth: 160 },
     { title: F.FN_STKCODE, width: 76, minWidth: 62 },
     { title: F.FN_STKNAME, width: 84, minWidth: 76 },
     { title: F.FN_BSFLAG_S, label: '方向', width: 92, minWidth: 70 },
