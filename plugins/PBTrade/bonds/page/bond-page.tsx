@@ -5,6 +5,7 @@ import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
+import { type TradeRules, TradeRulesButton } from '../../order-entry/page/trade-rules';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { bondTabs } from '../common/bond-tabs';
 import { bondHost } from './bond-desk';
@@ -14,6 +15,17 @@ import { bondPanels } from './bond-panels';
 
 const { bond } = orderRulesRegistry;
 
+const pledgeRules: TradeRules = {
+  title: '【沪深债券质押规则】',
+  parts: [
+    ['交易时间：', '1. 9:30至11:30、13:00至15:30 接受债券质押出入库申报；'],
+    [
+      '申报数量：',
+      '1. 最小数量：上交所：申报数量应当为10张或其整数倍进行申报；深交所：通过竞价交易买入债券以 1 张或其整数倍进行申报。',
+    ],
+  ],
+};
+
 const parts: OrderPageParts = {
   catalog: BusinessCatalog.bond,
   tabs: bondTabs(bond).filter(({ type, forms }) => forms.length > 0 || type in bondPanels),
@@ -22,6 +34,7 @@ const parts: OrderPageParts = {
   panels: bondPanels,
   hostOf: bondHost,
   Book: BondBook,
+  tools: (order) => order.business.type === 'bond_pledge' && <TradeRulesButton rules={pledgeRules} />,
   details: (order) => <BondFacts order={order} />,
   Lists: BondLists,
 };
