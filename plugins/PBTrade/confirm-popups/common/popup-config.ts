@@ -1,6 +1,7 @@
 import type { SettingHandler, TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
+import { bondOrder } from './bond-order';
 import { pledgeIn, pledgeOut } from './bond-pledge';
 import { futuresCancel, futuresClose, futuresOpen, futuresOrder, hedgeOrder } from './futures-orders';
 import { fundRedemption, holdingOrder } from './holding-orders';
@@ -39,8 +40,15 @@ export interface ConfirmColumn {
   readonly upimportantrefs?: boolean;
   /** Can be changed: the row's own field that it shows. A side is one of the row's `bsflagOptions`, a contract one of its `opts`. */
   readonly edits?: 'price' | 'qty' | 'bsflag' | 'contract';
+  /** Shows several values beside each other (`CellPart`). */
+  readonly hasParts?: boolean;
   /** Added up below the rows: the row's own field that it shows. */
   readonly isSum?: 'qty' | 'money';
+}
+
+export interface CellPart {
+  readonly text: string;
+  readonly colour?: 'red';
 }
 
 /** How one kind of confirmation looks and what it offers. */
@@ -92,7 +100,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   stockOptionAdditionOrder: additionalOrder,
   ...{ instrIssueOrder: issueOrders, closePositions: issueOrders },
   ...{ stockDoMinstrOrder: stockOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
-  ...{ fundDoOrder: typedOrder, bondDoOrder: typedOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
+  ...{ fundDoOrder: typedOrder, bondDoOrder: bondOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
   ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },
   ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },

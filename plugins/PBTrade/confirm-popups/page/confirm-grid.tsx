@@ -24,7 +24,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { type Confirmation, type ConfirmLine, contractsOf } from '../common/confirmation';
-import type { ConfirmColumn, PopupConfig } from '../common/popup-config';
+import type { CellPart, ConfirmColumn, PopupConfig } from '../common/popup-config';
 import { trying } from '../common/risk-trial';
 import { sideText } from '../common/row-values';
 
@@ -184,6 +184,9 @@ const Grid = extendConfig()({
     const { config, confirmation } = grid.props.reflection as ConfirmGridProps;
     const line = confirmation.lines[Number(row['kid'])]!;
     const view = { ...row, [F.FN_RISK_OPERATION]: <RiskCell line={line} /> };
+    for (const { title, hasParts } of config.columns) {
+      if (hasParts) Object.assign(view, { [title]: partsOf(row[title] as readonly CellPart[]) });
+    }
     // another quantity may do
     if (row['isUnfit']) return view;
     for (const column of config.columns) {
@@ -223,6 +226,16 @@ const Grid = extendConfig()({
   },
   isDisabledCheck: (row) => Boolean(row['isFaint']),
 });
+
+const partsOf = (parts: readonly CellPart[]) =>
+  parts.map(({ text, colour }, index) => (
+    // they never change places
+    // biome-ignore lint/suspicious/noArrayIndexKey: see above
+    <span key={index}>
+      {index > 0 && '|'}
+      <span className={colour}>{text}</span>
+    </span>
+  ));
 
 interface ChoiceCellProps extends Pick<EditCellProps, 'confirmation' | 'line' | 'label'> {
   field: 'bsflag' | 'contract';
