@@ -307,13 +307,15 @@ const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
 /** As a number and as a letter's. */
 const HAND_ON = new Set<unknown>([1, 49]);
 
-function placeInstructions({ params, session }: UserCall, { exchange, workflows }: Firm): Reply {
+function placeInstructions({ params, session }: UserCall, { exchange, workflows, pledgedBonds }: Firm): Reply {
   const lines = linesOf(params, session, { workflows, exchange });
   const placed = exchange.place(
     lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line),
     traderOf(session),
     commonFields(params, lines.length),
   );
+  const bonds = list(params.impawn_list);
+  for (const { instrsno } of placed) if (instrsno && bonds.length) pledgedBonds.set(Number(instrsno), bonds);
   const rows = lines.map(({ line, errmsg }) => {
     const { projectid, market, stkcode } = line;
     return { projectid, market, stkcode, ...(errmsg ? { errmsg } : placed.shift()!) };

@@ -3,6 +3,7 @@ import {
   ApproveResult,
   detailsOf,
   PBDicts as F,
+  isSZBondLendingAgreement,
   type ListDescription,
   type TradeRow,
   textOf,
@@ -22,6 +23,7 @@ import {
   canEditAlgorithm,
   operateAlgorithm,
 } from '../../workflow/page/operate-algorithms';
+import { showPledgedBonds } from './multi-pledged';
 import './operation-cell.css';
 
 // What can be done with one instruction, or one basket, in its own row: nothing has to be ticked for it.
@@ -38,6 +40,8 @@ interface Operation {
   run(rows: readonly TradeRow[], list: Actions): Promise<unknown>;
 }
 
+/** Of bonds, on several others. */
+const isLoan = (row: TradeRow) => isSZBondLendingAgreement(textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET]));
 const isPlacing = () => userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
 /** One is enough. A basket may have thousands, and is drawn with every push for one of them. */
 const anyOf = (fits: (datas: readonly TradeRow[]) => boolean) => (rows: readonly TradeRow[]) =>
@@ -63,6 +67,11 @@ const operations = {
     run: (rows, list) => operateAlgorithm(rows, 'restart', cancellingIn(list)),
   },
   edit: { caption: () => '改参', fits: canEditAlgorithm, run: async (rows) => editAlgorithm(rows) },
+  pledged: {
+    caption: () => '质押库',
+    fits: ([row, ...others]) => row !== undefined && !others.length && isLoan(row),
+    run: ([row]) => showPledgedBonds(row!, 'bondLend'),
+  },
   chase: {
     caption: () => '追单',
     fits: (rows) => isPlacing() && isChasable(rows),
