@@ -2,6 +2,7 @@ import { ShRepurchasePanel, SzBondLendingPanel, SzRepurchasePanel } from '../../
 import type { OrderPageParts } from '../../order-entry/page/order-page';
 import { BlockTradePanel } from '../../platforms/page/block-trade-panel';
 import { BjFixedIncomePanel, ShFixedIncomePanel, SzFixedIncomePanel } from '../../platforms/page/platform-panel';
+import { PutOptionPanel } from './put-option-panel';
 
 /**
  * What stands above the lists on tabs of the bond page that have no order form of the usual kind. Whoever builds such a
@@ -15,4 +16,5 @@ export const bondPanels: NonNullable<OrderPageParts['panels']> = {
   sh_repurchase: ShRepurchasePanel,
   sz_repurchase: SzRepurchasePanel,
   sz_bond_lending: SzBondLendingPanel,
+  bond_put_option: PutOptionPanel,
 };

@@ -11,7 +11,7 @@ export const askedPopups = [
   ...['FuturesDoOrder', 'stockCancelFutures', 'futureHoldSale'],
   ...['hedgeOrder', 'hedgeStockCancelInstr', 'hedgeFuturesCancelInstr'],
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
-  ...['bondDoOrder', 'bondCancel', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
+  ...['bondDoOrder', 'bondCancel', 'putBack', 'convertible', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
   'stockMinstrAutoAddition',
   ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
   ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],

@@ -16,7 +16,7 @@ import { Button, Icon, type OpenPopup, Popup, TextField, ToolTip } from '@ob/ui'
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { DeclaredQuestion, Detail } from '../../order-entry/common/declared-order';
+import type { DeclaredBusiness, DeclaredQuestion, Detail } from '../../order-entry/common/declared-order';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import { bothWays } from '../../rules/common/bond-face';
 import { unitOf } from '../../rules/common/order-remarks';
@@ -121,12 +121,14 @@ const accountDetail: Detail = {
     return `${textOf(exfundacct)} ${textOf(fundname)}/${textOf(projectname)}`;
   },
 };
-const traded: readonly Detail[] = [
-  { title: '代码/名称', value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
-  { title: '价格', value: ({ price }) => textOf(price) },
+const usual = { stkcode: '代码/名称', price: '价格', num: '数量' } as const;
+
+const tradedOf = ({ unit, titles = usual }: DeclaredBusiness): readonly Detail[] => [
+  { title: titles.stkcode, value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
+  { title: titles.price, value: ({ price }) => textOf(price) },
   {
-    title: '数量',
-    value: ({ num, stktype }) => `${formatQty(textOf(num))} ${unitOf(textOf(stktype))}`,
+    title: titles.num,
+    value: ({ num, stktype }) => `${formatQty(textOf(num))} ${unit ?? unitOf(textOf(stktype))}`,
     note: ({ num, stktype, stkcode }) =>
       isBondStkType(textOf(stktype), textOf(stkcode)) ? `(${bothWays(numberOf(num))})` : '',
   },
@@ -140,10 +142,12 @@ interface QuestionProps {
 
 const Question = observer(function Question({ question, confirmation, progress }: QuestionProps) {
   const { business, input, tips } = question;
-  const side = business.sides.find(({ value }) => value === input['opType']) ?? business.sides[0]!;
+  const { sides, subject } = business;
+  const side = sides.find(({ value }) => value === input['opType']) ?? sides[0]!;
   const sideDetail: Detail = { title: '买卖方向', value: () => side.label };
-  const details = [accountDetail, sideDetail, ...(business.subject ?? traded), ...business.details];
-  const lines = details.map((detail) => ({ detail, value: detail.value(input) }));
+  const hasSide = subject !== undefined || sides.length > 1;
+  const details = [accountDetail, ...(hasSide ? [sideDetail] : []), ...(subject ?? tradedOf(business))];
+  const lines = [...details, ...business.details].map((detail) => ({ detail, value: detail.value(input) }));
   return (
     <div className="confirm-content">
       <dl>

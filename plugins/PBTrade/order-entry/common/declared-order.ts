@@ -62,6 +62,12 @@ export interface DeclaredBusiness extends PricedBusiness {
   readonly question?: string;
   /** Under which it is signed for and counted. */
   readonly menuid: number;
+  /** What is counted, where that isn't a matter of the security. */
+  readonly unit?: string;
+  /** What the question calls security, price and quantity, where they have names of their own. */
+  readonly titles?: Readonly<Record<'stkcode' | 'price' | 'num', string>>;
+  /** Is told for a moment whenever another price stands there, instead of what bonds cost with their interest. */
+  readonly priceTip?: string;
   fields(order: DeclaredOrder): readonly OrderField[];
   /** Its lines stand in two columns. */
   readonly isLong?: boolean;
@@ -194,7 +200,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
 
   /** What its quantity counts. */
   get unit(): string {
-    return this.stock ? unitOf(this.stock.stktype ?? '') : '张';
+    return this.business.unit ?? (this.stock ? unitOf(this.stock.stktype ?? '') : '张');
   }
 
   /** What somebody else offers, or what is in a list: the form goes on from there. */

@@ -76,6 +76,8 @@ export interface PricedBusiness {
   readonly isRate?: boolean;
   fields(order: AnyPricedOrder): readonly OrderField[];
   priceOf?(order: AnyPricedOrder): number;
+  /** The price of a chosen security, where none of its quotes has a part in it. */
+  ownPrice?(order: AnyPricedOrder): string;
   /** What changes its amounts besides money and holdings. */
   readonly events?: readonly StoreEvent[];
   /** Runs for as long as the form is seen. */
@@ -257,6 +259,13 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     const { form, quote, priceChoice } = this;
     const { isFollowing } = this;
     if (this.business.isRate || this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
+    const own = this.business.ownPrice?.(this as unknown as AnyPricedOrder);
+    if (own !== undefined) {
+      return runInAction(() => {
+        form.$('price').value = own;
+        this.pricedFor = priceChoice;
+      });
+    }
     const price = this.business.priceOf?.(this as unknown as AnyPricedOrder) || (quote ? this.quotedPrice(quote) : 0);
     runInAction(() => {
       form.$('price').value = price ? toFixed(price, this.decimals) : '';

@@ -6,11 +6,12 @@ import {
   classes,
   type FormControls,
   FormView,
+  Icon,
   QuantityField,
   SubmitButton,
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { dirtyPrice, nextInterest } from '../../rules/common/bond-prices';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
@@ -90,7 +91,10 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
 });
 
 const notes: Readonly<Record<string, (order: DeclaredOrder) => ReactNode>> = {
-  price: (order) => <PriceNote order={order} />,
+  price: (order) => {
+    const { ownPrice, priceTip } = order.business;
+    return ownPrice ? priceTip && <PriceTip order={order} tip={priceTip} /> : <PriceNote order={order} />;
+  },
   num: (order) => <QuantityNote order={order} />,
 };
 
@@ -160,6 +164,25 @@ const FaceValue = observer(function FaceValue({ order, ...field }: BoxProps) {
   );
 });
 
+const TOLD_FOR = 3000;
+
+/** For as long as it takes to read it, after another price has come to stand there. */
+const PriceTip = observer(function PriceTip({ order, tip }: { order: DeclaredOrder; tip: string }) {
+  const price = order.form.$('price').value;
+  const [told, setTold] = useState('');
+  useEffect(() => {
+    setTold(price);
+    const timer = setTimeout(() => setTold(''), TOLD_FOR);
+    return () => clearTimeout(timer);
+  }, [price]);
+  if (!told) return null;
+  return (
+    <span className="price-cage" role="status">
+      <Icon name="warning" size={14} /> {tip}
+    </span>
+  );
+});
+
 /** What one bond costs with the interest that has accrued. */
 const PriceNote = observer(function PriceNote({ order }: { order: DeclaredOrder }): ReactNode {
   const { stock, isBond, quoteFault, host } = order;
@@ -181,7 +204,7 @@ const PriceNote = observer(function PriceNote({ order }: { order: DeclaredOrder 
 
 const QuantityNote = observer(function QuantityNote({ order }: { order: DeclaredOrder }): ReactNode {
   const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
-  const { stock, asset, available, unit, isBond, host } = order;
+  const { stock, asset, available, unit, isBond, host, business } = order;
   const { price, num } = order.form.values;
   const [, label, quantity] = /^(\D+)(\d+)$/.exec(available.placeholder) ?? [];
   const cost = stock && isBond ? dirtyPrice(host.cache, stock.market, stock.stkcode, price) : numberOf(price);
@@ -200,7 +223,7 @@ const QuantityNote = observer(function QuantityNote({ order }: { order: Declared
           </span>
         )
       )}
-      {money > 0 && (
+      {money > 0 && !business.ownPrice && (
         <span>
           {isBond ? '结算金额' : '约'} <b>{formatMoneyDefault(money)}</b> 元
         </span>
