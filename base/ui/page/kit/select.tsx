@@ -62,6 +62,8 @@ export interface SuggestFieldProps extends FieldProps {
   value: string;
   onChange(text: string): void;
   suggestions: readonly Option[];
+  /** In pixels, when they need more than the field has. */
+  listWidth?: number;
 }
 
 /** Any text, with some at hand. */

@@ -3,7 +3,7 @@ import type { ControlProps } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
-import { agreedParts } from '../../platforms/page/agreed-parts';
+import { AgreedTools, agreedParts } from '../../platforms/page/agreed-parts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AgreementType } from '../common/contracts';
 import { repoForms } from '../common/first-declarations';
@@ -45,7 +45,7 @@ export function Declarations({ type, isShown, children }: DeclarationsProps) {
   const { controls, forms } = businesses[type];
   const [own] = useState(forms);
   return (
-    <DeclaredDesk name={type} {...{ isShown, tools: agreedParts.tools }} forms={own} controlsOf={controls}>
+    <DeclaredDesk name={type} {...{ isShown, tools: <AgreedTools type={type} /> }} forms={own} controlsOf={controls}>
       {() => children}
     </DeclaredDesk>
   );

@@ -1,6 +1,16 @@
 import { CacheStore, vaildNextFlow } from '@ob/renderer';
 import { isReitsStkType, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { BondStockField, Button, confirm, FormView, Icon, type OpenPopup, Popup, toast } from '@ob/ui';
+import {
+  BondStockField,
+  Button,
+  type ControlProps,
+  confirm,
+  FormView,
+  Icon,
+  type OpenPopup,
+  Popup,
+  toast,
+} from '@ob/ui';
 import { autorun, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useState } from 'react';
@@ -130,6 +140,11 @@ function Facts({ facts, terms, market }: { facts: readonly Fact[]; terms: TradeR
 
 function controlsOf(model: OperationForm, market: string) {
   const search = pledgeable(market);
+  const side = {
+    ...{ known: model.business.partner, market },
+    valueOf: (name: string) => model.input[name],
+    take: (values: Readonly<Record<string, string>>) => model.choose(values),
+  };
   return {
     bond: (field: Omit<ComponentProps<typeof BondStockField>, 'search'>) => (
       <BondStockField {...field} search={search} />
@@ -137,9 +152,7 @@ function controlsOf(model: OperationForm, market: string) {
     pledge: observer((field: Omit<ComponentProps<typeof PledgeField>, 'pledged'>) => (
       <PledgeField {...field} pledged={model.pledged} />
     )),
-    partner: (field: Omit<ComponentProps<typeof PartnerInput>, 'known' | 'onTake'>) => (
-      <PartnerInput {...field} known={model.business.partner} onTake={(values) => model.choose(values)} />
-    ),
+    partner: (field: ControlProps<string>) => <PartnerInput {...field} side={side} />,
   };
 }
 

@@ -85,6 +85,8 @@ export interface DeclaredBusiness extends PricedBusiness {
   input?(order: DeclaredOrder): TradeRow;
   /** What has to be asked about a security. Rules get it with the rest, and nothing goes out before it is there. */
   factsOf?(stock: ChosenSecurity): Promise<TradeRow>;
+  /** What is known of the other side; the rules get it too. Nothing when the user would rather not go on. */
+  lookUp?(input: TradeRow): Promise<TradeRow | undefined>;
   /** Agreements and checks before the question. What it gives goes out too; nothing when the user would rather not. */
   prepare?(input: TradeRow, order: DeclaredOrder): Promise<TradeRow | undefined>;
   /** Below lines of the form, by their first fields, in place of what is said there of prices and quantities. */
@@ -212,13 +214,21 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
 
   protected async place(): Promise<void> {
     await this.asking;
-    const { form, host, business, value, bsflag } = this;
+    const { form, host, business, bsflag } = this;
+    let { value } = this;
     const values = form.values;
     if (this.sent && host.clock.passed() < this.sent.until && isSame(values, this.sent.values)) {
       return form.invalidate('与刚下达的申报相同，重复按键未再次下单');
     }
     const [projectid, market] = [value['projectid'], textOf(value['market'])];
-    const found = this.rules.validate(value, host.isTrader(projectid, bsflag, market));
+    const isTrader = host.isTrader(projectid, bsflag, market);
+    let found = this.rules.validate(value, isTrader);
+    if (found.shouldDoOrder && business.lookUp) {
+      const known = await business.lookUp(value);
+      if (!known) return;
+      value = { ...value, ...known };
+      found = this.rules.validate(value, isTrader);
+    }
     if (!found.shouldDoOrder) return this.refuse(found.errorMsg, fieldOf(found.errorField));
     if (!(await host.vaildNextFlow([projectid], bsflag, market))) return;
     const prepared = business.prepare ? await business.prepare(value, this) : {};

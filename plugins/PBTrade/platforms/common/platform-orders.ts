@@ -37,6 +37,8 @@ export interface PlatformDesk {
   text(dictionary: 'settle_type' | 'settle_period', code: string): string;
   /** Has signed for what has to be signed for. */
   readonly declare: NonNullable<DeclaredBusiness['prepare']>;
+  /** Has looked up who the other side is, as Shenzhen's exchange knows it. */
+  readonly counterparty: NonNullable<DeclaredBusiness['lookUp']>;
   /** The smallest deal of a declaration is told to the exchange. */
   hasMinimumDeals(): boolean;
 }
@@ -143,7 +145,6 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
   const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交', '最小成交数量']] as const) : told;
   const partner = Object.fromEntries(told.flatMap(([field]) => (field in partners ? [[field, partners[field]!]] : [])));
-  const [firstPartner] = Object.keys(partner);
   const settle: readonly Detail[] = [
     { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
     { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
@@ -153,9 +154,7 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
     ...{ type: platform.type, menuid: platform.menuid, name, bsflagOf, partner },
     fields: (order) => [
       ...declaredFields(order),
-      ...own.map(
-        ([field, label]): OrderField => ({ name: field, label, kind: field === firstPartner ? 'partner' : 'text' }),
-      ),
+      ...own.map(([field, label]): OrderField => ({ name: field, label, kind: field in partner ? 'partner' : 'text' })),
       {
         ...{ name: 'settle_type', label: '结算方式', kind: 'select', hidden: () => !settling(order).length },
         props: () => ({ options: settling(order), value: settleOf(order) }),
@@ -165,6 +164,7 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
     steps: ['stock', 'price', 'num', ...own.map(([field]) => field)],
     admits: ({ market, stktype, stkcode }) => market === platform.market && isBondStkType(stktype, stkcode),
     serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
+    ...(platform === shenzhen && !isFirm && { lookUp: desk.counterparty }),
     prepare: desk.declare,
     rules: (bond) => rulesOf(platform.rules(bond), isFirm),
     async factsOf({ market, stkcode }) {

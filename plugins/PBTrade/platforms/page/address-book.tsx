@@ -1,29 +1,45 @@
-import { api } from '@ob/renderer';
-import { ANSWER_LIMIT, type Ask, PB_LBM, type TradeRow, textOf, toldOf } from '@ob/trade';
-import { Button, Empty, Icon, Loader, MenuList, type MenuOption, Popup, TextField, toast } from '@ob/ui';
+import { PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import {
+  Button,
+  type ControlProps,
+  Empty,
+  Icon,
+  Loader,
+  MenuList,
+  type MenuOption,
+  Popup,
+  TextField,
+  toast,
+} from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
 import { AddressBook, partnerFields } from '../common/address-book';
+import { isParticipantKind } from '../common/participants';
+import { change } from './change';
+import { ParticipantField } from './participant-field';
 import './address-book.css';
-
-const change: Ask = async (funcid, params = {}) =>
-  toldOf(await api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT }));
 
 interface PartnerOption extends MenuOption {
   readonly partner: TradeRow;
 }
 
-type PartnerInputProps = Omit<ComponentProps<typeof TextField>, 'onChange'> & {
-  /** Fields that are filled in together, with what the book calls them. */
-  known: Readonly<Record<string, string>>;
-  onTake(values: Readonly<Record<string, string>>): void;
-  onChange(text: string): void;
-};
+/** The codes of the other side, as a form has them. */
+export interface OtherSide {
+  /** Its fields, with what the book calls them. */
+  readonly known: Readonly<Record<string, string>>;
+  readonly market: string | undefined;
+  valueOf(name: string): unknown;
+  take(values: Readonly<Record<string, string>>): void;
+}
 
-/** Who the other side is: typed, or taken from the address book with all its codes. */
-export function PartnerInput({ known, onTake, onChange, ...field }: PartnerInputProps) {
+type PartnerInputProps = ControlProps<string> & { side: OtherSide };
+
+/** Who the other side is: typed, found among the exchange's participants, or taken from the address book with all its codes. */
+export function PartnerInput({ side, ...field }: PartnerInputProps) {
+  const { known } = side;
+  const column = known[field.name];
   const box = useRef<HTMLSpanElement>(null);
   const [partners, setPartners] = useState<readonly TradeRow[]>();
   const open = async () => {
@@ -33,20 +49,21 @@ export function PartnerInput({ known, onTake, onChange, ...field }: PartnerInput
     else setPartners(data);
   };
   const take = (partner: TradeRow) => {
-    onTake(Object.fromEntries(Object.entries(known).map(([name, of]) => [name, textOf(partner[of])])));
+    side.take(Object.fromEntries(Object.entries(known).map(([name, of]) => [name, textOf(partner[of])])));
     setPartners(undefined);
   };
+  const book = field.name === Object.keys(known)[0] && (
+    <button type="button" tabIndex={-1} title="从通讯录选择" onClick={() => void open()}>
+      <Icon name="search" size={14} />
+    </button>
+  );
   return (
     <span ref={box} className="trade-partner">
-      <TextField
-        {...field}
-        onChange={({ target }) => onChange(target.value)}
-        suffix={
-          <button type="button" tabIndex={-1} title="从通讯录选择" onClick={() => void open()}>
-            <Icon name="search" size={14} />
-          </button>
-        }
-      />
+      {isParticipantKind(column) ? (
+        <ParticipantField {...field} kind={column} side={side} suffix={book} />
+      ) : (
+        <TextField {...field} onChange={({ target }) => field.onChange(target.value)} suffix={book} />
+      )}
       {partners && box.current && (
         <MenuList<PartnerOption>
           anchor={box.current}

@@ -187,6 +187,16 @@ interface OtherSideProps {
 const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSideProps) {
   const fields = otherSideOf(row);
   const known = fields.flatMap(({ names: [name], ofBook }) => (ofBook ? [[name, ofBook] as const] : []));
+  const side = {
+    ...{ known: Object.fromEntries(known), market: textOf(row[F.FN_MARKET]) },
+    valueOf(name: string) {
+      const field = fields.find(({ names }) => names[0] === name);
+      return field && form.otherSide(row, field);
+    },
+    take(values: Readonly<Record<string, string>>) {
+      for (const [one, value] of Object.entries(values)) form.setInstrValue(one, value);
+    },
+  };
   return fields.map((field, at) => {
     const { label } = field;
     const [name] = field.names;
@@ -199,14 +209,7 @@ const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSidePr
       <label key={name}>
         <span>{label}</span>
         {at === 0 && isOpen ? (
-          <PartnerInput
-            {...given}
-            known={Object.fromEntries(known)}
-            onTake={(values) => {
-              for (const [one, value] of Object.entries(values)) form.setInstrValue(one, value);
-            }}
-            onChange={change}
-          />
+          <PartnerInput {...given} {...{ name, side }} id={`other-${name}`} readOnly={false} onChange={change} />
         ) : (
           <TextField {...given} onChange={({ target }) => change(target.value)} />
         )}

@@ -1,0 +1,88 @@
+import { type Ask, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import type { PartnerField } from './address-book';
+
+// Who may trade bonds on an exchange's platform: traders, the entities that they trade for, and dealers.
+
+export interface Participant {
+  readonly code: string;
+  readonly name: string;
+  /** Of its dealer. */
+  readonly dealer: string;
+  /** Of an entity: what it is. */
+  readonly type: string;
+  /** For the address book. */
+  readonly entry: Readonly<Partial<Record<PartnerField, string>>>;
+}
+
+interface LookUp {
+  readonly funcid: number;
+  /** In which its code or name is asked for. */
+  readonly asked: string;
+  readonly code: string;
+  readonly name: string;
+}
+
+/** By what the address book calls their codes. */
+const lookUps = {
+  trader_id: { funcid: PB_LBM.BOND_TRADE_ID_INFO, asked: 'traderinfo', code: 'tradercode', name: 'tradername' },
+  investor_id: {
+    ...{ funcid: PB_LBM.BOND_TRADE_INVENSTOR_INFO, asked: 'investorinfo' },
+    ...{ code: 'investorid', name: 'investorname' },
+  },
+  agency_no: { funcid: PB_LBM.BOND_TRADE_AGENCY_INFO, asked: 'memberinfo', code: 'memberid', name: 'membername' },
+} as const satisfies Partial<Record<PartnerField, LookUp>>;
+export type ParticipantKind = keyof typeof lookUps;
+
+export const isParticipantKind = (column = ''): column is ParticipantKind => column in lookUps;
+
+/** No more fit into a list. */
+const MOST = 50;
+
+const participantOf = (row: TradeRow, kind: ParticipantKind): Participant => {
+  const { code, name } = lookUps[kind];
+  const [own, dealer, called] = [textOf(row[code]), textOf(row['memberid']), textOf(row[name])];
+  return {
+    ...{ code: own, name: called, dealer, type: textOf(row['investortype']) },
+    entry: { partyName: textOf(row['membername']) || called, agency_no: dealer, [kind]: own },
+  };
+};
+
+/** By a part of a code or name. Throws with the firm's reason where it gives none. */
+export async function findParticipants(
+  ask: Ask,
+  { market, kind, text }: { market: string; kind: ParticipantKind; text: string },
+): Promise<Participant[]> {
+  const { funcid, asked } = lookUps[kind];
+  const { errcode, errmsg, data } = await ask(funcid, { market, [asked]: text, limit_num: MOST });
+  if (errcode) throw new Error(textOf(errmsg) || '没有应答');
+  return data.map((row) => participantOf(row, kind));
+}
+
+export interface CheckedCounterparty {
+  /** What speaks against it. */
+  readonly doubt: string;
+  /** What kind of entity it is: some have to name the number of the agreement. */
+  readonly trdrivalinvestorType: string;
+}
+
+/** Whether a trader and the entity that he is said to trade for belong to each other. */
+export async function checkCounterparty(
+  ask: Ask,
+  { market, trader, investor }: { market: string; trader: string; investor: string },
+): Promise<CheckedCounterparty> {
+  const find = async (kind: ParticipantKind, text: string) =>
+    text ? (await findParticipants(ask, { market, kind, text })).find(({ code }) => code === text) : undefined;
+  try {
+    const [person, entity] = await Promise.all([find('trader_id', trader), find('investor_id', investor)]);
+    const unknown = [!person && `对方交易员 ${trader}`, !entity && `对方交易主体 ${investor}`].filter(Boolean);
+    const isOther = person && entity && person.dealer !== entity.dealer;
+    const doubt = unknown.length
+      ? `交易所登记信息中没有${unknown.join('、')}`
+      : isOther
+        ? `对方交易员 ${trader} 与交易主体 ${investor} 不属于同一交易商`
+        : '';
+    return { doubt: trader && investor ? doubt : '', trdrivalinvestorType: entity?.type ?? '' };
+  } catch (fault) {
+    return { doubt: `对手方信息未能核对（${(fault as Error).message}）`, trdrivalinvestorType: '' };
+  }
+}
