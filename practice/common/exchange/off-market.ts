@@ -14,7 +14,7 @@ import { allotmentRefusal } from './allotments';
 import type { Books } from './books';
 import { noteActor } from './instr-notes';
 import { pledge, pledgeRefusal } from './pledges';
-import { putBack, putBackRefusal } from './put-backs';
+import { isPutBack, putBack, putBackRefusal } from './put-backs';
 import type { InstrLine, InstrRow, Outcome, Trader } from './rows';
 import { transferRefusal } from './transfers';
 
@@ -129,7 +129,13 @@ export class OffMarket {
         instrsnomodi: 0,
       },
       ...{ fundid, projectid, combid: 0, schemeid: 0, direction: 'B', hedgeflag: '0', bsflag, market, stkcode, stkid },
-      ...{ stkname: security?.name ?? '', pricemode: '', instrprice: 0, instrqty: qty, instramt: 0 },
+      ...{
+        stkname: security?.name ?? '',
+        pricemode: '',
+        instrprice: isPutBack(bsflag) ? line.price : 0,
+        instrqty: qty,
+        instramt: 0,
+      },
       ...{ directdate: now.date, directtime: now.time, directoperid: user.uid, directopername: user.name },
       ...{ assetkid: `${fundid}_${projectid}_0`, flowtype: project.flowtype, transfer_location: -1 },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '0', order_counts: 1 },
