@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import type { BusinessType, TradeRow } from '@ob/trade';
 import { ListPanel, newList } from '@ob/ui';
 import { useEffect, useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -15,6 +15,7 @@ import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflo
 import { bondPreview, hasPreview, previewRowsOf } from '../common/bond-preview';
 import { isOfBonds } from '../common/bond-records';
 import { PledgePool } from './pledge-pool';
+import { RulesTip } from './rules-tip';
 
 // The lists below the bond page's forms and panels.
 
@@ -44,12 +45,23 @@ const tabs: readonly DayTab[] = [
   messageTab('MsgQry'),
 ];
 
-export function BondLists({ order, isShown }: { order: OrderModel | undefined; isShown: boolean }) {
+interface BondListsProps {
+  order: OrderModel | undefined;
+  isShown: boolean;
+  tab: BusinessType | undefined;
+}
+
+export function BondLists({ order, isShown, tab }: BondListsProps) {
   const shown = useMemo(() => {
     const content = (toolbar: Element | null) => hasPreview(order) && <BondPreview {...{ order, toolbar }} />;
     return hasPreview(order) ? [...tabs, { id: 'InstrPreview', label: '指令预览', content }] : tabs;
   }, [order]);
-  return <DayTabs tabs={shown} isShown={isShown} />;
+  return (
+    <div className="bond-lists">
+      <DayTabs tabs={shown} isShown={isShown} />
+      <RulesTip tab={tab} />
+    </div>
+  );
 }
 
 function BondPreview({ order, toolbar }: { order: OrderModel; toolbar: Element | null }) {

@@ -1,4 +1,6 @@
+import type { BusinessType } from '@ob/trade';
 import { Button, Modal } from '@ob/ui';
+import { useEffect } from 'react';
 import './trade-rules.css';
 
 /** What the exchanges ask of a business. */
@@ -27,8 +29,31 @@ export function showTradeRules({ title, parts }: TradeRules): void {
   });
 }
 
-export const TradeRulesButton = ({ rules }: { rules: TradeRules }) => (
-  <Button kind="link" tabIndex={-1} onClick={() => showTradeRules(rules)}>
-    交易规则
-  </Button>
-);
+const CHANNEL = 'ViewNewBondNewRule';
+
+/** Opens them from elsewhere on the page, or from another window. */
+export function viewTradeRules(businessType: BusinessType): void {
+  const channel = new BroadcastChannel(CHANNEL);
+  channel.postMessage({ businessType });
+  channel.close();
+}
+
+interface TradeRulesButtonProps {
+  rules: TradeRules;
+  /** Whoever asks for the rules of this business is shown them as well. */
+  businessType?: BusinessType;
+}
+
+export function TradeRulesButton({ rules, businessType }: TradeRulesButtonProps) {
+  useEffect(() => {
+    if (!businessType) return;
+    const channel = new BroadcastChannel(CHANNEL);
+    channel.onmessage = ({ data }) => Object(data).businessType === businessType && showTradeRules(rules);
+    return () => channel.close();
+  }, [rules, businessType]);
+  return (
+    <Button kind="link" tabIndex={-1} onClick={() => showTradeRules(rules)}>
+      交易规则
+    </Button>
+  );
+}

@@ -1,6 +1,5 @@
 import {
   add,
-  bsFlagConst,
   businessProps,
   Dict,
   PBDicts as F,
