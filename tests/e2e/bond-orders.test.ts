@@ -1,8 +1,12 @@
 import { expect, it } from 'vitest';
+import { toDataset } from '../../base/core/common/dataset';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { connectApi } from '../../practice/node/test-api';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
-// A bond is bought, pledged, borrowed on and taken back, as the firm's books have it.
+// A day with bonds, as the firm's books have it: bought, pledged, borrowed on and taken back; sold on a platform and in
+// a block; put back to who issued them.
 
 const [ACCOUNT, HELD, REPO] = [1001, '175208', '204001'];
 
@@ -84,4 +88,101 @@ it('money is borrowed on what is pledged, and a part of that taken back', async 
   await button.click();
   await until('what is left', () => pledged() === 400);
   expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '0p', instrqty: 100 });
+});
+
+/** A form on which two sides agree, in the account that the day is about. */
+async function declare(tab: string, form: string, fields: Readonly<Record<string, string>>): Promise<void> {
+  await main.locator('.order-tabs').getByText(tab, { exact: true }).click();
+  await panel().getByRole('radio', { name: form, exact: true }).click();
+  await field('projectid').fill('8810010001');
+  await field('projectid').press('Enter');
+  for (const [name, value] of Object.entries(fields)) {
+    await field(name).fill(value);
+    if (name === 'stock') await until('the security', () => panel().locator('[data-field=stock] .name').isVisible());
+  }
+}
+
+const panel = () => main.locator('.order-panel:visible', { has: main.locator('.declared') });
+const field = (name: string) => panel().locator(`[data-field=${name}] input`);
+
+/** Agrees, and gives what the question said, caption by caption. */
+async function agree(name: string): Promise<Record<string, string>> {
+  const before = placed().length;
+  const question = dialog(name);
+  await until('the trial', () => question.getByRole('button', { name: '确定' }).isEnabled());
+  const said = await question
+    .locator('dl > div')
+    .evaluateAll((lines) =>
+      lines.map((line) => [line.querySelector('dt')!.textContent, line.querySelector('dd')!.firstChild!.textContent]),
+    );
+  await main.keyboard.press('Enter');
+  await until('the instruction', () => placed().length > before);
+  return Object.fromEntries(said);
+}
+
+it('a sale that is declared on the platform is taken by another user, at the price that was asked', async () => {
+  const before = holdingOf(HELD).stkholdqty;
+  await declare('上海固收平台', '协商成交申报', {
+    ...{ stock: HELD, price: '101.967', num: '200', contactor: 'T1013', contractNo: '71' },
+  });
+  await panel().getByRole('radio', { name: '卖出' }).click();
+  await field('contractNo').press('Enter');
+  const said = await agree('协商成交申报');
+  const sold = placed().at(-1)!;
+  expect(sold).toMatchObject({ stkcode: HELD, bsflag: 'FS', instrprice: 101.967, instrqty: 200 });
+  expect(said).toMatchObject({
+    买卖方向: '卖出',
+    价格: '101.967',
+    面额: '20,000 元',
+    对方交易员: 'T1013',
+    约定编号: '71',
+  });
+
+  const { api, close } = await connectApi(practice, '100015');
+  const line = { projectid: 1013, market: '1', stkcode: HELD, bsflag: 'FB', instrqty: 200, price: 101.967 };
+  const row = { combid: 0, pricemode: '2', ori_paramvalue: '{}', ...line };
+  const answer = await api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, {
+    ...{ instrtype: '1', instrstk: toDataset(Object.keys(row), [Object.values(row)]) },
+    ...{ fixincome_type: 'FI9', contactor: 'T1001', contractno: '71' },
+  });
+  close();
+  expect(answer.errcode ?? 0).toBe(0);
+  await until('the trade', () => holdingOf(HELD).stkholdqty === before - 200);
+  const list = page().locator('.GridRow:visible', { hasText: '固收卖出' });
+  await until('the list', async () => (await list.innerText()).includes('全部成交'));
+  expect(await list.innerText()).toContain('101.967');
+});
+
+it('a block goes to the partner with the seat, for the price of a yield', async () => {
+  await declare('大宗交易', '协商成交', { stock: HELD, num: '1000', targetSeat: '010001', contractno: '72' });
+  const calculator = page().getByLabel('债券计算器');
+  await calculator.locator('[data-field=ytm] input').fill('3.5');
+  await calculator.getByRole('button', { name: '计算' }).click();
+  const reckoned = calculator.getByTitle('填入委托价格');
+  await until('the price', () => reckoned.isEnabled());
+  const price = await reckoned.innerText();
+  await reckoned.click();
+  expect(await field('price').inputValue()).toBe(price);
+  await field('contractno').press('Enter');
+  const said = await agree('协商成交');
+  expect(said).toMatchObject({ 买卖方向: '买入', 价格: String(Number(price)), 对方席号: '010001', 约定编号: '72' });
+  expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '1I', instrprice: Number(price), instrqty: 1000 });
+});
+
+it('a bond is put back at the price of its issuer, and had back', async () => {
+  const free = holdingOf(HELD).sellable;
+  await declare('债券回售', '债券回售', { stock: HELD, num: '100' });
+  const price = await field('price').inputValue();
+  await field('num').press('Enter');
+  const notice = dialog('回售提醒');
+  await notice.getByText('不再提醒').click();
+  await notice.getByRole('button', { name: '确认' }).click();
+  expect(await agree('债券回售')).toMatchObject({ 回售价格: price, 回售数量: '100 张' });
+  expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '0H', instrqty: 100, instrprice: Number(price) });
+  expect(holdingOf(HELD).sellable).toBe(free - 100);
+
+  await declare('债券回售', '回售撤销', { stock: HELD, num: '100' });
+  await field('num').press('Enter');
+  expect(await agree('回售撤销')).toMatchObject({ 撤销数量: '100 张' });
+  expect(holdingOf(HELD).sellable).toBe(free);
 });

@@ -57,6 +57,7 @@ const parameters: Readonly<Record<number, string>> = {
   [P.JUMP_WEB_PAGE]: '0',
   [P.ATP_SYNC]: '2',
   [P.SZBOND_THIRD_RULE]: '1',
+  [P.SETTLE_TYPE_CONTROL_SWITCH]: '1',
   [P.SH_SZ_BOND_NEW_RULE]: '1',
   [P.ZCZ]: '1',
   [P.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE]: '0',

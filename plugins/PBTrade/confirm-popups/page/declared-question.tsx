@@ -1,3 +1,4 @@
+import { WorkflowStore } from '@ob/renderer';
 import {
   captionOf,
   formatQty,
@@ -18,7 +19,7 @@ import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { DeclaredBusiness, DeclaredQuestion, Detail } from '../../order-entry/common/declared-order';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
-import { bothWays } from '../../rules/common/bond-face';
+import { bothWays, faceOf } from '../../rules/common/bond-face';
 import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';
 import { Confirmation } from '../common/confirmation';
@@ -37,6 +38,8 @@ interface Progress {
   /** What the firm refused it with. */
   refusal: string;
   remark: string;
+  /** Who gets it next, where somebody does. */
+  nextProcessor: string;
 }
 
 const { TradePanel } = OriParamValue.Module;
@@ -55,7 +58,14 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
   const ori_paramvalue = OriParamValue.setVal(textOf(input['ori_paramvalue']) || '{}', TradePanel, told);
   const sent = { ...input, ori_paramvalue };
 
-  const progress = observable<Progress>({ isSending: false, refusal: '', remark: '' });
+  const progress = observable<Progress>({ isSending: false, refusal: '', remark: '', nextProcessor: '' });
+  const step = { asset: tradeCacheStore.asset(projectid) as unknown as TradeRow, bsflag: textOf(bsFlag) };
+  const findNext = async () => {
+    const next = await WorkflowStore.getNextProcessor({ ...step, market: textOf(market) });
+    runInAction(() => (progress.nextProcessor = next));
+  };
+  void findNext();
+  const choosing = WorkflowStore.onSelectChange(() => void findNext());
   const trial = async () => (await send({ ...sent, risk_precalc }))[0];
   const confirmation = new Confirmation([row], {
     ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true },
@@ -102,6 +112,7 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
       },
       popupWillClose() {
         stop();
+        choosing.dispose();
         // who closes it too early still hears what became of it
         resolve(sending);
       },
@@ -109,6 +120,7 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
     const stop = autorun(() => popup.setOkBtnDisabled(keeps()));
     if (popup.isClosed) {
       stop();
+      choosing.dispose();
       resolve(undefined);
     } else confirmation.startTrial();
   });
@@ -123,14 +135,17 @@ const accountDetail: Detail = {
 };
 const usual = { stkcode: '代码/名称', price: '价格', num: '数量' } as const;
 
-const tradedOf = ({ unit, titles = usual }: DeclaredBusiness): readonly Detail[] => [
+const tradedOf = ({ unit, isFace, titles = usual }: DeclaredBusiness): readonly Detail[] => [
   { title: titles.stkcode, value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
   { title: titles.price, value: ({ price }) => textOf(price) },
   {
-    title: titles.num,
-    value: ({ num, stktype }) => `${formatQty(textOf(num))} ${unit ?? unitOf(textOf(stktype))}`,
+    title: isFace ? '面额' : titles.num,
+    value: ({ num, stktype }) =>
+      isFace
+        ? `${formatQty(faceOf(numberOf(num)))} 元`
+        : `${formatQty(textOf(num))} ${unit ?? unitOf(textOf(stktype))}`,
     note: ({ num, stktype, stkcode }) =>
-      isBondStkType(textOf(stktype), textOf(stkcode)) ? `(${bothWays(numberOf(num))})` : '',
+      isBondStkType(textOf(stktype), textOf(stkcode)) ? `(${bothWays(numberOf(num), isFace)})` : '',
   },
 ];
 
@@ -145,9 +160,10 @@ const Question = observer(function Question({ question, confirmation, progress }
   const { sides, subject } = business;
   const side = sides.find(({ value }) => value === input['opType']) ?? sides[0]!;
   const sideDetail: Detail = { title: '买卖方向', value: () => side.label };
+  const next: Detail = { title: '下一处理员', value: () => progress.nextProcessor };
   const hasSide = subject !== undefined || sides.length > 1;
   const details = [accountDetail, ...(hasSide ? [sideDetail] : []), ...(subject ?? tradedOf(business))];
-  const lines = [...details, ...business.details].map((detail) => ({ detail, value: detail.value(input) }));
+  const lines = [...details, ...business.details, next].map((detail) => ({ detail, value: detail.value(input) }));
   return (
     <div className="confirm-content">
       <dl>

@@ -66,6 +66,8 @@ export interface DeclaredBusiness extends PricedBusiness {
   readonly unit?: string;
   /** What the question calls security, price and quantity, where they have names of their own. */
   readonly titles?: Readonly<Record<'stkcode' | 'price' | 'num', string>>;
+  /** The question tells a quantity as its face value. */
+  readonly isFace?: boolean;
   /** Is told for a moment whenever another price stands there, instead of what bonds cost with their interest. */
   readonly priceTip?: string;
   fields(order: DeclaredOrder): readonly OrderField[];

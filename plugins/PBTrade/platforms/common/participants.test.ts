@@ -11,7 +11,7 @@ const asked: TradeRow[] = [];
 const ask: Ask = async (funcid, params) => {
   asked.push({ funcid, ...params });
   const data = funcid === PB_LBM.BOND_TRADE_ID_INFO ? traders : entities;
-  return { errcode: 0, errmsg: '', data };
+  return { errcode: 0, errmsg: '', data, more: [] };
 };
 
 test('who is found can go into the address book with all that is known of him', async () => {
@@ -31,7 +31,7 @@ test.each([
 });
 
 test('what could not be looked up is no yes', async () => {
-  const silent: Ask = async () => ({ errcode: -1, errmsg: '系统繁忙', data: [] });
+  const silent: Ask = async () => ({ errcode: -1, errmsg: '系统繁忙', data: [], more: [] });
   const { doubt } = await checkCounterparty(silent, { market: '0', trader: 'W001', investor: 'WI001' });
   expect(doubt).toBe('对手方信息未能核对（系统繁忙）');
 });

@@ -8,12 +8,15 @@ import {
   getSettleTypeList,
   isBondStkType,
   marketType,
+  mul,
+  numberOf,
   opTypeConst,
   PB_MENU,
   PBDicts,
   type TradeCache,
   type TradeRow,
   textOf,
+  toFixed,
 } from '@ob/trade';
 import {
   type BondRules,
@@ -25,6 +28,7 @@ import {
   declaredFields,
 } from '../../order-entry/common/declared-order';
 import type { OrderField } from '../../order-entry/common/order-business';
+import { nextInterest } from '../../rules/common/bond-prices';
 
 // Bonds on the exchanges' fixed-income platforms: agreed with a partner, or offered to all at a firm price. One table says
 // what differs between the platforms.
@@ -39,6 +43,8 @@ export interface PlatformDesk {
   readonly declare: NonNullable<DeclaredBusiness['prepare']>;
   /** Has looked up who the other side is, as Shenzhen's exchange knows it. */
   readonly counterparty: NonNullable<DeclaredBusiness['lookUp']>;
+  /** Who declares says how it is settled. */
+  choosesSettlement(): boolean;
   /** The smallest deal of a declaration is told to the exchange. */
   hasMinimumDeals(): boolean;
 }
@@ -47,6 +53,8 @@ interface Platform {
   readonly type: BusinessType;
   readonly menuid: number;
   readonly market: string;
+  /** How it settles where nobody says. */
+  readonly usualSettlement?: string;
   rules(bond: BondRules): BondRules['fixedIncome'];
   /** Who declares, as the platform wants to know it. */
   own(account: TradeRow): TradeRow;
@@ -70,6 +78,7 @@ const bySide = (buy: string, sale: string) => (opType: string) => (opType === op
 
 const shanghai: Platform = {
   ...{ type: 'sh_fixedincome', menuid: PB_MENU.BOND_SH_FIXINCOME, market: marketType.sh },
+  usualSettlement: '104',
   rules: ({ fixedIncome }) => fixedIncome,
   own: (account) => ({ trader_id: account[PBDicts.FN_REPUR_TRADER_ID] }),
 };
@@ -135,16 +144,19 @@ const ways: readonly Way[] = [
 function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, more }: Way): DeclaredBusiness {
   const text = (field: string) => (input: TradeRow) => textOf(input[field]);
   const settling = ({ stock }: DeclaredOrder) =>
-    stock ? getSettleTypeList(desk.cache, stock.market, stock.stkcode, desk.text) : [];
+    stock && desk.choosesSettlement() ? getSettleTypeList(desk.cache, stock.market, stock.stkcode, desk.text) : [];
   /** The chosen way of settling, where the bond still has it; else its first. */
   const settleOf = (order: DeclaredOrder) => {
     const offered = settling(order).map(({ value }) => value);
     const chosen = textOf(order.form.values['settle_type']);
+    if (!desk.choosesSettlement()) return platform.usualSettlement ?? '';
     return offered.includes(chosen) ? chosen : (offered[0] ?? '');
   };
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
   const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交', '最小成交数量']] as const) : told;
   const partner = Object.fromEntries(told.flatMap(([field]) => (field in partners ? [[field, partners[field]!]] : [])));
+  const interestOf = ({ market, stkcode, num }: TradeRow) =>
+    mul(nextInterest(desk.cache, textOf(market), textOf(stkcode)), numberOf(num) || 0);
   const settle: readonly Detail[] = [
     { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
     { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
@@ -175,7 +187,12 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
       const account = order.asset as TradeRow | undefined;
       return { ...more, ...(account && platform.own(account)), settle_type, settle_period: settle_type };
     },
-    details: [...own.map(([field, label, title = label]) => ({ title, value: text(field) })), ...settle],
+    isFace: true,
+    details: [
+      { title: '应计利息', value: (input) => `${toFixed(interestOf(input), 2)} 元` },
+      ...own.map(([field, label, title = label]) => ({ title, value: text(field) })),
+      ...(desk.choosesSettlement() ? settle : []),
+    ],
   };
 }
 

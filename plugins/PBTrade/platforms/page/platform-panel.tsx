@@ -12,6 +12,7 @@ const desk: PlatformDesk = {
   ...{ cache: tradeCacheStore, declare, counterparty },
   unitOf: (market, stkcode, tradingtype) => priceUnits.getFixedIncomePriceUnit(market, stkcode, tradingtype),
   text: (dictionary, code) => systemDict[dictionary][code] ?? '',
+  choosesSettlement: () => CacheStore.sysParamValue(SYS_PARAMS.SETTLE_TYPE_CONTROL_SWITCH) === '1',
   hasMinimumDeals: () => CacheStore.sysParamValue(SYS_PARAMS.SZBOND_THIRD_RULE) === '1',
 };
 

@@ -13,8 +13,9 @@ export const bondsOf = (face: Numeric): number => div(face, BOND_FACE);
 export const faceText = (bonds: string): string => (isBlankValue(bonds) ? '' : String(faceOf(bonds)));
 export const bondsText = (face: string): string => (isBlankValue(face) ? '' : String(bondsOf(face)));
 
-/** A quantity in the other way of telling it: 1000 comes to "1000张 = 10万元面额". Nothing for nothing. */
-export function bothWays(bonds: Numeric): string {
+/** A quantity in the other way of telling it: 1000 comes to "1000张 = 10万元面额", or the other way round. Nothing for nothing. */
+export function bothWays(bonds: Numeric, isFaceFirst = false): string {
   const qty = numberOf(bonds) || 0;
-  return qty ? `${formatNumWithUnit(qty)}张 = ${formatNumWithUnit(faceOf(qty))}元面额` : '';
+  const ways = [`${formatNumWithUnit(qty)}张`, `${formatNumWithUnit(faceOf(qty))}元面额`];
+  return qty ? (isFaceFirst ? ways.reverse() : ways).join(' = ') : '';
 }
