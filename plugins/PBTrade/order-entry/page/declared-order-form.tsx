@@ -14,7 +14,7 @@ import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { dirtyPrice, nextInterest } from '../../rules/common/bond-prices';
-import { BondQuantityInput } from '../../rules/page/bond-quantity';
+import { BondQuantityInput, BondShares } from '../../rules/page/bond-quantity';
 import type { DeclaredBusiness, DeclaredOrder, Figure } from '../common/declared-order';
 import { CODE_KEY, STOCK_FIELD, useCodeField } from './code-field';
 import { PriceBox } from './order-controls';
@@ -222,6 +222,13 @@ const QuantityNote = observer(function QuantityNote({ order }: { order: Declared
             {label} <b>{formatQty(quantity)}</b> {unit}
           </span>
         )
+      )}
+      {!num && !lacksRecords && available.numAvail > 0 && unit === '张' && (
+        <BondShares
+          available={available.numAvail}
+          unit={order.security?.buyunit}
+          onPick={(share) => order.form.$('num').edit(share)}
+        />
       )}
       {money > 0 && !business.ownPrice && (
         <span>

@@ -3,7 +3,7 @@ import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, Qu
 import { observer } from 'mobx-react-lite';
 import { type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
-import { BondQuantityInput } from '../../rules/page/bond-quantity';
+import { BondQuantityInput, BondShares } from '../../rules/page/bond-quantity';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
 import type { AnyPricedOrder } from '../common/order-price';
@@ -161,6 +161,13 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
             {label} <b>{formatQty(quantity)}</b> {order.numUnit}
           </span>
         )
+      )}
+      {order.hasFace && isShares && !order.form.$('num').value && !lacksRecords && preValidData.numAvail > 0 && (
+        <BondShares
+          available={preValidData.numAvail}
+          unit={order.security?.buyunit}
+          onPick={(share) => order.form.$('num').edit(share)}
+        />
       )}
       {rows.length > 0 && sum > 0 && isSummed && (
         <span>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bondsText, bothWays, faceText } from './bond-face';
+import { bondsText, bothWays, faceText, shareOf } from './bond-face';
 
 test.each([
   ['', ''],
@@ -16,4 +16,12 @@ test.each([
   [0, ''],
 ])('%i is told as %s', (bonds, text) => {
   expect(bothWays(bonds)).toBe(text);
+});
+
+test.each([
+  [1000, 3, 10, 330],
+  [1000, 1, 10, 1000],
+  [5, 2, undefined, 2],
+])('of %i, one in %i parts by units of %s is %i', (available, parts, unit, share) => {
+  expect(shareOf(available, parts, unit)).toBe(share);
 });

@@ -13,6 +13,12 @@ export const bondsOf = (face: Numeric): number => div(face, BOND_FACE);
 export const faceText = (bonds: string): string => (isBlankValue(bonds) ? '' : String(faceOf(bonds)));
 export const bondsText = (face: string): string => (isBlankValue(face) ? '' : String(bondsOf(face)));
 
+/** A part of what is available, in whole trading units: a third of 1000 by tens comes to 330. */
+export function shareOf(available: number, parts: number, unit: unknown): number {
+  const [share, step] = [div(available, parts), numberOf(unit) || 1];
+  return Math.floor(div(share, step)) * step;
+}
+
 /** A quantity in the other way of telling it: 1000 comes to "1000张 = 10万元面额", or the other way round. Nothing for nothing. */
 export function bothWays(bonds: Numeric, isFaceFirst = false): string {
   const qty = numberOf(bonds) || 0;

@@ -1,6 +1,6 @@
 import { numberOf } from '@ob/trade';
 import { type NumberFieldProps, QuantityField } from '@ob/ui';
-import { BOND_FACE, bondsText, faceOf, faceText } from '../common/bond-face';
+import { BOND_FACE, bondsText, faceOf, faceText, shareOf } from '../common/bond-face';
 import './bond-quantity.css';
 
 export interface BondQuantityInputProps extends NumberFieldProps {
@@ -47,3 +47,23 @@ export function BondQuantityInput(props: BondQuantityInputProps) {
     />
   );
 }
+
+const parts = [1, 2, 3, 4];
+
+interface BondSharesProps {
+  available: number;
+  /** In which it is traded. */
+  unit: unknown;
+  onPick(num: string): void;
+}
+
+/** Fills in a part of what is available. */
+export const BondShares = ({ available, unit, onPick }: BondSharesProps) => (
+  <span className="bond-shares">
+    {parts.map((part) => (
+      <button key={part} type="button" tabIndex={-1} onClick={() => onPick(String(shareOf(available, part, unit)))}>
+        {part === 1 ? '全部' : `1/${part}`}
+      </button>
+    ))}
+  </span>
+);
