@@ -14,6 +14,7 @@ import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
 import { bondPreview, hasPreview, previewRowsOf } from '../common/bond-preview';
 import { isOfBonds } from '../common/bond-records';
+import { BondReferences } from './bond-references';
 import { PledgePool } from './pledge-pool';
 import { RulesTip } from './rules-tip';
 
@@ -40,6 +41,10 @@ const tabs: readonly DayTab[] = [
   {
     ...{ id: 'pledgeRepo', label: '质押库' },
     content: (toolbar) => <PledgePool toolbar={toolbar} />,
+  },
+  {
+    ...{ id: 'bondReferences', label: '债券资料' },
+    content: (toolbar) => <BondReferences toolbar={toolbar} />,
   },
   monitorTab,
   messageTab('MsgQry'),

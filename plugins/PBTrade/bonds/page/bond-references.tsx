@@ -1,0 +1,53 @@
+import { CacheStore, systemDict } from '@ob/renderer';
+import { type ListDescription, type SourceTarget, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { ListPanel, ListTabs } from '@ob/ui';
+import { useState } from 'react';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { tradePage } from '../../lists/page/list-host';
+import { bondInfo } from '../common/bond-info';
+import { participantKinds, participantList } from '../common/participant-lists';
+
+// What bond traders look up: the bonds, and with whom they can trade them.
+
+/** The day's bonds don't change while somebody reads them. */
+const source = {
+  open({ rows, accepts }: SourceTarget) {
+    const all = CacheStore.bondInfo.values() as unknown as readonly TradeRow[];
+    rows.replace(
+      all.map((bond) => ({ ...bond, kid: `${textOf(bond['market'])}:${textOf(bond['stkcode'])}` })),
+      accepts,
+    );
+    return { dispose() {} };
+  },
+};
+
+const lists: readonly { id: string; label: string; describe(): ListDescription<SearchFilterKey> }[] = [
+  {
+    ...{ id: 'BondInfo', label: '债券信息' },
+    describe: () =>
+      bondInfo({
+        source,
+        dict: (name, code) => systemDict.nameOf(name as never, code),
+        subTypeOf: (market, code) =>
+          textOf((tradeCacheStore.stock(market, code) as TradeRow | undefined)?.['substktype']),
+      }),
+  },
+  ...participantKinds.map((kind) => ({
+    ...{ id: kind.id, label: kind.label },
+    describe: () => participantList(kind, { ask, clock: systemClock }),
+  })),
+];
+
+export function BondReferences({ toolbar }: { toolbar: Element | null }) {
+  const [tab, setTab] = useState(lists[0]!.id);
+  return (
+    <ListTabs
+      {...{ label: '债券资料', toolbar, value: tab, onChange: setTab }}
+      tabs={lists.map(({ id, label, describe }) => ({
+        ...{ id, label },
+        content: (bar: Element | null) => <ListPanel page={tradePage(`bond.${id}`, describe)} toolbar={bar} />,
+      }))}
+    />
+  );
+}
