@@ -51,6 +51,9 @@ const columns: readonly GridColumn[] = [
   column(F.FN_BASICRATE, '基本利差', 80),
 ];
 
+/** What the list reads of a bond. */
+export const bondFields: readonly string[] = [...columns.map(({ title }) => title), 'name', 'netpriceflag'];
+
 const bidding = '集中竞价平台';
 const integrated = '综合金融服务平台';
 const [fixedInShanghai, fixedInShenzhen] = ['上海固定收益平台', '深圳固收收益平台'];
@@ -81,6 +84,7 @@ export function bondInfo({ source, dict, subTypeOf }: BondInfoHost): ListDescrip
   return {
     ...{ name: 'BondInfo', source, columns, filters: ['stock', 'bondType'] },
     values: {
+      [F.FN_STKNAME]: (row) => text('name')(row) || text(F.FN_STKNAME)(row),
       [F.FN_MARKET]: (row) => captionText(Dict.MarketCn, row[F.FN_MARKET]),
       [F.FN_MIXEDTYPE](row) {
         const [market, code] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];

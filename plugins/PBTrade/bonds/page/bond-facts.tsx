@@ -1,4 +1,4 @@
-import { bondFacts } from '@ob/trade';
+import { bondFacts, type TradeRow } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { OrderModel } from '../../order-entry/common/order-model';
@@ -8,7 +8,7 @@ import '../../order-entry/page/star-details.css';
 export const BondFacts = observer(function BondFacts({ order }: { order: OrderModel }) {
   const { stock } = order;
   const bond = stock && tradeCacheStore.bond(stock.market, stock.stkcode);
-  const facts = bond ? bondFacts({ ...bond }) : [];
+  const facts = bond ? bondFacts(bond as TradeRow) : [];
   if (!facts.length) return null;
   return (
     <section className="star-details fund-facts" aria-label="债券信息">

@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { tradePage } from '../../lists/page/list-host';
-import { bondInfo } from '../common/bond-info';
+import { bondFields, bondInfo } from '../common/bond-info';
 import { participantKinds, participantList } from '../common/participant-lists';
 
 // What bond traders look up: the bonds, and with whom they can trade them.
@@ -15,7 +15,11 @@ const source = {
   open({ rows, accepts }: SourceTarget) {
     const all = CacheStore.bondInfo.values() as unknown as readonly TradeRow[];
     rows.replace(
-      all.map((bond) => ({ ...bond, kid: `${textOf(bond['market'])}:${textOf(bond['stkcode'])}` })),
+      all.map((bond) => ({
+        // they tell their fields by getters alone
+        ...Object.fromEntries(bondFields.map((field) => [field, bond[field]])),
+        kid: `${textOf(bond['market'])}:${textOf(bond['stkcode'])}`,
+      })),
       accepts,
     );
     return { dispose() {} };

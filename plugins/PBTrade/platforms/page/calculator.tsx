@@ -1,4 +1,4 @@
-import { bondFacts, formatDate, netpriceflag, sub, systemClock, toFixed } from '@ob/trade';
+import { bondFacts, formatDate, netpriceflag, sub, systemClock, type TradeRow, toFixed } from '@ob/trade';
 import { Button, FormView, RadioGroup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -63,7 +63,7 @@ export const Calculator = observer(function Calculator({ order }: { order: Decla
           ['净价', told(reckoned?.net)],
           ['应计利息', told(reckoned && sub(reckoned.full, reckoned.net))],
           ['全价', told(reckoned?.full)],
-          ...(bond ? bondFacts({ ...bond }).filter(([caption]) => caption !== '应计利息') : []),
+          ...(bond ? bondFacts(bond as TradeRow).filter(([caption]) => caption !== '应计利息') : []),
         ].map(([caption, text]) => (
           <div key={caption}>
             <dt>{caption}</dt>
