@@ -93,7 +93,7 @@ it('money is borrowed on what is pledged, and a part of that taken back', async 
 /** A form on which two sides agree, in the account that the day is about. */
 async function declare(tab: string, form: string, fields: Readonly<Record<string, string>>): Promise<void> {
   await main.locator('.order-tabs').getByText(tab, { exact: true }).click();
-  await panel().getByRole('radio', { name: form, exact: true }).click();
+  await panel().getByText(form, { exact: true }).click();
   await field('projectid').fill('8810010001');
   await field('projectid').press('Enter');
   for (const [name, value] of Object.entries(fields)) {
@@ -125,7 +125,7 @@ it('a sale that is declared on the platform is taken by another user, at the pri
   await declare('上海固收平台', '协商成交申报', {
     ...{ stock: HELD, price: '101.967', num: '200', contactor: 'T1013', contractNo: '71' },
   });
-  await panel().getByRole('radio', { name: '卖出' }).click();
+  await panel().getByText('卖出', { exact: true }).click();
   await field('contractNo').press('Enter');
   const said = await agree('协商成交申报');
   const sold = placed().at(-1)!;
