@@ -52,8 +52,8 @@ export function TradeRulesButton({ rules, businessType }: TradeRulesButtonProps)
     return () => channel.close();
   }, [rules, businessType]);
   return (
-    <Button kind="link" tabIndex={-1} onClick={() => showTradeRules(rules)}>
-      交易规则
+    <Button kind="link" tabIndex={-1} title="交易规则" onClick={() => showTradeRules(rules)}>
+      规则
     </Button>
   );
 }
