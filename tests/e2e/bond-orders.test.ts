@@ -120,26 +120,44 @@ async function agree(name: string): Promise<Record<string, string>> {
   return Object.fromEntries(said);
 }
 
+it('a bond is put back at the price of its issuer, and had back', async () => {
+  const free = holdingOf(HELD).sellable;
+  await declare('债券回售', '债券回售', { stock: HELD, num: '100' });
+  const price = await field('price').inputValue();
+  await field('num').press('Enter');
+  const notice = dialog('回售提醒');
+  await notice.getByText('不再提醒').click();
+  await notice.getByRole('button', { name: '确认' }).click();
+  expect(await agree('债券回售')).toMatchObject({ 回售价格: price, 回售数量: '100 张' });
+  expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '0H', instrqty: 100, instrprice: Number(price) });
+  expect(holdingOf(HELD).sellable).toBe(free - 100);
+
+  await declare('债券回售', '回售撤销', { stock: HELD, num: '100' });
+  await field('num').press('Enter');
+  expect(await agree('回售撤销')).toMatchObject({ 撤销数量: '100 张' });
+  expect(holdingOf(HELD).sellable).toBe(free);
+});
+
 it('a sale that is declared on the platform is taken by another user, at the price that was asked', async () => {
   const before = holdingOf(HELD).stkholdqty;
   await declare('上海固收平台', '协商成交申报', {
-    ...{ stock: HELD, price: '101.967', num: '200', contactor: 'T1013', contractNo: '71' },
+    ...{ stock: HELD, price: '101.967', num: '100', contactor: 'T1013', contractNo: '71' },
   });
   await panel().getByText('卖出', { exact: true }).click();
   await field('contractNo').press('Enter');
   const said = await agree('协商成交申报');
   const sold = placed().at(-1)!;
-  expect(sold).toMatchObject({ stkcode: HELD, bsflag: 'FS', instrprice: 101.967, instrqty: 200 });
+  expect(sold).toMatchObject({ stkcode: HELD, bsflag: 'FS', instrprice: 101.967, instrqty: 100 });
   expect(said).toMatchObject({
     买卖方向: '卖出',
     价格: '101.967',
-    面额: '20,000 元',
+    面额: '10,000 元',
     对方交易员: 'T1013',
     约定编号: '71',
   });
 
   const { api, close } = await connectApi(practice, '100015');
-  const line = { projectid: 1013, market: '1', stkcode: HELD, bsflag: 'FB', instrqty: 200, price: 101.967 };
+  const line = { projectid: 1013, market: '1', stkcode: HELD, bsflag: 'FB', instrqty: 100, price: 101.967 };
   const row = { combid: 0, pricemode: '2', ori_paramvalue: '{}', ...line };
   const answer = await api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, {
     ...{ instrtype: '1', instrstk: toDataset(Object.keys(row), [Object.values(row)]) },
@@ -147,7 +165,7 @@ it('a sale that is declared on the platform is taken by another user, at the pri
   });
   close();
   expect(answer.errcode ?? 0).toBe(0);
-  await until('the trade', () => holdingOf(HELD).stkholdqty === before - 200);
+  await until('the trade', () => holdingOf(HELD).stkholdqty === before - 100);
   const list = page().locator('.GridRow:visible', { hasText: '固收卖出' });
   await until('the list', async () => (await list.innerText()).includes('全部成交'));
   expect(await list.innerText()).toContain('101.967');
@@ -167,22 +185,4 @@ it('a block goes to the partner with the seat, for the price of a yield', async 
   const said = await agree('协商成交');
   expect(said).toMatchObject({ 买卖方向: '买入', 价格: String(Number(price)), 对方席号: '010001', 约定编号: '72' });
   expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '1I', instrprice: Number(price), instrqty: 1000 });
-});
-
-it('a bond is put back at the price of its issuer, and had back', async () => {
-  const free = holdingOf(HELD).sellable;
-  await declare('债券回售', '债券回售', { stock: HELD, num: '100' });
-  const price = await field('price').inputValue();
-  await field('num').press('Enter');
-  const notice = dialog('回售提醒');
-  await notice.getByText('不再提醒').click();
-  await notice.getByRole('button', { name: '确认' }).click();
-  expect(await agree('债券回售')).toMatchObject({ 回售价格: price, 回售数量: '100 张' });
-  expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '0H', instrqty: 100, instrprice: Number(price) });
-  expect(holdingOf(HELD).sellable).toBe(free - 100);
-
-  await declare('债券回售', '回售撤销', { stock: HELD, num: '100' });
-  await field('num').press('Enter');
-  expect(await agree('回售撤销')).toMatchObject({ 撤销数量: '100 张' });
-  expect(holdingOf(HELD).sellable).toBe(free);
 });
