@@ -2,14 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, expect, it } from 'vitest';
-import { startPractice } from '../../practice/node/practice';
-import { root, startTerminal, until } from './terminal';
+import { afterEach, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { logIn, type RunningTerminal, root, startTerminal, until } from './terminal';
 
 // A whole morning without a mouse: no test helps the hands by giving the focus to anything.
 
 const ends: (() => unknown)[] = [];
-afterAll(async () => {
+afterEach(async () => {
   while (ends.length) await ends.pop()!();
 });
 
@@ -17,7 +17,7 @@ async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key);
 }
 
-it('logs in, orders, looks at the order, cancels it and passes another one by keys alone', async ({ onTestFailed }) => {
+async function begin(): Promise<{ practice: Practice; terminal: RunningTerminal }> {
   const folder = mkdtempSync(join(tmpdir(), 'morning-'));
   ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
   const practice = await startPractice({ folder });
@@ -25,7 +25,11 @@ it('logs in, orders, looks at the order, cancels it and passes another one by ke
   const { origin, sites } = practice;
   const terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
   ends.push(terminal.stop);
+  return { practice, terminal };
+}
 
+it('logs in, orders, looks at the order, cancels it and passes another one by keys alone', async ({ onTestFailed }) => {
+  const { practice, terminal } = await begin();
   const login = await terminal.page('login');
   await login.getByText(/北方中心 \d+ms/).waitFor();
   await login.keyboard.type('100014');
@@ -82,4 +86,16 @@ it('logs in, orders, looks at the order, cancels it and passes another one by ke
   await press(main, 'Enter');
   await main.getByRole('tab', { name: /^1\s*已通过/ }).waitFor();
   expect(orders()).toBe(2);
+}, 180_000);
+
+it('begins with the work though its page comes later than anybody waits', async () => {
+  const { terminal } = await begin();
+  const main = await terminal.page('main');
+  await main.route(/plugin-PBTrade-.*\.js/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 10_000));
+    await route.continue();
+  });
+  await logIn(terminal, 100014);
+  await main.getByText('插件加载超时').waitFor();
+  await main.getByRole('tab', { name: '单券指令' }).waitFor();
 }, 180_000);

@@ -75,6 +75,14 @@ export function usePluginBar() {
     const isThere = items.some((item) => item.id === moduleId || item.pluginId === pluginId);
     if (first && !isThere) await open(first.id);
   });
+  // its script took longer than anybody waits
+  const openLate = useEffectEvent(() => {
+    if (wasShown && !pending && !router.current.pluginId) void openFirst();
+  });
+  useEffect(() => {
+    const loaded = pluginStore.onLoaded(() => openLate());
+    return () => loaded.dispose();
+  }, [pluginStore]);
   const ids = items.map(({ id }) => id).join();
   useEffect(() => {
     if (hasLogin) void begin();
