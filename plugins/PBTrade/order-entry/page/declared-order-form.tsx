@@ -206,7 +206,7 @@ const QuantityNote = observer(function QuantityNote({ order }: { order: Declared
   const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
   const { stock, asset, available, unit, isBond, host, business } = order;
   const { price, num } = order.form.values;
-  const [, label, quantity] = /^(\D+)(\d+)$/.exec(available.placeholder) ?? [];
+  const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(available.placeholder) ?? [];
   const cost = stock && isBond ? dirtyPrice(host.cache, stock.market, stock.stkcode, price) : numberOf(price);
   const money = mul(cost || 0, numberOf(num) || 0);
   return (
