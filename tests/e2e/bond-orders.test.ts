@@ -161,7 +161,8 @@ it('a sale that is declared on the platform is taken by another user, at the pri
   const row = { combid: 0, pricemode: '2', ori_paramvalue: '{}', ...line };
   const answer = await api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, {
     ...{ instrtype: '1', instrstk: toDataset(Object.keys(row), [Object.values(row)]) },
-    ...{ fixincome_type: 'FI9', contactor: 'T1001', contractno: '71' },
+    // both sides settle in one way
+    ...{ fixincome_type: 'FI9', contactor: 'T1001', contractno: '71', bondparam: { settle_type: '104' } },
   });
   close();
   expect(answer.errcode ?? 0).toBe(0);
@@ -173,7 +174,7 @@ it('a sale that is declared on the platform is taken by another user, at the pri
 
 it('a block goes to the partner with the seat, for the price of a yield', async () => {
   await declare('大宗交易', '协商成交', { stock: HELD, num: '1000', targetSeat: '010001', contractno: '72' });
-  const calculator = page().getByLabel('债券计算器');
+  const calculator = page().getByLabel('债券计算器').filter({ visible: true });
   await calculator.locator('[data-field=ytm] input').fill('3.5');
   await calculator.getByRole('button', { name: '计算' }).click();
   const reckoned = calculator.getByTitle('填入委托价格');
