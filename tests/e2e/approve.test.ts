@@ -43,7 +43,9 @@ const isWith = ({ awaitlist }: Record<string, unknown>, user: number) =>
 
 it('passes all that is ticked, in lists that nobody has opened too, and names them before', async () => {
   const shares = ['600020', '600021', '600022'].map((code) => place(code));
-  const block = place('600023', { bsflag: '1I' });
+  // two sides agree on a price
+  const { close } = practice.exchange.security({ market: '1', stkcode: '600023' });
+  const block = place('600023', { bsflag: '1I', pricemode: '2', price: close });
   await row('600022').waitFor();
   await main.getByRole('button', { name: /通过.*\(4\)/ }).waitFor();
   await row('600021').locator('.check_box').click();
