@@ -10,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Case, ContractOperation, OperationField } from './operation';
+import type { Case, ContractOperation, Desk, OperationField } from './operation';
 import { choice, count, money, remark, YUAN } from './operation-fields';
 import { held, type Market, standing, told } from './repo-terms';
 import { roads } from './units';
@@ -69,27 +69,36 @@ const shanghai: ContractOperation = {
   },
 };
 
+/** What is pledged. Several bonds go by a code that is no security's: then the user says which. */
+function oldBond({ contract: c, calc }: Desk) {
+  const [market, stkcode, name] = [c['market'], c['stkcode'], c['stkname']].map(textOf) as [string, string, string];
+  return calc.getDenomination({ market, code: stkcode, qty: 1 }) === undefined ? '' : { market, stkcode, name };
+}
+const codeOf = (stock: unknown): string => textOf(((stock || {}) as TradeRow)['stkcode']);
+
 const shenzhen: ContractOperation = {
   ...{ ...common, kind: kinds.XYHGHQGHSB, facts: [...common.facts, ['fruits', '可用孳息', YUAN]] },
-  fields: ({ contract }) => [
+  fields: (desk) => [
     choice('changeType', '变更类型', texts, both),
     { ...newBond, isHidden: withoutIn },
     { ...newQty, isHidden: withoutIn },
     { ...choice('stock_property', '换入券性质', Dict.stockPropertyCn, '00'), isHidden: withoutIn },
-    { ...count('oriInstrqty', '换出数量', '张', textOf(contract['matchqty'])), isHidden: withoutOut },
+    { name: 'oriStkcode', label: '换出质押券', kind: 'bond', value: oldBond(desk), isHidden: withoutOut },
+    { ...count('oriInstrqty', '换出数量', '张', textOf(desk.contract['matchqty'])), isHidden: withoutOut },
     { ...money('yieldAmount', '换出孳息金额'), isHidden: withoutFruits },
     remark,
   ],
   follow: {
-    changeType: (type, { contract }) => ({
+    changeType: (type, the) => ({
+      oriStkcode: withoutOut({ changeType: type }) ? '' : oldBond(the),
       ...{ stkcode: '', instrqty: '', stock_property: '00', yieldAmount: '' },
-      oriInstrqty: withoutOut({ changeType: type }) ? '' : textOf(contract['matchqty']),
+      oriInstrqty: withoutOut({ changeType: type }) ? '' : textOf(the.contract['matchqty']),
     }),
   },
   terms(the) {
     const { contract: c, values, calc } = the;
     const { denomination } = bondIn(the);
-    const old = { market: textOf(c['market']), code: textOf(c['stkcode']), qty: values['oriInstrqty'] };
+    const old = { market: textOf(c['market']), code: codeOf(values['oriStkcode']), qty: values['oriInstrqty'] };
     const gone = withoutOut(values) ? 0 : calc.getDenomination(old);
     const come = withoutIn(values) ? 0 : denomination;
     const isKnown = gone !== undefined && come !== undefined;
@@ -102,7 +111,7 @@ const shenzhen: ContractOperation = {
   },
   input(the, terms) {
     const { contract: c, values } = the;
-    const { changeType, oriInstrqty, yieldAmount, stock_property } = values;
+    const { changeType, oriStkcode, oriInstrqty, yieldAmount, stock_property } = values;
     const { code, market, qty, denomination } = bondIn(the);
     const { newRatio: ratio, fruits: left } = terms;
     const [hasIn, hasOut] = [!withoutIn(values), !withoutOut(values)];
@@ -111,7 +120,7 @@ const shenzhen: ContractOperation = {
       ...{ market: (hasIn && market) || marketType.sz, changeType, ratio, denomination, fruits: left },
       ...{ stock_property: hasIn ? stock_property : '', stock_property_out: hasOut ? c['stock_property'] : '' },
       ...{ trans_in_stkcode: hasIn ? code : '', trans_in_stkqty: hasIn ? qty : '' },
-      ...{ trans_out_stkcode: hasOut ? c['stkcode'] : '', trans_out_stkqty: hasOut ? oriInstrqty : '' },
+      ...{ trans_out_stkcode: hasOut ? codeOf(oriStkcode) : '', trans_out_stkqty: hasOut ? oriInstrqty : '' },
       ...{ trans_out_balance: isBlankValue(yieldAmount) ? '' : yieldAmount, oriMatchqty: numberOf(c['matchqty']) },
     };
   },

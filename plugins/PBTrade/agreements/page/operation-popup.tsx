@@ -58,6 +58,8 @@ export function operate(
         await model.form.submit();
         return isDone();
       },
+      // who wants to leave while it is on its way would take it for given up
+      popupClosing: () => model.form.isSubmitting && !isDone(),
       popupWillClose() {
         stop();
         resolve(isDone());
