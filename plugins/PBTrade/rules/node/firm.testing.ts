@@ -1,7 +1,16 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type ManualClock, type Notice, PB_LBM, type Stock, type TradeRow, toDataset, userPostsOf } from '@ob/trade';
+import {
+  formatDate,
+  type ManualClock,
+  type Notice,
+  PB_LBM,
+  type Stock,
+  type TradeRow,
+  toDataset,
+  userPostsOf,
+} from '@ob/trade';
 import { expect, vi } from 'vitest';
 import {
   BondInfo,
@@ -107,7 +116,11 @@ export async function startFirm(clock: ManualClock) {
     const host = { ...parts, adapter: new OrderAdapter({ ...parts, algorithms: {} as never }) };
     const bond = createBondRules({
       ...host,
-      ...{ isFirst: () => true, today: () => '20251231', isFreeAccountUser: () => false },
+      ...{
+        isFirst: () => true,
+        today: () => formatDate('yyyyMMdd', new Date(clock.now())),
+        isFreeAccountUser: () => false,
+      },
       ...{ limits: declarationLimits(undefined), hasMinimumDeals: () => true, matchesOf: () => [] },
       ...{ exchangeRate: () => 0.9, loadExchangeRates: async () => {}, tradingInfo: async () => new Map() },
       ...{ queryBuybackList: async () => [], queryTradePartner: async () => [] },

@@ -1,0 +1,114 @@
+import { createRepoCalc, formatDate, ManualClock, type TradeRow, textOf } from '@ob/trade';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { agreementBusinesses } from '../common/businesses';
+import { type AgreementType, contractSno, isContractOf } from '../common/contracts';
+import { type OperationName, refusalOf } from '../common/operation';
+import { OperationForm } from '../common/operation-form';
+import type { PledgeChange } from '../common/pledge';
+
+// What the form said is what the firm's contract says afterwards.
+
+/** Takes whatever is declared to him. */
+const PARTNER = 'W001';
+const clock = new ManualClock(Date.now());
+const calendar = { min: 0, max: 0 };
+const today = () => formatDate('yyyyMMdd', new Date(clock.now()));
+let firm: TestFirm;
+let window: Awaited<ReturnType<TestFirm['open']>>;
+
+beforeAll(async () => {
+  firm = await startFirm(clock);
+  window = await firm.open();
+  await vi.waitFor(() => expect(all()).not.toEqual([]), 10_000);
+}, 60_000);
+afterAll(async () => {
+  window.line.close();
+  await firm.stop();
+});
+
+const all = () => [...window.cache.getBuybackContract().values()];
+const again = ({ kid }: TradeRow) => all().find((row) => row['kid'] === kid)!;
+
+function open(type: AgreementType, name: OperationName) {
+  const business = agreementBusinesses[type];
+  const operation = business.operations.find((one) => one.name === name)!;
+  const calc = createRepoCalc({ cache: window.cache, calendar: () => calendar, today });
+  const days = { today, settledOn: (day: string) => calc.getSettleDate(day) };
+  const contract = all().find(
+    (row) =>
+      isContractOf(type, row) &&
+      textOf(row['oppo_trader_id']) === PARTNER &&
+      row['bsflag'] === (type === 'sz_bond_lending' ? 'DA' : '0b') &&
+      // the pledge of several has a code of its own
+      row['stkname'] !== '多只质押券' &&
+      !refusalOf(operation, row, days),
+  )!;
+  const desk = { contract: { ...contract }, calc, calendar, today: today(), unit: '张' };
+  const model = new OperationForm(business, operation, desk, {
+    ...{ clock, rules: business.rules(window.bond), bond: () => undefined },
+    ...{ ask: async () => true, vaildNextFlow: async () => true },
+  });
+  return { model, contract: desk.contract };
+}
+
+const bond = (market: string, stkcode: string) => ({ market, stkcode, name: '', stktype: '' });
+const back = { repayQty: '800', targetFullAmount: '0', targetPayAmount: '0' };
+const change: PledgeChange = {
+  in: [{ stkid: '148302SZ', stkcode: '148302', name: '', qty: '500', property: '00' }],
+  out: [],
+};
+const ended = (contract: TradeRow, { settleAmt }: TradeRow) => [
+  { ...again(contract) },
+  { brp_contract_status: '2', ...(settleAmt !== undefined && { bb_matchclearamt: settleAmt }) },
+];
+const wentOn = (contract: TradeRow, { settleAmt, buybackMatchdate }: TradeRow) => [
+  all().find((row) => row['join_contract_id'] === textOf(contract['contract_sno'])),
+  { bb_days: 8, ...(settleAmt !== undefined && { clearamt: settleAmt, bb_matchdate: Number(buybackMatchdate) }) },
+];
+const released = (contract: TradeRow) => [again(contract), { brp_contract_status: '9' }];
+
+type After = (contract: TradeRow, terms: TradeRow) => unknown[];
+const repos = (market: string, code: string): Record<OperationName, readonly [typed: TradeRow, after: After]> => ({
+  expiredPurchase: [{}, ended],
+  expiredContinue: [{ price: '1.875', buybackDays: '8' }, wentOn],
+  earlyStop: [{ price: '1.5' }, ended],
+  pledgeChange: [
+    { stkcode: bond(market, code), instrqty: '2000' },
+    (contract, { newRatio }) => [again(contract), { stkcode: code, matchqty: 2000, exchrate: newRatio }],
+  ],
+  releasePledge: [{}, released],
+});
+const cases: Record<AgreementType, ReturnType<typeof repos>> = {
+  sh_repurchase: repos('1', '175304'),
+  sz_repurchase: repos('0', '148304'),
+  sz_bond_lending: {
+    expiredPurchase: [back, ended],
+    expiredContinue: [{ price: '1.25', buybackDays: '8' }, wentOn],
+    earlyStop: [{ ...back, price: '1.5' }, ended],
+    pledgeChange: [
+      { impawn_list: change },
+      (contract) => [again(contract), { total_ticketprice: Number(contract['total_ticketprice']) + 50_000 }],
+    ],
+    releasePledge: [{}, released],
+  },
+};
+const named = Object.entries(cases).flatMap(([type, operations]) =>
+  Object.entries(operations).map(([name, one]) => [type as AgreementType, name as OperationName, ...one] as const),
+);
+
+test.each(named)('%s %s', async (type, name, typed, after) => {
+  const { model, contract } = open(type, name);
+  for (const [field, value] of Object.entries(typed)) {
+    if (model.operation.follow?.[field]) model.type(field, value);
+    else model.form.$(field).edit(value);
+  }
+  const { terms } = model;
+  await model.form.submit();
+  expect([contractSno(contract), model.form.errorMsg, model.outcome?.state]).toEqual([expect.any(String), '', 'done']);
+  await vi.waitFor(() => {
+    clock.advance(500);
+    const [row, expected] = after(contract, terms);
+    expect(row).toMatchObject(expected as object);
+  }, 8000);
+});
