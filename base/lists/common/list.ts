@@ -8,6 +8,7 @@ import type { ColumnStyles, GridColumn, GroupOfRow, SortEntry } from '../../ui/c
 import type { Condition } from './list-filter';
 import type { ValueOf } from './list-look';
 import type { OrderOf } from './list-orders';
+import type { Refreshing } from './refreshing';
 import type { SearchItem } from './search-conditions';
 
 // A list of a screen is a description: tables and small pure functions. `ListPage` keeps its rows, `ListPanel` draws it.
@@ -50,6 +51,8 @@ export interface ListSource {
 }
 
 export interface OpenSource extends Disposable {
+  /** An answer is on its way. */
+  readonly isReading?: boolean;
   /** Nobody looks at the list, or somebody does again. */
   see?(isSeen: boolean): void;
   reload?(): void;
@@ -127,6 +130,8 @@ export interface ListDescription<Key extends string = string> {
   readonly filters: readonly Key[];
   /** A form above the list, whose values the firm is asked for when it is sent: `pagedQuery` makes both. */
   query?(ask: (values: object) => void): Form;
+  /** Asks its source again, by itself or by hand. It has wrapped that source. */
+  readonly refreshing?: Refreshing;
   /** What its source is asked for, instead of filters of the rows. */
   readonly searchList?: readonly SearchItem[];
   readonly sort: SortEntry | readonly SortEntry[];

@@ -119,7 +119,7 @@ class PagedRows<Next> implements OpenSource {
   private asked = 0;
   /** Of the rows that are there: the question, what asks for more, and when they were told. */
   private shown: Shown<Next> | undefined;
-  private isReading = false;
+  isReading = false;
   /** Whoever was refused says when to try again: a wheel that turns on would ask without end. */
   private hasFailed = false;
   /** One page was all that there is, and nothing is wrong with it. */

@@ -42,7 +42,7 @@ class TableRows implements OpenSource {
   private wanted: number;
   /** The latest reading counts, whichever ends last. */
   private reading = 0;
-  private isReading = false;
+  isReading = false;
   private loadedAt = 0;
   private isSeen = true;
   private isStale = false;

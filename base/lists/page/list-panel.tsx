@@ -26,8 +26,10 @@ import type { ListAction, ListDescription } from '../common/list';
 import type { Condition } from '../common/list-filter';
 import { gridConfigOf, QUOTED, ROWS, viewOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
+import type { Refreshing } from '../common/refreshing';
 import { sheetWithTotals, totalsOf } from '../common/totals';
 import { ListFilters } from './filter-controls';
+import { RefreshTools } from './refresh-tools';
 import { SearchBar } from './search-bar';
 import { startOperation } from './start-operation';
 import { SummaryBar } from './summary-bar';
@@ -125,6 +127,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
         <ListFilters catalog={page.catalog} search={page.search} />
       )}
       <span className="list-tools">
+        {list.refreshing && <RefreshTools refreshing={list.refreshing} hasButton={!form} />}
         {tools}
         {actions.map((action) => (
           <Button
@@ -154,7 +157,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   );
   return (
     <div ref={panel} className="list-panel" onKeyDown={openFocused}>
-      {form && <QueryForm form={form} name={list.name} />}
+      {form && <QueryForm form={form} name={list.name} refreshing={list.refreshing} />}
       {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
       <Veil
         className="list-rows"
@@ -221,15 +224,26 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
 });
 
 /** What the firm is asked for. Enter asks. */
-function QueryForm({ form, name }: { form: Form; name: string }) {
+const QueryForm = observer(function QueryForm(props: {
+  form: Form;
+  name: string;
+  refreshing?: Refreshing | undefined;
+}) {
+  const { form, name, refreshing } = props;
   return (
     <FormView form={form} name={name} className="list-query" oneMessage>
-      <SubmitButton form={form} size="s">
-        查询 <small>Enter</small>
+      <SubmitButton form={form} size="s" disabled={refreshing?.isLocked ?? false}>
+        {refreshing?.left ? (
+          `${refreshing.left} S`
+        ) : (
+          <>
+            查询 <small>Enter</small>
+          </>
+        )}
       </SubmitButton>
     </FormView>
   );
-}
+});
 
 /** With the name that the list shows. A group has none. */
 function stockOf(row: TradeRow | undefined, list: ListDescription) {

@@ -21,6 +21,8 @@ interface Hit {
 export class RowPointer implements Disposable {
   private readonly owned = new DisposableStore();
   private toggling: ReturnType<typeof setTimeout> | undefined;
+  /** The row under the first click. */
+  private clicked: string | undefined;
 
   constructor(
     private readonly store: GridStore,
@@ -61,6 +63,7 @@ export class RowPointer implements Disposable {
 
   private click(event: MouseEvent): void {
     const hit = this.hit(event);
+    if (event.detail < 2) this.clicked = hit?.entry.id;
     if (!hit) return;
     const { store, control } = this;
     const { target, entry, row } = hit;
@@ -85,7 +88,8 @@ export class RowPointer implements Disposable {
     const hit = this.hit(event);
     if (!hit || hit.target.closest('.check_box, .expandtd, button') || this.store.isEdit(hit.entry.id)) return;
     clearTimeout(this.toggling);
-    this.control.open(hit.row, event);
+    // rows that moved between both clicks: nobody meant the one that is there now
+    if (this.clicked === undefined || this.clicked === hit.entry.id) this.control.open(hit.row, event);
   }
 
   private contextMenu(event: MouseEvent): void {

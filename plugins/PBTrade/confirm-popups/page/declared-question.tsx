@@ -13,16 +13,17 @@ import {
   textOf,
   tradingRiskOperation,
 } from '@ob/trade';
-import { Button, Icon, type OpenPopup, Popup, TextField, ToolTip } from '@ob/ui';
-import { autorun, observable, runInAction } from 'mobx';
+import { Button, Icon, type OpenPopup, Popup, type PopupOptions, TextField, ToolTip } from '@ob/ui';
+import { autorun, observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { DeclaredBusiness, DeclaredQuestion, Detail } from '../../order-entry/common/declared-order';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import { bothWays, faceOf } from '../../rules/common/bond-face';
 import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';
-import { Confirmation } from '../common/confirmation';
+import { Confirmation, type RowTerms } from '../common/confirmation';
 import type { RiskVerdict } from '../common/risk-trial';
 import { TransferButton } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
@@ -44,58 +45,110 @@ interface Progress {
 
 const { TradePanel } = OriParamValue.Module;
 
+/** What has passed the compliance rules: as the firm gets it, and as its trace is kept. */
+export interface Checked {
+  readonly sent: TradeRow;
+  readonly row: TradeRow;
+}
+
+/** A question in which something may still be filled in. */
+export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
+  readonly name: string;
+  /** Of its button. */
+  readonly label?: string;
+  readonly details: readonly Detail[];
+  /** How its side, security, price and quantity are told. */
+  readonly business: Pick<DeclaredBusiness, 'sides' | 'subject' | 'unit' | 'isFace' | 'titles'>;
+  /** What would go out as things stand. */
+  input(): TradeRow;
+  /** What is filled in, the fields by which it isn't told once more, and what keeps it back. */
+  readonly open?: { readonly form: ReactNode; readonly fields: readonly string[]; readonly terms: RowTerms };
+  /** Risk rules have nothing to say to it. */
+  readonly isUntried?: boolean;
+  /** The last checks before it goes out. Nothing comes back when the user would rather change it. */
+  ready(input: TradeRow): Promise<Checked | undefined>;
+}
+
 /** Compliance first, as for every order. Nothing comes back when the user doesn't agree. */
 export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutcome | undefined> {
-  const { input, business, send } = question;
-  const { projectid, market, stkcode, bsFlag, opType, price, num } = input;
-  const side = business.sides.find(({ value }) => value === opType);
-  const row = { projectid, market, stkcode, bsflag: bsFlag, opType, price, qty: numberOf(num) };
+  const checked = await checkCompliance(question.input);
+  if (!checked) return undefined;
+  const { business, tips, send } = question;
+  const { question: name = business.name, details } = business;
+  return openQuestion({ name, business, details, tips, send, input: () => checked.sent, ready: async () => checked });
+}
+
+const rowOf = ({ projectid, market, stkcode, bsFlag, opType, price, num }: TradeRow): TradeRow => ({
+  ...{ projectid, market, stkcode, bsflag: bsFlag, opType, price, qty: numberOf(num) },
+});
+
+export async function checkCompliance(input: TradeRow): Promise<Checked | undefined> {
+  const row = rowOf(input);
   const { isCancelOrder, riskData } = await orderHost.checkCompliance([row]);
   if (isCancelOrder) return undefined;
   const checked: TradeRow = withCompliance([row], riskData)[0] ?? row;
   const { serialNum, pellmarStatus: status } = checked;
   const told = { ...OriParamValue.getVal(input['ori_paramvalue'], TradePanel), pellmar: { status, serialNum } };
   const ori_paramvalue = OriParamValue.setVal(textOf(input['ori_paramvalue']) || '{}', TradePanel, told);
-  const sent = { ...input, ori_paramvalue };
+  return { row: checked, sent: { ...input, ori_paramvalue } };
+}
 
+export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undefined> {
+  const { name, label = '确定', input, open, isUntried, ready, send } = question;
   const progress = observable<Progress>({ isSending: false, refusal: '', remark: '', nextProcessor: '' });
-  const step = { asset: tradeCacheStore.asset(projectid) as unknown as TradeRow, bsflag: textOf(bsFlag) };
   const findNext = async () => {
-    const next = await WorkflowStore.getNextProcessor({ ...step, market: textOf(market) });
-    runInAction(() => (progress.nextProcessor = next));
+    const { projectid, bsFlag, market } = input();
+    const asset = tradeCacheStore.asset(projectid) as unknown as TradeRow | undefined;
+    const step = { bsflag: textOf(bsFlag), market: textOf(market) };
+    const next = asset ? await WorkflowStore.getNextProcessor({ asset, ...step }) : '';
+    if (input()['projectid'] === projectid) runInAction(() => (progress.nextProcessor = next));
   };
-  void findNext();
   const choosing = WorkflowStore.onSelectChange(() => void findNext());
-  const trial = async () => (await send({ ...sent, risk_precalc }))[0];
-  const confirmation = new Confirmation([row], {
-    ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true },
-    tryRow: canTryRisk([projectid]) ? trial : undefined,
+  const trial = async () => (await send({ ...input(), risk_precalc }))[0];
+  const confirmation = new Confirmation([rowOf(input())], {
+    ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true, terms: open?.terms, reckon: (row) => row },
+    tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
   });
-  const keeps = () => progress.isSending || confirmation.trial === 'pending' || !confirmation.chosen.length;
+  let isLeft = false;
+  const keeps = () => progress.isSending || confirmation.refusal !== '';
   const declare = async (): Promise<RowOutcome> => {
+    // what the user has read goes out, whatever is filled in meanwhile
+    const agreed = input();
+    const row = rowOf(agreed);
     const unknown: RowOutcome = { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
+    let checked: Checked | undefined;
     try {
-      const answering = send({ ...sent, investstrategy: progress.remark });
-      orderHost.trace([checked]);
+      checked = await ready(agreed);
+    } catch (fault) {
+      processLog.error('[openQuestion] not sent: a check has failed', agreed, fault);
+      return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
+    }
+    if (!checked || isLeft) return { row, state: 'kept', reason: '' };
+    try {
+      const answering = send({ ...checked.sent, investstrategy: progress.remark });
+      orderHost.trace([checked.row]);
       const [answer] = await answering;
       return (answer && outcomesIn([row], answer)[0]) ?? unknown;
     } catch (fault) {
       // what the rules find while it is sent never leaves
       const { errorMsg, msg } = Object(fault) as TradeRow;
       if (errorMsg || msg) return { row, state: 'refused', reason: textOf(errorMsg || msg) };
-      processLog.error('[askToDeclare] it is unknown whether this went out', input, fault);
+      processLog.error('[openQuestion] it is unknown whether this went out', agreed, fault);
       return unknown;
     }
   };
+  const buttons = (): PopupOptions['buttons'] => [
+    { label, kind: sideOf(question).theme === 'sell' ? 'sell' : 'buy' },
+    '取消',
+  ];
 
   return new Promise((resolve) => {
     let sending: Promise<RowOutcome> | undefined;
     const popup: OpenPopup = Popup.show({
-      ...{ title: business.question ?? business.name, modal: true, className: 'confirm-popup declared-question' },
-      buttons: [{ label: '确定', kind: side?.theme === 'sell' ? 'sell' : 'buy' }, '取消'],
+      ...{ title: name, modal: true, className: 'confirm-popup declared-question', buttons: buttons() },
       isButtonDisabled: keeps(),
       content: <Question {...{ question, confirmation, progress }} />,
-      footer: <Footer {...{ confirmation, progress, row }} />,
+      footer: <Footer {...{ confirmation, progress }} />,
       async onBtnClick(press) {
         if (press === 1) return true;
         if (keeps()) return false;
@@ -103,7 +156,7 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
         sending = declare();
         const outcome = await sending;
         runInAction(() => Object.assign(progress, { isSending: false, refusal: outcome.reason }));
-        if (outcome.state === 'refused') {
+        if (outcome.state === 'refused' || outcome.state === 'kept') {
           sending = undefined;
           return false;
         }
@@ -111,20 +164,42 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
         return true;
       },
       popupWillClose() {
-        stop();
-        choosing.dispose();
+        isLeft = true;
+        for (const end of ends) end();
         // who closes it too early still hears what became of it
         resolve(sending);
       },
     });
-    const stop = autorun(() => popup.setOkBtnDisabled(keeps()));
+    const ends = [
+      () => choosing.dispose(),
+      reaction(
+        () => [input()['projectid'], input()['bsFlag']].join(),
+        () => void findNext(),
+        { fireImmediately: true },
+      ),
+      autorun(() => popup.setOkBtnDisabled(keeps())),
+      reaction(
+        () => sideOf(question),
+        () => popup.setButton(buttons()),
+      ),
+      reaction(
+        () => open?.terms.choice,
+        () => {
+          // what was refused is another answer now
+          runInAction(() => (progress.refusal = ''));
+          confirmation.termsChanged();
+        },
+      ),
+    ];
     if (popup.isClosed) {
-      stop();
-      choosing.dispose();
+      for (const end of ends) end();
       resolve(undefined);
     } else confirmation.startTrial();
   });
 }
+
+const sideOf = ({ business: { sides }, input }: Pick<LiveQuestion, 'business' | 'input'>) =>
+  sides.find(({ value }) => value === input()['opType']) ?? sides[0]!;
 
 const accountDetail: Detail = {
   title: '产品/账户',
@@ -135,7 +210,7 @@ const accountDetail: Detail = {
 };
 const usual = { stkcode: '代码/名称', price: '价格', num: '数量' } as const;
 
-const tradedOf = ({ unit, isFace, titles = usual }: DeclaredBusiness): readonly Detail[] => [
+const tradedOf = ({ unit, isFace, titles = usual }: LiveQuestion['business']): readonly Detail[] => [
   { title: titles.stkcode, value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
   { title: titles.price, value: ({ price }) => textOf(price) },
   {
@@ -150,20 +225,27 @@ const tradedOf = ({ unit, isFace, titles = usual }: DeclaredBusiness): readonly 
 ];
 
 interface QuestionProps {
-  question: DeclaredQuestion;
+  question: LiveQuestion;
   confirmation: Confirmation;
   progress: Progress;
 }
 
 const Question = observer(function Question({ question, confirmation, progress }: QuestionProps) {
-  const { business, input, tips } = question;
+  const { business, tips, open } = question;
+  const input = question.input();
   const { sides, subject } = business;
-  const side = sides.find(({ value }) => value === input['opType']) ?? sides[0]!;
+  const side = sideOf(question);
+  const isTold = (field: string) => !open?.fields.includes(field);
   const sideDetail: Detail = { title: '买卖方向', value: () => side.label };
   const next: Detail = { title: '下一处理员', value: () => progress.nextProcessor };
-  const hasSide = subject !== undefined || sides.length > 1;
-  const details = [accountDetail, ...(hasSide ? [sideDetail] : []), ...(subject ?? tradedOf(business))];
-  const lines = [...details, ...business.details, next].map((detail) => ({ detail, value: detail.value(input) }));
+  const hasSide = (subject !== undefined || sides.length > 1) && isTold('opType');
+  const details = [
+    ...(isTold('projectid') ? [accountDetail] : []),
+    ...(hasSide ? [sideDetail] : []),
+    // the quantity stands last
+    ...(subject ?? tradedOf(business).slice(0, isTold('num') ? undefined : -1)),
+  ];
+  const lines = [...details, ...question.details, next].map((detail) => ({ detail, value: detail.value(input) }));
   return (
     <div className="confirm-content">
       <dl>
@@ -179,13 +261,18 @@ const Question = observer(function Question({ question, confirmation, progress }
             </div>
           ))}
       </dl>
+      {open && (
+        <fieldset className="filled-in" disabled={progress.isSending}>
+          {open.form}
+        </fieldset>
+      )}
       {tips.map((tip) => (
         <p key={tip} className="tip">
           <Icon name="warning" size={14} /> {tip}
         </p>
       ))}
       <div className="say" role="status">
-        {progress.isSending ? '正在下达，等待应答…' : <RiskLine confirmation={confirmation} />}
+        {progress.isSending ? '正在下达，等待应答…' : open?.terms.refusal || <RiskLine confirmation={confirmation} />}
         {progress.refusal && !progress.isSending && <span className="refusal">未下达：{progress.refusal}</span>}
       </div>
     </div>
@@ -222,14 +309,10 @@ export function VerdictLine({ verdict }: { verdict: RiskVerdict }) {
   );
 }
 
-interface FooterProps extends Omit<QuestionProps, 'question'> {
-  row: TradeRow;
-}
-
-const Footer = observer(function Footer({ confirmation, progress, row }: FooterProps) {
+const Footer = observer(function Footer({ confirmation, progress }: Omit<QuestionProps, 'question'>) {
   return (
     <>
-      <TransferButton rows={[row]} />
+      <TransferButton rows={confirmation.lines.map(({ row }) => row)} />
       <label className="remark">
         投资备注：
         <TextField

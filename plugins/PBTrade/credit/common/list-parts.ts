@@ -1,12 +1,5 @@
-import { accountNameOf, captionText, Dict, PBDicts as F, type TradeRow } from '@ob/trade';
+import { captionText, Dict, PBDicts as F, type TradeRow } from '@ob/trade';
 
 // What the lists of this room say alike.
 
 export const marketName = (row: TradeRow): string => captionText(Dict.MarketCn, row[F.FN_MARKET]);
-
-/** Who was asked and didn't tell all, as a note above the rows. */
-export function incompleteNote(accounts: readonly TradeRow[], what: string): string {
-  const [first] = accounts;
-  if (!first) return '';
-  return `${accountNameOf(first)}${accounts.length > 1 ? `等${accounts.length}个账户` : ''}的${what}未能查询，列表可能不完整`;
-}

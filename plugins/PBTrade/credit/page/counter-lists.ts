@@ -1,9 +1,9 @@
 import { type ListDescription, queriedSource, systemClock } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
+import { incompleteNote } from '../../lists/common/incomplete-note';
 import { rowHost } from '../../lists/page/list-host';
 import { getPrivateContractInfo } from '../../rules/common/special-gaps';
-import { incompleteNote } from '../common/list-parts';
 import { querySaleMoneySecurities, saleMoneyList } from '../common/sale-money';
 import { querySpecialContracts, specialContractList } from '../common/special-contracts';
 import { queryStockGaps, stockGapList } from '../common/stock-gaps';

@@ -49,7 +49,7 @@ export interface PlatformDesk {
   hasMinimumDeals(): boolean;
 }
 
-interface Platform {
+export interface Platform {
   readonly type: BusinessType;
   readonly menuid: number;
   readonly market: string;
@@ -76,13 +76,13 @@ const { consult, click } = FixedIncomeTradingType;
 const { GDSYMR, GDSYMC, XQBXSSB, XQSXSSB } = bsFlagConst;
 const bySide = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
 
-const shanghai: Platform = {
+export const shanghai: Platform = {
   ...{ type: 'sh_fixedincome', menuid: PB_MENU.BOND_SH_FIXINCOME, market: marketType.sh },
   usualSettlement: '104',
   rules: ({ fixedIncome }) => fixedIncome,
   own: (account) => ({ trader_id: account[PBDicts.FN_REPUR_TRADER_ID] }),
 };
-const shenzhen: Platform = {
+export const shenzhen: Platform = {
   ...{ type: 'sz_fixedincome', menuid: PB_MENU.BOND_SZ_FIXINCOME, market: marketType.sz },
   rules: ({ szFixedIncome }) => szFixedIncome,
   own: (account) => ({

@@ -1,10 +1,14 @@
 import { type TradeRow, textOf } from '@ob/trade';
 import { declareTrade } from '../../disclosures/page/agreed-trades';
-import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import type { DeclaredBusiness } from '../../order-entry/common/declared-order';
 import { checkCounterparty } from './check-counterparty';
 
+interface Declared {
+  readonly business: Pick<DeclaredBusiness, 'menuid'>;
+}
+
 /** Before a declaration is asked about: what has to be signed for it, which goes out with it. */
-export async function declare(input: TradeRow, { business }: DeclaredOrder): Promise<TradeRow | undefined> {
+export async function declare(input: TradeRow, { business }: Declared): Promise<TradeRow | undefined> {
   const text = (...names: string[]) => names.map((name) => textOf(input[name])).find(Boolean) ?? '';
   if (!(await checkCounterparty(text('bsFlag'), input))) return undefined;
   const declared = await declareTrade({

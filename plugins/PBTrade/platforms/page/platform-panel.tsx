@@ -7,6 +7,7 @@ import { type PlatformDesk, platformForms } from '../common/platform-orders';
 import { AgreedTools, agreedParts } from './agreed-parts';
 import { counterparty } from './counterparty';
 import { declare } from './declare';
+import { QuoteDesk } from './quote-desk';
 
 const desk: PlatformDesk = {
   ...{ cache: tradeCacheStore, declare, counterparty },
@@ -23,7 +24,11 @@ interface PanelProps {
 /** The tab of an exchange's fixed-income platform. */
 function PlatformPanel({ type, isShown }: PanelProps & { type: BusinessType }) {
   const [forms] = useState(() => platformForms(type, desk));
-  return <DeclaredDesk name={type} {...{ ...agreedParts, forms, isShown }} tools={<AgreedTools type={type} />} />;
+  return (
+    <DeclaredDesk name={type} {...{ ...agreedParts, forms, isShown }} tools={<AgreedTools type={type} />}>
+      {() => <QuoteDesk type={type} />}
+    </DeclaredDesk>
+  );
 }
 
 export const ShFixedIncomePanel = (props: PanelProps) => <PlatformPanel type="sh_fixedincome" {...props} />;

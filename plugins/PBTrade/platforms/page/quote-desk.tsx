@@ -1,0 +1,132 @@
+import { User } from '@ob/renderer';
+import {
+  type Account,
+  accountBusiFlag,
+  type BusinessType,
+  numberOf,
+  opTypeConst,
+  systemClock,
+  textOf,
+} from '@ob/trade';
+import { type ControlProps, FormView, ListPanel, ListTabs, Popup, ShowMessageBox, StandardIcon, toast } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { rowHost, tradePage } from '../../lists/page/list-host';
+import { canTrade } from '../../order-entry/common/account-ticks';
+import { declared } from '../../order-entry/common/declared-order';
+import { declaredHost } from '../../order-entry/page/declared-host';
+import { searchSecurities } from '../../order-entry/page/order-host';
+import { bothWays } from '../../rules/common/bond-face';
+import { BondQuantityInput } from '../../rules/page/bond-quantity';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
+import type { QuoteAccount, QuoteHost, QuoteTab } from '../common/quote-lists';
+import { shanghaiQuotes } from '../common/shanghai-quotes';
+import { shenzhenQuotes } from '../common/shenzhen-quotes';
+import { declare } from './declare';
+
+// Beside a platform's forms: what others offer there, and the answer to it.
+
+const tabsOf: Partial<Record<BusinessType, readonly QuoteTab[]>> = {
+  sh_fixedincome: shanghaiQuotes,
+  sz_fixedincome: shenzhenQuotes,
+};
+
+const serves = (account: Account) =>
+  account.busiflag === accountBusiFlag.stock && canTrade(account as never, { isAgency: User.isFreeAccoutUser() });
+
+const answerHost: AnswerHost = {
+  ...{ rules: orderRulesRegistry.bond, serves, account: (projectid) => tradeCacheStore.asset(projectid) },
+  stktype: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stktype),
+};
+
+const quoteHost: QuoteHost = {
+  ...{ ask, clock: systemClock, dict: rowHost.dict, answer: (quote) => void answerQuote(quote) },
+  accounts() {
+    const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
+    const own = tradeCacheStore.getAsset() as unknown as readonly QuoteAccount[];
+    return own.filter((account) => serves(account) && mayTrade.has(textOf(account.projectid)));
+  },
+  search: (text, admits) => searchSecurities(text, { admits }),
+  lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
+};
+
+async function answerQuote(quote: Quote): Promise<void> {
+  const answer = new QuoteAnswer(quote, answerHost);
+  const { platform, name, label, details, isRefused = false } = quote;
+  if (quote.isAskedFirst && !(await isMeant(answer))) return;
+  const outcome = await openQuestion({
+    ...{ name, label, details, business: declared, tips: [], isUntried: isRefused, input: () => answer.input },
+    open: { form: <AnswerForm answer={answer} />, fields: answer.fields, terms: answer },
+    async ready(input) {
+      if (isRefused) return { sent: input, row: input };
+      const flag = textOf(input['bsFlag']);
+      if (!(await declaredHost.vaildNextFlow([input['projectid']], flag, platform.market))) return undefined;
+      const declared = await declare(input, { business: platform });
+      return declared && checkCompliance({ ...input, ...declared });
+    },
+    send: (input) => answer.send(input),
+  });
+  if (outcome?.state === 'unknown') ShowMessageBox(name, '应答结果未知，请先核对指令，不要重复应答');
+}
+
+/** Says the same side as what goes out. */
+async function isMeant({ quote, side }: QuoteAnswer): Promise<boolean> {
+  const { name, stkcode, stkname } = quote;
+  const isSale = side.opType === opTypeConst.Sale;
+  const { type, idx } = await Popup.standardConfirm({
+    ...{ title: '提示', className: 'block-trade-confirm-order-tips', icon: StandardIcon.info, onBtnClick: () => true },
+    contentTitle: (
+      <>
+        您确认发起<span className={isSale ? 'sell' : 'buy'}>{isSale ? '卖出' : '买入'}</span>该债券 {stkcode} {stkname}{' '}
+        的{name}？
+      </>
+    ),
+  });
+  return type === 'btnclick' && idx !== 1;
+}
+
+const AnswerForm = observer(function AnswerForm({ answer }: { answer: QuoteAnswer }) {
+  const { form, available, side } = answer;
+  useEffect(() => form.focus(answer.fields[0]), [form, answer]);
+  const notes = {
+    num: () => `${bothWays(numberOf(form.values.num))}，报价${side.most}张${available && `，${available}`}`,
+  };
+  return (
+    <FormView
+      form={form}
+      side={side.opType === opTypeConst.Sale ? 'sell' : 'buy'}
+      controls={{ bonds: Bonds }}
+      rows={['projectid', 'opType', { fields: ['num'], note: notes.num }]}
+    />
+  );
+});
+
+/** Begins with the face value. */
+function Bonds(field: ControlProps<string>) {
+  const [isFace, setFace] = useState(true);
+  return <BondQuantityInput {...field} isFace={isFace} onFace={setFace} decimals={0} step={10} />;
+}
+
+/** The rest of a platform's tab. Beijing tells no quotes. */
+export function QuoteDesk({ type }: { type: BusinessType }) {
+  const tabs = tabsOf[type] ?? [];
+  const [value, setValue] = useState(tabs[0]?.id ?? '');
+  if (!tabs.length) return null;
+  return (
+    <ListTabs
+      {...{ label: '平台行情', value, onChange: setValue }}
+      tabs={tabs.map(({ id, label, describe }) => ({
+        ...{ id, label },
+        content: (toolbar) => (
+          <ListPanel
+            page={tradePage(`quotes.${type}.${id}`, () => describe(quoteHost))}
+            {...{ toolbar, hasTicks: false }}
+          />
+        ),
+      }))}
+    />
+  );
+}
