@@ -85,7 +85,8 @@ export function shenzhenQuote(row: TradeRow, kind: ConfirmKind, isRefused = fals
       ...{ trdrivaltrader: row['oppo_trader_id'], trdrivalinvestor: row['oppo_bond_investor_id'] },
     },
     details: [
-      { title: '业务类别', value: () => textOf(businessProps[bsFlag]?.text) },
+      // of a trade that is taken back the side alone would say the opposite
+      { title: '业务类别', value: () => (kind === JYJC ? textOf(businessProps[bsFlag]?.text) : '') },
       { title: '对方交易员代码', value: text('oppo_trader_id') },
       { title: '对方交易主体代码', value: text('oppo_bond_investor_id') },
       { title: '约定编号', value: text('cbpconfer_id') },

@@ -3,6 +3,7 @@ import {
   type Account,
   accountBusiFlag,
   type BusinessType,
+  type ListPage,
   numberOf,
   opTypeConst,
   systemClock,
@@ -15,6 +16,7 @@ import { checkCompliance, openQuestion } from '../../confirm-popups/page/declare
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { canTrade } from '../../order-entry/common/account-ticks';
+import type { RowOutcome } from '../../order-entry/common/contracts';
 import { declared } from '../../order-entry/common/declared-order';
 import { declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
@@ -42,8 +44,8 @@ const answerHost: AnswerHost = {
   stktype: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stktype),
 };
 
-const quoteHost: QuoteHost = {
-  ...{ ask, clock: systemClock, dict: rowHost.dict, answer: (quote) => void answerQuote(quote) },
+const quoteHost: Omit<QuoteHost, 'answer'> = {
+  ...{ ask, clock: systemClock, dict: rowHost.dict },
   accounts() {
     const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
     const own = tradeCacheStore.getAsset() as unknown as readonly QuoteAccount[];
@@ -53,10 +55,11 @@ const quoteHost: QuoteHost = {
   lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
 };
 
-async function answerQuote(quote: Quote): Promise<void> {
+/** Gives what became of it, or nothing when the user has changed his mind. */
+async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, details, isRefused = false } = quote;
-  if (quote.isAskedFirst && !(await isMeant(answer))) return;
+  if (quote.isAskedFirst && !(await isMeant(answer))) return undefined;
   const outcome = await openQuestion({
     ...{ name, label, details, business: declared, tips: [], isUntried: isRefused, input: () => answer.input },
     open: { form: <AnswerForm answer={answer} />, fields: answer.fields, terms: answer },
@@ -70,6 +73,7 @@ async function answerQuote(quote: Quote): Promise<void> {
     send: (input) => answer.send(input),
   });
   if (outcome?.state === 'unknown') ShowMessageBox(name, '应答结果未知，请先核对指令，不要重复应答');
+  return outcome;
 }
 
 /** Says the same side as what goes out. */
@@ -110,6 +114,17 @@ function Bonds(field: ControlProps<string>) {
   return <BondQuantityInput {...field} isFace={isFace} onFace={setFace} decimals={0} step={10} />;
 }
 
+/** One list of a platform. What was answered isn't offered there any more. */
+function pageOf(type: BusinessType, { id, describe }: QuoteTab): ListPage {
+  const answer = async (quote: Quote) => {
+    if (await answerQuote(quote)) page.reload();
+  };
+  const page = tradePage(`quotes.${type}.${id}`, () =>
+    describe({ ...quoteHost, answer: (quote) => void answer(quote) }),
+  );
+  return page;
+}
+
 /** The rest of a platform's tab. Beijing tells no quotes. */
 export function QuoteDesk({ type }: { type: BusinessType }) {
   const tabs = tabsOf[type] ?? [];
@@ -118,14 +133,9 @@ export function QuoteDesk({ type }: { type: BusinessType }) {
   return (
     <ListTabs
       {...{ label: '平台行情', value, onChange: setValue }}
-      tabs={tabs.map(({ id, label, describe }) => ({
-        ...{ id, label },
-        content: (toolbar) => (
-          <ListPanel
-            page={tradePage(`quotes.${type}.${id}`, () => describe(quoteHost))}
-            {...{ toolbar, hasTicks: false }}
-          />
-        ),
+      tabs={tabs.map((tab) => ({
+        ...{ id: tab.id, label: tab.label },
+        content: (toolbar) => <ListPanel page={pageOf(type, tab)} {...{ toolbar, hasTicks: false }} />,
       }))}
     />
   );
