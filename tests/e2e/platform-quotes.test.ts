@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { until } from './terminal';
+
+// Quotes of the fixed-income platforms are answered while they change. The firm's books say which one it was.
+
+const [ACCOUNT, LOGIN] = [1001, '8810010001'];
+
+logInFirst(100001, {
+  quotesEvery: 200,
+  async prepare() {
+    await main.getByText('固收指令', { exact: true }).first().click();
+    await until('the page', () => main.locator('.order-tabs').isVisible());
+  },
+});
+
+const quotes = () => main.locator('section[aria-label="平台行情"]:visible');
+const rows = () => quotes().locator('.list-tab:not([hidden]) .GridRow');
+const question = (name: string) => main.getByRole('dialog', { name });
+const platform = (name: string) => main.locator('.order-tabs').getByText(name, { exact: true }).click();
+const placed = () => [...practice.exchange.instrs.values()];
+
+/** What the question says beside a caption. */
+const told = (name: string, caption: string) =>
+  question(name).locator('dl > div', { hasText: caption }).locator('dd').innerText();
+
+async function confirm(name: string): Promise<void> {
+  const before = placed().length;
+  await until('the trial', () => question(name).getByRole('button', { name: '确认' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await until('the instruction', () => placed().length > before);
+}
+
+it('of 2,000 quotes that change meanwhile the clicked one is answered, with the figures of its question', async () => {
+  await platform('上海固收平台');
+  await until('the quotes', async () => (await rows().count()) > 5);
+  // newest first: it lives for another twenty seconds
+  const texts = await rows().allInnerTexts();
+  const offered = texts.findIndex((text) => practiceSale(text.split('\n')[0]!));
+  await rows().nth(offered).dblclick();
+  await main.keyboard.type(LOGIN);
+  await until('the account', () => main.getByRole('option', { name: LOGIN }).isVisible());
+  await main.keyboard.press('Enter');
+  const buy = question('点击成交确认').getByText('买入', { exact: true });
+  await buy.click();
+  const [bond, price, number] = await Promise.all(
+    ['代码/名称', '价格', '订单编号'].map((caption) => told('点击成交确认', caption)),
+  );
+  const shown = await rows().first().innerText();
+  await until('other quotes', async () => (await rows().first().innerText()) !== shown);
+  await confirm('点击成交确认');
+  expect(placed().at(-1)).toMatchObject({
+    ...{ projectid: ACCOUNT, bsflag: 'FB', instrqty: 10, instrprice: Number(price) },
+    ...{ stkcode: bond!.slice(0, 6), contractno: number },
+  });
+  await until('the trade', () => placed().at(-1)!['matchqty'] === 10);
+});
+
+/** Others both buy and sell this bond now. */
+const practiceSale = (code: string) =>
+  practice.exchange.agreedTrades.offers
+    .all('click')
+    .some((sides) => sides.length === 2 && sides[0]!.security.code === code);
+
+it('in Shenzhen a declaration is found by its number and bond, and confirmed', async () => {
+  await platform('深圳固收平台');
+  const field = (name: string) => quotes().locator(`[data-field=${name}] input`);
+  await field('projectid').fill(LOGIN);
+  await until('the account', () => main.getByRole('option', { name: LOGIN }).isVisible());
+  await main.keyboard.press('Enter');
+  await field('cbpconfer_id').fill('8801');
+  await field('stock').fill('148002');
+  await main.keyboard.press('Enter');
+  await quotes().getByRole('button', { name: '查询' }).click();
+  await until('the declaration', async () => (await rows().count()) === 1);
+  await rows().dblclick();
+  await confirm('协商成交确认');
+  expect(placed().at(-1)).toMatchObject({ projectid: ACCOUNT, bsflag: 'BP', stkcode: '148002', instrqty: 1000 });
+  await until('that it is gone', async () => (await rows().count()) === 0);
+});
