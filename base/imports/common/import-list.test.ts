@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import type { TradeRow } from '../../core/common/trade/row';
 import { GridData } from '../../ui/common/grid/row-store';
-import { type ImportDescription, ImportRows, importList } from './import-list';
+import { importList } from './import-list';
+import { DETAILS, type ImportDescription, ImportRows } from './import-rows';
 
 const sheet = (...lines: string[][]) => {
   const [headers = [], ...rows] = lines;
@@ -30,13 +31,18 @@ const spec: ImportDescription = {
   },
 };
 
-it('tells of each row what is wrong with it or what became of it, and sends none twice while nobody knows', async () => {
-  const rows = new ImportRows(spec);
+const openRows = (own: ImportDescription = spec) => {
+  const rows = new ImportRows(own);
   const shown = new GridData();
-  const list = importList(spec, rows);
-  rows.open({ rows: shown, accepts: () => true, tell: () => {} });
-  expect(() => rows.read(sheet(['代码'], ['600000']))).toThrow('文件缺少列：证券代码、数量');
-  expect(() => rows.read(sheet(['证券代码', '数量']))).toThrow('文件中没有数据');
+  rows.shown.open({ rows: shown, accepts: () => true, tell: () => {} });
+  const list = importList(rows);
+  return { rows, results: () => shown.map((row: TradeRow) => list.values['importResult']!(row)) };
+};
+
+it('tells of each row what is wrong with it or what became of it, and sends none twice while nobody knows', async () => {
+  const { rows, results } = openRows();
+  expect(() => rows.read([sheet(['代码'], ['600000'])])).toThrow('文件缺少列：证券代码、数量');
+  expect(() => rows.read([sheet(['证券代码', '数量'])])).toThrow('导入文件数据为空，请确认');
 
   const lines = [
     ['000001', '100'],
@@ -46,26 +52,102 @@ it('tells of each row what is wrong with it or what became of it, and sends none
     ['600005', '8'],
     ['600006', '9'],
   ];
-  rows.read(sheet(['证券代码', '数量', '别的'], ...lines, ['600006', '9']));
-  const results = () => shown.map((row: TradeRow) => list.values['importResult']!(row));
+  rows.read([sheet(['证券代码', '数量', '别的'], ...lines, ['600006', '9'])]);
   const faults = ['有误：证券代码不能为空', '有误：数量须大于 0'];
   const twice = ['有误：代码重复', '有误：代码重复'];
   expect(results()).toEqual(['待导入', ...faults, '待导入', '待导入', ...twice]);
 
-  answer = async ([first, second]) => [
+  let heard = (_state: string) => {};
+  answer = async ([first, second, third]) => [
     { row: first!, state: 'done', reason: '' },
     { row: second!, state: 'refused', reason: '停牌' },
+    {
+      ...{ row: third!, state: 'unknown', reason: '' },
+      later: new Promise((resolve) => {
+        heard = (state) => resolve({ row: third!, state, reason: '' });
+      }),
+    },
   ];
-  expect(await rows.send([])).toMatchObject([{ stkcode: '000001' }]);
-  const unknown = '结果未知：没有收到回应，请核对结果后再导入';
-  expect(results()).toEqual(['成功', ...faults, '失败：停牌', unknown, ...twice]);
+  const pressed = rows.send([]);
+  // while they are under way nothing goes out again, and no file takes their place
+  const again = rows.send([]);
+  expect(() => rows.read([sheet(['证券代码', '数量'], ['1', '1'])])).toThrow('上一批仍在处理中');
+  rows.remove(rows.rows.slice(0, 1));
+  expect(await again).toEqual([]);
+  expect(await pressed).toMatchObject([{ stkcode: '000001' }]);
+  expect(results()).toEqual(['成功', ...faults, '失败：停牌', '结果未知', ...twice]);
+  heard('done');
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(results()[4]).toBe('成功');
 
-  // only what was refused goes again, and an answer that comes after the next file was chosen changes nothing there
-  answer = async (again) => {
-    rows.read(sheet(['证券代码', '数量'], ['1', '1'], ['2', '1'], ['3', '1'], ['4', '1']));
-    return again.map((row) => ({ row, state: 'done', reason: '' }));
-  };
+  // only what was refused goes again; who doesn't agree in the end keeps his row
+  answer = async (again) => again.map((row) => ({ row, state: 'kept', reason: '已取消' }));
   await rows.send([]);
   expect(sent).toEqual([['000001', '600004', '600005'], ['600004']]);
-  expect(results()).toEqual(['待导入', '待导入', '待导入', '待导入']);
+  expect(results()[3]).toBe('待导入：已取消');
+  answer = () => Promise.reject(new Error('断线'));
+  await rows.send([]);
+  await rows.send([]);
+  expect([sent.length, results()[3]]).toEqual([3, '结果未知：断线']);
+});
+
+it('looks at rows again when one is mended or removed, and holds those that belong together', async () => {
+  const together = (row: TradeRow) => String(row['remark']);
+  const { rows, results } = openRows({ ...spec, together, warnings: [({ qty }) => (qty === '7' ? '零股' : '')] });
+  const lines = [
+    ['1', '7', ''],
+    ['1', '8', ''],
+    ['2', '0', '甲'],
+    ['3', '9', '甲'],
+  ];
+  rows.read([sheet(['证券代码', '数量', '备注'], ...lines)]);
+  const held = '有误：同组的第 3 行有误，整组不下达';
+  expect(results()).toEqual(['有误：代码重复', '有误：代码重复', '有误：数量须大于 0', held]);
+  rows.remove([rows.rows[1]!]);
+  expect(rows.change([rows.rows[1]!], { qty: '5' })).toBe(1);
+  expect(results()).toEqual(['待导入：零股', '待导入', '待导入']);
+  expect(rows.textsOf(rows.rows[1]!)).toEqual({ stkcode: '2', qty: '5', remark: '甲' });
+});
+
+it('asks the firm about rows that pass, and drops what it says of texts that are mended since', async () => {
+  const asked: ((faults: ReadonlyMap<unknown, string>) => void)[] = [];
+  const ask = () => new Promise<ReadonlyMap<unknown, string>>((resolve) => asked.push(resolve));
+  const { rows, results } = openRows({ ...spec, ask });
+  rows.read([sheet(['证券代码', '数量'], ['1', '7'], ['2', '8'])]);
+  expect(results()).toEqual(['核对中', '核对中']);
+  const [first, second] = rows.rows;
+  rows.change([first!], { stkcode: '3' });
+  asked[0]!(new Map([first!, second!].map(({ kid }) => [kid, '黑名单'])));
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(results()).toEqual(['核对中', '有误：黑名单']);
+  for (const tell of asked.slice(1)) tell(new Map());
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(results()[0]).toBe('待导入');
+});
+
+it('reads a second sheet whose rows belong to those of the first, and columns by their place', () => {
+  const { rows, results } = openRows({
+    ...{ ...spec, columns: [{ label: '序号', title: 'no', place: 1 }], checks: [], sheet: '指令' },
+    details: {
+      ...{ name: 'parts', label: '质押券', sheet: '质押库', key: 'no' },
+      columns: [
+        { label: '外部序号', title: 'no' },
+        { label: '数量（张）', title: 'qty' },
+      ],
+      checks: [({ qty }) => (Number(qty) > 0 ? '' : '数量须大于 0')],
+    },
+  });
+  const first = { ...sheet(['甲', '乙'], ['x', '1'], ['x', '2'], ['x', '3']), name: '协议指令' };
+  const second = {
+    ...sheet(['"外部 序号"', '数量（张）'], ['1', '5'], ['1', '6'], ['2', '-'], ['9', '1']),
+    name: '质押库',
+  };
+  expect(() => rows.read([first, { ...second, name: '质押券' }])).toThrow('质押库模板表名错误，导入数据为空，请确认');
+  rows.read([first, second]);
+  expect(rows.rows.map((row) => (row[DETAILS] as unknown[]).length)).toEqual([2, 1, 0]);
+  expect(results()).toEqual(['待导入', '有误：质押券第 3 行：数量须大于 0', '待导入']);
+  // the last one takes along what it was for, and a row all that belongs to it
+  rows.remove([rows.details.rows[2]!]);
+  rows.remove([rows.rows[0]!]);
+  expect([rows.rows.length, rows.details.rows.length]).toEqual([1, 1]);
 });

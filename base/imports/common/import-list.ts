@@ -1,159 +1,141 @@
 import { type TradeRow, textOf } from '../../core/common/trade/row';
-import type { ListDescription, ListSource, SourceTarget } from '../../lists/common/list';
+import type { ListAction, ListDescription } from '../../lists/common/list';
+import { codesFilter } from '../../lists/common/list-filter';
 import { isNumberType } from '../../ui/common/grid/format-value';
-import type { GridColumn } from '../../ui/common/grid/types';
-import type { Sheet } from '../../workers/common/sheets';
+import { type ImportColumn, type ImportRows, LINE, RESULT, STATE } from './import-rows';
 
-// Tables that users import: read, looked at, sent. An import is a description, as a list is.
+// The lists that show imported rows, and what can be done with them.
 
-export interface ImportColumn extends GridColumn {
-  /** The file's caption of it, where that isn't the list's own. */
-  readonly header?: string;
-  readonly isRequired?: boolean;
+/** How users are asked about rows. */
+export interface ImportDesk {
+  tell(text: string): void;
+  agrees(title: string, text: string): Promise<boolean>;
+  /** Other texts for a row, or nothing. */
+  mend(columns: readonly ImportColumn[], texts: TradeRow, fault: string): Promise<TradeRow | undefined>;
 }
 
-/** What became of a row that was sent. Unknown: no answer came. */
-export interface ImportOutcome {
-  readonly row: TradeRow;
-  readonly state: 'done' | 'refused' | 'unknown' | (string & {});
-  readonly reason: string;
+export interface ImportLooks {
+  /** What its button says. */
+  readonly label?: string;
+  /** What else can be done with the rows. */
+  readonly actions?: readonly ListAction[];
+  readonly cellClass?: (field: string, row: TradeRow) => string;
+  /** How a removal is asked about. */
+  readonly clearing?: string;
+  readonly removal?: (row: TradeRow) => string;
 }
-
-export interface ImportDescription {
-  /** Its column settings are kept under this name. */
-  readonly name: string;
-  readonly columns: readonly ImportColumn[];
-  /** In order: what the first one says of a row is shown, and the row isn't sent. '' for nothing. */
-  readonly checks?: readonly ((row: TradeRow, all: readonly TradeRow[]) => string)[];
-  /** What rows get besides their texts. */
-  build?(row: TradeRow): TradeRow;
-  /** Answers for each row what became of it. */
-  send(rows: readonly TradeRow[]): Promise<readonly ImportOutcome[]>;
-}
-
-/** Fields that every imported row has besides its own. */
-export const LINE = 'importLine';
-export const STATE = 'importState';
-export const RESULT = 'importResult';
 
 const captions: Readonly<Record<string, string>> = {
-  ...{ ready: '待导入', faulty: '有误', sending: '导入中', done: '成功', refused: '失败', unknown: '结果未知' },
+  ...{ ready: '待导入', faulty: '有误', asking: '核对中', sending: '导入中' },
+  ...{ done: '成功', refused: '失败', unknown: '结果未知' },
 };
 const colours: Readonly<Record<string, string>> = {
-  ...{ faulty: 'red', refused: 'red', done: 'green', unknown: 'yellow', sending: 'yellow' },
+  ...{ faulty: 'red', refused: 'red', done: 'green', unknown: 'yellow', sending: 'yellow', asking: 'yellow' },
 };
 
-/** The rows of a file on their way to the firm. */
-export class ImportRows implements ListSource {
-  private rows: TradeRow[] = [];
-  private target: SourceTarget | undefined;
+/** What the lists can be filtered by. */
+export const importFilters = {
+  importState: codesFilter({
+    ...{ name: '状态', index: 'importState', all: '全部状态', field: STATE, isShown: true },
+    options: () => Object.entries(captions).map(([value, label]) => ({ value, label })),
+  }),
+};
 
-  constructor(private readonly spec: ImportDescription) {}
-
-  open(target: SourceTarget) {
-    this.target = target;
-    target.rows.replace(this.rows);
-    return {
-      dispose: () => {
-        this.target = undefined;
-      },
-    };
-  }
-
-  /** The first sheet of a file, instead of the rows before. Throws, in words for the user, when it is another table. */
-  read(sheet: Sheet | undefined): void {
-    const { columns, checks = [], build } = this.spec;
-    const headerOf = ({ header, label }: ImportColumn) => header ?? label;
-    const missing = columns.filter((column) => column.isRequired && !sheet?.headers.includes(headerOf(column)));
-    if (missing.length) throw new Error(`文件缺少列：${missing.map(headerOf).join('、')}`);
-    if (!sheet?.rows.length) throw new Error('文件中没有数据');
-    const rows = sheet.rows.map((texts, at) => {
-      const own = columns.map((column) => [column.title, textOf(texts[headerOf(column)]).trim()]);
-      const row: TradeRow = { ...Object.fromEntries(own), kid: String(at), [LINE]: at + 1 };
-      return Object.assign(row, build?.(row));
-    });
-    const empty = (row: TradeRow) => columns.find((column) => column.isRequired && !textOf(row[column.title]));
-    for (const row of rows) {
-      const lacking = empty(row);
-      let fault = lacking ? `${headerOf(lacking)}不能为空` : '';
-      for (const check of checks) fault ||= check(row, rows);
-      Object.assign(row, { [STATE]: fault ? 'faulty' : 'ready', [RESULT]: fault });
-    }
-    this.rows = rows;
-    this.target?.rows.replace(rows);
-  }
-
-  /** Sends those that may go: the rows given, or all. Nothing is sent twice while its fate is unknown. */
-  async send(chosen: readonly TradeRow[]): Promise<readonly TradeRow[]> {
-    const keys = new Set(chosen.map(({ kid }) => kid));
-    const open = this.rows.filter(
-      (row) => (!keys.size || keys.has(row['kid'])) && ['ready', 'refused'].includes(textOf(row[STATE])),
-    );
-    if (!open.length) return [];
-    this.mark(open, 'sending', '');
-    let outcomes: readonly ImportOutcome[] = [];
-    let reason = '没有收到回应，请核对结果后再导入';
-    try {
-      outcomes = await this.spec.send(open);
-    } catch (error) {
-      reason = error instanceof Error ? error.message : textOf(error);
-    }
-    for (const outcome of outcomes) {
-      const row = open.find(({ kid }) => kid === outcome.row['kid']);
-      if (row) this.mark([row], outcome.state, outcome.reason);
-    }
-    // nobody has said what became of them
-    this.mark(
-      open.filter((row) => row[STATE] === 'sending'),
-      'unknown',
-      reason,
-    );
-    return open.filter((row) => row[STATE] === 'done');
-  }
-
-  private mark(rows: readonly TradeRow[], state: string, result: string): void {
-    for (const row of rows) Object.assign(row, { [STATE]: state, [RESULT]: result });
-    // those of an earlier file are no longer on show
-    this.target?.rows.push(rows.filter((row) => this.rows[Number(row['kid'])] === row));
-  }
-}
-
-/** The list that shows them, with a button that sends. */
-export function importList(spec: ImportDescription, rows: ImportRows): ListDescription {
-  const result = (row: TradeRow) => [captions[textOf(row[STATE])] ?? '', row[RESULT]].filter(Boolean).join('：');
+/** The list that shows them, with a button that sends. With a desk users can mend and remove rows too. */
+export function importList(rows: ImportRows, looks: ImportLooks = {}, desk?: ImportDesk): ListDescription {
+  const { name, columns } = rows.spec;
+  const states = ['ready', 'faulty', 'sending', 'done', 'refused', 'unknown'];
   return {
-    name: `import.${spec.name}`,
-    source: rows,
-    columns: [
-      { label: '行', title: LINE, width: 48 },
-      ...spec.columns,
-      { label: '导入结果', title: RESULT, minWidth: 200 },
-    ],
-    values: { [RESULT]: result },
-    cellClass(field, row) {
-      if (field === RESULT) return `${colours[textOf(row[STATE])] ?? 'white'} text-left`;
-      return isNumberType(spec.columns.find(({ title }) => title === field)?.dataType)
-        ? 'white data'
-        : 'white text-left';
-    },
-    filters: [],
-    sort: { sortKey: LINE, asc: true },
-    sums: Object.fromEntries(
-      ['ready', 'faulty', 'done'].map((state) => [state, (row) => Number(row[STATE] === state)]),
-    ),
-    totals: [
-      { label: '待导入', sum: 'ready' },
-      { label: '有误', sum: 'faulty' },
-      { label: '成功', sum: 'done' },
-    ],
+    ...listOf(rows, `import.${name}`, columns, looks, desk),
+    source: rows.shown,
+    sums: Object.fromEntries(states.map((state) => [state, (row) => Number(row[STATE] === state)])),
+    totals: states.map((sum) => ({
+      ...{ label: captions[sum]!, sum },
+      ...(['sending', 'refused', 'unknown'].includes(sum) && { needs: sum }),
+    })),
     actions: [
       {
-        ...{ id: 'importRows', action: 'import', caption: '导入' },
-        log: ['[ImportPanel.send]', `[导入-${spec.name}]`],
+        ...{ id: 'importRows', action: 'import', caption: looks.label ?? '导入' },
+        log: ['[ImportPanel.send]', `[导入-${name}]`],
         run: (chosen) => rows.send(chosen),
       },
+      ...(looks.actions ?? []),
+      ...(desk ? [removing(rows, looks, desk), clearing(rows, looks, desk)] : []),
     ],
     empty: '请选择要导入的文件',
     exportName: '导入结果',
+  };
+}
+
+/** The second sheet. */
+export function detailList(rows: ImportRows, looks: ImportLooks = {}, desk?: ImportDesk): ListDescription {
+  const { name, columns, label } = rows.spec.details!;
+  return {
+    ...listOf(rows, `import.${name}`, columns, looks, desk),
+    source: rows.details,
+    actions: desk ? [removing(rows, looks, desk)] : [],
+    empty: `文件中没有${label}`,
+  };
+}
+
+function listOf(
+  rows: ImportRows,
+  name: string,
+  columns: readonly ImportColumn[],
+  { cellClass }: ImportLooks,
+  desk: ImportDesk | undefined,
+) {
+  const result = (row: TradeRow) => [captions[textOf(row[STATE])] ?? '', row[RESULT]].filter(Boolean).join('：');
+  return {
+    name,
+    columns: [{ label: '行', title: LINE, width: 48 }, ...columns, { label: '导入结果', title: RESULT, minWidth: 240 }],
+    values: { [RESULT]: result },
+    cellClass(field: string, row: TradeRow) {
+      if (field === RESULT) return `${colours[textOf(row[STATE])] ?? 'white'} text-left`;
+      const own = cellClass?.(field, row);
+      if (own) return own;
+      return isNumberType(columns.find(({ title }) => title === field)?.dataType) ? 'white data' : 'white text-left';
+    },
+    filters: Object.keys(importFilters),
+    sort: { sortKey: LINE, asc: true },
+    ...(desk && { open: (row: TradeRow) => void mend(rows, columns, row, desk) }),
+  };
+}
+
+async function mend(rows: ImportRows, columns: readonly ImportColumn[], row: TradeRow, desk: ImportDesk) {
+  if (!['ready', 'faulty', 'asking', 'refused'].includes(textOf(row[STATE]))) {
+    return desk.tell('该行已处理，不能再修改');
+  }
+  const own = columns.filter(({ isBuilt }) => !isBuilt);
+  const texts = await desk.mend(own, rows.textsOf(row), textOf(row[RESULT]));
+  if (texts && !rows.change([row], texts)) desk.tell('该行已在处理中，没有修改');
+}
+
+function removing(rows: ImportRows, { removal }: ImportLooks, desk: ImportDesk): ListAction {
+  return {
+    ...{ id: 'removeRows', action: 'remove', caption: '删除', takesCurrent: true },
+    log: ['[ImportPanel.remove]', `[删除-${rows.spec.name}]`],
+    async run(chosen) {
+      if (!rows.rows.length) desk.tell('表格数据为空，删除操作无效');
+      else if (!chosen.length) desk.tell('请选择需要删除数据');
+      else {
+        const text = (chosen[0] && removal?.(chosen[0])) || '是否确定将所选的指令明细进行删除';
+        if (await desk.agrees('删除确认', text)) rows.remove(chosen);
+      }
+      return undefined;
+    },
+  };
+}
+
+function clearing(rows: ImportRows, looks: ImportLooks, desk: ImportDesk): ListAction {
+  return {
+    ...{ id: 'clearRows', action: 'clear', caption: '全部清空' },
+    log: ['[ImportPanel.clear]', `[全部清空-${rows.spec.name}]`],
+    async run() {
+      const text = looks.clearing ?? '是否确定将所有指令明细进行清空？';
+      if (!rows.rows.length) desk.tell('表格数据为空，全部清空操作无效');
+      else if (await desk.agrees('全部清空确认', text)) rows.remove([...rows.rows, ...rows.details.rows]);
+      return undefined;
+    },
   };
 }

@@ -1,24 +1,43 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { FilterCatalog } from '../../lists/common/filter-catalog';
 import { ListPage } from '../../lists/common/list-page';
 import { ListPanel } from '../../lists/page/list-panel';
-import { type ImportDescription, ImportRows, importList } from '../common/import-list';
+import { detailList, type ImportLooks, importFilters, importList } from '../common/import-list';
+import { type ImportDescription, ImportRows } from '../common/import-rows';
+import { importDesk } from './import-desk';
 import { UploadContent, type UploadContentProps } from './upload-content';
 
+/** An import of the window: its rows outlive the panel that shows them. */
+export interface OpenImport {
+  readonly rows: ImportRows;
+  readonly page: ListPage;
+  readonly details: ListPage | undefined;
+}
+
+export function openImport(spec: ImportDescription, looks?: ImportLooks): OpenImport {
+  const rows = new ImportRows(spec);
+  const pageOf = (list: typeof importList) =>
+    new ListPage(list(rows, looks, importDesk), new FilterCatalog(importFilters));
+  return { rows, page: pageOf(importList), details: spec.details && pageOf(detailList) };
+}
+
 export interface ImportPanelProps extends Omit<UploadContentProps, 'handleFile'> {
-  spec: ImportDescription;
+  /** Or an import that is kept elsewhere. */
+  spec: ImportDescription | OpenImport;
+  looks?: ImportLooks;
+  /** Between the choice of the file and the rows. */
+  children?: ReactNode;
 }
 
 /** A file's rows with what is wrong with them, and after they were sent with what became of each. */
-export function ImportPanel({ spec, ...upload }: ImportPanelProps) {
-  const [{ rows, page }] = useState(() => {
-    const rows = new ImportRows(spec);
-    return { rows, page: new ListPage(importList(spec, rows), new FilterCatalog({})) };
-  });
+export function ImportPanel({ spec, looks, children, ...upload }: ImportPanelProps) {
+  const [{ rows, page, details }] = useState(() => ('rows' in spec ? spec : openImport(spec, looks)));
   return (
     <section className="import-panel">
-      <UploadContent {...upload} handleFile={({ sheets }) => rows.read(sheets[0])} />
+      <UploadContent {...upload} handleFile={({ sheets }) => rows.read(sheets)} />
+      {children}
       <ListPanel page={page} />
+      {details && <ListPanel page={details} />}
     </section>
   );
 }

@@ -109,7 +109,18 @@ export type {
   SheetCustomization,
 } from '../../exports/common/export-file';
 export * from '../../host/common/settings/popup-switches';
-export type { ImportColumn, ImportDescription, ImportOutcome } from '../../imports/common/import-list';
+export type { ImportLooks } from '../../imports/common/import-list';
+export {
+  detailsOf,
+  type ImportColumn,
+  type ImportDescription,
+  type ImportDetails,
+  type ImportOutcome,
+  ImportRows,
+  isOpen as isImportOpen,
+  LINE as IMPORT_LINE,
+  STATE as IMPORT_STATE,
+} from '../../imports/common/import-rows';
 export * from '../../lists/common/account-filters';
 export {
   columnsOf,

@@ -47,11 +47,13 @@ function sheetOf(name: string, sheet: WorkSheet): Sheet {
   const [headers = [], ...rows] = lines;
   const twice = headers.find((header, at) => header && headers.indexOf(header) !== at);
   if (twice) throw new SheetFault(`“${name}”中有两列名为“${twice}”`);
-  const columns = headers.flatMap((header, at) => (header ? [{ header, at }] : []));
+  // a column without a caption keeps its place: some files are read by that alone
+  const last = Math.max(-1, ...lines.map((line) => line.findLastIndex(Boolean)));
+  const captions = Array.from({ length: last + 1 }, (_, at) => headers[at] || `第${at + 1}列`);
   return {
     name,
-    headers: columns.map(({ header }) => header),
-    rows: rows.map((line) => Object.fromEntries(columns.map(({ header, at }) => [header, line[at] ?? '']))),
+    headers: captions,
+    rows: rows.map((line) => Object.fromEntries(captions.map((header, at) => [header, line[at] ?? '']))),
   };
 }
 

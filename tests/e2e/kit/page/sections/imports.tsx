@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { type ImportDescription, ImportRows, importList } from '../../../../../base/imports/common/import-list';
+import { importFilters, importList } from '../../../../../base/imports/common/import-list';
+import { type ImportDescription, ImportRows } from '../../../../../base/imports/common/import-rows';
 import { FilterCatalog } from '../../../../../base/lists/common/filter-catalog';
 import { ListPage } from '../../../../../base/lists/common/list-page';
 import { ImportTips, ListPanel, UploadContent } from '../../../../../base/ui/page/ui-package';
@@ -35,9 +36,9 @@ export default function Imports() {
       买卖方向: '买入',
       数量: qty,
     }));
-    rows.read({ name: '', headers: ['证券代码', '买卖方向', '数量'], rows: texts });
-    void rows.send([{ kid: '0' }, { kid: '3' }]);
-    return new ListPage(importList(spec, rows), new FilterCatalog({}));
+    rows.read([{ name: '', headers: ['证券代码', '买卖方向', '数量'], rows: texts }]);
+    void rows.send([rows.rows[0]!, rows.rows[3]!]);
+    return new ListPage(importList(rows), new FilterCatalog(importFilters));
   });
   return (
     <div style={{ display: 'flex', flexDirection: 'column', height: 460 }}>
