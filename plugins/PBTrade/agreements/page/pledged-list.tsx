@@ -1,6 +1,7 @@
 import { Form, PledgedMode } from '@ob/trade';
 import { Button, type ControlProps, confirm, FormView, Icon, Popup, RadioGroup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { EntryValues, PledgeBook, PledgedEntry } from '../common/pledged-list';
 import './pledged-list.css';
@@ -121,7 +122,7 @@ function editEntry({ book, order, list, entry, onMade }: EditOptions): void {
   Popup.show({
     ...{ title: entry ? '编辑质押券信息' : '添加质押券信息', modal: true, className: 'pledged-entry' },
     buttons: ['确认', '取消'],
-    content: <FormView form={form} oneMessage />,
+    content: <EntryForm form={form} />,
     async onBtnClick(press) {
       if (press === 1) return true;
       await form.submit();
@@ -129,6 +130,12 @@ function editEntry({ book, order, list, entry, onMade }: EditOptions): void {
       return made !== undefined;
     },
   });
+}
+
+function EntryForm({ form }: { form: Form<EntryValues> }) {
+  // the hands begin at the code
+  useEffect(() => form.focus('stock'), [form]);
+  return <FormView form={form} oneMessage />;
 }
 
 type PledgeModeProps = ControlProps<string> & { order: DeclaredOrder };
