@@ -1,0 +1,149 @@
+import { createRepoCalc, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { type DeclaredBusiness, DeclaredOrder, type DeclaredQuestion } from '../../order-entry/common/declared-order';
+import { testBonds } from '../../rules/common/bond.testing';
+import { TestAccount } from '../../rules/common/rules.testing';
+import { type AgreementDesk, repoForms } from './first-declarations';
+import { firstLoan } from './first-loan';
+
+// Wednesday, the last day of 2025; the calendar knows weekends only
+const today = '20251231';
+class Trading extends TestAccount {
+  getTraderInfo(): TradeRow {
+    return { trader_id: 'T1', agency_no: 'A1', trader_id_sz: 'T2', agency_no_sz: 'A2', investor_id_sz: 'I2' };
+  }
+}
+const bondOf = (market: string, stkcode: string) => ({
+  ...{ name: '国债', precision: 3 },
+  ...securityOf({
+    market,
+    stkcode,
+    stkid: `${stkcode}${market === '1' ? 'SS' : 'SZ'}`,
+    stktype: '1',
+    ticketprice: 100,
+  }),
+});
+const [first, second] = [bondOf('1', '019501'), bondOf('1', '019502')];
+const [borrowed, pledged] = [bondOf('0', '101501'), bondOf('0', '101502')];
+
+async function declare(
+  describe: (desk: AgreementDesk) => DeclaredBusiness,
+  fill: (order: DeclaredOrder) => void,
+  tradeDay: AgreementDesk['tradeDay'] = async (day) => day,
+) {
+  const { bond, sent, cache } = testBonds({
+    accounts: [
+      new Trading({ projectid: 1, busiflag: '0', fundacctfullname: '东岭一号' }, { t1insassetavl: 5_000_000 }),
+    ],
+    securities: [first, second, borrowed, pledged],
+    holdings: [first, second, borrowed, pledged].map(({ market, stkcode }) => ({
+      ...{ projectid: 1, market, stkcode, t0stkavl: 50_000 },
+    })),
+    cache: { bond: () => ({ leftterm: '900', dirtyprice: 100 }) },
+  });
+  const calc = createRepoCalc({ cache, calendar: () => ({ min: 0, max: 0 }), today: () => today });
+  const own = { cache, calc, tradeDay } as unknown as AgreementDesk;
+  const desk = {
+    ...own,
+    today: () => today,
+    hasNumbers: () => false,
+    closingPrice: async () => 1,
+    acceptsTerms: async () => true,
+  };
+  const ask = vi.fn(async ({ input, send }: DeclaredQuestion) => {
+    await send(input);
+    return { row: {}, state: 'done' as const, reason: '' };
+  });
+  const order = new DeclaredOrder(describe(desk), {
+    ...{ clock: new ManualClock(), ask, search: () => [], isTrader: () => false, vaildNextFlow: async () => true },
+    ...{ cache: { ...cache, on: () => toDisposable(() => {}) } as never, rules: { bond: bond as never } },
+    watchQuote: () => toDisposable(() => {}),
+  });
+  fill(order);
+  await order.form.submit();
+  return { order, tips: ask.mock.calls[0]?.[0].tips, sent };
+}
+
+/** As the user types it: what follows from it is filled in by the form. */
+function type(order: DeclaredOrder, values: Readonly<Record<string, unknown>>): void {
+  for (const [name, value] of Object.entries(values)) {
+    const { props } = order.form.$(name) as unknown as { props: { onChange?(value: unknown): void } };
+    if (props.onChange) props.onChange(value);
+    else order.form.$(name).edit(value as never);
+  }
+}
+
+const partner = { trdrivaltrader: 'W001', trdrivalcompany: '9001', trdrivaltradername: '外部一号' };
+const shanghai = (desk: AgreementDesk) => repoForms('sh_repurchase', desk)[0]!;
+
+test('what is typed in percent goes out as fractions, with the interest of the days of use', async () => {
+  const { order, tips, sent } = await declare(shanghai, (order) =>
+    type(order, {
+      stock: first,
+      num: '60000',
+      ratio: '95',
+      price: '2.35',
+      buybackDays: '10',
+      projectid: 1,
+      ...partner,
+    }),
+  );
+  // the tenth day is a Saturday
+  expect(order.form.values).toMatchObject({ matchamt: '5700000.00', buybackMatchdate: '20260110' });
+  expect(tips).toEqual(['质押数量超过最大可质押数量50000张，请确认核实']);
+  expect(sent).toMatchObject([
+    {
+      instrstk: { rows: [expect.arrayContaining(['019501', '0b', 60_000, 0.0235])] },
+      inssubparam_xygh: { cashholdingdays: 12, secondsettledate: 20260112, ratio: 0.95, bbmatchclearamt: 5_704_403.84 },
+    },
+  ]);
+});
+
+test('several bonds are declared together, and one bond in a list as a single one', async () => {
+  const entry = (bond: typeof first, impawnqty: number) => ({
+    ...{ stkid: bond.stkid, impawnqty, impawnamt: impawnqty * 90, exchrate: 90 },
+  });
+  const listed = async (...impawn_list: object[]) => {
+    const { sent } = await declare(shanghai, (order) => {
+      order.form.set({ pledgedMode: '1', impawn_list });
+      type(order, { price: '2', buybackDays: '7', projectid: 1, ...partner });
+    });
+    return sent;
+  };
+  expect(await listed(entry(first, 1000), entry(second, 500))).toMatchObject([
+    {
+      instrstk: { rows: [expect.arrayContaining(['888888', 1500, 135_000])] },
+      impawn_list: [{ stkid: first.stkid, exchrate: 0.9 }, { impawnqty: 500 }],
+      inssubparam_xygh: { matchamt: 135_000, ratio: 0.9 },
+    },
+  ]);
+  expect(await listed(entry(second, 500))).toMatchObject([
+    { instrstk: { rows: [expect.arrayContaining(['019502', 500, 45_000])] }, impawn_list: [] },
+  ]);
+});
+
+test('what would end on a holiday is not sent: the form shows the day that was chosen instead', async () => {
+  const fill = (order: DeclaredOrder) =>
+    type(order, { stock: first, num: '1000', ratio: '95', price: '2', buybackDays: '10', projectid: 1, ...partner });
+  const { order, sent } = await declare(shanghai, fill, async () => '20260112');
+  expect([order.form.values, sent]).toMatchObject([{ buybackMatchdate: '20260112', buybackDays: '12' }, []]);
+});
+
+test('a loan names its pledge with the face value, and too small a pledge is refused', async () => {
+  const other = { trdrivaltrader: 'Z9', trdrivalinvestor: 'WI001', trdrivalcompany: '9001' };
+  const borrow = (instrqty: string) =>
+    declare(firstLoan, (order) => {
+      type(order, { stock: borrowed, num: '300', price: '1.5', buybackDays: '30', pledged, projectid: 1, ...other });
+      order.form.set({ instrqty });
+    });
+  expect((await borrow('500')).sent).toMatchObject([
+    {
+      instrstk: { rows: [expect.arrayContaining(['101501', 'DA', 300, 0.015])] },
+      impawn_list: [{ stkid: pledged.stkid, impawnqty: 500, stock_property: '00' }],
+      inssubparam_zqjd: { total_ticketprice: 50_000, bb_days: 30 },
+    },
+  ]);
+  const { order, sent } = await borrow('99');
+  expect([order.form.errorMsg, sent]).toEqual(['您的质押债券面值总额为9900元，小于最小申报数量1万元，请确认核实', []]);
+});
