@@ -10,7 +10,6 @@ import {
   entrustProp as kinds,
   MULTI_PLEDGED_BOND_CODE,
   marketType,
-  mul,
   numberOf,
   opTypeConst,
   PB_MENU,
@@ -31,8 +30,8 @@ import {
   type Figure,
 } from '../../order-entry/common/declared-order';
 import type { ChosenSecurity, OrderField, OrderSide } from '../../order-entry/common/order-business';
-import { fractionOf } from '../../rules/common/declarations';
 import { faceOfEntry, linkAmounts, type PledgedEntry, type PledgeHost } from './pledged-list';
+import { roads } from './units';
 
 // Repos as one side declares them first. What is done with them later is another matter.
 
@@ -187,8 +186,6 @@ export const fieldOf = ({ form }: DeclaredOrder, name: string): string => textOf
 export const listOf = ({ form }: DeclaredOrder) => (form.values['impawn_list'] || []) as readonly PledgedEntry[];
 export const isMultiple = (order: DeclaredOrder): boolean =>
   fieldOf(order, 'pledgedMode') === String(PledgedMode.multiple);
-/** The firm gets as a fraction what users type in percent. */
-export const fraction = (percent: unknown) => (isBlankValue(percent) ? '' : fractionOf(numberOf(percent)));
 export const textIn = (name: string) => (input: TradeRow) => textOf(input[name]);
 
 export const partnerFields = (partners: readonly PartnerField[]): readonly OrderField[] =>
@@ -332,13 +329,13 @@ interface InputOf {
 
 function repoInput(order: DeclaredOrder, { calc, kind, rest }: InputOf): TradeRow {
   const { values } = order.form;
-  const list = listOf(order).map((entry) => ({ ...entry, exchrate: fractionOf(entry.exchrate ?? 0) }));
+  const list = listOf(order).map((entry) => ({ ...entry, exchrate: roads.ratio.toWire(entry.exchrate) }));
   // one bond in a list is declared as a single one
   const [only] = isMultiple(order) && list.length === 1 ? list : [];
   const isListed = isMultiple(order) && !only;
   const bond = only && parseStkid(only.stkid);
   const { qty, matchamt = '', face, ratio } = pledgeOf(order, calc);
-  const price = fraction(values.price);
+  const price = roads.repoRate.toWire(values.price);
   const own = Object.fromEntries(
     ['buybackDays', 'buybackMatchdate', ...rest].map((name) => [name, textOf(values[name])]),
   );
@@ -351,7 +348,7 @@ function repoInput(order: DeclaredOrder, { calc, kind, rest }: InputOf): TradeRo
     pledgedMode: isListed ? PledgedMode.multiple : PledgedMode.single,
     oriParam: {
       ...{ ...own, ...termsOf(order, calc), price, matchamt, denomination: face },
-      ...{ ratio: only ? only.exchrate : fraction(ratio), impawn_list },
+      ...{ ratio: only ? only.exchrate : roads.ratio.toWire(ratio), impawn_list },
     },
   };
 }
@@ -391,7 +388,7 @@ const ofTerms =
     const value = (oriParam as TradeRow)[name];
     return isBlankValue(value) ? '' : format(numberOf(value));
   };
-const percent = (decimals: number) => (value: number) => `${toFixed(mul(value, 100), decimals)}%`;
+const percent = (decimals: number) => (value: number) => `${toFixed(roads.ratio.toForm(value), decimals)}%`;
 const yuan = (value: number) => `${formatMoneyDefault(value)} 元`;
 const days = (value: number) => `${value} 天`;
 

@@ -6,9 +6,9 @@ import {
   formatQty,
   isBlankValue,
   isBondStkType,
+  isReitsStkType,
   entrustProp as kinds,
   marketType,
-  mul,
   numberOf,
   opTypeConst,
   PB_MENU,
@@ -24,11 +24,11 @@ import {
   declaredFields,
 } from '../../order-entry/common/declared-order';
 import type { ChosenSecurity, OrderField } from '../../order-entry/common/order-business';
+import { unitOf } from '../../rules/common/order-remarks';
 import {
   type AgreementDesk,
   endsOnTradeDay,
   fieldOf,
-  fraction,
   isMultiple,
   listOf,
   modeField,
@@ -41,6 +41,7 @@ import {
   textIn,
 } from './first-declarations';
 import { faceFault, type PledgedEntry, pledgedFace, pledgedName, propertiesOf } from './pledged-list';
+import { roads } from './units';
 
 // Bonds that are borrowed in Shenzhen against others, as the borrower declares it first.
 
@@ -97,7 +98,7 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
       return [
         { ...opType!, hidden: true },
         { ...stock!, label: '借入债券' },
-        { name: 'num', label: '借入数量', kind: 'quantity', props: { decimals: 0, unit: '张' } },
+        { name: 'num', label: '借入数量', kind: 'quantity', props: () => ({ decimals: 0, unit: order.unit }) },
         { name: 'price', label: '到期年利率', kind: 'number', props: { decimals: 2, unit: '%' } },
         ...termFields(order, desk, '借贷期限', '归还日期'),
         ...pledgeFields(order),
@@ -113,7 +114,8 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
       ...['cbpconfer_id', 'buybackRemark'],
     ],
     steps: ['stock', 'num', 'price', 'buybackDays', 'pledged', 'instrqty', ...partners.map(([name]) => name)],
-    admits: ({ market, stktype, stkcode }) => market === marketType.sz && isBondStkType(stktype, stkcode),
+    admits: ({ market, stktype, stkcode }) =>
+      market === marketType.sz && (isBondStkType(stktype, stkcode) || isReitsStkType(stktype)),
     serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
     partner: Object.fromEntries(partners.map(([name, , , of]) => [name, of])),
     figures: {
@@ -149,7 +151,12 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
       const impawn_list = isMultiple(order) ? listOf(order) : single ? [single] : [];
       return {
         ...Object.fromEntries(typed.map((name) => [name, textOf(values[name])])),
-        ...{ entrustProp: kinds.ZQJDCSJY, price: fraction(values.price), instrqty: values.num, impawn_list },
+        ...{
+          entrustProp: kinds.ZQJDCSJY,
+          price: roads.loanRate.toWire(values.price),
+          instrqty: values.num,
+          impawn_list,
+        },
         pledgedMode: isMultiple(order) ? PledgedMode.multiple : PledgedMode.single,
         oriParam: {},
       };
@@ -170,10 +177,13 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
     },
     subject: [
       { title: '借入债券', value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` },
-      { title: '借入数量', value: ({ instrqty }) => `${formatQty(textOf(instrqty))} 张` },
+      {
+        title: '借入数量',
+        value: ({ instrqty, stktype }) => `${formatQty(textOf(instrqty))} ${unitOf(textOf(stktype))}`,
+      },
       {
         title: '到期年利率',
-        value: ({ price }) => (isBlankValue(price) ? '' : `${toFixed(mul(numberOf(price), 100), 2)}%`),
+        value: ({ price }) => (isBlankValue(price) ? '' : `${toFixed(roads.loanRate.toForm(price), 2)}%`),
       },
       { title: '借贷期限', value: ({ buybackDays }) => `${textOf(buybackDays)} 天` },
       { title: '归还日期', value: ({ buybackMatchdate }) => readDay(textOf(buybackMatchdate)) },
