@@ -90,14 +90,14 @@ it('orders a part of one instruction at a price of his own, within its limit, an
   expect(instr.order_counts).toBe(0);
   const own = Number((limit - 0.02).toFixed(2));
   await typedPrice.fill(String(own));
-  await execute();
+  await main.waitForTimeout(1000);
+  // the second click of a double one isn't meant for the rest, which stands there by then
+  await form().locator('footer button').first().dblclick({ delay: 300 });
   await until('the first part', () => instr.orderqty === 100 && instr.order_counts === 1);
   const prices = () =>
     [...practice.exchange.orders.values()].flatMap((one) => (one.instrkid === instr.kid ? one.orderprice : []));
   expect(prices()).toEqual([own]);
   await until('the rest', async () => (await typedQty.inputValue()) === '200');
-  // the second click of a double one isn't meant for the rest
-  await form().locator('footer button').first().click();
   await main.waitForTimeout(200);
   expect(instr.order_counts).toBe(1);
   expect(Number(await typedPrice.inputValue())).toBe(own);

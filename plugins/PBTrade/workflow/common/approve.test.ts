@@ -1,23 +1,35 @@
 import { ApproveResult, type TradeRow } from '@ob/trade';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type ApproveHost, approveInstructions, executeInstr } from './approve';
 
+const records = new Map<unknown, TradeRow>();
+const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas = [] }) =>
+  datas.map((row) => ({ row, state: 'done', reason: '' })),
+);
+const open = (kid: string): TradeRow => ({
+  ...{ kid, waits: true, instrqty: 500, instrprice: 10 },
+  ...{ FN_EX_INSTRSTATUS: '03', FN_EX_CURRENT_INSTROPERTYPE: '1' },
+});
+const host: ApproveHost = {
+  rules: {
+    approveOrder,
+    calcApproveData: ({ datas = [] }) =>
+      ({ filterData: datas.filter((row) => row['waits']).map((row) => ({ ...row })) }) as never,
+  },
+  record: (kid) => records.get(kid),
+  isUnsettled: () => false,
+  checkNextPersons: async () => true,
+  ask: async () => ({ opType: ApproveResult.PASS, remark: '' }),
+  checks: [],
+  filterLockedInstrs: (rows) => rows,
+  sending: () => {},
+};
+beforeEach(() => void approveOrder.mockClear());
+
 test('what others carry out while the user reads or signs is not ordered again', async () => {
-  const records = new Map<unknown, TradeRow>();
-  const open = (kid: string): TradeRow => ({ kid, waits: true, instrqty: 500, FN_EX_INSTRSTATUS: '03' });
   const take = (kid: unknown) => records.set(kid, { ...records.get(kid), waits: false });
-  const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas = [] }) =>
-    datas.map((row) => ({ row, state: 'done', reason: '' })),
-  );
-  const host: ApproveHost = {
-    rules: {
-      approveOrder,
-      calcApproveData: ({ datas = [] }) => ({ filterData: datas.filter((row) => row['waits']) }) as never,
-    },
-    record: (kid) => records.get(kid),
-    isUnsettled: () => false,
-    checkNextPersons: async () => true,
-    ask: async () => ({ opType: ApproveResult.PASS, remark: '' }),
+  const signing: ApproveHost = {
+    ...host,
     checks: [
       {
         needed: (rows) => rows,
@@ -27,14 +39,12 @@ test('what others carry out while the user reads or signs is not ordered again',
         },
       },
     ],
-    filterLockedInstrs: (rows) => rows,
-    sending: () => {},
   };
   const anew = () => ['taken', 'free'].map((kid) => records.set(kid, open(kid)).get(kid)!);
   const ordered = () =>
     approveOrder.mock.lastCall?.[0].datas?.map(({ kid, instrqty, order_id }) => [kid, instrqty, order_id]);
 
-  const all = await approveInstructions(host, anew(), ApproveResult.PASS);
+  const all = await approveInstructions(signing, anew(), ApproveResult.PASS);
   expect(all?.outcomes.map(({ row, state }) => [row['kid'], state])).toEqual([
     ['free', 'done'],
     ['taken', 'kept'],
@@ -44,12 +54,41 @@ test('what others carry out while the user reads or signs is not ordered again',
   const [taken, free] = anew();
   approveOrder.mockClear();
   const part = { opType: ApproveResult.PART_EXEC, instrprice: 9.5, instrqty: 100 } as const;
-  expect(await executeInstr(host, taken!, part)).toMatchObject([{ state: 'kept' }]);
+  expect(await executeInstr(signing, taken!, part)).toMatchObject([{ state: 'kept' }]);
   expect(approveOrder).not.toHaveBeenCalled();
   const noMore = () => '执行数量超过指令未执行数量50';
-  expect(await executeInstr(host, free!, part, noMore)).toMatchObject([{ state: 'kept', reason: noMore() }]);
+  expect(await executeInstr(signing, free!, part, noMore)).toMatchObject([{ state: 'kept', reason: noMore() }]);
   expect(approveOrder).not.toHaveBeenCalled();
-  expect(await executeInstr(host, free!, part)).toMatchObject([{ state: 'done' }]);
+  expect(await executeInstr(signing, free!, part)).toMatchObject([{ state: 'done' }]);
   expect(approveOrder.mock.lastCall?.[0].datas).toMatchObject([{ instrprice: 9.5 }]);
   expect(ordered()).toEqual([['free', 100, 'for free']]);
+});
+
+test.each([
+  ['is wanted back', { FN_EX_CURRENT_INSTROPERTYPE: '3' }],
+  ['has another price', { instrprice: 11 }],
+  ['has another quantity', { instrqty: 600 }],
+])('an answer is to what was shown: nothing is sent for an instruction that %s by then', async (_, change) => {
+  const row = open('a');
+  records.set('a', row);
+  const changes = () => Object.assign(row, change);
+  const kept = [{ state: 'kept', reason: '指令已变更，请核对后再处理' }];
+  for (const opType of [ApproveResult.PASS, ApproveResult.REJECT] as const) {
+    Object.assign(row, open('a'));
+    const ask: ApproveHost['ask'] = async () => {
+      changes();
+      return { opType, remark: '' };
+    };
+    expect((await approveInstructions({ ...host, ask }, [row], opType))?.outcomes).toMatchObject(kept);
+  }
+  Object.assign(row, open('a'));
+  const reading = {
+    needed: (rows: readonly TradeRow[]) => rows,
+    async run() {
+      changes();
+      return new Map([['a', {}]]);
+    },
+  };
+  expect(await executeInstr({ ...host, checks: [reading] }, row, { opType: ApproveResult.PASS })).toMatchObject(kept);
+  expect(approveOrder.mock.calls.flatMap(([{ datas = [] }]) => datas)).toEqual([]);
 });

@@ -3,6 +3,7 @@ import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { ExecTerms } from './exec-form';
 import { type PassCheck, runChecks } from './pass-checks';
+import { isStillAsked } from './what-is-asked';
 
 // From the ticked instructions of others to what became of each.
 
@@ -38,6 +39,7 @@ export interface Answered {
 /** While the user was reading or signing. */
 const TAKEN = '已由他人处理';
 const UNSIGNED = '未确认，或未签署所需协议';
+const CHANGED = '指令已变更，请核对后再处理';
 
 /** Nothing comes back when none of the rows waits for the user. */
 export async function approveInstructions(
@@ -57,10 +59,17 @@ export async function approveInstructions(
   const now = rows.filter(({ kid }) => agreed.has(kid)).map((row) => host.record(row[F.FN_KID]) ?? row);
   const free = host.filterLockedInstrs(now);
   const locked = new Set(now.filter((row) => !free.includes(row)).map((row) => row[F.FN_KID]));
-  const open = rules.calcApproveData({ datas: free }).filterData.map((row) => ({ ...row, ...agreed.get(row['kid']) }));
+  const waiting = rules.calcApproveData({ datas: free }).filterData;
+  const shown = new Map(rows.map((row) => [row[F.FN_KID], row]));
+  const changed = new Set(waiting.flatMap((row) => (isStillAsked(shown.get(row['kid'])!, row) ? [] : row['kid'])));
+  const open = waiting.filter(({ kid }) => !changed.has(kid)).map((row) => ({ ...row, ...agreed.get(row['kid']) }));
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const whyNot = ({ kid }: TradeRow) => (locked.has(kid) ? '' : agreed.has(kid) ? TAKEN : UNSIGNED);
+  const whyNot = ({ kid }: TradeRow) => {
+    if (locked.has(kid)) return '';
+    if (changed.has(kid)) return CHANGED;
+    return agreed.has(kid) ? TAKEN : UNSIGNED;
+  };
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
   host.sending(open, opType, sent);
@@ -78,6 +87,8 @@ export async function executeInstr(
   whyNot: (record: TradeRow) => string = () => '',
 ): Promise<readonly RowOutcome[]> {
   const kept = (reason: string): RowOutcome[] => [{ row, state: 'kept', reason }];
+  // records change in place
+  const shown = { ...row };
   // what is signed for is this part alone
   const part = terms.instrqty === undefined ? row : { ...row, [F.FN_ORDERQTY]: 0 };
   const agreed = (await runChecks(host.checks, [{ ...part, ...other, ...terms }])).get(row[F.FN_KID]);
@@ -86,7 +97,7 @@ export async function executeInstr(
   if (!host.filterLockedInstrs([record]).length) return kept('');
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;
   if (!open.length) return kept(TAKEN);
-  const reason = whyNot(record);
+  const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));
   const sent = host.rules.approveOrder({ datas: rows, opType });

@@ -35,6 +35,13 @@ test.each([
   expect(finding && (finding.isWarning ? `(${finding.text})` : finding.text)).toBe(told);
 });
 
+test('a price that is no whole step in Hong Kong goes on, but never beyond the limit', () => {
+  const row = { ...share, market: '8' };
+  const told = (instrprice: number) => findingOf(row, { instrprice, instrqty: 600 }, { ...market, stepAt: () => 0.02 });
+  expect([told(9.99), told(10.01)]).toMatchObject([{ isWarning: true }, { text: '执行价格超过指令限定价格10' }]);
+  expect(told(10.01)?.isWarning).toBeFalsy();
+});
+
 test('a push leaves what the dealer has typed, and the rest follows it', () => {
   const form = new InstrExecForm();
   form.look(share);

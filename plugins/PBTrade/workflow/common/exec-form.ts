@@ -149,13 +149,24 @@ function priceFinding(
   isAny: boolean,
   isRate: boolean,
 ): Finding | undefined {
+  const beyond = limitFinding(row, price, market, isAny, isRate);
+  if (beyond && !beyond.isWarning) return beyond;
+  const step = isAny || isLimited(row) ? market.stepAt(row, price) : 0;
+  const isOdd = step && !(isAny && comesFrom(row, instrSource.algo)) && !Number.isInteger(div(price, step));
+  return isOdd ? { field: F.FN_INSTRPRICE, text: '价格非最小价差的整数倍', isWarning: true } : beyond;
+}
+
+const isLimited = (row: TradeRow) => textOf(row[F.FN_PRICEMODE]) === PriceMode.LIMIT_PRICE;
+
+function limitFinding(
+  row: TradeRow,
+  price: number,
+  market: ExecMarket,
+  isAny: boolean,
+  isRate: boolean,
+): Finding | undefined {
   const field = F.FN_INSTRPRICE;
-  const isLimited = textOf(row[F.FN_PRICEMODE]) === PriceMode.LIMIT_PRICE;
-  const step = isLimited || isAny ? market.stepAt(row, price) : 0;
-  if (step && !(isAny && comesFrom(row, instrSource.algo)) && !Number.isInteger(div(price, step))) {
-    return { field, text: '价格非最小价差的整数倍', isWarning: true };
-  }
-  if (!isLimited && !isAny && !isRate) return undefined;
+  if (!isLimited(row) && !isAny && !isRate) return undefined;
   const side = sideOf(row);
   const own = numberOf(row[F.FN_INSTRPRICE]) || 0;
   const [above, below] = isAny

@@ -2,10 +2,10 @@ import { User } from '@ob/renderer';
 import {
   ApproveResult,
   PBDicts as F,
+  formatQty,
   isAwaitTrader,
   isHedge,
   LangUtil,
-  numberOf,
   type TradeRow,
   textOf,
   userPostsOf,
@@ -23,6 +23,7 @@ import { type Answer, type ApproveHost, approveInstructions, executeInstr, type 
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
+import { askedPrice, askedQuantity, askedText } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
 import { filterLockedInstrs } from './locked-instructions';
 import { passChecks } from './pass-checks';
@@ -174,8 +175,9 @@ function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
           <tr key={textOf(rows[index]![F.FN_KID]) || index}>
             <td>{textOf(view[F.FN_FUNDNAME_PROJECTNAME])}</td>
             <td>{`${textOf(view[F.FN_STKNAME])} ${textOf(rows[index]![F.FN_STKCODE])}`}</td>
-            <td>{textOf(view[F.FN_BSFLAG_S])}</td>
-            <td className="data">{numberOf(rows[index]![F.FN_INSTRQTY]).toLocaleString('en')}</td>
+            <td>{askedText(rows[index]!)}</td>
+            <td className="data">{askedPrice(rows[index]!)}</td>
+            <td className="data">{formatQty(askedQuantity(rows[index]!))}</td>
           </tr>
         ))}
       </tbody>

@@ -4,13 +4,11 @@ import {
   calcMinUtil,
   PBDicts as F,
   formatQty,
-  getBsflagName,
   isHedge,
   isRepoTrade,
   notOrdered,
   numberOf,
   opTypeConst,
-  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -39,6 +37,7 @@ import {
 import { execFieldsOf } from '../common/exec-types';
 import { otherSideOf } from '../common/other-side';
 import { repoRateWarning } from '../common/repo-rate-warning';
+import { askedText } from '../common/what-is-asked';
 import { answerWithConfirm, executeOf } from './approve-instructions';
 import './exec-form.css';
 
@@ -82,10 +81,10 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
   const canChange = mayChange(row) && isWaiting;
   const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])];
 
-  async function exec(): Promise<void> {
-    const now = systemClock.passed();
-    if (form.isBusy || now - pressedAt < ONE_PRESS) return;
-    pressedAt = now;
+  /** `at`: when it was pressed. A busy page hears of a press later than that. */
+  async function exec(at: number): Promise<void> {
+    if (form.isBusy || at - pressedAt < ONE_PRESS) return;
+    pressedAt = at;
     if (isHedge(row)) return void (await answerWithConfirm([row], ApproveResult.PASS));
     const record = tradeCacheStore.getInstr(textOf(row[F.FN_KID])) ?? row;
     const terms = form.termsOf(record);
@@ -93,11 +92,11 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     form.tell(found);
     if (found && !found.isWarning) return;
     const warning = repoRateWarning(record, Number(form.valueOf(record, F.FN_INSTRPRICE)), bondOf(record));
-    if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
-    if (!(await checkCounterparty(textOf(record[F.FN_BSFLAG]), terms.other ?? {}))) return;
     form.begin();
     let isDone = false;
     try {
+      if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
+      if (!(await checkCounterparty(textOf(record[F.FN_BSFLAG]), terms.other ?? {}))) return;
       isDone = (await executeOf(record, terms, limits)).length > 0;
     } finally {
       form.end(record, isDone);
@@ -164,9 +163,9 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
           kind={side?.opType === opTypeConst.Sale ? 'sell' : 'buy'}
           busy={form.isBusy}
           disabled={!isWaiting || !canExecInstr(row, security?.minbuyqty)}
-          onClick={() => void exec()}
+          onClick={({ timeStamp }) => void exec(timeStamp)}
         >
-          {isHedge(row) ? '执行整个期现单' : getBsflagName(row, 'instr')}
+          {isHedge(row) ? '执行整个期现单' : askedText(row)}
         </Button>
         <Button disabled={!isWaiting} onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
           拒绝

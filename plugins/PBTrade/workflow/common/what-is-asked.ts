@@ -1,0 +1,46 @@
+import {
+  Dict,
+  PBDicts as F,
+  formatPercent,
+  getBsflagName,
+  notOrdered,
+  numberOf,
+  current_instr_oper_type_const as operation,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { execFieldsOf } from './exec-types';
+
+// What somebody says yes or no to. Its manager may want something else of it by the time of the answer.
+
+const operationOf = (row: TradeRow) => textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
+
+/** 证券买入, or 撤单：证券买入: who takes an order back must not read that he places it. */
+export function askedText(row: TradeRow): string {
+  const side = getBsflagName(row, 'instr');
+  const type = operationOf(row);
+  const texts: Readonly<Record<string, string>> = Dict.current_instr_oper_type;
+  return type === operation.Order || !texts[type] ? side : `${texts[type]}：${side}`;
+}
+
+/** Nothing where the market says it, or nobody. */
+export function askedPrice(row: TradeRow): string {
+  const { price, isRate } = execFieldsOf(row);
+  const value = numberOf(row[F.FN_INSTRPRICE]);
+  if (!price || !(value > 0)) return '';
+  return isRate ? formatPercent(value, 3) : String(value);
+}
+
+/** An order is for what is left. */
+export const askedQuantity = (row: TradeRow): number =>
+  (operationOf(row) === operation.Order && notOrdered(row)) || numberOf(row[F.FN_INSTRQTY]) || 0;
+
+const figures = [F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT];
+
+/** Whether an answer to `shown` is one to the record as it is `now`. What he has typed himself is held against that. */
+export function isStillAsked(shown: TradeRow, now: TradeRow, typed: object = {}): boolean {
+  return (
+    operationOf(shown) === operationOf(now) &&
+    figures.every((name) => name in typed || (numberOf(shown[name]) || 0) === (numberOf(now[name]) || 0))
+  );
+}
