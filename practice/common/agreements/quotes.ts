@@ -1,11 +1,16 @@
 import { add, div, round } from '../../../base/core/common/decimal';
 import type { TradeRow } from '../../../base/core/common/trade/row';
-import { asset_path_type, bprsrcStatus, bprsrcStatusSZ } from '../../../base/core/common/vocabulary/codes';
+import {
+  asset_path_type,
+  bprsrcStatus,
+  bprsrcStatusSZ,
+  entrustProp as kinds,
+} from '../../../base/core/common/vocabulary/codes';
 import type { Project } from '../seed-projects';
 import type { Declaration } from './agreements';
 import { faceOf, nameOf, numberOfContract, type Pledged } from './contracts';
-import { flagOf } from './declared';
-import { costOf } from './interest';
+import { declaredAs, flagOf } from './declared';
+import { costOf, costUntil } from './interest';
 
 // What is declared to an account, or to everybody, as its terminal gets it.
 
@@ -31,7 +36,11 @@ function repoQuote(
   const { business, what, rate, days, due, out, told } = terms;
   const isShanghai = business === 'sh';
   const amount = bonds.length === terms.in.length ? terms.amount : add(0, ...bonds.map((bond) => bond.amount));
-  const { first, last, days: used, interest, total } = costOf({ amount, rate, begun: date, due });
+  // what runs has cost something since it began
+  const begun = contract && what !== 'renew' ? contract.begun : date;
+  const agreed = costOf({ amount, rate, begun, due });
+  const { first, last } = agreed;
+  const { days: used, interest, total } = what === 'stop' ? costUntil(date, { amount, rate, begun }) : agreed;
   const [face, qty, [bond]] = [faceOf(bonds), add(0, ...bonds.map((one) => one.qty)), bonds];
   const source = isShanghai ? bprsrcStatus.old : bprsrcStatusSZ.old;
   return {
@@ -57,6 +66,9 @@ function repoQuote(
   };
 }
 
+/** What is paid besides the bonds. */
+const settled = ['underly_short_balance', 'alloc_settl_curr_amt', 'settl_curr_amt', 'back_balance', 'out_balance'];
+
 export function loanQuote(declaration: Declaration, account: Project): TradeRow {
   const { terms, contract, date, state, id } = declaration;
   const { security, qty, rate, due, days, market } = terms;
@@ -65,6 +77,7 @@ export function loanQuote(declaration: Declaration, account: Project): TradeRow 
     ...{ stock_code: security?.code, stock_name: security?.name, stkcode: security?.code, stkname: security?.name },
     ...{ entrust_amount: qty, expire_year_rate: rate, date_back: due, back_term: days, entrust_date: date },
     ...{ total_ticketprice: faceOf(terms.in), tprtrans_status: states[state] },
+    ...Object.fromEntries(settled.map((name) => [name, terms.told[name] ?? 0])),
     ...(contract && { cbpcontract_id: numberOfContract(contract), hs_contract_id: numberOfContract(contract) }),
   };
 }
@@ -73,7 +86,10 @@ function commonFields({ id, terms, by, to, date, time }: Declaration, account: P
   const remark = terms.told['bb_remark'] || terms.told['remark'] || '';
   return {
     ...{ cbpconfer_id: id, trade_id: id, exec_id: id, entrust_no: id, init_date: date, entrust_time: time, remark },
-    ...{ entrust_prop: terms.told['entrust_prop'], bsflag: flagOf(terms) },
+    ...{
+      entrust_prop: terms.isIntention ? kinds.XYHGYXSB : declaredAs[terms.business][terms.what],
+      bsflag: flagOf(terms),
+    },
     ...{ projectid: account?.projectid ?? '', pathtype: account?.pathtype ?? asset_path_type.uf20 },
     ...{ oppo_trader_id: by.trader, oppo_agency: by.company, oppo_agency_name: by.companyname },
     ...{ oppo_bond_investor_id: by.investor, oppo_bond_investor_type: by.investortype },

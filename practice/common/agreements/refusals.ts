@@ -301,7 +301,8 @@ export function answerRefusal(asked: Asked, declared: Terms): string {
   const { terms } = asked;
   const same = [
     ['利率', terms.rate, declared.rate],
-    ['数量', terms.qty, declared.qty],
+    // a change of pledge has two quantities: what comes and what goes
+    ['数量', terms.what === 'change' ? 0 : terms.qty, declared.qty],
     ['成交金额', terms.amount, declared.amount],
     ['期限', terms.days, declared.days],
     ['到期日', terms.due, declared.due],

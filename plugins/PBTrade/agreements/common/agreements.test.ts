@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { testBonds } from '../../rules/common/bond.testing';
 import { TestAccount } from '../../rules/common/rules.testing';
-import { agreementBusinesses } from './businesses';
+import { agreementBusinesses, inquiryRules } from './businesses';
 import { type AgreementType, type BusinessDays, contractKinds, isContractOf, isOfKind } from './contracts';
 import { type OperationName, refusalOf } from './operation';
 import { OperationForm, type OperationHost } from './operation-form';
@@ -61,7 +61,12 @@ function open(
     operation,
     { contract, calc, calendar, today, unit: '张' },
     {
-      ...{ clock: new ManualClock(), rules: business.rules(bond), ask, vaildNextFlow: async () => true },
+      ...{
+        clock: new ManualClock(),
+        rules: inquiryRules(business.rules(bond), name),
+        ask,
+        vaildNextFlow: async () => true,
+      },
       bond: (market, stkcode) => cache.bond(market, stkcode) as TradeRow | undefined,
     },
   );

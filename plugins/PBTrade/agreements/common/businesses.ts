@@ -4,6 +4,7 @@ import { repoRateWarning } from '../../workflow/common/repo-rate-warning';
 import type { AgreementType } from './contracts';
 import { lendingOperations } from './lending-operations';
 import type { ContractOperation, OperationName } from './operation';
+import type { InquiryRules } from './operation-form';
 import { repoOperations } from './repo-operations';
 import { roads } from './units';
 
@@ -28,6 +29,12 @@ export interface AgreementBusiness {
   /** What is asked before something unusual goes out. '' for nothing. */
   warning?(input: TradeRow, bondOf: (market: string, stkcode: string) => TradeRow | undefined): string;
 }
+
+/** Of one operation. */
+export const inquiryRules = ({ validate, order }: OperationRules, name: OperationName): InquiryRules => ({
+  validate: (input) => validate[name](input),
+  order: (input) => order[name](input),
+});
 
 const partner = {
   ...{ trdrivaltrader: 'trader_id', trdrivalcompany: 'agency_no' },

@@ -13,13 +13,19 @@ import { action, computed, makeObservable, observableRef, runInAction } from 'mo
 import { TRIAL_LIMIT } from '../../confirm-popups/common/confirmation';
 import { isBanned, type RiskVerdict, trying, untold, verdictIn } from '../../confirm-popups/common/risk-trial';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
-import type { AgreementBusiness, OperationRules } from './businesses';
-import { type Case, type ContractOperation, type Desk, inputOf } from './operation';
+import type { AgreementBusiness } from './businesses';
+import { type Case, type Desk, type Inquiry, inputOf } from './operation';
 import { type PledgeChange, pledgeFault } from './pledge';
+
+/** What checks and sends it. */
+export interface InquiryRules {
+  validate(input: TradeRow): ValidationSummary;
+  order(input: TradeRow): Promise<readonly LbmAnswer[]>;
+}
 
 export interface OperationHost {
   readonly clock: Pick<Clock, 'after'>;
-  readonly rules: OperationRules;
+  readonly rules: InquiryRules;
   bond(market: string, stkcode: string): TradeRow | undefined;
   /** Whether the user wants it all the same. */
   ask(title: string, question: string): Promise<boolean>;
@@ -29,7 +35,7 @@ export interface OperationHost {
 
 const UNKNOWN = '申报结果未知，请先核对指令，不要重复提交';
 
-/** One operation on one contract, from what is typed to what became of it. */
+/** One operation on one contract, or one answer, from what is typed to what became of it. */
 export class OperationForm {
   readonly form: Form;
   /** What has become of it, once it has left. */
@@ -39,8 +45,8 @@ export class OperationForm {
   private tried: { readonly values: string; readonly verdict: RiskVerdict } | undefined = undefined;
 
   constructor(
-    readonly business: AgreementBusiness,
-    readonly operation: ContractOperation,
+    readonly business: Pick<AgreementBusiness, 'type' | 'partner' | 'buttons' | 'warning'>,
+    readonly operation: Inquiry,
     readonly desk: Desk,
     private readonly host: OperationHost,
   ) {
@@ -71,7 +77,7 @@ export class OperationForm {
   }
 
   private get found(): ValidationSummary {
-    return this.host.rules.validate[this.operation.name](this.input);
+    return this.host.rules.validate(this.input);
   }
 
   /** What the user has to know, and may go on. */
@@ -155,7 +161,7 @@ export class OperationForm {
   /** What the rules find while it is sent is an answer too: nothing has left then. */
   private async order(input: TradeRow): Promise<readonly LbmAnswer[]> {
     try {
-      return await this.host.rules.order[this.operation.name](input);
+      return await this.host.rules.order(input);
     } catch (fault) {
       const { errorMsg } = Object(fault) as Partial<ValidationSummary>;
       if (errorMsg) return [{ errcode: -1, errmsg: errorMsg, isUnsent: true } as LbmAnswer];

@@ -34,18 +34,14 @@ export type Fact = readonly [field: string, label: string, unit?: string];
 
 export type OperationName = 'expiredPurchase' | 'expiredContinue' | 'earlyStop' | 'pledgeChange' | 'releasePledge';
 
-export interface ContractOperation {
+/** What the popup asks, about a contract or about what somebody else wants of it. */
+export interface Inquiry {
   /** Of its rules. */
-  readonly name: OperationName;
+  readonly name: string;
   readonly caption: string;
-  readonly due: Due;
-  /** Only who has borrowed can ask for it. */
-  readonly isBorrowers: boolean;
-  /** What is said of a contract that it doesn't take. */
-  readonly refusal: string;
-  /** The kind of the declaration, and its flags: of who has borrowed, and of who has lent. */
-  readonly kind: string;
-  readonly flags: readonly [borrower: string, lender?: string];
+  /** The kind of the declaration, and its flags: of who has borrowed, and of who has lent. Answers tell their own. */
+  readonly kind?: string;
+  readonly flags?: readonly [borrower: string, lender?: string];
   fields(desk: Desk): readonly OperationField[];
   /** The contract as it stands, and what comes of what is typed. */
   readonly facts: readonly Fact[];
@@ -58,7 +54,18 @@ export interface ContractOperation {
   /** Can be tried against the risk rules. */
   readonly isTried?: boolean;
   /** Stands there while nothing is wrong. */
-  readonly notice?: string;
+  readonly notice?: string | ((values: TradeRow) => string);
+  /** What is pledged, to be read. */
+  readonly bonds?: readonly TradeRow[];
+}
+
+export interface ContractOperation extends Inquiry {
+  readonly name: OperationName;
+  readonly due: Due;
+  /** Only who has borrowed can ask for it. */
+  readonly isBorrowers: boolean;
+  /** What is said of a contract that it doesn't take. */
+  readonly refusal: string;
 }
 
 const IN_FORCE = '1';
@@ -74,9 +81,9 @@ export function refusalOf(operation: ContractOperation, contract: TradeRow | und
 }
 
 /** As the rules check it and the firm gets it. */
-export function inputOf(operation: ContractOperation, the: Case): TradeRow {
+export function inputOf(operation: Inquiry, the: Case): TradeRow {
   const { contract } = the;
-  const [borrower, lender = borrower] = operation.flags;
+  const [borrower, lender = borrower] = operation.flags ?? [];
   return {
     ...{ projectid: contract['projectid'], market: contract['market'], stkcode: contract['stkcode'] },
     ...{ bsFlag: hasBorrowed(contract) ? borrower : lender, entrustProp: operation.kind, risk_precalc: 0 },

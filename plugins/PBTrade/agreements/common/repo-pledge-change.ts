@@ -18,7 +18,7 @@ import { roads } from './units';
 // Other bonds are pledged for a repo. In Shanghai one takes the place of what was there; in Shenzhen bonds may also come
 // or go alone, and what they have earned can be taken out.
 
-const changes = { both: '00', in: '01', out: '02', fruits: '03' } as const;
+export const changes = { both: '00', in: '01', out: '02', fruits: '03' } as const;
 const texts = { '00': '换入换出', '01': '仅换入', '02': '仅换出', '03': '换出孳息' };
 const { both, in: only, out, fruits } = changes;
 const unless =

@@ -67,13 +67,16 @@ const stored: readonly string[] = [
   ...['trans_out_stkcode', 'trans_out_stkqty'],
 ];
 
+export const storedOf = (terms: TradeRow): TradeRow =>
+  Object.fromEntries(stored.filter((name) => name in terms).map((name) => [name, terms[name]]));
+
 export function told(the: Case, terms: TradeRow): TradeRow {
   const { contract: c, values } = the;
   const { buybackRemark, investstrategy = '' } = values;
   const { price, instrqty, matchamt, buybackMatchdate, buybackDays } = terms;
   const { trdrivaltradername, trdrivalinvestor, ...other } = otherSide(the);
   const oriParam = {
-    ...Object.fromEntries(stored.filter((name) => name in terms).map((name) => [name, terms[name]])),
+    ...storedOf(terms),
     ...{ ...other, trdrivaltradername, buybackRemark, targetseat: c['fundacct_rival'] },
   };
   return {

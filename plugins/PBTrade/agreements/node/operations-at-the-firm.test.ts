@@ -1,7 +1,7 @@
 import { createRepoCalc, formatDate, ManualClock, type TradeRow, textOf } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
-import { agreementBusinesses } from '../common/businesses';
+import { agreementBusinesses, inquiryRules } from '../common/businesses';
 import { type AgreementType, contractSno, isContractOf } from '../common/contracts';
 import { type OperationName, refusalOf } from '../common/operation';
 import { OperationForm } from '../common/operation-form';
@@ -46,7 +46,7 @@ function open(type: AgreementType, name: OperationName) {
   )!;
   const desk = { contract: { ...contract }, calc, calendar, today: today(), unit: '张' };
   const model = new OperationForm(business, operation, desk, {
-    ...{ clock, rules: business.rules(window.bond), bond: () => undefined },
+    ...{ clock, rules: inquiryRules(business.rules(window.bond), name), bond: () => undefined },
     ...{ ask: async () => true, vaildNextFlow: async () => true },
   });
   return { model, contract: desk.contract };

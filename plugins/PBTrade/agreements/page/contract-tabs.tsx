@@ -31,6 +31,7 @@ import { markOf } from '../common/operated';
 import { type ContractOperation, refusalOf } from '../common/operation';
 import { operatedContracts } from './operated';
 import { operate } from './operation-popup';
+import { partnersTabsOf } from './partners-tabs';
 import { pledgeCell } from './pledge-cell';
 import { repoCalc, today } from './repo-calc';
 import './contract-tabs.css';
@@ -90,7 +91,7 @@ function matureCount(type: AgreementType): MatureCount {
   return known;
 }
 
-/** The contracts of a business that run, by when they fall due, and what can be done with them. */
+/** The contracts of a business that run, by when they fall due, and what can be done with them; and what others want. */
 export const ContractTabs = observer(function ContractTabs({ type }: { type: AgreementType }) {
   const [kind, setKind] = useState<string>('all');
   const business = agreementBusinesses[type];
@@ -103,21 +104,24 @@ export const ContractTabs = observer(function ContractTabs({ type }: { type: Agr
         setKind(id);
         if (id === 'mature') due.clearAgreementNum();
       }}
-      tabs={contractKinds.map((one) => ({
-        ...{ id: one.id, label: one.label, count: one.id === 'mature' ? due.count : 0 },
-        content: (toolbar) => (
-          <ListPanel
-            page={tradePage(`${type}.${one.id}`, () => contractList(type, one, hostOf(business, one)))}
-            toolbar={toolbar}
-            tools={
-              <SyncButton
-                datafilter={SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH_AND_CONTRACT}
-                refreshSource="repurchaseContracts"
-              />
-            }
-          />
-        ),
-      }))}
+      tabs={[
+        ...contractKinds.map((one) => ({
+          ...{ id: one.id, label: one.label, count: one.id === 'mature' ? due.count : 0 },
+          content: (toolbar: Element | null) => (
+            <ListPanel
+              page={tradePage(`${type}.${one.id}`, () => contractList(type, one, hostOf(business, one)))}
+              toolbar={toolbar}
+              tools={
+                <SyncButton
+                  datafilter={SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH_AND_CONTRACT}
+                  refreshSource="repurchaseContracts"
+                />
+              }
+            />
+          ),
+        })),
+        ...partnersTabsOf(type),
+      ]}
     />
   );
 });

@@ -1,5 +1,5 @@
 import { CacheStore, vaildNextFlow } from '@ob/renderer';
-import { isReitsStkType, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { formatQty, isReitsStkType, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
 import {
   BondStockField,
   Button,
@@ -9,9 +9,10 @@ import {
   Icon,
   type OpenPopup,
   Popup,
+  type PopupOptions,
   toast,
 } from '@ob/ui';
-import { autorun, runInAction } from 'mobx';
+import { autorun, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useState } from 'react';
 import { trying } from '../../confirm-popups/common/risk-trial';
@@ -21,38 +22,59 @@ import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import type { AgreementBusiness } from '../common/businesses';
-import type { ContractOperation, Fact } from '../common/operation';
-import { OperationForm, type OperationHost } from '../common/operation-form';
+import { type AgreementBusiness, inquiryRules } from '../common/businesses';
+import type { ContractOperation, Desk, Fact } from '../common/operation';
+import { YUAN } from '../common/operation-fields';
+import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
 import { formatRepoOpValue } from '../common/units';
+import { PledgedTable } from './pledge-cell';
 import { PledgeField, pledgeable } from './pledge-field';
 import { repoCalc, today } from './repo-calc';
 import './operation-popup.css';
 
-const hostOf = (business: AgreementBusiness): OperationHost => ({
-  ...{ clock: systemClock, rules: business.rules(orderRulesRegistry.bond) },
+export const inquiryHost = (rules: InquiryRules): OperationHost => ({
+  ...{ clock: systemClock, rules },
   bond: (market, stkcode) => tradeCacheStore.bond(market, stkcode) as TradeRow | undefined,
   ask: (title, message) => confirm({ title, message: <span className="rate-warning">{message}</span> }),
   vaildNextFlow: (projectid, bsflag, market) => vaildNextFlow([{ projectid }], bsflag, market),
 });
 
-/** Asks what an operation needs, sends it, and stays until it is known what became of it. Answers whether it is out. */
-export function operate(
+/** What forms about a contract or a declaration are worked out from. */
+export function inquiryDesk(contract: TradeRow): Desk {
+  const stock = tradeCacheStore.stock(textOf(contract['market']), textOf(contract['stkcode']));
+  const unit = isReitsStkType(stock?.stktype ?? '') ? '份' : '张';
+  return { contract, calendar: CacheStore.data.tradeCalendar, unit, calc: repoCalc, today: today() };
+}
+
+/** Asks what an operation needs, and sends it. Answers whether it is out. */
+export async function operate(
   business: AgreementBusiness,
   operation: ContractOperation,
   contract: TradeRow,
 ): Promise<boolean> {
-  const stock = tradeCacheStore.stock(textOf(contract['market']), textOf(contract['stkcode']));
-  const unit = isReitsStkType(stock?.stktype ?? '') ? '份' : '张';
-  const { tradeCalendar: calendar } = CacheStore.data;
-  const desk = { contract, calendar, unit, calc: repoCalc, today: today() };
-  const model = new OperationForm(business, operation, desk, hostOf(business));
+  const host = inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name));
+  const model = new OperationForm(business, operation, inquiryDesk(contract), host);
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
+  const isDone = await openInquiry(model);
+  if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
+  return isDone;
+}
+
+interface Asked {
+  readonly title: string;
+  readonly buttons: PopupOptions['buttons'];
+}
+
+/** Stays until it is known what became of it. Answers whether it is out. `asked`: what follows from what is typed. */
+export function openInquiry(
+  model: OperationForm,
+  asked: () => Asked = () => ({ title: model.operation.caption, buttons: [...model.business.buttons] }),
+): Promise<boolean> {
   return new Promise((resolve) => {
     const isDone = () => model.outcome?.state === 'done';
     const popup: OpenPopup = Popup.show({
-      ...{ title: operation.caption, modal: true, className: 'repurchase-btnhandler-popup', style: { width: 860 } },
-      ...{ buttons: [...business.buttons], content: <Operation model={model} />, footer: <Footer model={model} /> },
+      ...{ ...asked(), modal: true, className: 'repurchase-btnhandler-popup', style: { width: 860 } },
+      ...{ content: <Operation model={model} />, footer: <Footer model={model} /> },
       async onBtnClick(press) {
         if (press === 1) return true;
         await model.form.submit();
@@ -61,19 +83,25 @@ export function operate(
       // who wants to leave while it is on its way would take it for given up
       popupClosing: () => model.form.isSubmitting && !isDone(),
       popupWillClose() {
-        stop();
+        for (const end of ends) end();
         resolve(isDone());
       },
     });
-    const stop = autorun(() => {
-      popup.setOkBtnDisabled(!model.canSend);
-      // Enter in a field, or an answer that came late
-      if (isDone() && !popup.isClosed) popup.close();
-    });
+    const ends = [
+      autorun(() => {
+        popup.setOkBtnDisabled(!model.canSend);
+        // Enter in a field, or an answer that came late
+        if (isDone() && !popup.isClosed) popup.close();
+      }),
+      reaction(
+        () => asked().title,
+        (title) => {
+          popup.setTitle(title);
+          popup.setButton(asked().buttons);
+        },
+      ),
+    ];
     if (popup.isClosed) resolve(false);
-  }).then((isDone) => {
-    if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
-    return isDone as boolean;
   });
 }
 
@@ -96,6 +124,7 @@ const Operation = observer(function Operation({ model }: OperationProps) {
   return (
     <div className="contract-operation">
       <Facts {...{ terms, market, facts: operation.facts }} />
+      {operation.bonds?.length ? <PledgedTable bonds={operation.bonds} /> : null}
       <FormView
         form={form}
         name={`${business.type}.${operation.name}`}
@@ -114,18 +143,25 @@ const Operation = observer(function Operation({ model }: OperationProps) {
         ) : verdict ? (
           <VerdictLine verdict={verdict} />
         ) : (
-          operation.notice
+          noticeOf(model)
         )}
       </div>
     </div>
   );
 });
 
+const noticeOf = ({ operation: { notice }, form }: OperationForm) =>
+  typeof notice === 'function' ? notice(form.values) : notice;
+
+/** 47519.50 as 47,519.50. */
+const grouped = (number: string) => number.replace(/^\d+/, (whole) => formatQty(whole));
+
 function Facts({ facts, terms, market }: { facts: readonly Fact[]; terms: TradeRow; market: string }) {
   return (
     <dl>
       {facts.map(([field, label, unit]) => {
-        const text = formatRepoOpValue(field, terms[field], market);
+        const plain = formatRepoOpValue(field, terms[field], market);
+        const text = unit === YUAN || unit === '张' ? grouped(plain) : plain;
         return (
           <div key={field}>
             <dt>{label}</dt>

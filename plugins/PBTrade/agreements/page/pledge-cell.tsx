@@ -1,4 +1,15 @@
-import { Dict, formatQty, PB_LBM, parseStkid, type TradeRow, textOf } from '@ob/trade';
+import {
+  Dict,
+  formatMoneyDefault,
+  formatPercent,
+  formatQty,
+  isBlankValue,
+  numberOf,
+  PB_LBM,
+  parseStkid,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { Button, Floating, toast } from '@ob/ui';
 import { useRef, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
@@ -31,25 +42,47 @@ function PledgeLibraryInfoPopup({ bonds, anchor }: { bonds: readonly TradeRow[];
   return (
     <Floating anchor={anchor} gap={5} className="pledged-bonds pledge-library">
       <b>质押库信息({bonds.length})</b>
-      <table>
-        <thead>
-          <tr>
-            {['债券代码', '债券简称', '债券性质', '债券数量'].map((title) => (
-              <th key={title}>{title}</th>
+      <PledgedTable bonds={bonds} />
+    </Floating>
+  );
+}
+
+type Column = readonly [title: string, text: (bond: TradeRow) => string | undefined];
+
+const IN_OUT: Readonly<Record<string, string>> = { 1: '入质', 2: '出质' };
+const money = (field: string) => (bond: TradeRow) =>
+  isBlankValue(bond[field]) ? '' : formatMoneyDefault(numberOf(bond[field]));
+const columns: readonly Column[] = [
+  ['质押方向', ({ impawn_bs }) => IN_OUT[textOf(impawn_bs)]],
+  ['债券代码', ({ stkcode, stkid }) => textOf(stkcode) || parseStkid(textOf(stkid))?.stkcode],
+  ['债券简称', ({ stkname, name }) => textOf(stkname ?? name)],
+  ['债券性质', ({ stock_property: property }) => Dict.stockPropertyCn[textOf(property)]],
+  ['债券数量', ({ impawnqty }) => formatQty(textOf(impawnqty))],
+  ['成交金额', money('impawnamt')],
+  ['折算比例', ({ exchrate }) => (isBlankValue(exchrate) ? '' : formatPercent(numberOf(exchrate), 2))],
+];
+
+/** What is told of none of them has no column. */
+export function PledgedTable({ bonds }: { bonds: readonly TradeRow[] }) {
+  const shown = columns.filter(([, text]) => bonds.some((bond) => text(bond)));
+  return (
+    <table>
+      <thead>
+        <tr>
+          {shown.map(([title]) => (
+            <th key={title}>{title}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {bonds.map((bond) => (
+          <tr key={`${textOf(bond['stkid'])}${textOf(bond['impawn_bs'])}`}>
+            {shown.map(([title, text]) => (
+              <td key={title}>{text(bond)}</td>
             ))}
           </tr>
-        </thead>
-        <tbody>
-          {bonds.map((bond) => (
-            <tr key={textOf(bond['stkid'])}>
-              <td>{textOf(bond['stkcode']) || parseStkid(textOf(bond['stkid']))?.stkcode}</td>
-              <td>{textOf(bond['stkname'] ?? bond['name'])}</td>
-              <td>{Dict.stockPropertyCn[textOf(bond['stock_property'])]}</td>
-              <td>{formatQty(textOf(bond['impawnqty']))}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </Floating>
+        ))}
+      </tbody>
+    </table>
   );
 }

@@ -1,0 +1,117 @@
+import { User } from '@ob/renderer';
+import {
+  type Account,
+  accountBusiFlag,
+  accountNameOf,
+  type ListPage,
+  PB_LBM,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { confirm, ListPanel, type ListTabs, ShowMessageBox, toast } from '@ob/ui';
+import { reaction } from 'mobx';
+import type { ComponentProps } from 'react';
+import { canTryRisk } from '../../confirm-popups/page/risk-setting';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { rowHost, tradePage } from '../../lists/page/list-host';
+import { canTrade } from '../../order-entry/common/account-ticks';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { answerRefusal, answerRules, answerTo, declarationKey, questionOf } from '../common/answers';
+import { agreementBusinesses } from '../common/businesses';
+import type { AgreementType } from '../common/contracts';
+import { OperationForm } from '../common/operation-form';
+import { type PartnersHost, type PartnersTab, partnersTabs } from '../common/partners-quotes';
+import type { AnswerDesk, Declared } from '../common/partners-terms';
+import { inquiryDesk, inquiryHost, openInquiry } from './operation-popup';
+import { repoCalc, today } from './repo-calc';
+
+// Beside the contracts: what others have declared to the user, and his answers.
+
+const desk: AnswerDesk = {
+  ...{ calc: repoCalc, today, contracts: () => tradeCacheStore.getBuybackContract().values() },
+  account: (projectid) => tradeCacheStore.asset(projectid) as TradeRow | undefined,
+  stkname: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
+};
+
+const serves = (account: Account) =>
+  account.busiflag === accountBusiFlag.stock && canTrade(account as never, { isAgency: User.isFreeAccoutUser() });
+
+/** What this window has answered, and how: the exchange takes a moment until it says so itself. */
+const answered = new Map<string, string>();
+/** What the user has looked at isn't new any more. */
+const opened = new Set<string>();
+
+/** Shanghai tells several bonds of one agreement in a row each. They are answered together. */
+const rowsOf = (page: ListPage, row: TradeRow): readonly TradeRow[] =>
+  row['isMultiple']
+    ? page.rows.filter((one) => one['cbpconfer_id'] === row['cbpconfer_id'] && one['pathtype'] === row['pathtype'])
+    : [row];
+
+/** Of loans and of repos with several bonds. Who doesn't know what is pledged can't agree to it. */
+async function withPledge(declared: Declared): Promise<Declared | undefined> {
+  if (declared.type !== 'sz_bond_lending') return declared;
+  const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, {
+    sno: declared.rows[0]?.['exec_id'],
+  });
+  if (!errcode) return { ...declared, pledge: data };
+  ShowMessageBox('提示', `申报的质押券读取失败：${errmsg}，未应答`);
+  return undefined;
+}
+
+/** Answers whether it is out. */
+async function answer(clicked: Declared): Promise<boolean> {
+  const refusal = answerRefusal(clicked);
+  if (refusal) {
+    ShowMessageBox('提示', refusal);
+    return false;
+  }
+  const key = declarationKey(clicked);
+  const before = answered.get(key);
+  const message = `您已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
+  if (before && !(await confirm({ title: '提示', message }))) return false;
+  const declared = await withPledge(clicked);
+  if (!declared) return false;
+  const { warning: _, ...business } = agreementBusinesses[declared.type];
+  const operation = answerTo(declared, desk);
+  const host = inquiryHost(answerRules(declared, orderRulesRegistry.bond));
+  const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), host);
+  // who takes it learns what the risk rules say before he can send it
+  const stop = reaction(
+    () => model.form.values['answer'] === 'yes' && operation.isTried && canTryRisk([model.input['projectid']]),
+    (isTried) => isTried && void model.tryRisk(),
+  );
+  const isOut = await openInquiry(model, () => {
+    const { title, button, kind } = questionOf(declared, model.form.values);
+    return { title, buttons: [{ label: button, kind }, '关闭'] };
+  });
+  stop();
+  if (!isOut) return false;
+  const word = model.form.values['answer'] === 'yes' ? '接受' : '拒绝';
+  answered.set(key, word);
+  toast({ type: 'success', content: `${word}已提交，请以最新指令为准` });
+  return true;
+}
+
+function pageOf(type: AgreementType, { id, describe, isAskedAtOnce }: PartnersTab): ListPage {
+  const open = async (row: TradeRow) => {
+    const rows = rowsOf(page, row).map((one) => ({ ...one }));
+    for (const { kid } of rows) opened.add(textOf(kid));
+    page.rows.push(rows.map(({ kid }) => ({ kid, original: false })));
+    if (await answer({ type, rows })) page.reload();
+  };
+  const host: PartnersHost = {
+    ...{ ask, clock: systemClock, dict: rowHost.dict, serves, isOpened: (key) => opened.has(key) },
+    accountName: (projectid) => (projectid ? accountNameOf(rowHost.account(projectid)) : ''),
+    open: (row) => void open(row),
+  };
+  const page = tradePage(`partners.${type}.${id}`, () => describe(host));
+  if (isAskedAtOnce && !page.hasAsked) void page.form?.submit();
+  return page;
+}
+
+export const partnersTabsOf = (type: AgreementType): ComponentProps<typeof ListTabs>['tabs'] =>
+  partnersTabs[type].map((tab) => ({
+    ...{ id: tab.id, label: tab.label },
+    content: (toolbar) => <ListPanel page={pageOf(type, tab)} {...{ toolbar, hasTicks: false }} />,
+  }));
