@@ -5,7 +5,6 @@ import {
   hedgeRulesStkUnit,
   hedgeStrategyStatus,
   instr_sub_type_const,
-  marketType,
   numberOf,
   PriceMode,
   price_amend_val,
@@ -13,6 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { queryOf } from '../../order-entry/common/code-templates';
 import { instrRequests } from '../../rules/common/instr-requests';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { HedgeOrder } from './hedge-order';
@@ -22,7 +22,6 @@ import type { HedgeParams } from './hedge-types';
 // A hedge as it is sent: one request with both legs, so that the firm takes them together or not at all.
 
 const PLACES = 12;
-const codesOf: Readonly<Record<string, string>> = { [marketType.sz]: 'SZ', [marketType.sh]: 'SS' };
 
 /** The terms that both instructions carry. `now`: the local time. */
 export function createHedgeParams(
@@ -83,13 +82,7 @@ export function createHedgeParams(
 /** What the shares are, and how far from the price that they follow. */
 export function getBatchInstrOrderParams({ stockChoice, values }: HedgeOrder) {
   const { priceMode, priceDiff, priceDiffType, templetType } = stockChoice;
-  const code = values.code || undefined;
-  const { indexid } = (code?.data ?? {}) as TradeRow;
-  const queries: Readonly<Record<string, string>> = {
-    basket: `4,${textOf(indexid)}`,
-    etf: `3,${code ? code.stkcode + (codesOf[code.market] ?? '') : ''}`,
-  };
-  const queryparam = queries[templetType] ?? '';
+  const queryparam = values.code ? queryOf(templetType, values.code) : '';
   const { ABS_PRICE_CTRL, RATE_CTRL } = price_amend_val;
   const offset = numberOf(priceDiff) || 0;
   if (priceMode !== PriceMode.FOLLOW_PRICE) return { queryparam, offsettype: ABS_PRICE_CTRL, offset: 0 };

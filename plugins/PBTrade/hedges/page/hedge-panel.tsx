@@ -16,6 +16,7 @@ import type { OrderValues } from '../../order-entry/common/order-business';
 import { useCodeField } from '../../order-entry/page/code-field';
 import { PriceBox, PriceNote } from '../../order-entry/page/order-controls';
 import { TemplateField } from '../../order-entry/page/template-field';
+import { ToggleField } from '../../order-entry/page/toggle-field';
 import { hedgeTermsOf } from '../common/hedge-form';
 import type { HedgeOrder } from '../common/hedge-order';
 import { getHedgeModeBasisTips } from '../common/hedge-texts';
@@ -116,7 +117,7 @@ function partsOf(hedge: HedgeOrder): { controls: FormControls; rows: readonly Fo
       orderPrice: (props: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...props} order={order} />,
       orderQuantity: LotsBox,
       template: TemplateField,
-      toggle: Toggle,
+      toggle: ToggleField,
     } as FormControls,
     rows: [
       ...(isClosing ? [{ fields: ['isCheckScheme', 'schemeid'], label: '期现组合', span: 2 }] : []),
@@ -139,21 +140,6 @@ const LegTitle = ({ hedge, hedge: { isClosing }, isStock }: { hedge: HedgeOrder;
 /** Lots or money, as the unit beside it says. */
 function LotsBox({ onChange, value, ...props }: ControlProps<string>) {
   return <NumberField decimals={0} {...props} value={value} onChange={onChange} />;
-}
-
-/** The next of few choices with each click. */
-function Toggle({ text, onToggle, disabled, ...field }: ControlProps<string> & { text?: string; onToggle?(): void }) {
-  return (
-    <Button
-      className="toggle"
-      title="点击切换"
-      aria-label={`${field['aria-label']} ${text}`}
-      {...{ disabled }}
-      onClick={onToggle}
-    >
-      {text || '—'}
-    </Button>
-  );
 }
 
 const StockNote = observer(function StockNote({ hedge: { stocks } }: { hedge: HedgeOrder }) {

@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { marketType, type TradeRow, textOf } from '@ob/trade';
 
 // What the code field of forms for many securities lists instead of securities: baskets, ETFs, the firm's own holding.
 
@@ -16,6 +16,14 @@ export interface TemplateHost {
   readonly cache: { getBasketInfo(): readonly TradeRow[] };
   etfs(): readonly Named[];
   buybacks(): readonly Named[];
+}
+
+const exchanges: Readonly<Record<string, string>> = { [marketType.sz]: 'SZ', [marketType.sh]: 'SS' };
+
+/** What the firm is told of it: instructions are found by that again. */
+export function queryOf(kind: TemplateKind, { stkcode, market }: Pick<CodeTemplate, 'stkcode' | 'market'>): string {
+  if (kind === 'basket') return `4,${stkcode}`;
+  return kind === 'etf' ? `3,${stkcode}${exchanges[market] ?? ''}` : '';
 }
 
 type Named = Omit<CodeTemplate, 'data'>;

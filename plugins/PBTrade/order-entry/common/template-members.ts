@@ -1,0 +1,110 @@
+import { type Disposable, DisposableStore, PBDicts as F, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { compareShallow, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import type { CodeTemplate, TemplateKind } from './code-templates';
+
+// What a chosen basket, fund or holding consists of, with live quotes of all of it while somebody looks.
+
+export interface MembersHost {
+  watchQuote(
+    stock: { market: string; stkcode: string },
+    onQuote: (quote: CachedQuote) => void,
+    onFault: (fault: string) => void,
+  ): Disposable;
+  /** Brings the last prices of many securities into the cache. Others follow as they are made. */
+  loadQuotes(stocks: readonly { market: string; stkcode: string }[]): Promise<unknown>;
+  /** What a basket or a fund consists of. Rejects with the reason when that can't be told. */
+  membersOf(kind: TemplateKind, code: CodeTemplate): Promise<readonly TradeRow[]>;
+}
+
+export interface ChosenTemplate {
+  readonly kind: TemplateKind;
+  readonly code: CodeTemplate | undefined;
+  /** Holdings are read at once. The text says whose they are. */
+  readonly held?: { readonly of: string; read(): readonly TradeRow[] } | undefined;
+}
+
+/** The part of a fund that is paid in money. */
+const CASH = '159900';
+
+export class TemplateMembers {
+  /** Of what is chosen now. Undefined while it is not known. */
+  all: readonly TradeRow[] | undefined = undefined;
+  /** Why it is not known. */
+  fault = '';
+  private asked = 0;
+
+  constructor(
+    private readonly host: MembersHost,
+    private readonly chosen: () => ChosenTemplate,
+  ) {
+    makeObservable(this, { all: observableRef, fault: observableRef });
+  }
+
+  private get source(): string {
+    const { kind, code, held } = this.chosen();
+    if (held) return held.of;
+    return code ? `${kind}:${code.market}:${code.stkcode}` : '';
+  }
+
+  /** For as long as somebody looks. `heard`: a price has moved, or doesn't come. */
+  watch(heard: () => void): Disposable {
+    const watching = new DisposableStore();
+    const follow = reaction(
+      () => this.source,
+      () => void this.load(),
+      { fireImmediately: true },
+    );
+    watching.add(toDisposable(follow));
+    watching.add(this.watchQuotes(heard));
+    return watching;
+  }
+
+  private watchQuotes(heard: () => void): Disposable {
+    let quotes = new DisposableStore();
+    const follow = () => {
+      // the next ones first: what stays is watched on
+      const next = new DisposableStore();
+      const stocks = (this.all ?? []).map((member) => ({
+        ...{ market: textOf(member[F.FN_MARKET]), stkcode: textOf(member[F.FN_STKCODE]) },
+      }));
+      for (const stock of stocks) next.add(this.host.watchQuote(stock, heard, heard));
+      // those that stay without a price say so
+      if (stocks.length) this.host.loadQuotes(stocks).then(heard, heard);
+      quotes.dispose();
+      quotes = next;
+    };
+    const end = reaction(
+      () => [...new Set(this.all?.map((row) => `${textOf(row[F.FN_MARKET])}:${textOf(row[F.FN_STKCODE])}`))],
+      follow,
+      { fireImmediately: true, equals: compareShallow },
+    );
+    return toDisposable(() => {
+      end();
+      quotes.dispose();
+    });
+  }
+
+  /** Holdings have changed. */
+  reread(): void {
+    const { held } = this.chosen();
+    if (held?.of) this.all = held.read();
+  }
+
+  /** Asks what the choice consists of. An answer that comes after another choice is none. */
+  async load(): Promise<void> {
+    const question = ++this.asked;
+    const { kind, code, held } = this.chosen();
+    const tell = (all: readonly TradeRow[] | undefined, fault = '') =>
+      runInAction(() => question === this.asked && Object.assign(this, { all, fault }));
+    if (!this.source) return void tell(undefined);
+    if (held) return void tell(held.read());
+    tell(undefined);
+    try {
+      const members = await this.host.membersOf(kind, code!);
+      tell(members.filter((row) => textOf(row[F.FN_STKCODE]) !== CASH));
+    } catch (error) {
+      tell(undefined, error instanceof Error ? error.message : String(error));
+    }
+  }
+}
