@@ -126,6 +126,13 @@ export class Exchange extends Books implements Disposable {
     return this.place(legs, user, hedge);
   }
 
+  /** A new part of an account, of this name. */
+  openScheme(projectid: number, name: string): number | undefined {
+    const account = this.accounts.get(projectid);
+    account?.schemes.set(++this.lastScheme, name);
+    return account && this.lastScheme;
+  }
+
   /** How far a hedge has come. Its legs carry the same terms; they can be taken back with its end. */
   changeHedge(numbers: readonly number[], terms: string, isCancelled: boolean): Outcome {
     const legs = [...this.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));

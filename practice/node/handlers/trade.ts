@@ -1,3 +1,4 @@
+import { parseStkid } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
 import {
@@ -307,12 +308,24 @@ const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
 /** As a number and as a letter's. */
 const HAND_ON = new Set<unknown>([1, 49]);
 
-function placeInstructions({ params, session }: UserCall, { exchange, workflows, pledgedBonds }: Firm): Reply {
+function placeInstructions({ params, session }: UserCall, firm: Firm): Reply {
+  const { exchange, workflows, pledgedBonds } = firm;
   const lines = linesOf(params, session, { workflows, exchange });
+  const template = templateOf(params, session, firm);
+  if (!template) return refuse(-1, '篮子不存在');
+  const fit = lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line);
+  const isNew = letter(params.newscheme) === '1';
+  const schemename = textOf(params.schemename);
+  if (isNew && !schemename) return refuse(-1, '组合名称不能为空');
+  const schemes = new Map(
+    isNew
+      ? [...new Set(fit.map(({ projectid }) => projectid))].map((id) => [id, exchange.openScheme(id, schemename)])
+      : [],
+  );
   const placed = exchange.place(
-    lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line),
+    fit.map((line) => ({ ...line, schemeid: schemes.get(line.projectid) ?? line.schemeid })),
     traderOf(session),
-    commonFields(params, lines.length),
+    { ...commonFields(params, lines.length), ...template },
   );
   const bonds = list(params.impawn_list);
   for (const { instrsno } of placed) if (instrsno && bonds.length) pledgedBonds.set(Number(instrsno), bonds);
@@ -321,6 +334,15 @@ function placeInstructions({ params, session }: UserCall, { exchange, workflows,
     return { projectid, market, stkcode, ...(errmsg ? { errmsg } : placed.shift()!) };
   });
   return outcome(rows);
+}
+
+/** The basket or the fund that an instruction was made from. Nothing where the user has no such one. */
+function templateOf({ queryparam }: TradeRow, { user }: Session, { baskets, securities }: Firm): TradeRow | undefined {
+  const [kind, code = ''] = textOf(queryparam).split(',');
+  if (!kind) return {};
+  const etf = parseStkid(code);
+  const known = kind === '4' ? baskets.membersOf(code, user.uid) : etf && securities.get(etf.market, etf.stkcode);
+  return known && { bastketid: code };
 }
 
 /** yyyyMMdd */

@@ -54,6 +54,7 @@ test('no column is left empty', () => {
       ...held,
       ...{ ...debt, ...lockable },
       typeName: '普通指令',
+      shareCount: 3,
       nextProcessor: '秦书言',
       contrVal: 9,
     };

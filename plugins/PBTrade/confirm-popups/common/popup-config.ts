@@ -1,6 +1,7 @@
 import type { SettingHandler, TradeRow } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { additionalOrder } from './additional-order';
+import { basketOrder } from './basket-order';
 import { bondOrder } from './bond-order';
 import { pledgeIn, pledgeOut } from './bond-pledge';
 import { futuresCancel, futuresClose, futuresOpen, futuresOrder, hedgeOrder } from './futures-orders';
@@ -99,7 +100,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ bondAdditionOrder: additionalOrder, instrImportAdditionOrder: additionalOrder },
   stockOptionAdditionOrder: additionalOrder,
   ...{ instrIssueOrder: issueOrders, closePositions: issueOrders },
-  ...{ stockDoMinstrOrder: stockOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
+  ...{ stockDoMinstrOrder: basketOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
   ...{ fundDoOrder: typedOrder, bondDoOrder: bondOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
   ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },

@@ -29,12 +29,32 @@ export function verdictIn(answer: LbmAnswer | undefined): RiskVerdict {
   // the trial itself failed: that says nothing about the order
   const error = errorOf(answer);
   if (error) return untold(error.errmsg || '风控试算失败');
+  const lines = getDatasetValue(answer, 0);
+  if (lines.length > 1) return verdictOfAll(lines, getDatasetValue(answer, 1));
   const { result, warncount, summary, errmsg } = getRowValue(answer, 0, 0);
   if (result === undefined) return untold('风控试算没有结果');
   const verdict = { count: numberOf(warncount) || 0, details: getDatasetValue(answer, 1) };
   const reason = [errmsg, summary].map(textOf).filter(Boolean).join('；');
   // the firm would not take the order, whatever its risk rules let pass
   return { ...verdict, reason, level: errmsg ? riskLevel.ban : textOf(result) };
+}
+
+/** Of a basket: some of its securities may be refused, and the others go out. */
+function verdictOfAll(lines: readonly TradeRow[], details: readonly TradeRow[]): RiskVerdict {
+  const { ban, partBan, warn, partWarn, pass } = riskLevel;
+  const told = lines.map(({ errmsg, result, summary }) => ({
+    level: errmsg ? ban : textOf(result),
+    reason: textOf(errmsg) || textOf(summary),
+  }));
+  const of = (level: string) => told.filter((line) => line.level === level);
+  const [banned, warned] = [of(ban), of(warn)];
+  const count = banned.length || warned.length;
+  const reasons = new Map<string, number>();
+  for (const { reason } of banned.length ? banned : warned) reasons.set(reason, (reasons.get(reason) ?? 0) + 1);
+  const reason = [...reasons].map(([text, many]) => `${many}只${text}`).join('；');
+  const isAll = count === lines.length;
+  const level = banned.length ? (isAll ? ban : partBan) : warned.length ? (isAll ? warn : partWarn) : pass;
+  return { level, count, reason, details };
 }
 
 export function isBanned({ level }: RiskVerdict): boolean {

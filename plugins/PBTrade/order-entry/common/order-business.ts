@@ -111,6 +111,10 @@ export interface OrderBusiness {
   endOf?(holding: TradeRow, order: OrderModel): Partial<OrderValues>;
   /** Is asked of an issuer, who makes the price: accounts don't share it, and no algorithm has a hand in it. */
   readonly isRequest?: boolean;
+  /** What it orders are many securities: neither a quote nor a price is the form's own. */
+  readonly isRate?: boolean;
+  /** It marks what has gone out, and sends nothing of that again: accounts keep their ticks. */
+  readonly marksSent?: boolean;
   /** Is for the one account that this field names, whichever are ticked. */
   readonly accountField?: string;
   /** What has to be paid where the market doesn't make the price. 0: it does. */

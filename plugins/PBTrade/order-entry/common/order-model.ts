@@ -70,7 +70,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       this.owned.add(toDisposable(take));
     }
     const keep = reaction(
-      () => [this.form.values.opType, this.isShared, this.priceModes],
+      () => [this.form.values.opType, this.isShared, this.priceModes, this.numTypes],
       () => this.keepToOffers(),
       { fireImmediately: true },
     );
@@ -191,7 +191,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     // the accounts share shares only
     const isOffered = (value: string) => (!this.isShared || value === NUM_TYPE) && (own?.includes(value) ?? true);
     const offered = Object.entries(known).filter(([value]) => isOffered(value));
-    return offered.map(([value, label]) => ({ value, label }));
+    const options = offered.map(([value, label]) => ({ value, label }));
+    return own ? options.toSorted((one, other) => own.indexOf(one.value) - own.indexOf(other.value)) : options;
   }
 
   offersSide(opType: string): boolean {
@@ -312,7 +313,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       if (fault) {
         // whoever presses again means those that did not go out
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
-        if (!business.accountField) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+        if (!business.accountField && !business.marksSent) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
         this.tellFaults(outcomes);
       }
       if (!fault && isSent) this.goOn();
@@ -373,7 +374,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { form } = this;
     const { opType, numType, priceMode } = form.values;
     if (!this.offersSide(opType)) form.set({ opType: this.business.sides[0]!.value });
-    if (!this.numTypes.some(({ value }) => value === numType)) form.set({ numType: numTypeConst.NUM_TYPE, num: '' });
+    const [first] = this.numTypes;
+    if (first && !this.numTypes.some(({ value }) => value === numType)) form.set({ numType: first.value, num: '' });
     if (!this.priceModes.some(({ value }) => value === priceMode)) form.set({ priceMode: LIMIT_PRICE });
   }
 

@@ -45,6 +45,8 @@ export interface OrderPageParts {
   tools?(order: OrderModel): ReactNode;
   /** Beside the form instead of the five levels. */
   readonly Book?: ComponentType<{ order: OrderModel }>;
+  /** What that is called, where it isn't a book. */
+  readonly bookName?: string;
   /** Below the form: what else there is to know of its security. */
   details?(order: OrderModel): ReactNode;
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
@@ -142,7 +144,7 @@ interface DeskProps {
 }
 
 const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }: DeskProps) {
-  const { catalog, Book = FiveLevels, below, details, tools, controls } = parts;
+  const { catalog, Book = FiveLevels, below, details, tools, controls, bookName } = parts;
   const { accountsOf, algorithm, tabs } = stores;
   const { order } = tabs;
   const accounts = accountsOf(tabs.tabIndex);
@@ -150,7 +152,7 @@ const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }:
     <HGROUP id={`${catalog}Page:order`}>
       <View width={330}>
         <OrderPanel
-          {...{ tabs, isShown, strip, controls }}
+          {...{ tabs, isShown, strip, controls, bookName }}
           tools={order && tools?.(order)}
           details={order && details?.(order)}
         >

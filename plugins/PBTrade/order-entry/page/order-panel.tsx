@@ -15,6 +15,8 @@ export interface OrderPanelProps {
   /** Above the form's button. */
   children?: ReactNode;
   controls?: FormControls | undefined;
+  /** What stands beside the form. */
+  bookName?: string | undefined;
   /** Behind the tabs. */
   tools?: ReactNode;
   /** Below the form: what else there is to know of its security. */
@@ -23,7 +25,7 @@ export interface OrderPanelProps {
 
 /** The form of the open tab. */
 export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
-  const { tabs, isShown = true, strip, children, controls, tools, details } = props;
+  const { tabs, isShown = true, strip, children, controls, tools, details, bookName = '盘口' } = props;
   const { order, forms, tabIndex } = tabs;
   const choice = order && forms.length > 1 && (
     <>
@@ -53,7 +55,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
           aria-pressed={tabs.showFlag}
           onClick={() => tabs.toggleShow()}
         >
-          盘口
+          {bookName}
         </button>
       </header>
       {strip && choice && <div className="order-forms">{choice}</div>}

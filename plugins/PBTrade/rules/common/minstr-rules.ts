@@ -178,7 +178,10 @@ export class BasketRules {
     return { newscheme: '0', schemeName: '', schemeid: textOf(row[F.FN_SCHEMEID]) || '0' };
   }
 
-  /** What the rows of a basket have in common, and the rows of each account and scheme: one instruction each. */
+  /**
+   * What the rows of a basket have in common, and the rows of each account and scheme: one instruction each. `rows` are those
+   * that were given.
+   */
   createOrderDataMulti({ datas, form = {}, paramStore }: BasketRequest) {
     const { newscheme, schemeName } = this.getSchemeParam(form.opType ?? '', form.schemeName);
     const params = defaultInstrParams({
@@ -186,13 +189,14 @@ export class BasketRules {
       ...(newscheme === '1' ? { newscheme, schemename: schemeName } : {}),
       ...(paramStore?.orderName && !paramStore.error ? { [paramStore.orderName]: paramStore.value } : {}),
     });
-    const groups = new Map<string, { data: TradeRow[]; schemeid: string }>();
+    const groups = new Map<string, { data: TradeRow[]; rows: TradeRow[]; schemeid: string }>();
     for (const row of datas) {
       const { schemeid } = this.getSchemeParam(form.opType ?? '', form.schemeName, row);
       const key = `${row[F.FN_PROJECTID]}_${schemeid}`;
-      const group = groups.get(key) ?? { data: [], schemeid };
+      const group = groups.get(key) ?? { data: [], rows: [], schemeid };
       groups.set(key, group);
       group.data.push(basketRowOf(row));
+      group.rows.push(row);
     }
     return { params, multiAccount: [...groups.values()] };
   }
@@ -276,6 +280,7 @@ function basketRowOf(row: TradeRow): TradeRow {
     ...{ projectid: row[F.FN_PROJECTID], combid: 0, market: row[F.FN_MARKET], stkcode: row[F.FN_STKCODE] },
     ...{ pricemode: row[F.FN_PRICEMODE], pricetype: row[F.FN_PRICETYPE], price: amountOf(row, F.FN_INSTRPRICE) },
     ...{ qty: amountOf(row, F.FN_INSTRQTY), bsflag: flagOf(row), hedgeflag: '0' },
+    ...(row['cashgroup_prop'] ? { cashgroup_prop: row['cashgroup_prop'] } : {}),
     ori_paramvalue: row['ori_paramvalue'] ?? '{}',
   };
 }

@@ -1,0 +1,70 @@
+import {
+  PBDicts as F,
+  marketType,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  QXAlgoType,
+  type Security,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { algoTypeOf } from '../../rules/common/algorithm-checks';
+import { createValidateResponse, type InputResult } from '../../rules/common/order-form';
+import { accountRemark } from '../../rules/common/order-remarks';
+import type { BasketPreview } from './basket-preview';
+
+// Whether a basket may be sent as its preview stands: the first that is wrong is told.
+
+const { SHI, SHJ, RAISE_LIMIT_PRICE, DOWN_LIMIT_PRICE } = PriceType;
+const ownPrices = new Set<string>([SHI, SHJ]);
+const limits = new Set<string>([RAISE_LIMIT_PRICE, DOWN_LIMIT_PRICE]);
+
+export function basketFault(preview: BasketPreview): InputResult {
+  // what stands there is what goes out, also when Enter followed the last key at once
+  preview.refresh();
+  const refuse = (errField: string, errMsg: string) => createValidateResponse(false, errField, errMsg);
+  if (preview.fault) return refuse('stock', preview.fault);
+  if (preview.isLoading) return refuse('stock', '篮子成分加载中，请稍候');
+  if (!preview.rows.length) return refuse('stock', '篮子内无成分股信息，请检查篮子');
+  const unable = preview.tabs.map(({ asset }) => accountRemark(asset)).find(Boolean);
+  if (unable) return refuse('assets', unable);
+  const fault = preview.chosen.length ? priceFault(preview) || algorithmFault(preview) : '';
+  if (fault) return refuse('priceMode', fault);
+  if (!preview.chosen.length) {
+    if (preview.sent) return refuse('stock', '预览中的指令均已下达；再次下单请重新选择');
+    const isSale = preview.values.opType === opTypeConst.Sale && preview.rows.every((row) => !row[F.FN_INSTRQTY]);
+    return refuse('stock', isSale ? '持仓中可卖股票数量为0' : '篮子内无符合下单条件的成分股信息');
+  }
+  const lacking = preview.totals.filter((total) => total.lacking > 0).length;
+  const warning = lacking ? `${lacking}个账户可用资金不足，部分证券可能被拒绝` : '';
+  return { ...createValidateResponse(!lacking, '', warning), shouldDoOrder: lacking > 0 };
+}
+
+function priceFault(preview: BasketPreview): string {
+  const { priceMode, priceType, priceTypeSH } = preview.values;
+  const any = (isMeant: (security: Security) => boolean) =>
+    preview.chosen.some((row) => {
+      const security = preview.securityOf(row);
+      return security !== undefined && isMeant(security);
+    });
+  const isNewChiNext = (security: Security) => security.isChiNext() && security.isInIPOFirstFiveDay();
+  if (priceMode === PriceMode.MARKET_PRICE) {
+    const isOther = (security: Security) => security.market === marketType.sh && !security.isSTI();
+    if (!preview.hasOwnPrices && ownPrices.has(priceTypeSH) && any(isOther)) return '当前市价不支持非科创板股票';
+    if (any(isNewChiNext)) return '上市前五日创业板不支持市价交易';
+  }
+  if (priceMode !== PriceMode.FOLLOW_PRICE || !limits.has(priceType)) return '';
+  const isNew = (security: Security) => (security.isSTI() || security.isChiNext()) && security.isInIPOFirstFiveDay();
+  const first = preview.chosen.map((row) => preview.securityOf(row)).find((security) => security && isNew(security));
+  return first ? `${first.isChiNext() ? '创业板' : '科创板'}上市前五日无涨跌停价` : '';
+}
+
+function algorithmFault({ algorithm, tabs }: BasketPreview): string {
+  const { selectStore } = algorithm ?? {};
+  const wrong = algorithm?.selectType ? textOf(selectStore?.errorMsg || selectStore?.error) : '';
+  if (wrong) return wrong;
+  const isOnCredit = tabs.some(({ asset }) => asset.isCreditAsset());
+  const name = (selectStore as TradeRow | undefined)?.['currentAlgoName'];
+  return algoTypeOf(algorithm) === QXAlgoType.QX_TWAP_PLUS && isOnCredit ? `${textOf(name)}暂不支持信用交易` : '';
+}

@@ -1,0 +1,185 @@
+import { Dict, numberOf, opTypeConst, PriceMode, price_diff_type, toDisposable } from '@ob/trade';
+import { reaction } from 'mobx';
+import {
+  marketFields,
+  type OrderBusiness,
+  type OrderField,
+  stockFields,
+} from '../../order-entry/common/order-business';
+import type { OrderModel } from '../../order-entry/common/order-model';
+import { followedPrices, marketPriceTypesOf } from '../../rules/common/price-types';
+import { basketFault } from './basket-checks';
+import { type BasketValues, holdingTemplate, numTypesOf, templateKinds } from './basket-choice';
+import type { BasketPreview } from './basket-preview';
+
+// The order form of a basket. Its preview says what that comes to, and is what goes out.
+
+const { Buy, Sale, Transfer, MarginBuy, MarginSale, MarginTransfer } = opTypeConst;
+
+const captions: Readonly<Record<string, string>> = {
+  1: '数量',
+  2: '金额',
+  3: '净资产',
+  4: '资金',
+  5: '持仓',
+  6: '目标',
+};
+const units: Readonly<Record<string, string>> = Dict.numTypeOptUtilMinstr;
+const PLAN_LENGTH = 20;
+
+const valuesOf = (order: OrderModel) => order.form.values as BasketValues;
+
+function fields(order: OrderModel): readonly OrderField[] {
+  const values = () => valuesOf(order);
+  const isAtMarket = () => values().priceMode === PriceMode.MARKET_PRICE;
+  const unit = () => units[values().numType] ?? '';
+  const own = new Map(stockFields(order).map((field) => [field.name, field]));
+  const changed: readonly OrderField[] = [
+    own.get('opType')!,
+    {
+      ...{ name: 'templetType', label: '标的', kind: 'radio', value: 'basket' },
+      props: () => ({
+        ...{ joined: true, options: templateKinds(values().opType) },
+        onChange: (templetType: string) =>
+          order.form.set({ templetType, stock: templetType === 'position' ? holdingTemplate : '', num: '' }),
+      }),
+    },
+    {
+      ...{ name: 'stock', label: '标的代码', kind: 'template', required: '请选择篮子或ETF' },
+      hidden: () => values().templetType === 'position',
+      props: () => ({ template: values().templetType }),
+    },
+    own.get('priceMode')!,
+    { ...own.get('priceType')!, props: { options: followedPrices } },
+    ...marketFields.map(
+      ({ name, market, otherwise }): OrderField => ({
+        ...{ name, kind: 'select', value: otherwise, hidden: () => !isAtMarket() },
+        label: { priceTypeSH: '沪市市价', priceTypeSZ: '深市市价', priceTypeNT: '北交所市价' }[name]!,
+        props: () => ({ options: marketPriceTypesOf(market, order.hasOwnPrices) }),
+      }),
+    ),
+    {
+      ...{ name: 'mark', label: '偏移方向', kind: 'toggle', value: '+', hidden: isAtMarket },
+      props: () => ({
+        text: values().mark === '+' ? '＋' : '－',
+        onToggle: () => order.form.set({ mark: values().mark === '+' ? '-' : '+' }),
+      }),
+    },
+    {
+      ...{ name: 'priceDiff', label: '价格偏移', kind: 'number', hidden: isAtMarket },
+      props: { decimals: 3, placeholder: '不偏移' },
+    },
+    {
+      ...{ name: 'priceDiffType', label: '偏移单位', kind: 'toggle', value: price_diff_type.Price, hidden: isAtMarket },
+      props: () => ({
+        text: values().priceDiffType === price_diff_type.Price ? '元' : '%',
+        onToggle: () => {
+          const { Price, Ratio } = price_diff_type;
+          order.form.set({ priceDiffType: values().priceDiffType === Price ? Ratio : Price });
+        },
+      }),
+    },
+    {
+      ...{ name: 'num', kind: 'number', label: () => `委托${captions[values().numType] ?? '数量'}` },
+      required: () => `请填写${order.form.$('num').label}`,
+      validators: [
+        (num) => !(numberOf(num) > 0) && `${order.form.$('num').label}须大于0`,
+        (num) => unit() === '%' && numberOf(num) > 100 && '比例不能超过100%',
+      ],
+      props: () => ({ unit: unit(), decimals: unit() === '篮' ? 0 : 2, maxLength: 13 }),
+    },
+    {
+      ...own.get('numType')!,
+      hidden: () => order.numTypes.length < 2,
+      props: () => ({
+        options: order.numTypes.map(({ value }) => ({ value, label: captions[value] ?? value })),
+        onChange: (numType: string) => order.form.set({ numType, num: '' }),
+      }),
+    },
+    {
+      ...{ name: 'hasPlan', label: '新建组合', kind: 'check', value: false as never },
+      hidden: () => values().opType !== Buy && values().opType !== MarginBuy,
+      props: () => ({
+        text: '新建组合',
+        onChange: (hasPlan: boolean) =>
+          order.form.set({ hasPlan, plan: hasPlan ? (order.stock?.name ?? '').slice(0, PLAN_LENGTH) : '' }),
+      }),
+    },
+    {
+      ...{ name: 'plan', label: '组合名称', hidden: () => order.form.$('hasPlan').hidden || !values().hasPlan },
+      required: '请填写组合名称',
+      props: { maxLength: PLAN_LENGTH, placeholder: '组合名称' },
+    },
+    {
+      name: 'isSpecial',
+      label: '专项头寸',
+      kind: 'check',
+      value: false as never,
+      hidden: () => values().opType !== MarginSale,
+      props: { text: '专项头寸' },
+    },
+    { name: 'price', value: '', hidden: true },
+    own.get('fundMode')!,
+    own.get('algorithm')!,
+  ];
+  return changed;
+}
+
+const lines = [
+  ['opType'],
+  ['templetType'],
+  ['stock'],
+  ['priceMode', 'priceType', 'priceTypeSH'],
+  ['priceTypeSZ', 'priceTypeNT'],
+  ['priceDiff', 'mark', 'priceDiffType'],
+  ['num', 'numType'],
+  ['hasPlan', 'plan'],
+  ['isSpecial'],
+];
+
+export type OfBasket = OrderBusiness & { readonly preview: BasketPreview };
+export const previewOf = (order: OrderModel | undefined): BasketPreview | undefined =>
+  (order?.business as Partial<OfBasket> | undefined)?.preview;
+
+const ordinary = [
+  { value: Buy, label: '买入', theme: 'buy' },
+  { value: Sale, label: '卖出', theme: 'sell' },
+  { value: Transfer, label: '调仓', theme: 'transfer' },
+] as const;
+const onMargin = [
+  { value: MarginBuy, label: '融资买入', theme: 'buy' },
+  { value: MarginSale, label: '融券卖出', theme: 'sell' },
+  { value: Buy, label: '担保品买入', theme: 'buy' },
+  { value: Sale, label: '担保品卖出', theme: 'sell' },
+  { value: MarginTransfer, label: '融资调仓', theme: 'transfer' },
+] as const;
+
+export const basketOrders = (preview: BasketPreview, isMargin = false): OfBasket => ({
+  ...{ preview, fields, lines, isRate: true, marksSent: true, isForEach: true, hasNoQuickKeys: true, unit: '股' },
+  type: isMargin ? 'minstr_margin' : 'minstr_trade',
+  sides: isMargin ? onMargin : ordinary,
+  steps: ['stock', 'num'],
+  numTypes: (order) => numTypesOf(valuesOf(order)),
+  rules: () => ({
+    calcOrderData: () => preview.orderRows,
+    calcNumMoneyAvail: () => ({ numAvail: 0, placeholder: '' }),
+    validate: () => basketFault(preview),
+  }),
+  // each of its securities has one of its own
+  flags: () => ({ bsflag: '', bsflagctrl: '' }),
+  hint: (order) => (preview.sent ? `已下达${preview.sent}笔；再次下单请重新选择${order.stock?.name ?? '篮子'}` : ''),
+  watch(order) {
+    const watching = preview.watch(order);
+    // a holding is one for sales alone
+    const keep = reaction(
+      () => templateKinds(valuesOf(order).opType).some(({ value }) => value === valuesOf(order).templetType),
+      (isOffered) => !isOffered && order.form.set({ templetType: 'basket', stock: '', num: '' }),
+      { fireImmediately: true },
+    );
+    return toDisposable(() => {
+      keep();
+      watching.dispose();
+    });
+  },
+  admits: () => false,
+});

@@ -1,0 +1,162 @@
+import { ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { rowsToObjects } from '../../../../base/schema/common/convert';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import { OrderModel } from '../../order-entry/common/order-model';
+import type { OrderHost } from '../../order-entry/common/order-price';
+import { TestAccount, testRules } from '../../rules/common/rules.testing';
+import { type BasketValues, holdingTemplate } from './basket-choice';
+import { basketOrders } from './basket-orders';
+import { BasketPreview } from './basket-preview';
+import { basketLines, basketRequest, sendLines } from './basket-request';
+import { noFilter } from './preview-exclusions';
+
+const codes = (count: number) => Array.from({ length: count }, (_, at) => String(600000 + at));
+const quotes = new Map<string, TradeRow>();
+const basket = (righttype = '1', indexid = '1001') => ({
+  ...{ stkcode: indexid, market: '', name: '双雄', data: { indexid, righttype } },
+});
+
+function open({ shares = 3, accounts = 2, money = 1_000_000, holdings = [] as TradeRow[] } = {}) {
+  quotes.clear();
+  const securities = codes(shares).map((stkcode) => ({
+    ...{ name: stkcode, precision: 2, priceunit: 0.01, ...securityOf({ stkcode }) },
+  }));
+  for (const { market, stkcode } of securities) {
+    quotes.set(stkcode, { market, stkcode, lastprice: 10, closeprice: 9.9, maxrisevalue: 11, maxdownvalue: 9 });
+  }
+  const known = new Map(securities.map((security) => [security.stkcode, security]));
+  const assets = Array.from(
+    { length: accounts },
+    (_, at) => new TestAccount({ projectid: at + 1 }, { t1insassetavl: money }),
+  );
+  const clock = new ManualClock(1_000_000);
+  const { rules, cache, sent } = testRules({
+    ...{ securities, accounts: assets, holdings },
+    cache: {
+      stock: (_market: string, code: string) => known.get(code),
+      quote: (_market: string, code: string) => quotes.get(code),
+      on: () => toDisposable(() => {}),
+    } as never,
+    answer({ instrstk }) {
+      const refusalOf = ({ stkcode }: TradeRow) => ({ errmsg: stkcode === '600001' ? '公司黑名单' : '' });
+      return { errcode: 0, isHasConvert: true, results: [rowsOf(instrstk).map(refusalOf)] } as never;
+    },
+  });
+  const preview = new BasketPreview({
+    ...{ clock, cache: cache as never, rules: rules.minstr, filter: { get: () => noFilter, set: () => {} } },
+    ...{ watchQuote: () => toDisposable(() => {}), loadQuotes: async () => {} },
+    membersOf: async () => securities.map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
+  });
+  const order = new OrderModel(basketOrders(preview), {
+    ...{ clock, cache, rules, search: () => [], settings: { get: () => '', set: () => {} }, send },
+    accounts: { accounts: assets.map((asset) => ({ asset })), onChange: () => toDisposable(() => {}), untick: vi.fn() },
+  } as never as OrderHost);
+  order.watch();
+  const fill = async (values: Partial<BasketValues>) => {
+    order.form.set(values);
+    await vi.waitFor(() => expect(preview.isLoading).toBe(false));
+    preview.refresh();
+  };
+  return { preview, order, rules: rules.minstr, sent, fill };
+}
+
+const send = vi.fn<SendOrder>();
+beforeEach(() => void send.mockReset().mockResolvedValue([]));
+const rowsOf = (table: unknown) => rowsToObjects(table as never);
+
+const shown = ({ rows }: BasketPreview, ...fields: string[]) => rows.map((row) => fields.map((field) => row[field]));
+
+test('what stands in the preview of 300 shares for 20 accounts goes out, one request an account', async () => {
+  const { preview, order, rules, sent, fill } = open({ shares: 300, accounts: 20, money: 1e9 });
+  await fill({ stock: basket(), num: '2' });
+  const since = performance.now();
+  preview.refresh();
+  expect(performance.now() - since).toBeLessThan(500);
+  expect(order.orderData.map(({ qty, money }) => [qty, money])).toEqual(Array(20).fill([60_000, 600_300]));
+
+  // two rows are changed, one is left out
+  preview.change('1_1_600005', { qty: 700, price: 9.5 });
+  preview.change('2_1_600006', { qty: 300 });
+  preview.tick(['3_1_600007'], () => false);
+  const { values, chosen } = preview;
+  expect(chosen).toHaveLength(5999);
+  const lines = basketLines(rules, chosen, values);
+  const requestOf = (line: TradeRow) =>
+    basketRequest(rules, line as (typeof lines)[number], { values, risks: [] }, { remark: '调仓' });
+  // the form goes on while the user is asked
+  await fill({ num: '9' });
+  const outcomes = await sendLines({ send: (request) => rules.instrOrderMulti(request) }, lines, requestOf);
+  expect(sent).toHaveLength(20);
+  expect(sent[0]).toMatchObject({ queryparam: '4,1001', investstrategy: '调仓', instrtype: '2', schemeid: '0' });
+  const ordered = sent.flatMap(({ instrstk }) => rowsOf(instrstk));
+  const told = (row: TradeRow) => ['projectid', 'stkcode', 'bsflag', 'price', 'instrqty'].map((field) => row[field]);
+  expect(ordered.map(told)).toEqual(chosen.map((row) => told({ ...row, price: row['instrprice'] })));
+
+  // the firm has refused a share of each account: only that is left to be sent
+  preview.settle(outcomes);
+  expect(preview.sent).toBe(5979);
+  expect(new Set(preview.chosen.map(({ stkcode }) => stkcode))).toEqual(new Set(['600001']));
+  expect(preview.chosen[0]).toMatchObject({ remark: '未下达：公司黑名单' });
+  await fill({ stock: basket('1', '1002') });
+  expect(preview.sent).toBe(0);
+});
+
+test('a limit price stays as it was shown until another one is chosen; a followed one moves', async () => {
+  const { preview, fill } = open({ shares: 2, accounts: 1 });
+  await fill({ stock: basket(), num: '1' });
+  const prices = () => shown(preview, 'instrprice').flat();
+  const move = (lastprice: number) => {
+    for (const [code, quote] of quotes) quotes.set(code, { ...quote, lastprice });
+    preview.refresh();
+  };
+  preview.change('1_1_600001', { price: 9.8 });
+  move(10.5);
+  expect(prices()).toEqual([10, 9.8]);
+  await fill({ priceDiff: '0.1' });
+  expect(prices()).toEqual([10.6, 10.6]);
+  await fill({ priceMode: '3', priceDiff: '1', priceDiffType: '1', mark: '-' });
+  expect(prices()).toEqual([10.4, 10.4]);
+  move(10);
+  expect(prices()).toEqual([9.9, 9.9]);
+});
+
+test('what is suspended, has no price or an old one stays out, whoever ticks it', async () => {
+  const { preview, fill } = open({ shares: 5, accounts: 1 });
+  quotes.set('600001', { ...quotes.get('600001'), stop: '1' });
+  quotes.set('600002', { ...quotes.get('600002'), isOld: true });
+  quotes.delete('600003');
+  quotes.set('600004', { ...quotes.get('600004'), lastprice: 11 });
+  await fill({ stock: basket(), num: '1' });
+  preview.setFilter({ excludeDailyLimit: true });
+  preview.refresh();
+  expect(shown(preview, 'remark', 'instr_checked')).toEqual([
+    ['', true],
+    ['停牌，不下单', false],
+    ['行情中断，价格可能已过期', false],
+    ['尚无行情，没有价格可下单', false],
+    ['剔除涨停证券', false],
+  ]);
+  preview.tick(
+    codes(5).map((code) => `1_1_${code}`),
+    () => true,
+  );
+  expect(preview.chosen.map(({ stkcode }) => stkcode)).toEqual(['600000', '600004']);
+});
+
+test('holdings are sold by account, with what is available of each', async () => {
+  const held = { market: '1', schemeid: 0, direction: 'B' };
+  const holdings = [
+    { ...held, projectid: 1, stkcode: '600000', t0stkavl: 1000 },
+    { ...held, projectid: 2, stkcode: '600001', t0stkavl: 250 },
+  ];
+  const { preview, order, fill } = open({ holdings });
+  await fill({ opType: 'Sale', templetType: 'position', stock: holdingTemplate });
+  await fill({ num: '50' });
+  expect(order.form.values.numType).toBe('5');
+  expect(shown(preview, 'projectid', 'stkcode', 'bsflag', 'instrqty')).toEqual([
+    [1, '600000', '0S', 500],
+    [2, '600001', '0S', 100],
+  ]);
+});

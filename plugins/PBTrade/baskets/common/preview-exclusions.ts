@@ -1,0 +1,120 @@
+import {
+  type Account,
+  bsFlagConst,
+  PBDicts as F,
+  isBondStkType,
+  isFundStkType,
+  isGpStkType,
+  marketType,
+  numberOf,
+  PriceMode,
+  replaceflagConst,
+  type TradeRow,
+  textOf,
+  uderlying,
+} from '@ob/trade';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
+
+// Which rows of a basket go out. What the user excludes he may tick again by hand; what can't be ordered stays out.
+
+/** The switches, under the names by which they are stored. */
+export interface PreviewFilter {
+  /** Hides what is suspended. */
+  readonly filterStopCheckBox: boolean;
+  readonly excludeDailyLimit: boolean;
+  readonly excludeDownLimit: boolean;
+  readonly excludMustCashReplace: boolean;
+  /** On margin alone: what can't be financed or lent is left out, or bought with the account's own money. */
+  readonly excludeTarget: boolean;
+  readonly uncltrlInputCheckBox: boolean;
+}
+
+export const noFilter: PreviewFilter = {
+  ...{ filterStopCheckBox: false, excludeDailyLimit: false, excludeDownLimit: false },
+  ...{ excludMustCashReplace: false, excludeTarget: false, uncltrlInputCheckBox: false },
+};
+
+export interface Judged {
+  readonly row: TradeRow;
+  readonly stktype: string;
+  readonly asset: Account;
+  readonly quote: CachedQuote | undefined;
+  /** Available of it for a sale. */
+  readonly available: number;
+}
+
+const { RZMR, RQMC, ZXRQMC } = bsFlagConst;
+const { BanCashRepl, AllowCashRepl } = replaceflagConst;
+/** How a fund is bought from its issuer, and given back. */
+const CASH = '1';
+const borrowed = new Set<string>([RQMC, ZXRQMC]);
+
+export const isStopped = (quote: CachedQuote | undefined): boolean =>
+  Boolean(quote?.stop) && textOf(quote?.stop) !== '0';
+
+/** At a limit of the day: 1 the upper one, -1 the lower one. */
+export function limitOf(quote: CachedQuote | undefined): -1 | 0 | 1 {
+  const last = numberOf(quote?.lastprice) || 0;
+  if (!(last > 0)) return 0;
+  if (last === numberOf(quote?.maxdownvalue)) return -1;
+  return last === numberOf(quote?.maxrisevalue) ? 1 : 0;
+}
+
+/** Credit accounts: what may be financed, and what lent. */
+export function isTarget(
+  { row, asset }: Pick<Judged, 'row' | 'asset'>,
+  of: 'creditfundctrl' | 'creditstkctrl',
+): boolean {
+  const target = asset.getTargetStock?.(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+  return textOf(target?.[of]) === uderlying.yes;
+}
+
+/** In their order: the first that says something is told. */
+const exclusions: readonly (readonly [keyof PreviewFilter, (judged: Judged) => string])[] = [
+  ['excludeDailyLimit', ({ quote }) => (limitOf(quote) === 1 ? '剔除涨停证券' : '')],
+  ['excludeDownLimit', ({ quote }) => (limitOf(quote) === -1 ? '剔除跌停证券' : '')],
+  [
+    'excludeTarget',
+    (judged) => {
+      const flag = flagOf(judged.row);
+      if (flag === RZMR && !isTarget(judged, 'creditfundctrl')) return '剔除非融资标的';
+      return flag === RQMC && !isTarget(judged, 'creditstkctrl') ? '剔除非融券标的' : '';
+    },
+  ],
+  [
+    'excludMustCashReplace',
+    ({ row }) => {
+      const flag = textOf(row['replaceflag']);
+      const isMoney = flag !== '' && flag !== BanCashRepl && flag !== AllowCashRepl;
+      // Shenzhen's funds that are paid in money alone have no shares of other exchanges to give
+      const isAway = textOf(row['ETFChaneltype']) === CASH && row['ETFMarket'] === marketType.sz;
+      return isMoney || (isAway && row[F.FN_MARKET] !== marketType.sz) ? '剔除必须现金替代' : '';
+    },
+  ],
+];
+
+/** Why the user's own switches leave a row out, or ''. */
+export function exclusionOf(filter: PreviewFilter, judged: Judged): string {
+  for (const [name, messageOf] of exclusions) {
+    const message = filter[name] && messageOf(judged);
+    if (message) return message;
+  }
+  return '';
+}
+
+/** Why nothing of a row can go out, whoever ticks it, or ''. `isTyped`: the user has set its price. */
+export function faultOf({ row, stktype, quote, available }: Judged, isTyped: boolean): string {
+  const market = textOf(row[F.FN_MARKET]);
+  const isHome = market === marketType.sh || market === marketType.sz || market === marketType.NT;
+  const isTradeable = isFundStkType(stktype) || isBondStkType(stktype) || (isGpStkType(stktype) && isHome);
+  if (!isTradeable) return '篮子指令不支持此证券类型';
+  if (isStopped(quote)) return '停牌，不下单';
+  const isMarket = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE;
+  if (!isMarket && !(amountOf(row, F.FN_INSTRPRICE) > 0)) return '尚无行情，没有价格可下单';
+  if (!isTyped && (!quote || quote.isOld)) return '行情中断，价格可能已过期';
+  if (amountOf(row, F.FN_INSTRQTY) > 0) return '';
+  const isSale = sideOf(row) === 'Sale' && !borrowed.has(flagOf(row));
+  if (isSale && !available) return '持仓可卖出数量为0，请确认核实';
+  return isSale ? '指令下单数量为0，请确认核实' : '指令数量为0，请确认核实';
+}

@@ -1,0 +1,106 @@
+import { host, vaildNextFlow } from '@ob/renderer';
+import {
+  ALL_BSFLAG,
+  ALL_MARKET,
+  type BusinessType,
+  isRecord,
+  PB_LBM,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
+import { Config } from '../../confirm-popups/page/config';
+import { askedIn, orderHost, sendOrderBy } from '../../confirm-popups/page/send-order';
+import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
+import type { SendOrder } from '../../order-entry/common/contracts';
+import type { OrderHost } from '../../order-entry/common/order-price';
+import { untilKnown } from '../../rules/common/answers';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { BasketPreview } from '../common/basket-preview';
+import { type BasketLine, basketLines, basketRequest, sendLines } from '../common/basket-request';
+
+// What the forms for baskets stand on besides.
+
+const { minstr } = orderRulesRegistry;
+const entry = Config.pageConf.stockDoMinstrOrder;
+const FILTER = 'instrPreviewFilterCondition';
+
+/** What a basket or a fund consists of, as the firm has it now. */
+export async function membersOf(
+  kind: TemplateKind,
+  code: Pick<CodeTemplate, 'market' | 'stkcode'> & { data?: object },
+): Promise<TradeRow[]> {
+  if (kind === 'etf') return tradeRequestService.queryETFDetail(code);
+  const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE, { indexid: code.stkcode });
+  if (errcode) throw new Error(`篮子成分加载失败：${errmsg}`);
+  return data;
+}
+
+const create = () =>
+  new BasketPreview({
+    ...{ clock: systemClock, cache: tradeCacheStore, rules: minstr, membersOf },
+    loadQuotes: (stocks) => tradeRequestService.queryQuote(stocks),
+    watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
+    filter: {
+      get() {
+        const stored = host.privateStorage.getItem(FILTER);
+        return isRecord(stored) ? stored : {};
+      },
+      set: (filter) => host.privateStorage.setItem(FILTER, filter),
+    },
+  });
+
+export const previews = { minstr_trade: create(), minstr_margin: create() };
+
+/** From the form's button to the firm: as the preview stands when it is pressed. */
+function sendBasket(preview: BasketPreview): SendOrder {
+  return async (_rows, about) => {
+    const { values } = preview;
+    const shares = preview.chosen;
+    const lines = basketLines(minstr, shares, values);
+    let risks: readonly ComplianceAnswer[] = [];
+    const send = sendOrderBy({
+      ...{ entry, confirm: askedIn(entry, { topInfo: topInfo(values.stock || undefined, lines) }) },
+      isSigned: (_lines, businessType) => orderHost.isSigned!(shares, businessType),
+      async checkCompliance() {
+        const { isCancelOrder, riskData } = await orderHost.checkCompliance(shares);
+        risks = riskData;
+        return { isCancelOrder, riskData: [] };
+      },
+      trace: () => orderHost.trace(risks),
+      requestOf: (line, wishes) => basketRequest(minstr, line as BasketLine, { values, risks }, wishes),
+      send: (request) => minstr.instrOrderMulti(request),
+      sendRows: sendLines,
+    });
+    const outcomes = await send({ datas: lines }, { ...about, reckon: undefined });
+    preview.settle(outcomes);
+    untilKnown(systemClock, outcomes, (known) => preview.settle(known));
+    return outcomes;
+  };
+}
+
+function topInfo(code: CodeTemplate | undefined, lines: readonly BasketLine[]) {
+  if (!code) return [];
+  return [
+    [
+      { label: '标的', value: [code.name, code.stkcode].filter((text) => text && text !== '0').join(' ') },
+      { label: '账户', value: `${new Set(lines.map(({ projectid }) => textOf(projectid))).size}个` },
+    ],
+  ];
+}
+
+export function basketHost(type: BusinessType): Partial<OrderHost> {
+  return {
+    send: sendBasket(previews[type as keyof typeof previews]),
+    // of many securities there are several
+    vaildNextFlow: (projectids) =>
+      vaildNextFlow(
+        projectids.map((projectid) => ({ projectid })),
+        ALL_BSFLAG,
+        ALL_MARKET,
+      ),
+  };
+}
