@@ -53,6 +53,8 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_EX_PRICETYPE_S]: (row: TradeRow) => priceTypeText(row, 'child'),
     [F.FN_MATCHQTY_INSTRQTY]: (row: TradeRow) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
     [F.FN_MATCHAMT_S]: (row: TradeRow) => row[F.FN_MATCHAMT],
+    // none before the first trade, which the firm tells as 0
+    [F.FN_AVG_MATCHPRIVE]: (row: TradeRow) => numberOf(row[F.FN_AVG_MATCHPRIVE]) || '',
     [F.FN_INSTRFROZEN_BAL_S]: (row: TradeRow) => row[F.FN_INSTRFROZEN_BAL],
     [F.FN_EX_NO_EXEC_COUNT]: notOrdered,
     [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,

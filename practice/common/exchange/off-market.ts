@@ -1,3 +1,4 @@
+import { mul } from '../../../base/core/common/decimal';
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
@@ -10,7 +11,7 @@ import {
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import type { Securities } from '../securities';
 import type { Admission } from './admission';
-import { allotmentRefusal } from './allotments';
+import { allotmentRefusal, isAllotmentPaid } from './allotments';
 import type { Books } from './books';
 import { noteActor } from './instr-notes';
 import { pledge, pledgeRefusal } from './pledges';
@@ -116,6 +117,7 @@ export class OffMarket {
     const { projectid, market, stkcode, bsflag, qty } = line;
     const { project } = this.books.accounts.get(projectid)!;
     const isCash = bsflag === bsFlagConst.XJHK;
+    const paid = isAllotmentPaid(bsflag) ? line.price : 0;
     const security = isCash ? undefined : this.securities.get(market, stkcode)!;
     const now = this.books.moment();
     const stkid = buildStkid(market, stkcode);
@@ -132,7 +134,7 @@ export class OffMarket {
       ...{
         stkname: security?.name ?? '',
         pricemode: '',
-        instrprice: isPutBack(bsflag) ? line.price : 0,
+        instrprice: isPutBack(bsflag) ? line.price : paid,
         instrqty: qty,
         instramt: 0,
       },
@@ -140,7 +142,14 @@ export class OffMarket {
       ...{ assetkid: `${fundid}_${projectid}_0`, flowtype: project.flowtype, transfer_location: -1 },
       ...{ instrstatus: instrStatus.valid, instrstkstatus: instrStatus.valid, lastorderflag: '0', order_counts: 1 },
       ...{ confirmstatus: confirmed.CommonApproveNoneed, awaitlist: [], translocation_list: [] },
-      ...{ orderqty: qty, orderamt: 0, matchqty: qty, matchamt: isCash ? qty : 0, avg_matchprice: 0, hs_clearfee: 0 },
+      ...{
+        orderqty: qty,
+        orderamt: 0,
+        matchqty: qty,
+        matchamt: isCash ? qty : mul(qty, paid),
+        avg_matchprice: paid,
+        hs_clearfee: 0,
+      },
       ...{ instrfrozen_bal: 0, instrfrozen_qty: 0, predictfee: 0 },
       matchexcutestatus: MatchExcuteStatus.complete,
       orderexcutestatus: order_exec_status_const.complete,

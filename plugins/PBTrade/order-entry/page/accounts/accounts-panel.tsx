@@ -58,6 +58,8 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   const note = useRecordsNote();
   const isForProfessionals = order?.business.isForProfessionals?.(order) ?? false;
   const hasCards = order?.business.hasCards ?? false;
+  // ticks wait for forms that go by them
+  const chosen = order?.business.accountField ? order.funds : accounts.accounts;
   const isShared = order?.form.$('fundMode').value === fundMode.apportion;
   const goToRows = () => {
     panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
@@ -81,9 +83,9 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
       <header>
         <b>账户信息</b>
         <small className="hotkey">{ACCOUNTS_KEY}</small>
-        <span className={classes('count', order && !accounts.accounts.length && 'none')}>
-          已选 <i>{accounts.accounts.length}</i> / {accounts.count}
-          {accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}
+        <span className={classes('count', order && !chosen.length && 'none')}>
+          已选 <i>{chosen.length}</i> / {accounts.count}
+          {chosen === accounts.accounts && accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}
           {note && (
             <em role="status" title={note}>
               资金可能不是最新
@@ -153,19 +155,23 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         onToggleCheck={() => void accounts.toggled()}
         onToggleCheckAll={() => void accounts.toggled(true)}
       />
-      <Totals accounts={accounts} order={order} />
+      <Totals available={accounts.moneyOf(chosen)} order={order} />
     </section>
   );
 });
 
-const Totals = observer(function Totals({ accounts, order }: AccountsPanelProps) {
+interface TotalsProps extends Pick<AccountsPanelProps, 'order'> {
+  available: number;
+}
+
+const Totals = observer(function Totals({ available, order }: TotalsProps) {
   const { all, bought, sold } = totalsOf(order?.orderData ?? []);
   const [isSale, isBoth] = [order?.side.theme === 'sell', order?.side.theme === 'transfer' && sold.qty > 0];
   const told = isBoth ? bought : all;
   return (
     <footer className="accounts-totals tm-sums">
       <span>
-        可用合计 <b>{formatMoneyDefault(accounts.available, 2)}</b>
+        可用合计 <b>{formatMoneyDefault(available, 2)}</b>
       </span>
       <span>
         {order?.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')} <b>{formatMoneyDefault(told.money, 2)}</b>

@@ -111,7 +111,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
     makeObservable<this, 'publish' | 'ids' | 'pushes' | 'own'>(this, {
       ...{ offered: observableRef, own: observableRef },
       ...{ accounts: observableRef, searched: observableRef, count: observableRef, pushes: observableRef },
-      ...{ ids: computed, filter: computed, hidden: computed, available: computed, publish: action },
+      ...{ ids: computed, filter: computed, hidden: computed, publish: action },
     });
     this.settings = host.configs.getInstance(`${catalog}_TradeFund`, true, 'ObPlugin');
     this.load((ids) => chosenAccounts(this.settings.get(OWN), ids));
@@ -221,10 +221,10 @@ export class TradeAccounts implements AccountSelection, Disposable {
     return filter ? accounts.filter((one) => !shows(one)).length : 0;
   }
 
-  /** What the ticked accounts can spend. */
-  get available(): number {
+  /** What these accounts can spend. */
+  moneyOf(chosen: readonly SelectedAccount[]): number {
     void this.pushes;
-    const assets = new Set(this.accounts.map(({ asset }) => asset));
+    const assets = new Set(chosen.map(({ asset }) => asset));
     return add(0, ...[...assets].map(({ detail }) => numberOf(detail?.[F.FN_T1INSASSETAVL]) || 0));
   }
 
