@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
@@ -38,11 +39,7 @@ it('of 2,000 quotes that change meanwhile the clicked one is answered, with the 
   const texts = await rows().allInnerTexts();
   const offered = texts.findIndex((text) => practiceSale(text.split('\n')[0]!));
   await rows().nth(offered).dblclick();
-  await main.keyboard.type(LOGIN);
-  await until('the account', () => main.getByRole('option', { name: LOGIN }).isVisible());
-  await main.keyboard.press('Enter');
-  const buy = question('点击成交确认').getByText('买入', { exact: true });
-  await buy.click();
+  await answerBuying();
   const [bond, price, number] = await Promise.all(
     ['代码/名称', '价格', '订单编号'].map((caption) => told('点击成交确认', caption)),
   );
@@ -54,6 +51,34 @@ it('of 2,000 quotes that change meanwhile the clicked one is answered, with the 
     ...{ stkcode: bond!.slice(0, 6), contractno: number },
   });
   await until('the trade', () => placed().at(-1)!['matchqty'] === 10);
+});
+
+async function answerBuying(): Promise<void> {
+  await main.keyboard.type(LOGIN);
+  await until('the account', () => main.getByRole('option', { name: LOGIN }).isVisible());
+  await main.keyboard.press('Enter');
+  await question('点击成交确认').getByText('买入', { exact: true }).click();
+}
+
+it('an answer can’t be left while it is on its way, and a refusal that comes after all patience is told', async () => {
+  await platform('上海固收平台');
+  const texts = await rows().allInnerTexts();
+  await rows()
+    .nth(texts.findIndex((text) => practiceSale(text.split('\n')[0]!)))
+    .dblclick();
+  await answerBuying();
+  const button = question('点击成交确认').getByRole('button', { name: '确认' });
+  await until('the trial', () => button.isEnabled());
+  const before = placed().length;
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 12_000 });
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INSTR_ORDER_MULTI, text: '账户已冻结' });
+  await main.keyboard.press('Enter');
+  await main.keyboard.press('Escape');
+  await question('点击成交确认').getByRole('button', { name: '取消' }).click();
+  expect(await question('点击成交确认').innerText()).toContain('正在下达，等待应答…');
+  await main.getByText('点击成交确认：结果未知 1 条', { exact: false }).waitFor({ timeout: 15_000 });
+  await main.getByText('点击成交确认：被拒 1 条（账户已冻结）').waitFor({ timeout: 10_000 });
+  expect(placed().length).toBe(before);
 });
 
 /** Others both buy and sell this bond now. */

@@ -109,7 +109,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true, terms: open?.terms, reckon: (row) => row },
     tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
   });
-  let isLeft = false;
+  let [isLeft, isGoingOut] = [false, false];
   const keeps = () => progress.isSending || confirmation.refusal !== '';
   const declare = async (): Promise<RowOutcome> => {
     // what the user has read goes out, whatever is filled in meanwhile
@@ -124,6 +124,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || isLeft) return { row, state: 'kept', reason: '' };
+    isGoingOut = true;
     try {
       const answering = send({ ...checked.sent, investstrategy: progress.remark });
       orderHost.trace([checked.row]);
@@ -135,6 +136,8 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       if (errorMsg || msg) return { row, state: 'refused', reason: textOf(errorMsg || msg) };
       processLog.error('[openQuestion] it is unknown whether this went out', agreed, fault);
       return unknown;
+    } finally {
+      isGoingOut = false;
     }
   };
   const buttons = (): PopupOptions['buttons'] => [
@@ -163,10 +166,11 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
         orderHost.sent();
         return true;
       },
+      // who leaves it while it is on its way would take it for given up
+      popupClosing: () => isGoingOut,
       popupWillClose() {
         isLeft = true;
         for (const end of ends) end();
-        // who closes it too early still hears what became of it
         resolve(sending);
       },
     });

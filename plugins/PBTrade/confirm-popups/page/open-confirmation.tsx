@@ -72,6 +72,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   if (!placed && rows.some(({ market }) => isHKMarket(textOf(market)))) void hkPriceSteps.load();
   confirmation.startTrial();
   let close = () => {};
+  let isGoingOut = false;
   const children = typeof panel === 'function' ? panel(confirmation, () => close()) : panel;
   return new Promise((resolve) => {
     const popup: OpenPopup = Popup.show({
@@ -97,10 +98,14 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
             keep([row], isEmpty ? '数量为0' : verdict?.reason || '未勾选'),
           );
           resolve(sent.then((outcomes) => [...outcomes, ...kept]));
-          return request.isKeptOpen ? sent.then(() => true) : true;
+          if (!request.isKeptOpen) return true;
+          isGoingOut = true;
+          return sent.finally(() => (isGoingOut = false)).then(() => true);
         };
         return allows ? allows(agreed).then((isAllowed) => isAllowed && !popup.isClosed && send()) : send();
       },
+      // who leaves it meanwhile would take the rest for given up
+      popupClosing: () => isGoingOut,
       popupWillClose() {
         stop();
         resolve(undefined);

@@ -9,7 +9,7 @@ import {
   systemClock,
   textOf,
 } from '@ob/trade';
-import { type ControlProps, FormView, ListPanel, ListTabs, Popup, ShowMessageBox, StandardIcon, toast } from '@ob/ui';
+import { type ControlProps, FormView, ListPanel, ListTabs, Popup, StandardIcon, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
@@ -20,9 +20,11 @@ import type { RowOutcome } from '../../order-entry/common/contracts';
 import { declared } from '../../order-entry/common/declared-order';
 import { declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
+import { inTheEnd } from '../../rules/common/answers';
 import { bothWays } from '../../rules/common/bond-face';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
 import type { QuoteAccount, QuoteHost, QuoteTab } from '../common/quote-lists';
 import { shanghaiQuotes } from '../common/shanghai-quotes';
@@ -72,7 +74,7 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
     },
     send: (input) => answer.send(input),
   });
-  if (outcome?.state === 'unknown') ShowMessageBox(name, '应答结果未知，请先核对指令，不要重复应答');
+  if (outcome?.state === 'unknown') tellOutcomes(name, [outcome]);
   return outcome;
 }
 
@@ -117,7 +119,10 @@ function Bonds(field: ControlProps<string>) {
 /** One list of a platform. What was answered isn't offered there any more. */
 function pageOf(type: BusinessType, { id, describe }: QuoteTab): ListPage {
   const answer = async (quote: Quote) => {
-    if (await answerQuote(quote)) page.reload();
+    const outcome = await answerQuote(quote);
+    if (!outcome) return;
+    page.reload();
+    if (outcome.later) void inTheEnd(outcome).then(() => page.reload());
   };
   const page = tradePage(`quotes.${type}.${id}`, () =>
     describe({ ...quoteHost, answer: (quote) => void answer(quote) }),
