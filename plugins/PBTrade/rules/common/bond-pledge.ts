@@ -88,16 +88,21 @@ export class BondPledgeRules {
   /** What an account's pledged bonds are good for, and what of that is taken. */
   getStandardHoldInfo({ projectid }: Account, market: string): StandardHoldInfo {
     const { code = '', name = '' } = standards[market] ?? {};
-    let [total, used] = [0, undefined as number | undefined];
+    let [total, used, promised] = [0, undefined as number | undefined, 0];
     for (const held of this.host.cache.holdingsIn(projectid)) {
-      if (textOf(held[F.FN_MARKET]) !== market) continue;
+      // what schemes have is a part of the whole
+      if (textOf(held[F.FN_MARKET]) !== market || numberOf(held[F.FN_SCHEMEID])) continue;
       const stkcode = textOf(held[F.FN_STKCODE]);
-      if (stkcode === code) used = numberOf(held[F.FN_BZQ_RZ_QTY]) || 0;
-      else total = add(total, this.getStandardExchangedNum(market, stkcode, numberOf(held[F.FN_IMPAWN_QTY]) || 0));
+      const amount = (field: string) => numberOf(held[field]) || 0;
+      if (stkcode === code) {
+        used = amount(F.FN_BZQ_RZ_QTY);
+        promised = add(amount(F.FN_INSTRFROZEN_QTY), amount(F.FN_ORDERFROZEN_QTY));
+      } else total = add(total, this.getStandardExchangedNum(market, stkcode, amount(F.FN_IMPAWN_QTY)));
     }
     const info = { name, stkcode: code, total };
     if (used === undefined) return { ...info, hasFinancing: 0, availFinancing: 0, financingRate: 0, availPledgeout: 0 };
-    const availFinancing = sub(mul(total, USABLE), used);
+    // who is about to borrow has taken his part already
+    const availFinancing = sub(mul(total, USABLE), used, promised);
     return {
       ...{ ...info, hasFinancing: used, availFinancing, availPledgeout: div(availFinancing, USABLE) },
       financingRate: total ? div(used, total) : 0,

@@ -12,8 +12,12 @@ test('pledges that are taken back together leave what is borrowed on them covere
   const { bond, cache } = testBonds({
     accounts: [new TestAccount({ projectid: 1 }, {})],
     securities: codes.map((stkcode) => securityOf({ stkcode, stktype: '1', buyunit: 10, ticketprice: 100 })),
-    // 1350 standard bonds, of which 810 are taken by loans of 729
-    holdings: [...pledged, held('888880', { bzq_rz_qty: 729 })],
+    // 1350 standard bonds, of which 810 are taken by loans of 729, some of which wait for somebody who lends
+    holdings: [
+      ...pledged,
+      held('019501', { impawn_qty: 100, schemeid: 10_011 }),
+      held('888880', { bzq_rz_qty: 700, instrfrozen_qty: 20, orderfrozen_qty: 9 }),
+    ],
   });
   const offers = releaseRows(cache, bond.pledge, pledged);
   // 540 at a rate of 0.9 are 600 bonds

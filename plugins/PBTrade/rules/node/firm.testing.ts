@@ -29,7 +29,7 @@ import {
   optionTable,
   stockTable,
 } from '../../../../practice/common/base-info/securities';
-import { hasBondInfo } from '../../../../practice/common/bonds/terms';
+import { exchangeRateOf, hasBondInfo } from '../../../../practice/common/bonds/terms';
 import { Securities } from '../../../../practice/common/securities';
 import { seedProjects } from '../../../../practice/common/seed-projects';
 import { startPractice } from '../../../../practice/node/practice';
@@ -122,7 +122,14 @@ export async function startFirm(clock: ManualClock) {
         isFreeAccountUser: () => false,
       },
       ...{ limits: declarationLimits(undefined), hasMinimumDeals: () => true, matchesOf: () => [] },
-      ...{ exchangeRate: () => 0.9, loadExchangeRates: async () => {}, tradingInfo: async () => new Map() },
+      ...{
+        exchangeRate: (market: string, code: string) => {
+          const one = all.get(market, code);
+          return one && exchangeRateOf(one);
+        },
+        loadExchangeRates: async () => {},
+        tradingInfo: async () => new Map(),
+      },
       ...{ queryBuybackList: async () => [], queryTradePartner: async () => [] },
     });
     return { cache, requests, notices, line, rules: createOrderRules(host), bond, adapter: host.adapter };
