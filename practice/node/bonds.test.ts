@@ -54,6 +54,14 @@ test('who borrows uses up standard bonds, and what he pledges for them stays unt
   expect(standard()).toMatchObject({ stkholdqty: 1170 });
 });
 
+test('pledges make nobody richer, and come back whole where nothing is borrowed on them', async () => {
+  const netAsset = () => firm.rowsOf('asset', 1013)[0]!['netasset'];
+  const before = netAsset();
+  const pledged = { projectid: 1013, market: '1', stkcode: '019592', instrqty: 1500, price: 0 };
+  expect(await trader.order({ ...pledged, bsflag: '0p' })).toBe('');
+  expect(netAsset()).toBe(before);
+});
+
 test('bonds of Beijing are traded, and pledged nowhere', async () => {
   const bond = { projectid: PROJECT, market: '9', stkcode: '821001', instrqty: 100, price: 120 };
   expect(await trader.order({ ...bond, bsflag: '3B' })).toBe('');

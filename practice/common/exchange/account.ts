@@ -14,7 +14,7 @@ import {
 import { cardOf } from '../base-info/accounts';
 import { interestBeside, isBond, valuationOf } from '../bonds/terms';
 import type { Prices } from '../prices';
-import { optionMargin, type Securities, type Security } from '../securities';
+import { optionMargin, type Securities, type Security, standardOf } from '../securities';
 import type { Project } from '../seed-projects';
 import { isUnderlying, lockedOf } from './covers';
 import { yuanRate } from './currency';
@@ -45,7 +45,7 @@ export class Account {
 
   constructor(
     readonly project: Project,
-    private readonly securities: Securities,
+    readonly securities: Securities,
     private readonly prices: Prices,
   ) {
     this.cash = project.cash;
@@ -58,7 +58,7 @@ export class Account {
     Object.assign(holding, { stkholdqty: qty, sellable: qty, earlier: qty, costprice: security.close, ...opening });
     if (!pledged) return;
     Object.assign(holding, { impawn_qty: pledged, impawn_out_avl: pledged, sellable: qty - pledged });
-    recount(this.securities, this, security.market);
+    recount(this, security.market);
   }
 
   /** How much of a security may be sold, or of a short holding bought back: of a scheme what it has itself. */
@@ -212,7 +212,7 @@ export class Account {
     if (deal.opens) return;
     const standard = this.holding(heldFor(deal, security), deal.direction);
     standard['bzq_rz_qty'] = add(Number(standard['bzq_rz_qty'] ?? 0), qty);
-    recount(this.securities, this, security.market);
+    recount(this, security.market);
   }
 
   /** Bonds become shares, which can be sold tomorrow, and a rest of money. */
@@ -260,7 +260,7 @@ export class Account {
     const security = this.securities.get(holding.market, holding.stkcode)!;
     const { last } = this.prices.quote(security);
     const price = this.worthOf(security);
-    const value = money(mul(price, holding.stkholdqty, security.multiplier));
+    const value = isStandard(security) ? 0 : money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
     const { sellable: _, locked, covering, earlier: __, earlierfrozen: ___, putback, ...row } = holding;
@@ -306,8 +306,8 @@ export class Account {
   private marketValue(): number {
     let value = 0;
     for (const { market, stkcode, stkholdqty, direction, schemeid } of this.holdings.values()) {
-      if (schemeid) continue;
       const security = this.securities.get(market, stkcode)!;
+      if (schemeid || isStandard(security)) continue;
       const worth = this.worthOf(security) * stkholdqty * security.multiplier * yuanRate(security, false);
       value += isWritten({ direction }, security) ? marginOf({ direction }, security, stkholdqty) - worth : worth;
     }
@@ -416,6 +416,9 @@ function marginOf({ direction }: Pick<Deal, 'direction'>, security: Security, qt
 function worth({ kind }: Deal, { multiplier }: Security, qty: number, price: number): number {
   return money(kind === 'repo' ? mul(qty, REPO_FACE) : mul(price, qty, multiplier));
 }
+
+/** Says what bonds in pledge are good for, and is worth nothing besides. */
+const isStandard = (security: Security) => security === standardOf(security.market);
 
 /** Bonds cost none. */
 const feeOf = (security: Security) => (isBond(security) ? 0 : FEE);

@@ -59,7 +59,7 @@ export class OffMarket {
     const security = this.securities.get(line.market, line.stkcode);
     const errmsg = pledgeRefusal(line, account, security);
     if (errmsg) return { errmsg };
-    for (const holding of pledge(this.securities, account!, security!, line)) {
+    for (const holding of pledge(account!, security!, line)) {
       this.books.changedHolding({ account: account!, holding });
     }
     this.fulfil(instrsno, line, user, common);

@@ -2,7 +2,7 @@ import { add, sub } from '../../../base/core/common/decimal';
 import { accountBusiFlag, ftPositionType, marketType } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
 import { isBond } from '../bonds/terms';
-import { type Securities, type Security, standardBonds, standardOf } from '../securities';
+import { type Security, standardBonds, standardOf } from '../securities';
 import type { Account } from './account';
 import type { HoldingRow, InstrLine } from './rows';
 import { pledgedOf, recount, releasable } from './standard-bonds';
@@ -26,10 +26,10 @@ export function pledgeRefusal(line: InstrLine, account: Account | undefined, sec
 }
 
 /** Gives the holdings that have changed. */
-export function pledge(securities: Securities, account: Account, security: Security, line: InstrLine): HoldingRow[] {
+export function pledge(account: Account, security: Security, line: InstrLine): HoldingRow[] {
   const qty = line.bsflag === f.ZQRZ ? line.qty : -line.qty;
   const holding = account.holding(security, ftPositionType.Long);
   const impawn_qty = add(pledgedOf(holding), qty);
   Object.assign(holding, { impawn_qty, impawn_out_avl: impawn_qty, sellable: sub(holding.sellable, qty) });
-  return [holding, recount(securities, account, security.market)];
+  return [holding, recount(account, security.market)];
 }
