@@ -8,6 +8,7 @@ export const { places: switchPlaces, groups: switchGroups } = switchesOf(pbtrade
 /** What is asked somewhere, in the order of the groups. Others are added with the screens that ask: nobody else reads them. */
 export const askedPopups = [
   ...['stockDoOrder', 'stockCancelInstr', 'singleInstrQXAlgoBatchStop', 'singleInstrQXAlgoBatchRestart'],
+  ...['stockDoMinstrOrder', 'stockMinstrCancelInstr'],
   ...['FuturesDoOrder', 'stockCancelFutures', 'futureHoldSale'],
   ...['hedgeOrder', 'hedgeStockCancelInstr', 'hedgeFuturesCancelInstr'],
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
