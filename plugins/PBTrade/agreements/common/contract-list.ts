@@ -33,6 +33,8 @@ export interface ContractListHost extends RowHost {
   readonly days: BusinessDays;
   readonly actions: NonNullable<ListDescription['actions']>;
   readonly drawings: NonNullable<ListDescription['drawings']>;
+  /** The user wants another one like it. */
+  open(contract: TradeRow): void;
   /** Something was asked for today. */
   isOperated(contract: TradeRow): boolean;
   stktype(contract: TradeRow): string;
@@ -126,6 +128,7 @@ export function contractList(
   const investor = (field: string) => (row: TradeRow) => host.dict('bond_investor_type', textOf(row[field]));
   return {
     ...{ name: `outstanding_agreement_${type}_${kind.id}`, source: host.source, columns, actions: host.actions },
+    open: (row) => host.open(row),
     accepts: (row) => isContractOf(type, row) && isOfKind(kind, row, host.days),
     values: {
       ...accountValues(host),

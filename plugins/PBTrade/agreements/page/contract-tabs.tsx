@@ -29,6 +29,7 @@ import {
 import { MatureCount } from '../common/mature-count';
 import { markOf } from '../common/operated';
 import { type ContractOperation, refusalOf } from '../common/operation';
+import { goToTradeOrder } from './declaring';
 import { operatedContracts } from './operated';
 import { operate } from './operation-popup';
 import { partnersTabsOf } from './partners-tabs';
@@ -76,6 +77,11 @@ const actionOf = (business: AgreementBusiness, operation: ContractOperation): Li
 const hostOf = (business: AgreementBusiness, { due }: ContractKind): ContractListHost => ({
   ...{ ...rowHost, days, source: liveSource(recordsOf(business.type)), drawings: { [PLEDGE]: pledgeCell } },
   actions: business.operations.filter((one) => !due || one.due === due).map((one) => actionOf(business, one)),
+  open: ({ kid }) => {
+    // rows show some values otherwise than the contract has them
+    const contract = tradeCacheStore.getBuybackContract().get(textOf(kid));
+    if (contract) void goToTradeOrder(business.type, contract);
+  },
   isOperated: (row) => operatedContracts.has(business.type, row),
   stktype: (row: TradeRow) => tradeCacheStore.stock(textOf(row['market']), textOf(row['stkcode']))?.stktype ?? '',
   hasAgreedNumbers: () => CacheStore.isOn(SYS_PARAMS.SZ_REPURCHASE_CBPCONFER_ID_SWITCH),

@@ -1,15 +1,17 @@
 import type { TradeRow } from '@ob/trade';
 import type { ControlProps } from '@ob/ui';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
-import { AgreedTools, agreedParts } from '../../platforms/page/agreed-parts';
+import { agreedParts } from '../../platforms/page/agreed-parts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AgreementType } from '../common/contracts';
 import { repoForms } from '../common/first-declarations';
 import { firstLoan } from '../common/first-loan';
 import { loanPledges, type PledgeBook, type PledgedEntry, repoPledges } from '../common/pledged-list';
 import { agreementDesk } from './agreement-desk';
+import { AgreementToolbar } from './agreement-toolbar';
+import { type OpenForm, offerForms } from './declaring';
 import { PledgedBonds, PledgeMode } from './pledged-list';
 
 // What stands above the lists of the three businesses: the forms in which they begin.
@@ -44,8 +46,14 @@ interface DeclarationsProps {
 export function Declarations({ type, isShown, children }: DeclarationsProps) {
   const { controls, forms } = businesses[type];
   const [own] = useState(forms);
+  const whileShown = useCallback((open: OpenForm) => offerForms(type, open), [type]);
   return (
-    <DeclaredDesk name={type} {...{ isShown, tools: <AgreedTools type={type} /> }} forms={own} controlsOf={controls}>
+    <DeclaredDesk
+      name={type}
+      {...{ isShown, whileShown, tools: <AgreementToolbar {...{ type, isShown }} /> }}
+      forms={own}
+      controlsOf={controls}
+    >
       {() => children}
     </DeclaredDesk>
   );

@@ -37,6 +37,8 @@ const desk: AnswerDesk = {
 const serves = (account: Account) =>
   account.busiflag === accountBusiFlag.stock && canTrade(account as never, { isAgency: User.isFreeAccoutUser() });
 
+const SETTLED = 3000;
+
 /** What this window has answered, and how: the exchange takes a moment until it says so itself. */
 const answered = new Map<string, string>();
 /** What the user has looked at isn't new any more. */
@@ -98,7 +100,10 @@ function pageOf(type: AgreementType, { id, describe, isAskedAtOnce }: PartnersTa
     const rows = rowsOf(page, row).map((one) => ({ ...one }));
     for (const { kid } of rows) opened.add(textOf(kid));
     page.rows.push(rows.map(({ kid }) => ({ kid, original: false })));
-    if (await answer({ type, rows })) page.reload();
+    if (!(await answer({ type, rows }))) return;
+    page.reload();
+    // the exchange takes a moment to carry it out
+    systemClock.after(SETTLED, () => page.reload());
   };
   const host: PartnersHost = {
     ...{ ask, clock: systemClock, dict: rowHost.dict, serves, isOpened: (key) => opened.has(key) },

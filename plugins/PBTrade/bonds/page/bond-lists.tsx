@@ -1,6 +1,7 @@
 import type { BusinessType, TradeRow } from '@ob/trade';
 import { ListPanel, newList } from '@ob/ui';
 import { useEffect, useMemo } from 'react';
+import { takeInstruction } from '../../agreements/page/declaring';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { narrowed } from '../../lists/common/narrowed';
 import { createCatalog } from '../../lists/page/filter-host';
@@ -33,6 +34,13 @@ const holdings = holdingLists
 const tabs: readonly DayTab[] = [
   ...dayTabsOf('bond', isMeant, {
     actions: [cancelAs('bondCancel'), chaseAs('bondAdditionOrder'), stopChases, makeUpInstructions],
+    change: (list) => ({
+      ...list,
+      open(row, isKey) {
+        const isInstruction = list.name.startsWith('instr');
+        if (isKey || !isInstruction || !takeInstruction(row)) list.open?.(row, isKey);
+      },
+    }),
   }),
   {
     ...{ id: 'InstrHoldQry', label: '持仓' },

@@ -1,6 +1,6 @@
 import { type FormControls, HGROUP, RadioGroup, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { type DeclaredBusiness, DeclaredOrder } from '../common/declared-order';
 import { declaredHost } from './declared-host';
 import { DeclaredOrderForm } from './declared-order-form';
@@ -18,16 +18,25 @@ export interface DeclaredDeskProps {
   tools?: ReactNode;
   /** Beside the form, such as the calculator. */
   beside?(order: DeclaredOrder): ReactNode;
+  /** Gets what opens one of the forms while they are on show, for lists that fill it in. Answers how to end that. */
+  whileShown?(open: (index: number) => DeclaredOrder): () => void;
   /** The rest of the width: what others offer. */
   children?(order: DeclaredOrder): ReactNode;
 }
 
 /** What stands above the lists of a tab where two sides agree: its forms, and panes that work with the open one. */
 export const DeclaredDesk = observer(function DeclaredDesk(props: DeclaredDeskProps) {
-  const { name, forms, isShown, controlsOf, tools, beside, children } = props;
+  const { name, forms, isShown, controlsOf, tools, beside, whileShown, children } = props;
   const [orders] = useState(() => forms.map((business) => new DeclaredOrder(business, declaredHost)));
   const [index, setIndex] = useState(0);
   const order = orders[index]!;
+  useEffect(() => {
+    const open = (at: number) => {
+      setIndex(at);
+      return orders[at]!;
+    };
+    return isShown ? whileShown?.(open) : undefined;
+  }, [isShown, whileShown, orders]);
   const controls = useMemo(() => controlsOf?.(order), [order, controlsOf]);
   return (
     <HGROUP id={`${name}:declared`}>

@@ -1,4 +1,4 @@
-import { FixedIncomeType, bsFlagConst as f, marketType, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { entrustProp, FixedIncomeType, bsFlagConst as f, marketType, PBDicts, type TradeRow, textOf } from '@ob/trade';
 
 // With whom a trade was agreed on. Managers may leave that to the dealer who declares it.
 
@@ -30,6 +30,11 @@ const contact: readonly OtherSideField[] = [
   { label: '联系方式', names: [PBDicts.FN_CONTACTINFOR], ofBook: 'contactinfo', isOptional: true },
 ];
 
+const companyName: OtherSideField = {
+  ...{ label: '交易商名称', ofBook: 'partyName' },
+  names: [PBDicts.FN_REPUR_EX_OPPO_TRDRIVAL_TRADER_NAME],
+};
+
 type Told = (row: TradeRow) => readonly OtherSideField[];
 const toldFor = (flags: readonly string[], told: Told) => flags.map((flag) => [flag, told] as const);
 
@@ -40,6 +45,16 @@ const told = new Map<string, Told>([
   ...toldFor([f.GDSYMR, f.GDSYMC], (row) =>
     row[PBDicts.FN_FIXIDINCOME_TYPE] === FixedIncomeType.specify ? [trader, number] : [],
   ),
+  // an intention names nobody, and answers go to who has declared
+  ...toldFor(
+    [f.XYZHG, f.XYNHG],
+    (row) =>
+      ({
+        [entrustProp.XYHGCJSB]: [trader, company, companyName],
+        [entrustProp.XYHGCSJY]: [trader, investor, company],
+      })[textOf(row[PBDicts.FN_REPUR_TRADEDECLARE_TYPE])] ?? [],
+  ),
+  ...toldFor([f.ZQJRCSJYSB], () => [trader, investor, company]),
   // Shenzhen asks for a number only where a broker stands between
   ...toldFor([f.XQBXSSB, f.XQSXSSB], (row) =>
     row[PBDicts.FN_MARKET] === marketType.sz

@@ -1,0 +1,115 @@
+import {
+  isBlankValue,
+  isMultiPledgedBond,
+  numberOf,
+  OriParamValue,
+  PledgedMode,
+  type TradeRow,
+  textOf,
+  toFixed,
+} from '@ob/trade';
+import type { AgreementType } from './contracts';
+import type { AgreementDesk } from './first-declarations';
+import { type PledgedEntry, pledgedFace } from './pledged-list';
+import { roads } from './units';
+
+// Contracts and instructions that are taken into the form which declares first. They hold rates and ratios as fractions,
+// the form as percentages.
+
+/** What the firm has pledged for one. Rejects when it doesn't tell. */
+export interface PledgeSource {
+  ofContract(contract: TradeRow): Promise<readonly TradeRow[]>;
+  ofInstruction(instr: TradeRow): Promise<readonly TradeRow[]>;
+}
+
+const percent = (held: unknown, places: number) => {
+  const text = roads.repoRate.toForm(held);
+  return text && toFixed(text, places);
+};
+const amount = (held: unknown) => (isBlankValue(held) ? '' : toFixed(textOf(held), 2));
+
+const repoEntry = ({ stkid, impawnqty, instrqty, impawnamt, instramt, exchrate }: TradeRow): PledgedEntry => ({
+  ...{ stkid: textOf(stkid), impawnqty: numberOf(impawnqty ?? instrqty) },
+  ...{ impawnamt: numberOf(impawnamt ?? instramt) || 0, exchrate: numberOf(roads.ratio.toForm(exchrate)) || 0 },
+});
+
+async function loanEntry(desk: AgreementDesk, { stkid, impawnqty, stock_property }: TradeRow): Promise<PledgedEntry> {
+  const code = textOf(stkid);
+  const bond = [...'01'].map((market) => desk.cache.stock(market, code.slice(0, 6))).find((one) => one?.stkid === code);
+  const denomination = bond && (await pledgedFace(desk, bond, impawnqty));
+  return {
+    ...{ stkid: code, impawnqty: numberOf(impawnqty), stock_property: textOf(stock_property) },
+    ...(denomination !== undefined && { denomination }),
+  };
+}
+
+/** The term begins today: a contract's own last day may have passed. */
+const termFrom = ({ calc, today }: AgreementDesk, days: unknown) => ({
+  ...{ buybackDays: textOf(days), buybackMatchdate: calc.getBuybackMatchdate({ from: today(), days }) },
+});
+
+export async function formOfContract(
+  type: AgreementType,
+  contract: TradeRow,
+  desk: AgreementDesk,
+  { ofContract }: PledgeSource,
+): Promise<TradeRow> {
+  const { market, stkcode, matchqty, matchprice, matchamt, exchrate, remark } = contract;
+  const common = {
+    ...{ projectid: contract['projectid'], stock: desk.cache.stock(textOf(market), textOf(stkcode)) ?? '' },
+    ...{ trdrivaltrader: textOf(contract['oppo_trader_id']), trdrivalcompany: textOf(contract['oppo_agency']) },
+    ...{ trdrivaltradername: textOf(contract['oppo_agency_name']), buybackRemark: textOf(remark) },
+    ...{ trdrivalinvestor: textOf(contract['oppo_bond_investor_id']), ...termFrom(desk, contract['bb_days']) },
+  };
+  if (type === 'sz_bond_lending') {
+    const { bbqtyrepay, orderprice } = contract;
+    const pledged = await Promise.all((await ofContract(contract)).map((bond) => loanEntry(desk, bond)));
+    return {
+      ...{ ...common, num: textOf(bbqtyrepay || matchqty), price: percent(orderprice, 2), impawn_list: pledged },
+      pledgedMode: String(PledgedMode.multiple),
+    };
+  }
+  const isMultiple = isMultiPledgedBond(stkcode);
+  // what of the money stands against each bond only the first declaration knew: in proportion to what they are worth
+  const list = isMultiple ? (await ofContract(contract)).map((bond) => sharedEntry(desk, bond, exchrate)) : [];
+  return {
+    ...{ ...common, price: percent(matchprice, 3), pledgedMode: modeOf(isMultiple), impawn_list: list },
+    ...{ num: isMultiple ? '' : textOf(matchqty), ratio: isMultiple ? '' : percent(exchrate, 2) },
+    ...{ matchamt: isMultiple ? '' : amount(matchamt), stock_property: textOf(contract['stock_property']) || '00' },
+  };
+}
+
+const modeOf = (isMultiple: boolean) => String(isMultiple ? PledgedMode.multiple : PledgedMode.single);
+
+function sharedEntry({ calc }: AgreementDesk, { stkid, impawnqty }: TradeRow, exchrate: unknown): PledgedEntry {
+  const code = textOf(stkid);
+  const denomination = calc.getDenomination({ market: '1', code: code.slice(0, 6), qty: impawnqty });
+  const impawnamt = calc.getMatchamt({ denomination, ratio: roads.ratio.toForm(exchrate) });
+  return repoEntry({ stkid, impawnqty, impawnamt, exchrate });
+}
+
+const copied = [
+  ...['trdrivaltrader', 'trdrivalcompany', 'trdrivaltradername', 'trdrivalinvestor', 'buybackRemark'],
+  ...['grace_days', 'disposal_flag', 'cbpconfer_id', 'stock_property'],
+];
+
+/** Of an instruction of a repo: what was typed for it is stored with it. */
+export async function formOfInstruction(
+  instr: TradeRow,
+  desk: AgreementDesk,
+  { ofInstruction }: PledgeSource,
+): Promise<TradeRow> {
+  const stored = OriParamValue.getVal(textOf(instr['ori_param_value_instr_stk']), OriParamValue.Module.Repurchase);
+  const told: TradeRow = { ...instr, ...stored };
+  const stkcode = textOf(instr['stkcode']);
+  const known = (told['impawn_list'] || []) as readonly TradeRow[];
+  const isMultiple = known.length > 0 || isMultiPledgedBond(stkcode);
+  const list = isMultiple && !known.length ? await ofInstruction(instr) : known;
+  return {
+    ...Object.fromEntries(copied.filter((name) => !isBlankValue(told[name])).map((name) => [name, textOf(told[name])])),
+    ...{ projectid: instr['projectid'], stock: isMultiple ? '' : desk.cache.stock(textOf(instr['market']), stkcode) },
+    ...{ pledgedMode: modeOf(isMultiple), impawn_list: list.map(repoEntry), ...termFrom(desk, told['buybackDays']) },
+    ...{ num: isMultiple ? '' : textOf(instr['instrqty']), ratio: isMultiple ? '' : percent(told['ratio'], 2) },
+    ...{ matchamt: isMultiple ? '' : amount(told['matchamt']), price: percent(told['price'], 3) },
+  };
+}

@@ -1,0 +1,64 @@
+import { isSHRepurchaseAgreement, isSZRepurchaseAgreement, PB_LBM, type TradeRow } from '@ob/trade';
+import { toast } from '@ob/ui';
+import { ask } from '../../data/page/trade-data';
+import type { DeclaredOrder } from '../../order-entry/common/declared-order';
+import type { AgreementType } from '../common/contracts';
+import { formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
+import { agreementDesk } from './agreement-desk';
+
+// Lists elsewhere on the page fill in the form that declares first.
+
+/** Opens a form of the tab that is on show. */
+export type OpenForm = (index: number) => DeclaredOrder;
+const shown = new Map<AgreementType, OpenForm>();
+
+/** While its tab is on show. Answers how to end it. */
+export function offerForms(type: AgreementType, open: OpenForm): () => void {
+  shown.set(type, open);
+  return () => void (shown.get(type) === open && shown.delete(type));
+}
+
+async function pledgeOf(funcid: number, params: TradeRow): Promise<readonly TradeRow[]> {
+  const { errcode, errmsg, data } = await ask(funcid, params);
+  if (errcode) throw new Error(errmsg);
+  return data;
+}
+const source: PledgeSource = {
+  ofContract: ({ trddate: clear_date, hs_contract_id: sno, projectid }) =>
+    pledgeOf(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, { clear_date, sno, projectid }),
+  ofInstruction: ({ instrsno }) => pledgeOf(PB_LBM.QUERY_PLEDGED_BOND, { instrsno }),
+};
+
+let latest = 0;
+
+/** The latest one that was asked for counts. What isn't known leaves the form as it is. */
+async function fill(type: AgreementType, reading: Promise<TradeRow>): Promise<void> {
+  const own = ++latest;
+  try {
+    const values = await reading;
+    const order = own === latest && shown.get(type)?.(0);
+    if (!order) return;
+    const { stock, ...others } = values;
+    // a security that changes empties its quantity
+    order.takeStock(stock as never);
+    order.form.set(Object.fromEntries(Object.entries(others).filter(([name]) => order.form.has(name as never))));
+    order.form.focus('price');
+  } catch (fault) {
+    toast({ type: 'error', content: `质押券读取失败，未带入表单：${(fault as Error).message}` });
+  }
+}
+
+export const goToTradeOrder = (type: AgreementType, contract: TradeRow): Promise<void> =>
+  fill(type, formOfContract(type, contract, agreementDesk, source));
+
+/** Whether it went into the form of its business. Elsewhere a double click means something else. */
+export function takeInstruction(instr: TradeRow): boolean {
+  const type = isSHRepurchaseAgreement(instr)
+    ? 'sh_repurchase'
+    : isSZRepurchaseAgreement(instr)
+      ? 'sz_repurchase'
+      : undefined;
+  if (!type || !shown.has(type)) return false;
+  void fill(type, formOfInstruction(instr, agreementDesk, source));
+  return true;
+}
