@@ -28,5 +28,5 @@ export const bondTrade = ({ trade }: Pick<BondRules, 'trade'>): OrderBusiness =>
   fields: (order) => bondFields(order),
   rules: () => trade,
   admits: isTradedBond,
-  priceNote: ({ value }) => trade.priceNote(value),
+  priceNote: ({ value, orderData }) => trade.priceNote(value, orderData),
 });

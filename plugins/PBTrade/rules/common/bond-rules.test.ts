@@ -87,6 +87,14 @@ describe('bonds on the exchange', () => {
   });
 });
 
+test('the interest of a bond is told for all accounts together, whatever their quantities follow from', () => {
+  const two = [{ asset: account }, { asset: credit }];
+  const told = (over: OrderInput) => bond.trade.priceNote(order(over));
+  expect(told({ funds: two })).toBe('全价 101.5　应计利息 300.00');
+  expect(told({ numType: MONEY_TYPE, num: 20_300 })).toBe('全价 101.5　应计利息 300.00');
+  expect(told({ num: '' })).toBe('全价 101.5');
+});
+
 describe('pledges', () => {
   const input = (over: OrderInput) => order({ opType: BondPledgeIn, ...over });
   const etf = { stkcode: '511010' };

@@ -1,5 +1,6 @@
 import {
   type Account,
+  add,
   calcMinUtil,
   calcSaleAvl,
   Deci,
@@ -18,7 +19,7 @@ import {
 import { faceOf } from './bond-face';
 import { dirtyPrice, isCleanQuoted, nextInterest } from './bond-prices';
 import { InstrRules } from './instr-rules';
-import type { Availability, OrderForm, OrderInput } from './order-form';
+import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
 import type { Business, RulesHost } from './order-rules-base';
 import { type Side, sellable, selling, typedPrice } from './sides';
 import type { Check } from './stock-checks';
@@ -109,14 +110,14 @@ export class BondTradeRules extends InstrRules {
     };
   }
 
-  /** The price in the way in which the bond isn't quoted, and the interest that is paid for all of it. */
-  priceNote(input: OrderInput): string | undefined {
-    const { market = '', stkcode = '', num, numType, price } = input;
+  /** The price in the way in which the bond isn't quoted, and the interest that all accounts together pay or get. */
+  priceNote(input: OrderInput, rows: readonly OrderRow[] = this.calcOrderData(input)): string | undefined {
+    const { market = '', stkcode = '', price } = input;
     if (!stkcode || !(numberOf(price as number) > 0)) return undefined;
     const info = this.getCalcInfo(input);
     const other = `${info.tradePriceType === netpriceflag.netprice ? '全价' : '净价'} ${info.price}`;
-    const qty = numType === numTypeConst.NUM_TYPE ? numberOf(num as number) || 0 : 0;
-    const interest = formatMoneyDefault(getAccruedInterest(this.host.cache, market, stkcode, qty), 2);
-    return qty ? `${other}　应计利息 ${interest}` : other;
+    const interests = rows.map(({ qty }) => getAccruedInterest(this.host.cache, market, stkcode, qty));
+    const isOrdered = rows.some(({ qty }) => qty > 0);
+    return isOrdered ? `${other}　应计利息 ${formatMoneyDefault(add(0, ...interests), 2)}` : other;
   }
 }
