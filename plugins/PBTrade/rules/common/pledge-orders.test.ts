@@ -19,7 +19,8 @@ test('pledges that are taken back together leave what is borrowed on them covere
       held('888880', { bzq_rz_qty: 700, instrfrozen_qty: 20, orderfrozen_qty: 9 }),
     ],
   });
-  const offers = releaseRows(cache, bond.pledge, pledged);
+  const elsewhere = { ...pledged[0], kid: 'from another card' };
+  const offers = releaseRows(cache, bond.pledge, [elsewhere, ...pledged]);
   // 540 at a rate of 0.9 are 600 bonds
   expect(offers.map(({ stkcode, qty }) => [stkcode, qty])).toEqual([
     ['019501', 500],

@@ -50,9 +50,12 @@ export async function pledgeRows(
   return offers.filter((row) => numberOf(row['qty']) > 0);
 }
 
-/** What of ticked pledges can be taken back, all together: what is borrowed on them stays covered. */
+/**
+ * What of ticked pledges can be taken back, all together: what is borrowed on them stays covered. They come back to the
+ * card that orders go out on; what is pledged from another one is not offered.
+ */
 export function releaseRows(
-  cache: Pick<RulesCache, 'asset' | 'stock'>,
+  cache: Pick<RulesCache, 'asset' | 'stock' | 'holding'>,
   rules: Pick<BondPledgeRules, 'calcOrderData' | 'getMaxNum' | 'getStandardHoldInfo' | 'rateOf'>,
   holdings: readonly TradeRow[],
 ): TradeRow[] {
@@ -60,7 +63,8 @@ export function releaseRows(
   return holdings.flatMap((row): TradeRow[] => {
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
     const asset = pledgingAccount(cache, row);
-    if (!asset) return [];
+    const dealt = cache.holding(row[F.FN_PROJECTID], market, stkcode);
+    if (!asset || dealt?.[F.FN_KID] !== row[F.FN_KID]) return [];
     const pool = `${asset.projectid}-${market}`;
     const left = free.get(pool) ?? rules.getStandardHoldInfo(asset, market).availPledgeout;
     const { BondPledgeOut } = opTypeConst;
