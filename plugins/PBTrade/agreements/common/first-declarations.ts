@@ -151,7 +151,7 @@ function describe(repo: Repo, desk: AgreementDesk): DeclaredBusiness {
     ],
     steps: ['stock', 'num', 'ratio', 'price', 'buybackDays', ...partners.map(([field]) => field)],
     admits: (security) => security.market === market && isBondStkType(security.stktype, security.stkcode),
-    serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
+    serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
     bsflagOf: (opType) => (opType === BondAntiRepo ? bsFlagConst.XYNHG : bsFlagConst.XYZHG),
     partner: Object.fromEntries(partners.map(([field, , , of]) => [field, of])),
     figures: {

@@ -116,7 +116,7 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
     steps: ['stock', 'num', 'price', 'buybackDays', 'pledged', 'instrqty', ...partners.map(([name]) => name)],
     admits: ({ market, stktype, stkcode }) =>
       market === marketType.sz && (isBondStkType(stktype, stkcode) || isReitsStkType(stktype)),
-    serves: ({ busiflag }) => busiflag !== accountBusiFlag.credit,
+    serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
     partner: Object.fromEntries(partners.map(([name, , , of]) => [name, of])),
     figures: {
       buybackDays(order) {
