@@ -101,7 +101,8 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     const asset = tradeCacheStore.asset(projectid) as unknown as TradeRow | undefined;
     const step = { bsflag: textOf(bsFlag), market: textOf(market) };
     const next = asset ? await WorkflowStore.getNextProcessor({ asset, ...step }) : '';
-    if (input()['projectid'] === projectid) runInAction(() => (progress.nextProcessor = next));
+    const now = input();
+    if (now['projectid'] === projectid && now['bsFlag'] === bsFlag) runInAction(() => (progress.nextProcessor = next));
   };
   const choosing = WorkflowStore.onSelectChange(() => void findNext());
   const trial = async () => (await send({ ...input(), risk_precalc }))[0];
