@@ -187,3 +187,16 @@ it('a block goes to the partner with the seat, for the price of a yield', async 
   expect(said).toMatchObject({ 买卖方向: '买入', 价格: String(Number(price)), 对方席号: '010001', 约定编号: '72' });
   expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '1I', instrprice: Number(price), instrqty: 1000 });
 });
+
+it('on each tab the lists show their rows, also where the one that was open is not there', async () => {
+  await main.locator('.order-tabs').getByText('债券买卖', { exact: true }).click();
+  await page().getByText('指令预览', { exact: true }).click();
+  for (const tab of ['上海协议回购', '深圳协议回购', '债券借贷']) {
+    await main.locator('.order-tabs').getByText(tab, { exact: true }).click();
+    await until(
+      `the contracts of ${tab}`,
+      async () => (await page().locator('.GridRow:visible', { hasText: '普通二号' }).count()) > 3,
+    );
+    expect(await page().locator('.GridRow:visible', { hasText: HELD }).count()).toBeGreaterThan(0);
+  }
+});

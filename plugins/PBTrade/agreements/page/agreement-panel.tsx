@@ -11,9 +11,7 @@ interface PanelProps {
 function AgreementPanel({ type, isShown }: PanelProps & { type: AgreementType }) {
   return (
     <Declarations type={type} isShown={isShown}>
-      <div className="agreement-panel">
-        <ContractTabs type={type} />
-      </div>
+      <ContractTabs type={type} />
     </Declarations>
   );
 }

@@ -35,7 +35,8 @@ export interface DayTabsProps {
 
 export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   const lists = tabs.filter(({ describe }) => describe);
-  const [tab, setTab] = useState<string>((tabs.find(({ isOpen }) => isOpen) ?? lists[0] ?? tabs[0]!).id);
+  const first = (tabs.find(({ isOpen }) => isOpen) ?? lists[0] ?? tabs[0]!).id;
+  const [tab, setTab] = useState<string>(first);
   const openedAt = useRef(Number.NEGATIVE_INFINITY);
   const user = useUser();
   const shownAt = useRef(0);
@@ -58,7 +59,8 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
       key={String(user)}
       label="今日记录"
       hotkey={LISTS_KEY}
-      value={tab}
+      // some are there for a part of the page's forms only
+      value={tabs.some(({ id }) => id === tab) ? tab : first}
       onChange={(id) => {
         openedAt.current = systemClock.passed();
         setTab(id);
