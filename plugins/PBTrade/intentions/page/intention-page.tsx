@@ -1,15 +1,16 @@
-import { api, host, type MenuPageProps, PB_MENU } from '@ob/renderer';
+import { api, host, type MenuPageProps, PB_MENU, useShortcuts } from '@ob/renderer';
 import type { ListDescription } from '@ob/trade';
 import { Button, HGROUP, ListPanel, toast, VGROUP, View } from '@ob/ui';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { setAdviceNumber } from '../../lists/page/filter-host';
 import { tradePage } from '../../lists/page/list-host';
 import { areChosen, contractsOf } from '../../order-entry/common/contract-orders';
 import { OrderBook } from '../../order-entry/page/book/order-book';
+import { ACCOUNTS_KEY } from '../../order-entry/page/code-field';
 import { ContractPicker } from '../../order-entry/page/contract-picker';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
@@ -80,7 +81,7 @@ export default observer(function IntentionLayout({ isShown }: MenuPageProps) {
         )}
         <VGROUP>
           <View>
-            <IntentionInbox />
+            <IntentionInbox isShown={isShown} />
           </View>
           {contracts && <ContractPicker store={contracts} height={contracts.showFlag ? undefined : 32} />}
         </VGROUP>
@@ -92,14 +93,25 @@ export default observer(function IntentionLayout({ isShown }: MenuPageProps) {
 
 const HINT = 'intentionConfig';
 
-function IntentionInbox() {
+function IntentionInbox({ isShown }: Pick<MenuPageProps, 'isShown'>) {
+  const root = useRef<HTMLElement>(null);
+  const goToRows = useEffectEvent(() => root.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
+  useShortcuts({ [ACCOUNTS_KEY]: goToRows });
+  const begin = useEffectEvent(() => {
+    // who goes along the tabs by keys is still on his way
+    if (!getInstance().selectedInstr && !document.activeElement?.matches(':focus-visible')) goToRows();
+  });
+  useEffect(() => {
+    if (isShown) begin();
+  }, [isShown]);
   const settings = host.configs.getInstance(HINT, true);
   const [isKnown, setKnown] = useState(Boolean(settings.get('hintRead')));
   const [toolbar, setToolbar] = useState<HTMLElement | null>(null);
   return (
-    <section className="tm-section intention-inbox" aria-label="交易意向INBOX">
+    <section ref={root} className="tm-section intention-inbox" aria-label="交易意向INBOX">
       <header>
         <b>交易意向INBOX</b>
+        <small className="hotkey">{ACCOUNTS_KEY}</small>
         <span ref={setToolbar} className="list-toolbar" />
       </header>
       {!isKnown && (
@@ -117,7 +129,7 @@ function IntentionInbox() {
           </Button>
         </p>
       )}
-      <ListPanel page={inbox()} toolbar={toolbar} hasTicks={false} />
+      <ListPanel page={inbox()} toolbar={toolbar} hasTicks={false} hasCurrent />
     </section>
   );
 }
