@@ -49,12 +49,15 @@ const SyncSubjectData = observer(function SyncSubjectData() {
   const { tip, fundname, caption, isIdle } = subjectSync;
   const kind = tip === running ? 'running' : tip === succeeded ? 'success' : '';
   return (
-    <span className="subject-sync">
+    <span className="subject-sync" title="同步哪个账户的标的；列表仍显示所有账户">
       {tip && (
         <span className={`tips ${kind}`} title={`${fundname || account.label} ${tip}`}>
           {tip}
         </span>
       )}
+      <Button size="s" disabled={!isIdle} onClick={() => void subjectSync.start(account.value)}>
+        {caption}
+      </Button>
       <SingleCombobox
         {...{ options, 'aria-label': '同步账户', disabled: !isIdle, virtual: true }}
         value={account.value}
@@ -65,9 +68,6 @@ const SyncSubjectData = observer(function SyncSubjectData() {
           store().save();
         }}
       />
-      <Button size="s" disabled={!isIdle} onClick={() => void subjectSync.start(account.value)}>
-        {caption}
-      </Button>
     </span>
   );
 });
