@@ -17,6 +17,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { agreedRates } from './agreed-rates';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
 import { boughtAndSold, hidden, isOfOthers, moneyBySide, type TodayListHost } from './today-orders';
@@ -61,7 +62,7 @@ export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): Li
       [F.FN_MATCHQTY_INSTRQTY]: (row) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
       [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
     },
-    adjust: adjustRepayment,
+    adjust: (row) => ({ ...adjustRepayment(row), ...agreedRates(row) }),
     cellClass: instrCellClass,
     filters: ['stFunds', 'exInstrStatus', 'instrNo', 'stock', 'instrStSource', 'allowCancelOrder'],
     sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),

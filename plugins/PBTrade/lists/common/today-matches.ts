@@ -13,6 +13,7 @@ import {
   type RowTest,
   sortableColumnsOf,
 } from '@ob/trade';
+import { agreedRates } from './agreed-rates';
 import type { SearchFilterKey } from './filters';
 import { ELSEWHERE, hidden, isOfOthers } from './today-orders';
 
@@ -43,12 +44,14 @@ const columns = sortableColumnsOf(
 
 /** The matches of today's orders. */
 export function todayMatches(host: TodayMatchesHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {
+  const { stock } = matchKinds(host);
   return {
     name: 'match.query.InstrMatchQry',
     source: host.source,
     accepts: (row) => host.isOwn(row) && isMeant(row),
     columns,
-    ...matchKinds(host).stock,
+    ...stock,
+    adjust: (row) => ({ ...stock.adjust?.(row), ...agreedRates(row) }),
     orders: {
       ...accountOrders(host),
       ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_MATCHTYPE),

@@ -1,4 +1,4 @@
-import { bsFlagConst, PBDicts as F, marketType, type TradeRow } from '@ob/trade';
+import { bsFlagConst, PBDicts as F, type ListDescription, marketType, type TradeRow, viewOf } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { othersInstructions } from '../../workflow/common/others-instructions';
 import { todayInstructions } from './today-instructions';
@@ -23,4 +23,14 @@ test.each([
   const rows = [row(sh, ZQMR), row(ggt, ZQMR), row(sh, ZQMC), row(ggt, ZQMC)];
   const total = (name: string) => rows.reduce((sum, one) => sum + Number(sums![name]!(one)), 0);
   expect([total('buyMoney'), total('saleMoney')]).toEqual([1950, 1900]);
+});
+
+test.each([
+  ['an agreed repo', { market: '1', bsflag: '0b' }, ['2.560%', '2.560%']],
+  ['a loan of bonds', { market: '0', bsflag: 'DA' }, ['2.560%', '2.560%']],
+  ['a share', { market: '1', bsflag: '0B' }, [0.0256, 0.0256]],
+])('the price of %s reads as its trade has it', (_, record, told) => {
+  const row = { ...record, [F.FN_INSTRPRICE]: 0.0256, [F.FN_ORDERPRICE]: 0.0256 };
+  const read = (list: ListDescription, field: string) => viewOf(list)(row)[field];
+  expect([read(todayInstructions(host), F.FN_INSTRPRICE), read(todayOrders(host), F.FN_ORDERPRICE_S)]).toEqual(told);
 });

@@ -23,6 +23,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { agreedRates } from './agreed-rates';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
 
@@ -86,13 +87,15 @@ export const isOfOthers = (row: TradeRow) => !isFtMarket(textOf(row[F.FN_MARKET]
 /** The user's orders of today. */
 export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDescription<SearchFilterKey> {
   const isOwn = takesPart(host.uid());
+  const { stock } = orderKinds(host);
   return {
     name: 'order.query.InstrOrderQry',
     source: host.source,
     // the order that takes another one back is no order of its own
     accepts: (row) => isOwn(row) && isMeant(row) && textOf(row[F.FN_CACELFLAG]) !== 'T',
     columns,
-    ...orderKinds(host).stock,
+    ...stock,
+    adjust: (row) => ({ ...stock.adjust?.(row), ...agreedRates(row) }),
     orders: {
       ...accountOrders(host),
       ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS, F.FN_SECUID),

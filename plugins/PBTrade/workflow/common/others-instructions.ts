@@ -7,7 +7,6 @@ import {
   codeOrders,
   current_instr_oper_type_const,
   PBDicts as F,
-  formatPercent,
   getInstrKeyID,
   instr_status_const,
   instrCellClass,
@@ -23,9 +22,9 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { agreedRates } from '../../lists/common/agreed-rates';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
-import { execFieldsOf } from './exec-types';
 import type { Hand, HandOf } from './hands';
 
 const columns = sortableColumnsOf(
@@ -60,8 +59,6 @@ const isTakenBack = (row: TradeRow) =>
   textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.NotExec &&
   [Cancel, AddOrder].some((type) => type === textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]));
 
-const RATE = 3;
-
 /** The same for who carries them out: what he hasn't looked at stands out, and what can't be done. */
 export function instructionsToExecute(
   host: TodayListHost,
@@ -74,11 +71,6 @@ export function instructionsToExecute(
     textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.NotExec && !isRead(row[F.FN_KID]);
   return {
     ...list,
-    // all businesses stand together here
-    adjust: (row) =>
-      execFieldsOf(row).isRate
-        ? { [F.FN_INSTRPRICE]: formatPercent(row[F.FN_INSTRPRICE], RATE) }
-        : adjustRepayment(row),
     cellClass(field, row) {
       if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S && isTakenBack(row)) return 'red text-left';
       if (field === F.FN_INSTRSNO_S && isNew(row)) return 'yellow is-new text-left';
@@ -111,7 +103,7 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
       [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
       ...Object.fromEntries([F.FN_INSTRQTY, F.FN_ORDERQTY].map((field) => [field, quantityOrder(field)])),
     },
-    adjust: adjustRepayment,
+    adjust: (row) => ({ ...adjustRepayment(row), ...agreedRates(row) }),
     cellClass(field, row) {
       if (field === F.FN_EX_CURRENT_INSTROPERTYPE_S) {
         return textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]) === Order ? 'gray text-left' : 'yellow text-left';
