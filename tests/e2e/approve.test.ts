@@ -102,6 +102,28 @@ it('leaves what a colleague has taken while he was reading, and says who has it'
   for (const way of [standard!, ...others]) practice.changeWorkflow(way);
 });
 
+it('fills in with whom a block trade was agreed on, where he gives it to the exchange', async () => {
+  const way = { sno: 0, flowname: '审批', flowtype: '3', mode: '0', bsflags: '@', markets: '@', isExempt: true };
+  practice.changeWorkflow({ ...way, projectid: 1005, nodes: [[MANAGER], [APPROVER]] });
+  const { close } = practice.exchange.security({ market: '1', stkcode: '600100' });
+  const instr = place('600100', { projectid: 1005, bsflag: '1I', pricemode: '2', price: close });
+  await tab('待审批').click();
+  await main.getByRole('button', { name: /通过.*\(1\)/ }).click();
+  await main.getByRole('dialog', { name: '指令审批' }).waitFor();
+  await main.keyboard.press('Enter');
+  const untold = main.getByRole('dialog', { name: '补充对方信息' });
+  await untold.getByLabel('对方席号').fill('010001');
+  await main.keyboard.press('Enter');
+  await untold.getByText('请输入约定编号').waitFor();
+  await untold.getByLabel('约定编号').fill('826104');
+  await main.keyboard.press('Enter');
+  const agreement = main.getByRole('dialog', { name: '股份说明协议' });
+  await agreement.frameLocator('iframe').getByText('对方席号010001，约定编号826104').waitFor();
+  await agreement.getByRole('button', { name: '确定' }).click();
+  await until('the declaration', () => instr.orderqty === 300);
+  expect(instr).toMatchObject({ targetseat: '010001', contractno: '826104' });
+});
+
 it('one trade in three terminals: sent, passed on to whom the approver chose, and ordered in parts', async () => {
   const others = await Promise.all([MANAGER, DEALER].map((account) => open(account)));
   const [manager, dealer] = others.map(({ page }) => page) as [Page, Page];

@@ -76,6 +76,12 @@ export async function approveInstructions(
   return { opType, outcomes: [...(await sent), ...kept] };
 }
 
+interface Execution extends Partial<ExecTerms> {
+  readonly opType: ApproveResult.PASS | ApproveResult.PART_EXEC;
+  /** The dealer knows that it may have been sent before. */
+  readonly again?: boolean;
+}
+
 /**
  * Carries one instruction out on the dealer's terms, as far as they fit it now: `whyNot` is asked again after the user has
  * read and signed. The terms are those that the firm gets.
@@ -83,7 +89,7 @@ export async function approveInstructions(
 export async function executeInstr(
   host: ApproveHost,
   row: TradeRow,
-  { opType, other, ...terms }: Partial<ExecTerms> & { readonly opType: ApproveResult.PASS | ApproveResult.PART_EXEC },
+  { opType, again = false, other, ...terms }: Execution,
   whyNot: (record: TradeRow) => string = () => '',
 ): Promise<readonly RowOutcome[]> {
   const kept = (reason: string): RowOutcome[] => [{ row, state: 'kept', reason }];
@@ -100,7 +106,7 @@ export async function executeInstr(
   const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));
-  const sent = host.rules.approveOrder({ datas: rows, opType });
+  const sent = host.rules.approveOrder({ datas: rows, opType, again });
   host.sending(rows, opType, sent);
   return sent;
 }

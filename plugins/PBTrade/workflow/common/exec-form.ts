@@ -21,7 +21,7 @@ import {
 import { makeAutoObservable } from 'mobx';
 import { wrongUnit } from '../../rules/common/bond-trade';
 import { execFieldsOf, getTradeType } from './exec-types';
-import { type OtherSideField, otherSideOf, otherSideValue } from './other-side';
+import { type OtherSideField, otherSideOf, otherSideValue, untoldOf } from './other-side';
 
 const { instr_algo_status } = Constants;
 const { NotApprove, NotExec } = instr_status_const;
@@ -120,7 +120,7 @@ export function findingOf(
     const isFree = isRate && getTradeType(row) !== 'SHRepurchaseAgreementTrade' && instrprice === 0;
     if (!isFree) return { field: F.FN_INSTRPRICE, text: `请输入正确的${caption}` };
   }
-  const untold = otherSideOf(row).find((field) => !field.isOptional && !otherSideValue(other ?? row, field));
+  const untold = untoldOf(row, other);
   if (untold && mayChange(row)) return { field: untold.names[0], text: `请输入${untold.label}` };
   return found;
 }

@@ -69,3 +69,7 @@ export const otherSideOf = (row: TradeRow): readonly OtherSideField[] =>
 
 export const otherSideValue = (row: TradeRow, { names }: OtherSideField): string =>
   names.map((name) => textOf(row[name])).find(Boolean) ?? '';
+
+/** What has to be told of the other side before the exchange takes the trade, and isn't. */
+export const untoldOf = (row: TradeRow, other = row): OtherSideField | undefined =>
+  otherSideOf(row).find((field) => !field.isOptional && !otherSideValue(other, field));

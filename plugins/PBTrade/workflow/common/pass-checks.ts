@@ -32,11 +32,12 @@ export function needsSomebody(
   return new Set(checks.flatMap((check) => check.needed(rows.filter((row) => isConcerned(row, check)))));
 }
 
-/** One check after the other, each for those that the ones before have let through. */
+/** One check after the other, each for those that the ones before have let through, with what these have added. */
 export async function runChecks(checks: readonly PassCheck[], rows: readonly TradeRow[]): Promise<Carried> {
   const carried = new Map<unknown, TradeRow>(rows.map((row) => [row[F.FN_KID], {}]));
   for (const check of checks) {
-    const needed = check.needed(rows.filter((row) => isConcerned(row, check) && carried.has(row[F.FN_KID])));
+    const left = rows.filter((row) => isConcerned(row, check) && carried.has(row[F.FN_KID]));
+    const needed = check.needed(left.map((row) => ({ ...row, ...carried.get(row[F.FN_KID]) })));
     if (!needed.length) continue;
     const passed = await check.run(needed);
     for (const { kid } of needed) {

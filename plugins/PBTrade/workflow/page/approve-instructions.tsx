@@ -10,7 +10,7 @@ import {
   textOf,
   userPostsOf,
 } from '@ob/trade';
-import { Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
+import { confirm, Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { instrList } from '../../confirm-popups/common/other-cancels';
 import { Config } from '../../confirm-popups/page/config';
@@ -141,6 +141,8 @@ export async function answerWithConfirm(
   return undefined;
 }
 
+const DOUBT = '该指令已发送而尚未见结果，再次执行可能重复委托，请先核对。';
+
 /** Gives the row when it was ordered. */
 export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMarket): Promise<readonly TradeRow[]> {
   const isPart = isQtyCanModify(row);
@@ -151,8 +153,10 @@ export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMar
     const finding = findingOf(record, terms, market);
     return finding && !finding.isWarning ? finding.text : '';
   };
+  const again = orderAdapter.isUnsettled(row);
+  if (again && !(await confirm({ title: '指令执行', message: DOUBT, confirmText: '仍然执行' }))) return [];
   const own = isPart ? { opType: ApproveResult.PART_EXEC as const, instrqty } : { opType: ApproveResult.PASS as const };
-  return tellOutcomes('执行', await executeInstr(host, row, { ...own, ...sent }, whyNot));
+  return tellOutcomes('执行', await executeInstr(host, row, { ...own, ...sent, again }, whyNot));
 }
 
 interface ContentProps {

@@ -12,7 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, classes, confirm, NumberField, TextField } from '@ob/ui';
+import { Button, classes, confirm, NumberField } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
@@ -22,7 +22,6 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import { priceDecimals } from '../../data/common/price-decimals';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
-import { PartnerInput } from '../../platforms/page/address-book';
 import { checkCounterparty } from '../../platforms/page/check-counterparty';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import {
@@ -35,10 +34,10 @@ import {
   mayChange,
 } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
-import { otherSideOf } from '../common/other-side';
 import { repoRateWarning } from '../common/repo-rate-warning';
 import { askedText } from '../common/what-is-asked';
 import { answerWithConfirm, executeOf } from './approve-instructions';
+import { OtherSide } from './other-side';
 import './exec-form.css';
 
 /**
@@ -174,47 +173,6 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
       <Params row={row} />
     </section>
   );
-});
-
-interface OtherSideProps {
-  form: InstrExecForm;
-  row: TradeRow;
-  isOpen: boolean;
-}
-
-/** With whom it was agreed on, where the manager has left that open. */
-const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSideProps) {
-  const fields = otherSideOf(row);
-  const known = fields.flatMap(({ names: [name], ofBook }) => (ofBook ? [[name, ofBook] as const] : []));
-  const side = {
-    ...{ known: Object.fromEntries(known), market: textOf(row[F.FN_MARKET]) },
-    valueOf(name: string) {
-      const field = fields.find(({ names }) => names[0] === name);
-      return field && form.otherSide(row, field);
-    },
-    take(values: Readonly<Record<string, string>>) {
-      for (const [one, value] of Object.entries(values)) form.setInstrValue(one, value);
-    },
-  };
-  return fields.map((field, at) => {
-    const { label } = field;
-    const [name] = field.names;
-    const given = {
-      ...{ 'aria-label': label, value: form.otherSide(row, field), disabled: !isOpen },
-      invalid: form.finding?.field === name,
-    };
-    const change = (value: string) => form.setInstrValue(name, value);
-    return (
-      <label key={name}>
-        <span>{label}</span>
-        {at === 0 && isOpen ? (
-          <PartnerInput {...given} {...{ name, side }} id={`other-${name}`} readOnly={false} onChange={change} />
-        ) : (
-          <TextField {...given} onChange={({ target }) => change(target.value)} />
-        )}
-      </label>
-    );
-  });
 });
 
 /** What programs were told of the instruction. */

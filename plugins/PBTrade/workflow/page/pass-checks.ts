@@ -13,6 +13,7 @@ import { type AgreedTrade, agreementFor, declareTrade } from '../../disclosures/
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import type { PassCheck } from '../common/pass-checks';
+import { otherSides } from './other-side';
 import { rateBonds } from './rate-bonds';
 
 const { JJSG, JJSH } = bsFlagConst;
@@ -92,4 +93,4 @@ const agreedTradeOf = (row: TradeRow): AgreedTrade => ({
 });
 
 /** Everything that is checked before others' instructions are passed or carried out, in this order. */
-export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks, rateBonds, agreedTrades];
+export const passChecks: readonly PassCheck[] = [fundAgreements, lofRisks, rateBonds, otherSides, agreedTrades];
