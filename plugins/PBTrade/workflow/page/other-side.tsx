@@ -1,6 +1,7 @@
 import { PBDicts as F, isLastFlow, type TradeRow, textOf } from '@ob/trade';
 import { type OpenPopup, Popup, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { checkCounterparty } from '../../platforms/page/check-counterparty';
 import { InstrExecForm } from '../common/exec-form';
@@ -45,8 +46,10 @@ function askOtherSide(row: TradeRow): Promise<TradeRow | undefined> {
 }
 
 const Untold = observer(function Untold({ form, row }: Omit<OtherSideProps, 'isOpen'>) {
+  const box = useRef<HTMLElement>(null);
+  useEffect(() => box.current?.querySelector('input')?.focus(), []);
   return (
-    <section className="exec-form">
+    <section ref={box} className="exec-form">
       <p>
         {askedText(row)} {textOf(row[F.FN_STKNAME])} {textOf(row[F.FN_STKCODE])} 将申报至交易所，指令中没有对方信息。
       </p>
