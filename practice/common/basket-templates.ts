@@ -7,6 +7,7 @@ const OWN = '1';
 const PUBLIC = '0';
 const BY_QUANTITY = '1';
 const BY_WEIGHT = '2';
+const BY_AMOUNT = '3';
 
 interface Template extends TradeRow {
   indexid: string;
@@ -28,6 +29,7 @@ export class BasketTemplates {
       ['中小二十', 2001, 20, BY_QUANTITY],
       ['蓝筹十只', 600020, 10, BY_QUANTITY],
       ['权重十只', 600030, 10, BY_WEIGHT],
+      ['沪市三百', 600000, 300, BY_QUANTITY],
     ] as const) {
       const { indexid } = this.add({ indexname, righttype, sharetype: PUBLIC }, 0);
       const codes = Array.from({ length: count }, (_, index) => String(first + index).padStart(6, '0'));
@@ -55,15 +57,37 @@ export class BasketTemplates {
     return isSeen ? (this.members.get(indexid) ?? []) : undefined;
   }
 
-  /** Makes, changes or deletes one of the user's own. Answers what is wrong, or ''. */
-  manage({ action, indexid, indexname, righttype }: TradeRow, user: number): string {
-    const known = this.templates.get(textOf(indexid));
-    if (textOf(indexid) && known?.createoperid !== user) return '没有权限修改该篮子';
-    if (action === 'D') this.templates.delete(textOf(indexid));
-    else if (!textOf(indexname)) return '篮子名称不能为空';
-    else if (known) Object.assign(known, { indexname, righttype });
-    else this.add({ indexname: textOf(indexname), righttype, sharetype: OWN }, user);
-    return '';
+  /** Makes (A), changes (M) or deletes (D) one of the user's own. */
+  manage({ action, indexid, indexname, righttype }: TradeRow, user: number): { error: string; indexid: string } {
+    const id = textOf(indexid);
+    const known = this.templates.get(id);
+    const refuse = (error: string) => ({ error, indexid: id });
+    if (!['A', 'M', 'D'].includes(textOf(action))) return refuse('篮子操作类型不正确');
+    if (action === 'A' ? id : !known) return refuse(action === 'A' ? '新篮子不能有编号' : '篮子不存在');
+    if (known && known.createoperid !== user) return refuse('没有权限修改该篮子');
+    if (action === 'D') {
+      this.templates.delete(id);
+      return refuse('');
+    }
+    const name = textOf(indexname);
+    if (!name) return refuse('篮子名称不能为空');
+    if (!['1', BY_WEIGHT, BY_AMOUNT].includes(textOf(righttype))) return refuse('篮子类型不正确');
+    if (this.of(user).some((other) => other.indexname === name && other.indexid !== id)) {
+      return refuse(`篮子名称已存在：${name}`);
+    }
+    if (known) Object.assign(known, { indexname: name, righttype });
+    return { error: '', indexid: known ? id : this.add({ indexname: name, righttype, sharetype: OWN }, user).indexid };
+  }
+
+  /** All that is in one of the user's own, each security with what its kind says: a quantity, a weight or an amount. */
+  fill(indexid: string, rows: readonly TradeRow[], user: number, securities: Securities): string {
+    const template = this.templates.get(indexid);
+    const field = { [BY_WEIGHT]: 'rightrate', [BY_AMOUNT]: 'stkamt' }[textOf(template?.['righttype'])] ?? 'qty';
+    const wrong = rows.find((row) => !(Number(row[field]) > 0) || (field === 'rightrate' && Number(row[field]) > 1));
+    if (wrong) return `${textOf(wrong.stkcode)}的${field}不正确`;
+    const keys = rows.map(({ market, stkcode }) => `${textOf(market)}${textOf(stkcode)}`);
+    if (new Set(keys).size < keys.length) return '篮子成分重复';
+    return this.setMembers(indexid, rows, user, securities);
   }
 
   /** One of the user's own with all that is in it. Answers what is wrong, or ''. */

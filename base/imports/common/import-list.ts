@@ -17,6 +17,8 @@ export interface ImportDesk {
 export interface ImportLooks {
   /** What its button says. */
   readonly label?: string;
+  /** Whoever shows the rows sends them himself. */
+  readonly hasNoButton?: boolean;
   /** What else can be done with the rows. */
   readonly actions?: readonly ListAction[];
   readonly cellClass?: (field: string, row: TradeRow) => string;
@@ -44,6 +46,11 @@ export const importFilters = {
 /** The list that shows them, with a button that sends. With a desk users can mend and remove rows too. */
 export function importList(rows: ImportRows, looks: ImportLooks = {}, desk?: ImportDesk): ListDescription {
   const { name, columns } = rows.spec;
+  const sending: ListAction = {
+    ...{ id: 'importRows', action: 'import', caption: looks.label ?? '导入' },
+    log: ['[ImportPanel.send]', `[导入-${name}]`],
+    run: (chosen) => rows.send(chosen),
+  };
   const states = ['ready', 'faulty', 'sending', 'done', 'refused', 'unknown'];
   return {
     ...listOf(rows, `import.${name}`, columns, looks, desk),
@@ -54,11 +61,7 @@ export function importList(rows: ImportRows, looks: ImportLooks = {}, desk?: Imp
       ...(['sending', 'refused', 'unknown'].includes(sum) && { needs: sum }),
     })),
     actions: [
-      {
-        ...{ id: 'importRows', action: 'import', caption: looks.label ?? '导入' },
-        log: ['[ImportPanel.send]', `[导入-${name}]`],
-        run: (chosen) => rows.send(chosen),
-      },
+      ...(looks.hasNoButton ? [] : [sending]),
       ...(looks.actions ?? []),
       ...(desk ? [removing(rows, looks, desk), clearing(rows, looks, desk)] : []),
     ],

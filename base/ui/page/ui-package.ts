@@ -3,6 +3,7 @@
 
 export { ExportButton, type ExportButtonProps } from '../../exports/page/export-button';
 export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
+export { importDesk } from '../../imports/page/import-desk';
 export { ImportPanel, type ImportPanelProps, type OpenImport, openImport } from '../../imports/page/import-panel';
 export { ImportTips, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';

@@ -138,8 +138,16 @@ export const accountDataHandlers: Handlers = {
     return members ? { sets: [members] } : refuse(-1, '篮子不存在');
   },
   [PB_LBM.CREATE_INDEX_INFO]({ params, session }, { baskets }) {
-    const error = baskets.manage(params, session.user.uid);
-    return error ? refuse(-1, error) : {};
+    const { error, indexid } = baskets.manage(params, session.user.uid);
+    return error ? refuse(-1, error) : { sets: [[{ indexid }]] };
+  },
+  /** Tells how far it is. */
+  [PB_LBM.IMPORT_INDEX_STK_DETAIL]({ params, session }, { baskets, securities }) {
+    if (textOf(params.opermode) !== '1') return refuse(-1, '不支持的导入方式');
+    const rows = rowsToObjects(params.data);
+    if (!rows.length) return refuse(-1, '篮子没有成分证券');
+    const error = baskets.fill(textOf(params.indexid), rows, session.user.uid, securities);
+    return error ? refuse(-1, error) : [50, 100].map((percent) => ({ sets: [[{ percent }]] }));
   },
   [PB_LBM.BATCH_CREATE_INDEX_INFO]({ params, session }, { baskets, securities }) {
     const error = baskets.create(params, rowsToObjects(params.indexstk), session.user.uid, securities);

@@ -24,6 +24,7 @@ export function basketFault(preview: BasketPreview): InputResult {
   // what stands there is what goes out, also when Enter followed the last key at once
   preview.refresh();
   const refuse = (errField: string, errMsg: string) => createValidateResponse(false, errField, errMsg);
+  if (!preview.tabs.length) return refuse('assets', '请在账户信息下方勾选组合');
   if (preview.fault) return refuse('stock', preview.fault);
   if (preview.isLoading) return refuse('stock', '篮子成分加载中，请稍候');
   if (!preview.rows.length) return refuse('stock', '篮子内无成分股信息，请检查篮子');

@@ -60,6 +60,11 @@ export function priceOf(values: BasketValues): TemplatePrice {
   };
 }
 
+/** What is bought comes into an account; all else may be for some of its schemes. */
+export const hasSchemes = (opType: string): boolean => opType !== opTypeConst.Buy && opType !== opTypeConst.MarginBuy;
+export const isByScheme = ({ opType, fundInfoSwitch }: Pick<BasketValues, 'opType' | 'fundInfoSwitch'>): boolean =>
+  hasSchemes(opType) && fundInfoSwitch === 'scheme';
+
 const { ZQMR, ZQMC, BONDB, BONDS, RZMR, RQMC, ZXRQMC } = bsFlagConst;
 
 /** What the firm calls the order of one of the securities. */

@@ -9,7 +9,7 @@ import {
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { followedPrices, marketPriceTypesOf } from '../../rules/common/price-types';
 import { basketFault } from './basket-checks';
-import { type BasketValues, holdingTemplate, numTypesOf, templateKinds } from './basket-choice';
+import { type BasketValues, hasSchemes, holdingTemplate, numTypesOf, templateKinds } from './basket-choice';
 import type { BasketPreview } from './basket-preview';
 
 // The order form of a basket. Its preview says what that comes to, and is what goes out.
@@ -48,6 +48,17 @@ function fields(order: OrderModel): readonly OrderField[] {
       ...{ name: 'stock', label: '标的代码', kind: 'template', required: '请选择篮子或ETF' },
       hidden: () => values().templetType === 'position',
       props: () => ({ template: values().templetType }),
+    },
+    {
+      ...{ name: 'fundInfoSwitch', label: '范围', kind: 'radio', value: 'fund' },
+      hidden: () => !hasSchemes(values().opType),
+      props: {
+        ...{ joined: true },
+        options: [
+          { value: 'fund', label: '按账户' },
+          { value: 'scheme', label: '按组合' },
+        ],
+      },
     },
     own.get('priceMode')!,
     { ...own.get('priceType')!, props: { options: followedPrices } },
@@ -129,6 +140,7 @@ const lines = [
   ['opType'],
   ['templetType'],
   ['stock'],
+  ['fundInfoSwitch'],
   ['priceMode', 'priceType', 'priceTypeSH'],
   ['priceTypeSZ', 'priceTypeNT'],
   ['priceDiff', 'mark', 'priceDiffType'],

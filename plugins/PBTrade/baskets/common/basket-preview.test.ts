@@ -71,7 +71,6 @@ const shown = ({ rows }: BasketPreview, ...fields: string[]) => rows.map((row) =
 test('what stands in the preview of 300 shares for 20 accounts goes out, one request an account', async () => {
   const { preview, order, rules, sent, fill } = open({ shares: 300, accounts: 20, money: 1e9 });
   await fill({ stock: basket(), num: '2' });
-  preview.refresh();
   expect(order.orderData.map(({ qty, money }) => [qty, money])).toEqual(Array(20).fill([60_000, 600_300]));
 
   // two rows are changed, one is left out

@@ -22,6 +22,7 @@ import {
 } from '@ob/trade';
 import { action, compareShallow, makeObservable, observableRef, reaction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import type { CodeTemplate } from '../../order-entry/common/code-templates';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { type MembersHost, TemplateMembers } from '../../order-entry/common/template-members';
 import { templatePriced } from '../../order-entry/common/template-prices';
@@ -31,7 +32,8 @@ import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common
 import { standardBonds } from '../../rules/common/hold-data';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
-import { type BasketValues, flagOf, priceOf, rightTypeOf } from './basket-choice';
+import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
+import { type BasketValues, flagOf, isByScheme, priceOf, rightTypeOf } from './basket-choice';
 import { exclusionOf, faultOf, isTarget, limitOf, noFilter, type PreviewFilter } from './preview-exclusions';
 
 // What a basket comes to before it is sent: a row for each of its securities in each account, or in each scheme. What
@@ -39,7 +41,8 @@ import { exclusionOf, faultOf, isTarget, limitOf, noFilter, type PreviewFilter }
 
 export interface PreviewHost extends MembersHost {
   readonly clock: Clock;
-  readonly cache: RulesCache & { on(event: StoreEvent, listener: () => void): Disposable };
+  readonly cache: RulesCache &
+    Pick<SchemeCache, 'getSchemeGroup'> & { on(event: StoreEvent, listener: () => void): Disposable };
   readonly rules: BasketRules;
   readonly filter: { get(): Partial<PreviewFilter>; set(filter: PreviewFilter): void };
 }
@@ -69,25 +72,39 @@ export interface AccountTotal extends ReturnType<BasketRules['calculateSummary']
 const RECHECK_EVERY = 3000;
 /** Of keys that follow each other only the last one is reckoned with. */
 const TYPING = 60;
-const NO_SCHEME = '0';
 const gone = { done: '已下达', unknown: '结果未知，请核对指令' } as const;
 
 /** Standard bonds and funds over the counter are sold nowhere. */
 const isOnExchange = (row: TradeRow) =>
   row[F.FN_MARKET] !== marketType.CW && !standardBonds.has(textOf(row[F.FN_STKCODE]));
 
+/** Fields that rules add. */
+const later = Object.fromEntries(
+  [
+    ...[F.FN_EX_INSTRM_SDK_FILTER_FLAG, F.FN_EX_CALC_INSTRAMT, F.FN_EX_CALC_DEPOSIT_INSTRAMT, F.FN_PREMARGIN],
+    ...[F.FN_EX_CLTRL, F.FN_EX_FILTER_FINANCING, F.FN_EX_FILTER_MARGIN, 'lacking'],
+  ].map((field) => [field, null]),
+);
+
+/**
+ * An object whose fields were set by their names one after the other is a table to the engine, and takes twenty times as
+ * long to be copied as one that was read as a whole.
+ */
+const copyable = (row: TradeRow): TradeRow => JSON.parse(JSON.stringify(row)) as TradeRow;
+
 export class BasketPreview {
   rows: readonly TradeRow[] = [];
   totals: readonly AccountTotal[] = [];
   filter: PreviewFilter;
+  /** The schemes that are ticked, by their keys. */
+  chosenSchemes: ReadonlySet<string> = new Set();
   private moved = 0;
   private readonly template: TemplateMembers;
   private readonly typed = new Map<string, Typed>();
   private readonly fates = new Map<string, RowOutcome>();
   /** Limit prices stay as they were when they were first shown. */
   private readonly kept = new Map<string, TradeRow>();
-  /** A security has the same price in all accounts. */
-  private readonly prices = new Map<string, TradeRow>();
+  private readonly shapes = new Map<TradeRow, Map<string | undefined, TradeRow>>();
   private pricedFor = '';
   private countedFor = '';
   private order: OrderModel | undefined;
@@ -104,6 +121,7 @@ export class BasketPreview {
     });
     makeObservable<this, 'moved' | 'order'>(this, {
       ...{ rows: observableRef, totals: observableRef, filter: observableRef, moved: observableRef },
+      ...{ chosenSchemes: observableRef, chooseSchemes: action },
       ...{ order: observableRef, recheck: action, refresh: action, renew: action, setFilter: action },
     });
   }
@@ -143,8 +161,33 @@ export class BasketPreview {
     return this.rows.filter((row) => row['isSent']).length;
   }
 
+  /** The parts of what the ticked accounts hold, where one of these can be meant. */
+  get schemes(): readonly TradeRow[] {
+    void this.moved;
+    const { order } = this;
+    if (!order || !isByScheme(this.values)) return [];
+    const ticked = new Set(order.projectids.map(textOf));
+    const isMeant = (scheme: TradeRow) =>
+      ticked.has(textOf(scheme[F.FN_PROJECTID])) &&
+      (textOf(scheme[F.FN_SCHEMEID]) || NO_SCHEME) !== NO_SCHEME &&
+      heldIn(scheme).length > 0;
+    return [...this.host.cache.getSchemeGroup().values()].filter(isMeant);
+  }
+
+  chooseSchemes(keys: Iterable<string>): void {
+    this.chosenSchemes = new Set(keys);
+  }
+
   get tabs(): readonly PreviewTab[] {
     const funds = this.order?.funds ?? [];
+    if (this.order && isByScheme(this.values)) {
+      const assets = new Map(funds.map(({ asset }) => [textOf(asset.projectid), asset]));
+      const chosen = this.schemes.filter(({ kid }) => this.chosenSchemes.has(textOf(kid)));
+      return chosen.map((scheme) => ({
+        ...{ key: textOf(scheme['kid']), asset: assets.get(textOf(scheme[F.FN_PROJECTID]))! },
+        ...{ schemeid: textOf(scheme[F.FN_SCHEMEID]), schemename: textOf(scheme[F.FN_SCHEMENAME]) },
+      }));
+    }
     return funds.map(({ asset }) => ({ key: textOf(asset.projectid), asset, schemeid: NO_SCHEME, schemename: '' }));
   }
 
@@ -195,6 +238,20 @@ export class BasketPreview {
     this.moved++;
   }
 
+  /** A template has other contents now, or is gone. */
+  templateChanged(indexid: string, template: TradeRow | undefined): void {
+    const { order } = this;
+    const { templetType, stock } = order ? this.values : {};
+    if (!order || templetType !== 'basket' || !stock || stock.stkcode !== indexid) return;
+    const changed: CodeTemplate | undefined = template && {
+      ...stock,
+      name: textOf(template['indexname']),
+      data: template,
+    };
+    order.form.set({ stock: changed });
+    if (template) void this.template.load();
+  }
+
   setFilter(change: Partial<PreviewFilter>): void {
     this.filter = { ...this.filter, ...change };
     this.host.filter.set(this.filter);
@@ -207,7 +264,7 @@ export class BasketPreview {
     if (!this.order) return;
     const { values } = this;
     this.forgetTyped(values);
-    this.prices.clear();
+    this.shapes.clear();
     const parts = values.stock && this.template.all?.length ? this.tabs.map((tab) => this.rowsOf(tab, values)) : [];
     this.rows = parts.flatMap(({ rows }) => rows);
     this.totals = parts.map(({ total }) => total);
@@ -235,11 +292,24 @@ export class BasketPreview {
       (member) => templetType !== 'position' || textOf(member['tab']) === tab.key,
     );
     const seen = new Map<string, number>();
+    const isOwn = this.filter.uncltrlInputCheckBox;
+    const [schemename, { projectid, fundid }] = [this.schemeName(tab, values), tab.asset];
     const datas = members.map((member) => {
-      const id = `${textOf(member[F.FN_MARKET])}_${textOf(member[F.FN_STKCODE])}`;
+      const shape = this.shapeOf(member, isOwn ? this.flagFor(tab.asset, member, values) : undefined, values);
+      const id = textOf(shape['kid']);
       const times = seen.get(id) ?? 0;
       seen.set(id, times + 1);
-      return this.rowOf(member, `${tab.key}_${id}${times ? `_${times}` : ''}`, tab, values);
+      const row: TradeRow = { ...shape };
+      const kid = `${tab.key}_${id}${times ? `_${times}` : ''}`;
+      row['kid'] = kid;
+      row['tab'] = tab.key;
+      row[F.FN_PROJECTID] = projectid;
+      row[F.FN_FUNDID] = fundid;
+      row[F.FN_SCHEMEID] = tab.schemeid;
+      row[F.FN_SCHEMENAME] = schemename;
+      const typed = this.typed.get(kid)?.price;
+      if (typed !== undefined) row[F.FN_INSTRPRICE] = typed;
+      return row;
     });
     const minstrInput = { opType, type, num, code: { data: { righttype: rightTypeOf(stock) } } };
     const algorithm = this.order!.algorithm;
@@ -260,50 +330,50 @@ export class BasketPreview {
     return { rows, total: { ...total, tab, lacking } };
   }
 
-  private rowOf(member: TradeRow, kid: string, tab: PreviewTab, values: BasketValues): TradeRow {
-    const { cache } = this.host;
+  private schemeName(tab: PreviewTab, { hasPlan, plan, opType }: BasketValues): string {
+    return hasPlan && opType !== opTypeConst.Sale ? plan : tab.schemename;
+  }
+
+  /** What the rows of a security have in common in all accounts. There are thousands of them, and each is a copy of this. */
+  private shapeOf(member: TradeRow, ownFlag: string | undefined, values: BasketValues): TradeRow {
     const [market, stkcode] = [textOf(member[F.FN_MARKET]), textOf(member[F.FN_STKCODE])];
-    const security = cache.stock(market, stkcode);
-    const bsflag = this.flagOf(tab.asset, { market, stkcode, stktype: security?.stktype ?? '' }, values);
-    const row: TradeRow = {
-      kid,
-      [F.FN_PROJECTID]: tab.asset.projectid,
-      [F.FN_FUNDID]: tab.asset.fundid,
-      [F.FN_SCHEMEID]: tab.schemeid,
-      [F.FN_SCHEMENAME]: values.hasPlan && values.opType !== opTypeConst.Sale ? values.plan : tab.schemename,
-      [F.FN_MARKET]: market,
-      [F.FN_STKCODE]: stkcode,
+    const id = `${market}_${stkcode}`;
+    const known = this.shapes.get(member)?.get(ownFlag);
+    if (known) return known;
+    const security = this.host.cache.stock(market, stkcode);
+    const bsflag = ownFlag ?? flagOf(values, security?.stktype ?? '');
+    const shape = copyable({
+      ...later,
+      ...{ kid: id, tab: '', [F.FN_PROJECTID]: '', [F.FN_FUNDID]: '', [F.FN_SCHEMEID]: '', [F.FN_SCHEMENAME]: '' },
+      ...{ [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode, [F.FN_BSFLAG]: bsflag },
       [F.FN_STKNAME]: (security as TradeRow | undefined)?.['stkname'] ?? member['stkname'] ?? '',
-      [F.FN_BSFLAG]: bsflag,
-      [F.FN_PRICEMODE]: '',
-      [F.FN_PRICETYPE]: '',
-      [F.FN_INSTRPRICE]: 0,
-      [F.FN_INSTRQTY]: 0,
-      [F.FN_INSTRAMT]: 0,
-      [F.FN_REMARK]: '',
+      ...{ [F.FN_PRICEMODE]: '', [F.FN_PRICETYPE]: '', [F.FN_INSTRPRICE]: 0, [F.FN_INSTRQTY]: 0, [F.FN_INSTRAMT]: 0 },
+      ...{ [F.FN_REMARK]: '', [F.FN_BASKET_CALCREMARK]: '', [F.FN_EX_INSTR_CHECKED]: false },
       [F.FN_RIGHT_RATE]: numberOf(member['rightrate']) || 0,
-      qty: numberOf(member['qty']) || 0,
-      stkamt: numberOf(member['stkamt']) || 0,
-      replaceflag: member['replaceflag'] ?? '',
-      ETFChaneltype: member['chaneltype'] ?? '',
+      ...{ qty: numberOf(member['qty']) || 0, stkamt: numberOf(member['stkamt']) || 0 },
+      ...{ replaceflag: member['replaceflag'] ?? '', ETFChaneltype: member['chaneltype'] ?? '' },
       ETFMarket: values.templetType === 'etf' && values.stock ? values.stock.market : '',
-    };
-    this.price(row, values);
-    return row;
+      ...{ isSent: false, isHasError: false, ...this.quoted(market, stkcode) },
+    });
+    this.price(shape, values);
+    const shapes = this.shapes.get(member) ?? new Map<string | undefined, TradeRow>();
+    this.shapes.set(member, shapes.set(ownFlag, shape));
+    return shape;
+  }
+
+  /** What the market says of a security now. */
+  private quoted(market: string, stkcode: string): TradeRow {
+    const quote = this.host.cache.quote(market, stkcode) as CachedQuote | undefined;
+    const { lastprice, roc, stop } = quote ?? {};
+    return { [F.FN_LASTPRICE]: lastprice, [F.FN_RISE]: roc, [F.FN_STOP]: stop, limit: limitOf(quote) };
   }
 
   /** What can't be financed is bought with the account's own money, where the user wants that. */
-  private flagOf(
-    asset: Account,
-    { market, stkcode, stktype }: { market: string; stkcode: string; stktype: string },
-    values: BasketValues,
-  ): string {
+  private flagFor(asset: Account, member: TradeRow, values: BasketValues): string {
+    const stktype = this.securityOf(member)?.stktype ?? '';
     const flag = flagOf(values, stktype);
-    const isOwn = flag === bsFlagConst.RZMR && this.filter.uncltrlInputCheckBox;
-    const row = { [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode };
-    return isOwn && !isTarget({ row, asset }, 'creditfundctrl')
-      ? flagOf({ ...values, opType: opTypeConst.Buy }, stktype)
-      : flag;
+    const isOwn = flag === bsFlagConst.RZMR && !isTarget({ row: member, asset }, 'creditfundctrl');
+    return isOwn ? flagOf({ ...values, opType: opTypeConst.Buy }, stktype) : flag;
   }
 
   /** The same for a security in all accounts, unless the user has typed another one. */
@@ -311,12 +381,9 @@ export class BasketPreview {
     const { cache } = this.host;
     const [market, stkcode, bsflag] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]), flagIn(row)];
     const key = `${market}:${stkcode}:${bsflag}`;
-    const choice = priceOf(values);
     const opType = businessProps[bsflag]?.opType;
-    const priced =
-      this.kept.get(key) ?? this.prices.get(key) ?? templatePriced(cache, { market, stkcode, bsflag, opType }, choice);
-    this.prices.set(key, priced);
-    if (choice.priceMode === PriceMode.LIMIT_PRICE && Number(priced['price']) > 0) this.kept.set(key, priced);
+    const priced = this.kept.get(key) ?? templatePriced(cache, { market, stkcode, bsflag, opType }, priceOf(values));
+    if (values.priceMode === PriceMode.LIMIT_PRICE && Number(priced['price']) > 0) this.kept.set(key, priced);
     row[F.FN_PRICEMODE] = priced['pricemode'];
     row[F.FN_PRICETYPE] = priced['pricetype'];
     row[F.FN_INSTRPRICE] = this.typed.get(textOf(row['kid']))?.price ?? priced['price'];
@@ -325,7 +392,14 @@ export class BasketPreview {
   /** What the rules have worked out, with what the user made of it, and whether it goes out. */
   private finish(row: TradeRow, tab: PreviewTab, values: BasketValues, algorithm: AlgoSelection | undefined): void {
     const { cache, rules } = this.host;
-    if (row[F.FN_EX_TRANSFER_ADD_INSTR]) Object.assign(row, { kid: `${tab.key}_${textOf(row['kid'])}_` });
+    if (row[F.FN_EX_TRANSFER_ADD_INSTR]) {
+      const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+      Object.assign(row, {
+        kid: `${tab.key}_${market}_${stkcode}_sold`,
+        tab: tab.key,
+        ...this.quoted(market, stkcode),
+      });
+    }
     const typed = this.typed.get(textOf(row['kid'])) ?? {};
     // a rebalancing sells what it would have bought
     const isTransfer = values.opType === opTypeConst.Transfer || values.opType === opTypeConst.MarginTransfer;
@@ -347,11 +421,6 @@ export class BasketPreview {
       row[F.FN_EX_FILTER_FINANCING] = isTarget(judged, 'creditfundctrl');
       row[F.FN_EX_FILTER_MARGIN] = isTarget(judged, 'creditstkctrl');
     }
-    row[F.FN_LASTPRICE] = quote?.lastprice;
-    row[F.FN_RISE] = quote?.roc;
-    row[F.FN_STOP] = quote?.stop;
-    row['limit'] = limitOf(quote);
-    row['tab'] = tab.key;
     row[F.FN_BASKET_CALCREMARK] = row[F.FN_REMARK];
     const fate = this.fates.get(textOf(row['kid']));
     const isGone = fate?.state === 'done' || fate?.state === 'unknown';

@@ -33,11 +33,11 @@ const REPLACED = 'isReplaceflag';
 const limits: Readonly<Record<string, string>> = { '1': '涨停', '-1': '跌停' };
 
 const columnsOf = (isMargin: boolean): Column[] => [
-  column(F.FN_FUNDNAME_PROJECTNAME, '产品/账户', 190, { brief: true }),
-  column(F.FN_SCHEMENAME, '组合', 80),
+  column(F.FN_FUNDNAME_PROJECTNAME, '产品/账户', 170, { brief: true }),
+  column(F.FN_SCHEMENAME, '组合', 70),
   column(F.FN_STKCODE, '代码', 76, { brief: true }),
   column(F.FN_STKNAME, '名称', 88, { brief: true }),
-  column(F.FN_MARKET_S, '市场', 64, { sortMapping: F.FN_MARKET }),
+  column(F.FN_MARKET_S, '市场', 64, { sortMapping: F.FN_MARKET, hide: true }),
   column(F.FN_BSFLAG_S, '业务', 76, { sortMapping: F.FN_BSFLAG }),
   column(F.FN_LASTPRICE, '最新价', 72, { dataType: 'price' }),
   column(F.FN_RISE, '涨幅', 68),
@@ -47,6 +47,8 @@ const columnsOf = (isMargin: boolean): Column[] => [
   column(F.FN_INSTRQTY, '数量', 92, count),
   column(F.FN_INSTRAMT, '金额', 112, { dataType: 'money' }),
   ...(isMargin ? [column(F.FN_PREMARGIN, '保证金', 104, { dataType: 'money' })] : []),
+  // why something stays behind has to be in sight
+  column(F.FN_REMARK, '备注', 220, { minWidth: 160 }),
   column(RISE_LIMIT, '涨跌停', 58, { sortable: false }),
   column(F.FN_STOP, '停牌', 50),
   ...(isMargin
@@ -56,7 +58,6 @@ const columnsOf = (isMargin: boolean): Column[] => [
       ]
     : []),
   column(REPLACED, '替代标志', 80, { sortable: false }),
-  column(F.FN_REMARK, '备注', 260, { minWidth: 180 }),
 ];
 
 const sums = [F.FN_INSTRQTY, F.FN_INSTRAMT] as const;

@@ -1,4 +1,13 @@
-import { type BusinessType, PBDicts as F, filterCombineFunc, textOf, toDisposable } from '@ob/trade';
+import { useActions } from '@ob/renderer';
+import {
+  ActionTypes,
+  type BusinessType,
+  PBDicts as F,
+  filterCombineFunc,
+  opTypeConst,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
 import { Checkbox, GridSelected, ListPanel, newList } from '@ob/ui';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -18,6 +27,7 @@ import type { BasketPreview } from '../common/basket-preview';
 import type { PreviewFilter } from '../common/preview-exclusions';
 import { basketPreview } from '../common/preview-list';
 import { editableCells } from './basket-cells';
+import { BasketTemplates, EtfTemplates, type TakenTemplate } from './basket-templates';
 import './baskets.css';
 
 // The lists below the forms for baskets: what would go out, and what has become of it.
@@ -31,6 +41,14 @@ const dayTabs: readonly DayTab[] = [
     ...{ id: 'InstrHoldQry', label: '持仓' },
     content: (toolbar) => <HoldingTabs toolbar={toolbar} />,
   },
+  {
+    ...{ id: 'BasketTemplateList', label: '篮子模板' },
+    content: (toolbar) => <BasketTemplates toolbar={toolbar} />,
+  },
+  {
+    ...{ id: 'EtfTemplateList', label: 'ETF模板' },
+    content: (toolbar) => <EtfTemplates toolbar={toolbar} />,
+  },
   monitorTab,
   messageTab('MsgQry'),
 ];
@@ -43,6 +61,12 @@ interface BasketListsProps {
 
 export function BasketLists({ order, isShown }: BasketListsProps) {
   const preview = previewOf(order);
+  useActions(({ type, data }) => {
+    if (type !== ActionTypes.MINSTR_BASKET_TEMPLET_POSITION || !isShown || !order) return;
+    const { templetType, code } = data as TakenTemplate;
+    order.form.set({ opType: opTypeConst.Buy, templetType, stock: code.val });
+    order.form.focus('num');
+  });
   const tabs = useMemo(() => {
     const isMargin = order?.business.type === 'minstr_margin';
     const content = (toolbar: Element | null) => preview && <Preview {...{ preview, isMargin, toolbar }} />;

@@ -5,10 +5,12 @@ import type { OrderModel } from '../../order-entry/common/order-model';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { TemplateField } from '../../order-entry/page/template-field';
 import { ToggleField } from '../../order-entry/page/toggle-field';
-import { basketOrders } from '../common/basket-orders';
+import { type BasketValues, isByScheme } from '../common/basket-choice';
+import { basketOrders, previewOf } from '../common/basket-orders';
 import { basketHost, previews } from './basket-desk';
 import { BasketLists } from './basket-lists';
 import { BasketTotals } from './basket-totals';
+import { SchemePicker } from './scheme-picker';
 
 const parts: OrderPageParts = {
   catalog: 'minstr',
@@ -19,6 +21,7 @@ const parts: OrderPageParts = {
   accountsOf: (type) => (type === 'minstr_margin' ? { serving: [accountBusiFlag.credit] } : {}),
   hostOf: basketHost,
   controls: { template: TemplateField, toggle: ToggleField } as unknown as FormControls,
+  below: (order) => isByScheme(order.form.values as BasketValues) && <SchemePicker preview={previewOf(order)!} />,
   Book: ({ order }: { order: OrderModel }) => <BasketTotals order={order} />,
   ...{ bookName: '汇总', Lists: BasketLists },
 };

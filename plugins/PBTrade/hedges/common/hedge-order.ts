@@ -25,10 +25,11 @@ import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import type { Availability, InputResult, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
+import { heldIn, type SchemeCache } from '../../rules/common/schemes';
 import { hedgeFault } from './hedge-checks';
 import { calcHedgeStockUnit, getBasketNumInput, type HedgeValues, hedgeForm, stockUnits } from './hedge-form';
 import { futuresLegRows } from './hedge-futures-leg';
-import { closableOf, getSchemeOptionData, hedgeSchemes, heldIn, type SchemeCache } from './hedge-schemes';
+import { closableOf, getSchemeOptionData, hedgeSchemes } from './hedge-schemes';
 import { HedgeStockLeg, type StockLegHost } from './hedge-stock-leg';
 import { hedgeMonitorTexts } from './hedge-texts';
 

@@ -1,12 +1,8 @@
 import { ftHedgeFlag, ftPositionType, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
 
 // The accounts and schemes that a hedge is ordered for. A scheme that an account for shares and one for futures have in
 // common is a hedge that was opened before.
-
-export interface SchemeCache {
-  getSchemeGroup(): ReadonlyMap<string, TradeRow>;
-  asset(projectid: unknown): ({ readonly busiflag?: string; readonly projectname?: unknown } & object) | undefined;
-}
 
 export interface SchemeOption {
   readonly label: string;
@@ -15,18 +11,8 @@ export interface SchemeOption {
   readonly schemeid: string;
 }
 
-const { FN_DIRECTION, FN_HEDGEFLAG, FN_KID, FN_MARKET, FN_PROJECTID, FN_SCHEMEID, FN_SCHEMENAME, FN_SCHEMESTATUS } =
-  PBDicts;
+const { FN_DIRECTION, FN_HEDGEFLAG, FN_KID, FN_MARKET, FN_PROJECTID, FN_SCHEMEID, FN_SCHEMENAME } = PBDicts;
 const { FN_STKCODE, FN_T0STKAVL } = PBDicts;
-const NO_SCHEME = '0';
-const DELETED = '9';
-
-/** What a scheme holds. */
-export function heldIn(scheme: TradeRow | undefined): TradeRow[] {
-  const details = scheme?.['schemeDetail'];
-  const rows: Iterable<TradeRow> = details instanceof Map ? details.values() : [];
-  return [...rows].filter((row) => textOf(row[FN_SCHEMESTATUS]) !== DELETED);
-}
 
 /** All that accounts of a kind have, their own holdings first. */
 export function getSchemeOptionData(cache: SchemeCache, busiflag: string): SchemeOption[] {

@@ -25,7 +25,7 @@ export interface ChosenTemplate {
 }
 
 /** The part of a fund that is paid in money. */
-const CASH = '159900';
+export const CASH = '159900';
 
 export class TemplateMembers {
   /** Of what is chosen now. Undefined while it is not known. */
