@@ -165,9 +165,14 @@ function Editor({ editor }: { editor: TemplateEditor }) {
   };
   return (
     <>
-      <div className="basket-editor-head">
+      <div className="head">
         <FormRow label="篮子名称">
-          <TextField value={editor.name} maxLength={20} onChange={({ target }) => change({ name: target.value })} />
+          <TextField
+            autoFocus
+            value={editor.name}
+            maxLength={20}
+            onChange={({ target }) => change({ name: target.value })}
+          />
         </FormRow>
         <FormRow label="篮子类型">
           <Select
@@ -177,15 +182,19 @@ function Editor({ editor }: { editor: TemplateEditor }) {
             onChange={(righttype) => change({ righttype })}
           />
         </FormRow>
-        <RadioGroup joined label="导入方式" options={ways} value={way} onChange={setWay} />
-        <Button onClick={() => void add()}>添加</Button>
       </div>
-      <UploadContent
-        supportType={['xls', 'xlsx', 'csv']}
-        templateName="篮子导入模板"
-        handleFile={({ sheets }) => (way === 'append' ? editor.append(linesIn(sheets)) : editor.members.read(sheets))}
-      />
-      <ListPanel page={editor.page} />
+      <div className="head">
+        <Button onClick={() => void add()}>添加证券</Button>
+        <RadioGroup joined label="文件导入方式" options={ways} value={way} onChange={setWay} />
+        <UploadContent
+          supportType={['xls', 'xlsx', 'csv']}
+          templateName="篮子导入模板"
+          handleFile={({ sheets }) => (way === 'append' ? editor.append(linesIn(sheets)) : editor.members.read(sheets))}
+        />
+      </div>
+      <div className="members">
+        <ListPanel page={editor.page} />
+      </div>
     </>
   );
 }
