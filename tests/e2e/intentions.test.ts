@@ -27,6 +27,12 @@ async function take(name: string): Promise<void> {
   await until('a price', async () => Number(await panel().getByLabel('委托价格').inputValue()) > 0);
 }
 
+it('the hands begin in the inbox, and take an intention out of it without a mouse', async () => {
+  for (const key of ['ArrowDown', 'Enter']) await main.keyboard.press(key);
+  const price = panel().getByLabel('委托价格');
+  await until('the price to have the focus', () => price.evaluate((box) => box === document.activeElement));
+});
+
 it('an intention becomes an instruction, and what is left of it falls', async () => {
   const advicesno = advise('分批建仓');
   await take('分批建仓');
