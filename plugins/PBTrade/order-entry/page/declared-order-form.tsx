@@ -74,7 +74,8 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
           rows={rows}
           controls={{ ...controls, ...props.controls }}
           side={side.theme}
-          steps={business.steps}
+          // an account stays from one declaration to the next: Enter stops there while none is chosen
+          steps={order.asset ? business.steps : [...business.steps, 'projectid']}
           oneMessage
         >
           {children}

@@ -19,7 +19,7 @@ export function counterpartyDoubt(book: readonly TradeRow[], trader: string, inv
   const known = book.filter((one) => textOf(one['trader_id']) === trader).map((one) => textOf(one['investor_id']));
   const others = known.filter(Boolean);
   if (!others.length || others.includes(investor)) return '';
-  return `通讯录中对方交易员${trader}的交易主体为${others.join('、')}，与填写的${investor}不同。是否继续？`;
+  return `通讯录中对方交易员 ${trader} 的交易主体为 ${others.join('、')}，与填写的 ${investor} 不同`;
 }
 
 interface Entry {

@@ -8,12 +8,18 @@ const bond = { market: '0', stkcode: '148001', stkid: '148001SZ' };
 const told = (row: object): Told => ({ errcode: 0, errmsg: '', data: [{ ...row }], more: [] });
 
 function open(netpriceflag = '0') {
+  const form = { values: { price: '' } };
+  const quote = { lastprice: 100.5 };
   const ask = vi.fn(async (_funcid: number, _params?: object) => told({ fullprice: 101.299, netprice: 100.719 }));
   const order = observable(
-    { stock: bond, stockKey: '0:148001', takePrice: vi.fn() },
+    {
+      ...{ stock: bond, stockKey: '0:148001', isBond: true, quote, quoteFault: '', business: {} },
+      form,
+      takePrice: vi.fn(),
+    },
     { stock: observableRef, takePrice: false },
   ) as unknown as DeclaredOrder & { takePrice: ReturnType<typeof vi.fn> };
-  const cache = { stock: () => bond, bond: () => ({ netpriceflag }) } as never;
+  const cache = { stock: () => bond, bond: () => ({ netpriceflag, nextbondintr: 0.5 }) } as never;
   const calculator = new BondCalculator(order, { ask, cache, today: () => '20270104' });
   return { order, ask, calculator, stop: toDisposable(() => calculator.dispose()) };
 }
@@ -51,5 +57,15 @@ test('another bond has another price', async () => {
   calculator.form.set({ ytm: '2' });
   await calculator.form.submit();
   runInAction(() => Object.assign(order, { stock: { ...bond, stkcode: '148002' }, stockKey: '0:148002' }));
-  expect(calculator.price).toBeUndefined();
+  expect([calculator.reckoned, calculator.price]).toEqual([undefined, 100.5]);
+});
+
+test('until one is reckoned the market has the price, or who has typed one', () => {
+  const { order, calculator } = open('1');
+  expect(calculator.prices).toEqual({ net: 100, full: 100.5 });
+  runInAction(() => Object.assign(order, { form: { values: { price: '101.25' } } }));
+  expect(calculator.prices).toEqual({ net: 100.75, full: 101.25 });
+  // a quote from before an outage is no price of today
+  runInAction(() => Object.assign(order, { form: { values: { price: '' } }, quoteFault: '行情中断' }));
+  expect(calculator.prices).toBeUndefined();
 });

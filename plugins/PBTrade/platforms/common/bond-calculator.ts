@@ -1,11 +1,13 @@
 import {
   type Ask,
+  add,
   type Disposable,
   Form,
   isBlankValue,
   netpriceflag,
   numberOf,
   PB_LBM,
+  sub,
   type TradeCache,
   textOf,
   toDisposable,
@@ -13,7 +15,8 @@ import {
 } from '@ob/trade';
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
-import { isCleanQuoted } from '../../rules/common/bond-prices';
+import { isCleanQuoted, nextInterest } from '../../rules/common/bond-prices';
+import { lastPrice } from '../../rules/common/order-quote';
 
 // What a bond costs at a yield, reckoned by the firm. It follows the bond of the form beside it, and its price goes there.
 
@@ -32,9 +35,12 @@ interface CalculatorValues {
   priceType: string;
 }
 
-interface Reckoned {
+interface Prices {
   readonly full: number;
   readonly net: number;
+}
+
+interface Reckoned extends Prices {
   /** For which bond, day and yield. */
   readonly of: string;
 }
@@ -81,17 +87,36 @@ export class BondCalculator implements Disposable {
     return this.reckoned !== undefined && this.reckoned.of !== this.question;
   }
 
+  /** What was reckoned; before that, what the form's price comes to, or the market's where none stands there. */
+  get prices(): Prices | undefined {
+    return this.reckoned ?? this.current;
+  }
+
   get price(): number | undefined {
-    const { reckoned } = this;
-    return this.form.values.priceType === netpriceflag.netprice ? reckoned?.net : reckoned?.full;
+    return this.form.values.priceType === netpriceflag.netprice ? this.prices?.net : this.prices?.full;
+  }
+
+  private get current(): Prices | undefined {
+    const { order, host } = this;
+    const { stock, quote, quoteFault, business } = order;
+    if (!stock || !order.isBond) return undefined;
+    const last = quote && !quoteFault ? lastPrice(quote) : 0;
+    // what issuers pay, or what a share costs, is no price of the bond
+    const price = (!business.ownPrice && numberOf(order.form.values.price)) || last;
+    if (!(price > 0)) return undefined;
+    const { market, stkcode } = stock;
+    const interest = nextInterest(host.cache, market, stkcode);
+    return isCleanQuoted(host.cache, market, stkcode)
+      ? { net: price, full: add(price, interest) }
+      : { net: sub(price, interest), full: price };
   }
 
   /** The form gets the price as its bond is quoted, whichever of them is looked at. */
   take(): void {
-    const { order, reckoned, host } = this;
-    if (!order.stock || !reckoned) return;
+    const { order, prices, host } = this;
+    if (!order.stock || !prices) return;
     const { market, stkcode } = order.stock;
-    order.takePrice(isCleanQuoted(host.cache, market, stkcode) ? reckoned.net : reckoned.full);
+    order.takePrice(isCleanQuoted(host.cache, market, stkcode) ? prices.net : prices.full);
   }
 
   private get question(): string {

@@ -1,5 +1,5 @@
 import { type Ask, PB_LBM, type TradeRow, textOf } from '@ob/trade';
-import type { PartnerField } from './address-book';
+import { counterpartyDoubt, type PartnerField } from './address-book';
 
 // Who may trade bonds on an exchange's platform: traders, the entities that they trade for, and dealers.
 
@@ -65,7 +65,10 @@ export interface CheckedCounterparty {
   readonly trdrivalinvestorType: string;
 }
 
-/** Whether a trader and the entity that he is said to trade for belong to each other. */
+/**
+ * Whether a trader and the entity that he is said to trade for belong to each other: by what the exchange has registered,
+ * then by the user's own address book, which knows who of a dealer trades for whom.
+ */
 export async function checkCounterparty(
   ask: Ask,
   { market, trader, investor }: { market: string; trader: string; investor: string },
@@ -73,15 +76,20 @@ export async function checkCounterparty(
   const find = async (kind: ParticipantKind, text: string) =>
     text ? (await findParticipants(ask, { market, kind, text })).find(({ code }) => code === text) : undefined;
   try {
-    const [person, entity] = await Promise.all([find('trader_id', trader), find('investor_id', investor)]);
+    const [person, entity, book] = await Promise.all([
+      find('trader_id', trader),
+      find('investor_id', investor),
+      trader ? ask(PB_LBM.QUERY_TRADE_PARTNER) : undefined,
+    ]);
+    const trdrivalinvestorType = entity?.type ?? '';
+    if (!trader || !investor) return { doubt: '', trdrivalinvestorType };
     const unknown = [!person && `对方交易员 ${trader}`, !entity && `对方交易主体 ${investor}`].filter(Boolean);
-    const isOther = person && entity && person.dealer !== entity.dealer;
-    const doubt = unknown.length
-      ? `交易所登记信息中没有${unknown.join('、')}`
-      : isOther
-        ? `对方交易员 ${trader} 与交易主体 ${investor} 不属于同一交易商`
-        : '';
-    return { doubt: trader && investor ? doubt : '', trdrivalinvestorType: entity?.type ?? '' };
+    if (unknown.length) return { doubt: `交易所登记信息中没有${unknown.join('、')}`, trdrivalinvestorType };
+    const isOther = person?.dealer !== entity?.dealer;
+    const doubt = isOther
+      ? `对方交易员 ${trader} 与交易主体 ${investor} 不属于同一交易商`
+      : counterpartyDoubt(book?.data ?? [], trader, investor);
+    return { doubt, trdrivalinvestorType };
   } catch (fault) {
     return { doubt: `对手方信息未能核对（${(fault as Error).message}）`, trdrivalinvestorType: '' };
   }

@@ -68,6 +68,8 @@ interface Way {
   readonly platform: Platform;
   readonly isFirm: boolean;
   readonly told: readonly Told[];
+  /** Who declares, as its question says it. */
+  readonly ownTold?: readonly (readonly [name: string, title: string])[];
   bsflagOf(opType: string): string;
   readonly more?: TradeRow;
 }
@@ -88,6 +90,7 @@ export const shenzhen: Platform = {
   own: (account) => ({
     trader_id: account[PBDicts.FN_REPUR_TRADER_ID_SZ],
     bond_investor_id: account[PBDicts.FN_INVESTOR_ID_SZ],
+    account_name: account['fundacctfullname'],
   }),
 };
 const beijing: Platform = {
@@ -130,6 +133,11 @@ const ways: readonly Way[] = [
   {
     ...{ platform: shenzhen, name: '点击成交报价', isFirm: true, told: [] },
     bsflagOf: (opType) => getFixedIncomeBsflag(opType, FixedIncomeType.ensure) ?? '',
+    ownTold: [
+      ['trader_id', '本方交易员代码'],
+      ['bond_investor_id', '本方交易主体代码'],
+      ['account_name', '投资者名称'],
+    ],
   },
   {
     ...{ platform: beijing, name: '协商成交申报', isFirm: false, bsflagOf: bySide(XQBXSSB, XQSXSSB) },
@@ -141,7 +149,8 @@ const ways: readonly Way[] = [
   },
 ];
 
-function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, more }: Way): DeclaredBusiness {
+function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
+  const { platform, name, isFirm, told, ownTold = [], bsflagOf, more } = way;
   const text = (field: string) => (input: TradeRow) => textOf(input[field]);
   const settling = ({ stock }: DeclaredOrder) =>
     stock && desk.choosesSettlement() ? getSettleTypeList(desk.cache, stock.market, stock.stkcode, desk.text) : [];
@@ -190,8 +199,9 @@ function describe(desk: PlatformDesk, { platform, name, isFirm, told, bsflagOf, 
     isFace: true,
     details: [
       { title: '应计利息', value: (input) => `${toFixed(interestOf(input), 2)} 元` },
-      ...own.map(([field, label, title = label]) => ({ title, value: text(field) })),
       ...(desk.choosesSettlement() ? settle : []),
+      ...own.map(([field, label, title = label]) => ({ title, value: text(field) })),
+      ...ownTold.map(([field, title]) => ({ title, value: text(field) })),
     ],
   };
 }

@@ -24,7 +24,7 @@ const kinds = [
 /** Beside a form for bonds: what one costs at a yield. A click on the price takes it into the form. */
 export const Calculator = observer(function Calculator({ order }: { order: DeclaredOrder }) {
   const calculator = calculatorOf(order);
-  const { form, price, reckoned, isOld } = calculator;
+  const { form, price, prices, reckoned, isOld } = calculator;
   const { stock, decimals } = order;
   const bond = stock && tradeCacheStore.bond(stock.market, stock.stkcode);
   const told = (value: number | undefined) => (value === undefined ? '--' : toFixed(value, Math.max(decimals, 3)));
@@ -39,7 +39,7 @@ export const Calculator = observer(function Calculator({ order }: { order: Decla
         </Button>
       </FormView>
       <div className="kind">
-        计算价格
+        {reckoned ? '计算价格' : '当前价格'}
         <RadioGroup
           joined
           label="计算价格"
@@ -52,7 +52,7 @@ export const Calculator = observer(function Calculator({ order }: { order: Decla
         type="button"
         className="price"
         title="填入委托价格"
-        disabled={!reckoned || isOld}
+        disabled={!prices || isOld}
         onClick={() => calculator.take()}
       >
         {told(price)}
@@ -60,9 +60,9 @@ export const Calculator = observer(function Calculator({ order }: { order: Decla
       {isOld && <p role="status">日期或收益率已改变，请重新计算</p>}
       <dl>
         {[
-          ['净价', told(reckoned?.net)],
-          ['应计利息', told(reckoned && sub(reckoned.full, reckoned.net))],
-          ['全价', told(reckoned?.full)],
+          ['净价', told(prices?.net)],
+          ['应计利息', told(prices && sub(prices.full, prices.net))],
+          ['全价', told(prices?.full)],
           ...(bond ? bondFacts(bond as TradeRow).filter(([caption]) => caption !== '应计利息') : []),
         ].map(([caption, text]) => (
           <div key={caption}>

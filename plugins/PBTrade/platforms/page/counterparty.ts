@@ -3,12 +3,15 @@ import { Modal, StandardIcon } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
 import { checkCounterparty } from '../common/participants';
 
-/** Who the other side is, before it is declared to. The user decides about what doesn't fit. */
+/**
+ * Who the other side is, before it is declared to: by managers and by dealers who fill it in later. Only Shenzhen asks for
+ * an entity. The user decides about what doesn't fit. Who answers a quote has its codes from the exchange itself.
+ */
 export async function counterparty(input: TradeRow): Promise<TradeRow | undefined> {
   const [market, trader, investor] = ['market', 'trdrivaltrader', 'trdrivalinvestor'].map((name) =>
     textOf(input[name]),
   ) as [string, string, string];
-  if (!trader && !investor) return {};
+  if (!investor) return {};
   const { doubt, trdrivalinvestorType } = await checkCounterparty(ask, { market, trader, investor });
   if (doubt) {
     const { idx } = await Modal.standardConfirm({

@@ -1,7 +1,6 @@
 import { type TradeRow, textOf } from '@ob/trade';
 import { declareTrade } from '../../disclosures/page/agreed-trades';
 import type { DeclaredBusiness } from '../../order-entry/common/declared-order';
-import { checkCounterparty } from './check-counterparty';
 
 interface Declared {
   readonly business: Pick<DeclaredBusiness, 'menuid'>;
@@ -10,7 +9,6 @@ interface Declared {
 /** Before a declaration is asked about: what has to be signed for it, which goes out with it. */
 export async function declare(input: TradeRow, { business }: Declared): Promise<TradeRow | undefined> {
   const text = (...names: string[]) => names.map((name) => textOf(input[name])).find(Boolean) ?? '';
-  if (!(await checkCounterparty(text('bsFlag'), input))) return undefined;
   const declared = await declareTrade({
     ...{ projectid: input['projectid'], market: text('market'), stkcode: text('stkcode'), bsflag: text('bsFlag') },
     ...{ price: input['price'], num: input['num'], reductionType: input['isReductionType'], menuid: business.menuid },

@@ -22,7 +22,7 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import { priceDecimals } from '../../data/common/price-decimals';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
-import { checkCounterparty } from '../../platforms/page/check-counterparty';
+import { counterparty } from '../../platforms/page/counterparty';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import {
   canExecInstr,
@@ -95,7 +95,7 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     let isDone = false;
     try {
       if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
-      if (!(await checkCounterparty(textOf(record[F.FN_BSFLAG]), terms.other ?? {}))) return;
+      if (!(await counterparty({ ...terms.other, market }))) return;
       isDone = (await executeOf(record, terms, limits)).length > 0;
     } finally {
       form.end(record, isDone);

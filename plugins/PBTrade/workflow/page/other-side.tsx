@@ -3,7 +3,7 @@ import { type OpenPopup, Popup, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { PartnerInput } from '../../platforms/page/address-book';
-import { checkCounterparty } from '../../platforms/page/check-counterparty';
+import { counterparty } from '../../platforms/page/counterparty';
 import { InstrExecForm } from '../common/exec-form';
 import { otherSideOf, untoldOf } from '../common/other-side';
 import type { PassCheck } from '../common/pass-checks';
@@ -35,7 +35,7 @@ function askOtherSide(row: TradeRow): Promise<TradeRow | undefined> {
         const { other = {} } = form.termsOf(row);
         const untold = untoldOf(row, other);
         form.tell(untold && { field: untold.names[0], text: `请输入${untold.label}` });
-        if (untold || !(await checkCounterparty(textOf(row[F.FN_BSFLAG]), other))) return false;
+        if (untold || !(await counterparty({ ...other, market: row[F.FN_MARKET] }))) return false;
         resolve(other);
         return true;
       },
