@@ -25,6 +25,7 @@ export {
   type SearchBarHandle,
   type SearchBarProps,
 } from '../../lists/page/search-bar';
+export { ShowList, type ShowListProps } from '../../lists/page/show-list';
 export { startOperation } from '../../lists/page/start-operation';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';

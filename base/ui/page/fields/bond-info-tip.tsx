@@ -50,7 +50,8 @@ export function BondStockField<T extends Security>({ value, onChange, ...field }
   const bond = value && CacheStore.stock(value.market, value.stkcode)?.isBond() && value;
   return (
     <ToolTip
-      placement="bottom-left"
+      // below it the form goes on
+      placement="right-top"
       open={isOpen}
       onOpenChange={setOpen}
       title={bond && <BondInfoTip market={bond.market} stkcode={bond.stkcode} name={bond.name} />}

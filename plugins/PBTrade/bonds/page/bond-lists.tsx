@@ -1,5 +1,6 @@
-import type { BusinessType, TradeRow } from '@ob/trade';
+import type { BusinessType, ListAction, TradeRow } from '@ob/trade';
 import { ListPanel, newList } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
 import { useEffect, useMemo } from 'react';
 import { takeInstruction } from '../../agreements/page/declaring';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -13,6 +14,7 @@ import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
+import { releaseTrades } from '../../workflow/page/release-trades';
 import { bondPreview, hasPreview, previewRowsOf } from '../common/bond-preview';
 import { isOfBonds } from '../common/bond-records';
 import { BondReferences } from './bond-references';
@@ -31,9 +33,14 @@ const holdings = holdingLists
     describe: () => narrowed(list.describe(), `bond.${list.id}`, isMeant),
   }));
 
+/** Of the page's tabs the open one. */
+const open = observable.box<BusinessType>();
+/** Shenzhen alone lets both sides take a trade back. */
+const release: ListAction = { ...releaseTrades, isShown: () => open.get() === 'sz_fixedincome' };
+
 const tabs: readonly DayTab[] = [
   ...dayTabsOf('bond', isMeant, {
-    actions: [cancelAs('bondCancel'), chaseAs('bondAdditionOrder'), stopChases, makeUpInstructions],
+    actions: [cancelAs('bondCancel'), chaseAs('bondAdditionOrder'), stopChases, makeUpInstructions, release],
     change: (list) => ({
       ...list,
       open(row, isKey) {
@@ -65,6 +72,7 @@ interface BondListsProps {
 }
 
 export function BondLists({ order, isShown, tab }: BondListsProps) {
+  useEffect(() => runInAction(() => open.set(tab)), [tab]);
   const shown = useMemo(() => {
     const content = (toolbar: Element | null) => hasPreview(order) && <BondPreview {...{ order, toolbar }} />;
     return hasPreview(order) ? [...tabs, { id: 'InstrPreview', label: '指令预览', content }] : tabs;

@@ -1,12 +1,19 @@
 import { CacheStore, systemDict } from '@ob/renderer';
 import { type ListDescription, type SourceTarget, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { ListPanel, ListTabs } from '@ob/ui';
-import { useState } from 'react';
+import { ListPanel, ListTabs, ShowList } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { tradePage } from '../../lists/page/list-host';
 import { bondFields, bondInfo } from '../common/bond-info';
-import { participantKinds, participantList } from '../common/participant-lists';
+import {
+  type ParticipantCondition,
+  participantKinds,
+  participantList,
+  showCondition,
+  shownConditions,
+} from '../common/participant-lists';
 
 // What bond traders look up: the bonds, and with whom they can trade them.
 
@@ -26,7 +33,25 @@ const source = {
   },
 };
 
-const lists: readonly { id: string; label: string; describe(): ListDescription<SearchFilterKey> }[] = [
+interface Reference {
+  readonly id: string;
+  readonly label: string;
+  describe(): ListDescription<SearchFilterKey>;
+  readonly tools?: ReactNode;
+}
+
+const investorTypes = () =>
+  systemDict.bond_investor_type.raws.map(({ subitem: value, subitemname: label }) => ({ value, label }));
+
+/** Chooses what a list can be asked for. */
+const Conditions = observer(({ kind }: { kind: (typeof participantKinds)[number] }) => (
+  <ShowList
+    items={shownConditions(kind)}
+    onChange={(key, isShown) => showCondition(key as ParticipantCondition, isShown)}
+  />
+));
+
+const lists: readonly Reference[] = [
   {
     ...{ id: 'BondInfo', label: '债券信息' },
     describe: () =>
@@ -39,7 +64,8 @@ const lists: readonly { id: string; label: string; describe(): ListDescription<S
   },
   ...participantKinds.map((kind) => ({
     ...{ id: kind.id, label: kind.label },
-    describe: () => participantList(kind, { ask, clock: systemClock }),
+    describe: () => participantList(kind, { ask, clock: systemClock, investorTypes }),
+    tools: <Conditions kind={kind} />,
   })),
 ];
 
@@ -48,9 +74,11 @@ export function BondReferences({ toolbar }: { toolbar: Element | null }) {
   return (
     <ListTabs
       {...{ label: '债券资料', toolbar, value: tab, onChange: setTab }}
-      tabs={lists.map(({ id, label, describe }) => ({
+      tabs={lists.map(({ id, label, describe, tools }) => ({
         ...{ id, label },
-        content: (bar: Element | null) => <ListPanel page={tradePage(`bond.${id}`, describe)} toolbar={bar} />,
+        content: (bar: Element | null) => (
+          <ListPanel page={tradePage(`bond.${id}`, describe)} toolbar={bar} tools={tools} />
+        ),
       }))}
     />
   );

@@ -4,6 +4,7 @@ import {
   bsFlagConst,
   FixedIncomeTradingType,
   FixedIncomeType,
+  formatQty,
   getFixedIncomeBsflag,
   getSettleTypeList,
   isBondStkType,
@@ -65,6 +66,8 @@ type Told = readonly [name: string, label: string, title?: string];
 
 interface Way {
   readonly name: string;
+  /** Above its question, where that isn't its name. */
+  readonly question?: string;
   readonly platform: Platform;
   readonly isFirm: boolean;
   readonly told: readonly Told[];
@@ -108,6 +111,12 @@ const partners: Readonly<Record<string, string>> = {
 
 const number: Told = ['cbpconfer_id', '约定编号'];
 
+/** Who answers a firm price takes at least so much of it. */
+const minimum = {
+  ...{ name: 'min_deal_amount', label: '最小成交', kind: 'number', value: '' },
+  props: { unit: '张', decimals: 0 },
+} as const;
+
 const ways: readonly Way[] = [
   {
     ...{ platform: shanghai, name: '协商成交申报', isFirm: false, bsflagOf: bySide(GDSYMR, GDSYMC) },
@@ -131,7 +140,7 @@ const ways: readonly Way[] = [
     ],
   },
   {
-    ...{ platform: shenzhen, name: '点击成交报价', isFirm: true, told: [] },
+    ...{ platform: shenzhen, name: '点击成交报价', question: '点击成交申报', isFirm: true, told: [] },
     bsflagOf: (opType) => getFixedIncomeBsflag(opType, FixedIncomeType.ensure) ?? '',
     ownTold: [
       ['trader_id', '本方交易员代码'],
@@ -150,7 +159,7 @@ const ways: readonly Way[] = [
 ];
 
 function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
-  const { platform, name, isFirm, told, ownTold = [], bsflagOf, more } = way;
+  const { platform, name, question = name, isFirm, told, ownTold = [], bsflagOf, more } = way;
   const text = (field: string) => (input: TradeRow) => textOf(input[field]);
   const settling = ({ stock }: DeclaredOrder) =>
     stock && desk.choosesSettlement() ? getSettleTypeList(desk.cache, stock.market, stock.stkcode, desk.text) : [];
@@ -162,27 +171,28 @@ function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
     return offered.includes(chosen) ? chosen : (offered[0] ?? '');
   };
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
-  const own = hasMinimum ? ([...told, ['min_deal_amount', '最小成交', '最小成交数量']] as const) : told;
+  const typed = [...told.map(([field]) => field), ...(hasMinimum ? [minimum.name] : [])];
   const partner = Object.fromEntries(told.flatMap(([field]) => (field in partners ? [[field, partners[field]!]] : [])));
-  const interestOf = ({ market, stkcode, num }: TradeRow) =>
-    mul(nextInterest(desk.cache, textOf(market), textOf(stkcode)), numberOf(num) || 0);
   const settle: readonly Detail[] = [
     { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
     { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
   ];
   return {
     ...declared,
-    ...{ type: platform.type, menuid: platform.menuid, name, bsflagOf, partner },
+    ...{ type: platform.type, menuid: platform.menuid, name, question, bsflagOf, partner },
     fields: (order) => [
       ...declaredFields(order),
-      ...own.map(([field, label]): OrderField => ({ name: field, label, kind: field in partner ? 'partner' : 'text' })),
+      ...told.map(
+        ([field, label]): OrderField => ({ name: field, label, kind: field in partner ? 'partner' : 'text' }),
+      ),
+      { ...minimum, hidden: !hasMinimum },
       {
         ...{ name: 'settle_type', label: '结算方式', kind: 'select', hidden: () => !settling(order).length },
         props: () => ({ options: settling(order), value: settleOf(order) }),
       },
     ],
-    lines: ['opType', 'stock', 'price', ['num', 'face'], 'projectid', ...own.map(([field]) => field), 'settle_type'],
-    steps: ['stock', 'price', 'num', ...own.map(([field]) => field)],
+    lines: ['opType', 'stock', 'price', ['num', 'face'], 'projectid', ...typed, 'settle_type'],
+    steps: ['stock', 'price', 'num', ...typed],
     admits: ({ market, stktype, stkcode }) => market === platform.market && isBondStkType(stktype, stkcode),
     serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
     ...(platform === shenzhen && !isFirm && { lookUp: desk.counterparty }),
@@ -198,13 +208,23 @@ function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
     },
     isFace: true,
     details: [
-      { title: '应计利息', value: (input) => `${toFixed(interestOf(input), 2)} 元` },
+      accruedInterest(desk.cache),
       ...(desk.choosesSettlement() ? settle : []),
-      ...own.map(([field, label, title = label]) => ({ title, value: text(field) })),
+      ...told.map(([field, label, title = label]) => ({ title, value: text(field) })),
+      { title: '最小成交数量', value: ({ [minimum.name]: most }) => (most ? `${formatQty(textOf(most))} 张` : '') },
       ...ownTold.map(([field, title]) => ({ title, value: text(field) })),
     ],
   };
 }
+
+/** What is paid for the bonds besides their price. */
+export const accruedInterest = (cache: PlatformDesk['cache']): Detail => ({
+  title: '应计利息',
+  value({ market, stkcode, num }) {
+    const interest = nextInterest(cache, textOf(market), textOf(stkcode));
+    return `${toFixed(mul(interest, numberOf(num) || 0), 2)} 元`;
+  },
+});
 
 const rulesOf = (rules: BondRules['fixedIncome'], isFirm: boolean): DeclaredRules => ({
   validate: (input, isTrader) =>

@@ -25,6 +25,7 @@ import { bothWays } from '../../rules/common/bond-face';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { accruedInterest } from '../common/platform-orders';
 import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
 import type { QuoteAccount, QuoteHost, QuoteTab } from '../common/quote-lists';
 import { shanghaiQuotes } from '../common/shanghai-quotes';
@@ -60,7 +61,8 @@ const quoteHost: Omit<QuoteHost, 'answer'> = {
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const answer = new QuoteAnswer(quote, answerHost);
-  const { platform, name, label, details, isRefused = false } = quote;
+  const { platform, name, label, isRefused = false } = quote;
+  const details = [accruedInterest(tradeCacheStore), ...quote.details];
   if (quote.isAskedFirst && !(await isMeant(answer))) return undefined;
   const outcome = await openQuestion({
     ...{ name, label, details, business: declared, tips: [], isUntried: isRefused, input: () => answer.input },
