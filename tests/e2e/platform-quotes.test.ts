@@ -103,3 +103,18 @@ it('in Shenzhen a declaration is found by its number and bond, and confirmed', a
   expect(placed().at(-1)).toMatchObject({ projectid: ACCOUNT, bsflag: 'BP', stkcode: '148002', instrqty: 1000 });
   await until('that it is gone', async () => (await rows().count()) === 0);
 });
+
+it('a trade there is taken back once the other side wants that too', async () => {
+  const traded = placed().at(-1)!;
+  await until('the trade', () => traded.matchqty === 1000);
+  await main.locator('.bond-lists .GridRow:visible .check_box').first().click();
+  await main.getByRole('button', { name: '交易解除' }).click();
+  await until('the question', () => question('交易解除确认').getByRole('button', { name: '确定' }).isEnabled());
+  // its number is what is typed first
+  await main.keyboard.type('8899');
+  await main.keyboard.press('Enter');
+  await until('the declaration', () => placed().at(-1) !== traded);
+  const { stkcode, instrprice } = traded;
+  expect(placed().at(-1)).toMatchObject({ bsflag: 'CE', instrqty: 1000, stkcode, instrprice, cbpconfer_id: '8899' });
+  await until('that both agree', () => placed().at(-1)!.matchqty === 1000);
+});

@@ -142,7 +142,7 @@ export class Admission {
   priceOf(security: Security, { side, kind }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
     if (kind === 'fund') return offerOf(security).isIssued ? security.close : ISSUE_PRICE;
     // two sides agree on one, however it is called
-    if (kind === 'agreed' || kind === 'contract') return price;
+    if (kind === 'agreed' || kind === 'contract' || (kind === 'request' && price > 0)) return price;
     const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
     if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
     // what has no limits is taken at the other side's price

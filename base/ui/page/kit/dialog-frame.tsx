@@ -74,7 +74,8 @@ export function DialogFrame(props: DialogFrameProps) {
         if (isInside) before?.focus();
       };
     }
-    ((focusesField && firstField(dialog)) || dialog).focus();
+    const wanted = dialog.querySelector<HTMLElement>('[data-first]');
+    (wanted ?? ((focusesField && firstField(dialog)) || dialog)).focus();
     dropSecondClick();
     changed.fire(undefined);
     return () => {

@@ -8,9 +8,14 @@ export interface TextFieldProps extends ComponentProps<'input'> {
 }
 
 export function TextField({ invalid, suffix, className, ...input }: TextFieldProps) {
+  // a dialog isn't open yet when what is in it would take the focus: the dialog gives it
   return (
     <span className={classes('tm-field', invalid && 'invalid', className)}>
-      <input type="text" autoComplete="off" spellCheck={false} aria-invalid={invalid} {...input} />
+      <input
+        {...{ type: 'text', autoComplete: 'off', spellCheck: false, 'aria-invalid': invalid }}
+        data-first={input.autoFocus || undefined}
+        {...input}
+      />
       {suffix && <span className="suffix">{suffix}</span>}
     </span>
   );

@@ -145,6 +145,22 @@ test('an instruction that ends while its cancel is confirmed is not cancelled', 
   expect(confirmation.chosen).toHaveLength(1);
 });
 
+test('trades that are taken back have ended, and go out with what is typed for them', () => {
+  const traded = { kid: 'a', instrqty: 300, matchqty: 300, FN_EX_INSTRSTATUS: '8' };
+  const terms = {
+    applied: (row: TradeRow) => ({ ...row, number: '7' }),
+    refusal: '',
+    tips: '',
+    choice: '',
+    agreed() {},
+  };
+  const confirmation = new Confirmation([traded], {
+    ...{ clock: new ManualClock(), cache, terms, isPlaced: true, isOfTrades: true },
+  });
+  confirmation.follow(new Map([['a', traded]]));
+  expect([confirmation.refusal, confirmation.chosen[0]?.row]).toEqual(['', { ...traded, number: '7' }]);
+});
+
 test('what becomes known of a row leaves what was typed into it', () => {
   const offer = { kid: '1-600010', projectid: 1, qty: 0, price: 0, stkholdqty: '', unrepaid_contract_qty: 500 };
   const remarkOf = ({ qty, stkholdqty }: TradeRow) => (Number(qty) > Number(stkholdqty) ? '超过可还数量' : '');

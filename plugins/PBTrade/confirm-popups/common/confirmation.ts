@@ -53,6 +53,8 @@ export interface ConfirmationHost {
   readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
   readonly isPlaced?: boolean | undefined;
+  /** These have come to their end: what they traded is taken back. */
+  readonly isOfTrades?: boolean | undefined;
   /** The rows are an offer: those go out for which the user typed a quantity. */
   readonly isOptional?: boolean | undefined;
   /** The rows have no price, and may be for an amount. */
@@ -119,7 +121,7 @@ export class ConfirmLine {
     const now = changed.get(textOf(this.source[PBDicts.FN_KID]));
     if (!now) return;
     this.source = { ...this.source, ...(this.host.renewed?.(now) ?? now) };
-    if (!isInstrFinalState(this.source)) return;
+    if (this.host.isOfTrades || !isInstrFinalState(this.source)) return;
     this.verdict = untold('指令已结束');
     this.isOver = true;
     this.isHeld = true;
@@ -144,7 +146,7 @@ export class ConfirmLine {
   get row(): TradeRow {
     const { given, typed, host } = this;
     const isTyped = [typed.price, typed.qty, typed.contract].some((text) => text !== undefined);
-    if (!isTyped && !host.terms) return given;
+    if (host.isPlaced || (!isTyped && !host.terms)) return given;
     const price = typed.price === undefined || !this.hasOwnPrice ? numberOf(given['price']) : Number(typed.price);
     const qty = typed.qty === undefined ? numberOf(given['qty']) : Number(typed.qty);
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
@@ -160,6 +162,7 @@ export class ConfirmLine {
 
   /** Under the chosen terms there is nothing to order. The user may still type a quantity. */
   get isEmpty(): boolean {
+    if (this.host.isPlaced) return false;
     if (this.host.isOptional) return !Number(this.typed.qty ?? this.given['qty'] ?? 0);
     return this.host.terms !== undefined && this.typed.qty === undefined && !numberOf(this.given['qty']);
   }

@@ -41,7 +41,7 @@ export interface ConfirmationRequest {
   readonly reckon?: ConfirmationHost['reckon'];
   readonly faultOf?: ConfirmationHost['faultOf'];
   /** What is there already, and is taken back or passed on: how the button looks, and what it says. */
-  readonly placed?: { readonly kind?: 'danger'; readonly label?: string };
+  readonly placed?: { readonly kind?: 'danger'; readonly label?: string; readonly isOfTrades?: boolean };
   /** Asked once more before anything is done: false keeps the confirmation open. */
   allows?(rows: readonly TradeRow[]): Promise<boolean>;
   /** It closes when each row has its outcome: they go out one after the other, and take a while. */
@@ -65,6 +65,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   }
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
+    isOfTrades: placed?.isOfTrades,
     ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced },
     ...{ remarkOf, reckon: request.reckon, faultOf: request.faultOf },
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),

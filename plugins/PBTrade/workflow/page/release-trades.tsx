@@ -27,7 +27,13 @@ export const releaseTrades: ListAction = {
     await szFixedIncome.validateTradeCancel(rows);
     const terms = new ReleaseTerms();
     const outcomes = await openConfirmation({
-      ...{ config: Config.pageConf.bondTradeCancel, title: '交易解除确认', rows, terms, placed: { label: '确定' } },
+      ...{
+        config: Config.pageConf.bondTradeCancel,
+        title: '交易解除确认',
+        rows,
+        terms,
+        placed: { label: '确定', isOfTrades: true },
+      },
       panel: <ReleaseFields terms={terms} />,
       confirmed: async (chosen) => {
         const checked = await szFixedIncome.validateTradeCancel([...chosen], true);
