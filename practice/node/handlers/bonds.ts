@@ -1,3 +1,5 @@
+import { mul } from '../../../base/core/common/decimal';
+import { countersMarkets } from '../../../base/core/common/trade/markets';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { entrustProp, marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
@@ -5,6 +7,8 @@ import { fundAccountOf } from '../../common/base-info/accounts';
 import { calculate } from '../../common/bonds/calculator';
 import { type Participant, participantsOf } from '../../common/bonds/participants';
 import { clickRow, mergeRow, shenzhenRow } from '../../common/bonds/quotes';
+import { exchangeRateOf } from '../../common/bonds/terms';
+import { pledgedOf } from '../../common/exchange/standard-bonds';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -17,6 +21,7 @@ type UserCall = Call & { session: Session };
 export type CounterAnswer = (projectid: number, firm: Firm, asked: TradeRow) => TradeRow[];
 
 const MERGE_QUOTES = 332629;
+const PLEDGED = 333115;
 
 export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
   [MERGE_QUOTES](_projectid, { exchange }, { stock_code, cbpconfer_id }) {
@@ -25,6 +30,21 @@ export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
       ({ id, security }) => (!stock_code || security.code === stock_code) && (!cbpconfer_id || id === cbpconfer_id),
     );
     return wanted.map(mergeRow);
+  },
+  [PLEDGED](projectid, { exchange, securities }) {
+    const held = [...exchange.accounts.get(projectid)!.holdings.values()];
+    const pledged = held.filter((row) => !row.schemeid && pledgedOf(row) > 0);
+    const total = pledged.reduce((sum, row) => sum + pledgedOf(row), 0);
+    return pledged.map((row, index) => {
+      const bond = securities.get(row.market, row.stkcode)!;
+      const [amount, rate] = [pledgedOf(row), exchangeRateOf(bond)];
+      return {
+        ...{ stock_code: bond.code, stock_name: bond.name, exchange_type: countersMarkets.get(row.market) },
+        ...{ position_str: String(index + 1), store_amount: amount, pre_in_amount: 0, pre_out_amount: 0 },
+        ...{ pre_impawn_amount: mul(amount, rate), pre_impawn_rate: rate, bond_level: 'Z', issue_main_grade: 'X' },
+        ...{ cred_bond_conc_ratio: 0, single_conc_ratio: amount / total, main_conc_ratio: amount / total },
+      };
+    });
   },
 };
 

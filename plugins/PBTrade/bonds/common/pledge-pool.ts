@@ -6,6 +6,7 @@ import {
   Dict,
   PBDicts as F,
   formatPercent,
+  isBlankValue,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -30,6 +31,8 @@ export interface PledgePoolHost extends RowHost {
   /** What an account's pledges at an exchange are good for, and what of that is taken. */
   standardOf(projectid: unknown, market: string): StandardHoldInfo | undefined;
   levelOf(market: string, stkcode: string): string;
+  /** What the account's counter says of a pledged bond. */
+  figuresOf(row: TradeRow): TradeRow | undefined;
 }
 
 type GridColumn = ListDescription['columns'][number];
@@ -54,13 +57,25 @@ const columns: readonly GridColumn[] = [
   column(F.FN_BOND_AVL_FINANCING_AMT, '可融资金额', money),
   column(F.FN_BOND_AMT_PLEDGE_OUT, '可出库金额', money),
   column(F.FN_BOND_USEAGE_RATE, '使用率', { sortable: false, width: 80 }),
+  column('pre_in_amount', '待入库', count),
+  column('pre_out_amount', '待出库', count),
+  column('pre_impawn_amount', '预折算标准券', { ...count, dataTypeParam: 2, width: 110 }),
+  column('pre_impawn_rate', '预折算率', { width: 80 }),
+  column('issue_main_grade', '主体评级', { sortable: false, width: 80 }),
+  column('cred_bond_conc_ratio', '信用债集中度', { width: 100 }),
+  column('single_conc_ratio', '单券集中度', { width: 90 }),
+  column('main_conc_ratio', '主体集中度', { width: 90 }),
 ];
+
+/** Told by counters: amounts, and fractions that are shown in percent. */
+const amounts = ['pre_in_amount', 'pre_out_amount', 'pre_impawn_amount'];
+const ratios = ['pre_impawn_rate', 'cred_bond_conc_ratio', 'single_conc_ratio', 'main_conc_ratio'];
 
 /** Told of an account's whole pool. */
 const ofPool = [F.FN_BOND_AVL_FINANCING_AMT, F.FN_BOND_AMT_PLEDGE_OUT, F.FN_BOND_USEAGE_RATE];
 const numbers = new Set<string>([
   ...[F.FN_IMPAWN_QTY, F.FN_IMPAWN_OUT_AVL, F.FN_BOND_EXCHANGE_RATE, STANDARD],
-  ...ofPool,
+  ...[...ofPool, ...amounts, ...ratios],
 ]);
 
 const securityOf = (row: TradeRow) => [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])] as const;
@@ -71,6 +86,15 @@ export function pledgePool(host: PledgePoolHost): ListDescription<SearchFilterKe
   const marketOf = (row: TradeRow) =>
     (Dict.MarketCn as Readonly<Record<string, string>>)[textOf(row[F.FN_MARKET])] ?? '';
   const names = accountValues(host);
+  /** What nobody has told is no 0. */
+  const figure = (field: string) => (row: TradeRow) => {
+    const told = host.figuresOf(row)?.[field];
+    return isBlankValue(told) ? undefined : numberOf(told);
+  };
+  const shown = (field: string, text: (value: number) => string | number) => (row: TradeRow) => {
+    const value = figure(field)(row);
+    return value === undefined ? '--' : text(value);
+  };
   return {
     ...{ name: 'bond.pledgeRepo', source: host.source, actions: host.actions, columns },
     // the whole of a holding, not the parts that schemes have of it
@@ -82,9 +106,17 @@ export function pledgePool(host: PledgePoolHost): ListDescription<SearchFilterKe
       [LEVEL]: (row) => host.levelOf(...securityOf(row)) || '-',
       [F.FN_BOND_EXCHANGE_RATE]: (row) => formatPercent(host.rateOf(...securityOf(row)), 2),
       [STANDARD]: standard,
-      ...Object.fromEntries(ofPool.map((field) => [field, () => '-'])),
+      ...Object.fromEntries([
+        ...ofPool.map((field) => [field, () => '-']),
+        ...amounts.map((field) => [field, shown(field, (value) => value)]),
+        ...ratios.map((field) => [field, shown(field, (value) => formatPercent(value, 2))]),
+      ]),
+      issue_main_grade: (row) => levelText(host.figuresOf(row)?.['issue_main_grade']) || '-',
     },
     orders: {
+      ...Object.fromEntries(
+        [...amounts, ...ratios].map((field) => [field, (row: TradeRow) => figure(field)(row) ?? -1]),
+      ),
       ...accountOrders(host),
       ...{ [F.FN_STKCODE]: codeOrder(F.FN_STKCODE), [F.FN_MARKET]: codeOrder(F.FN_MARKET), [STANDARD]: standard },
       [F.FN_BOND_EXCHANGE_RATE]: (row) => host.rateOf(...securityOf(row)),

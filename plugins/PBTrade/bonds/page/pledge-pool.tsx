@@ -10,12 +10,13 @@ import {
   SYS_PARAMS,
   type TradeRow,
   textOf,
+  toDisposable,
 } from '@ob/trade';
 import { ListPanel, ShowMessageBox } from '@ob/ui';
 import { useEffect } from 'react';
 import { pledgeEditing } from '../../confirm-popups/common/bond-pledge';
 import { Config } from '../../confirm-popups/page/config';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { holdings } from '../../query-panels/page/holding-lists';
@@ -23,6 +24,7 @@ import { standardBonds } from '../../rules/common/hold-data';
 import { pledgeRequest, releaseRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
+import { PledgeFigures, type PledgingAccount } from '../common/pledge-figures';
 import { levelText, pledgePool } from '../common/pledge-pool';
 
 const { pledge } = orderRulesRegistry.bond;
@@ -59,6 +61,18 @@ const release: ListAction = {
   },
 };
 
+const figures = new PledgeFigures(ask);
+
+/** Of the accounts that have bonds in pledge. */
+function loadFigures(): void {
+  const pledging = new Set(
+    [...cache.getStkhold().values()].filter((row) => numberOf(row[F.FN_IMPAWN_QTY]) > 0).map((row) => row['projectid']),
+  );
+  void figures.load(
+    [...pledging].flatMap((projectid) => (cache.asset(projectid) as PledgingAccount | undefined) ?? []),
+  );
+}
+
 /** What is borrowed stands with the standard bonds, and changes what all pledges of their pool say. */
 const records: LiveRecords = {
   ...holdings,
@@ -71,6 +85,13 @@ const records: LiveRecords = {
       );
       listener([...new Set<TradeRow>([...rows, ...others])]);
     }),
+  note: () => [holdings.note?.(), figures.note].filter(Boolean).join('；'),
+  onNote(listener) {
+    const told = [figures.onChange(listener), holdings.onNote?.(listener)];
+    return toDisposable(() => {
+      for (const one of told) one?.dispose();
+    });
+  },
 };
 
 const describe = () =>
@@ -81,17 +102,27 @@ const describe = () =>
       const asset = cache.asset(projectid);
       return asset && pledge.getStandardHoldInfo(asset, market);
     },
+    figuresOf: (row) => figures.of(row),
     levelOf: (market, stkcode) => levelText((cache.bond(market, stkcode) as TradeRow | undefined)?.['appraise']),
   });
 
 /** The bonds that accounts have pledged, and how they are taken back. */
 export function PledgePool({ toolbar }: { toolbar: Element | null }) {
   const page = tradePage('bond.pledgeRepo', describe);
-  useEffect(() => void pledge.load().then(() => page.reload()), [page]);
+  useEffect(() => {
+    void pledge.load().then(() => page.reload());
+    if (figures.isEmpty) loadFigures();
+  }, [page]);
   return (
     <ListPanel
       {...{ page, toolbar }}
-      tools={<SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD} refreshSource="pledgeRepo" />}
+      tools={
+        <SyncButton
+          datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD}
+          refreshSource="pledgeRepo"
+          onRefresh={loadFigures}
+        />
+      }
     />
   );
 }
