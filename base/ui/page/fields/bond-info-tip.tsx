@@ -50,8 +50,7 @@ export function BondStockField<T extends Security>({ value, onChange, ...field }
   const bond = value && CacheStore.stock(value.market, value.stkcode)?.isBond() && value;
   return (
     <ToolTip
-      // below it the form goes on
-      placement="right-top"
+      placement="bottom-left"
       open={isOpen}
       onOpenChange={setOpen}
       title={bond && <BondInfoTip market={bond.market} stkcode={bond.stkcode} name={bond.name} />}

@@ -10,7 +10,7 @@ export interface ToolTipProps {
   children?: ReactNode;
   /** What shows it: the mouse or the focus on it, a click, or `open` alone. */
   trigger?: 'hover' | 'click' | 'event';
-  placement?: 'top' | 'bottom' | 'bottom-left' | 'bottom-right' | 'right-top';
+  placement?: 'top' | 'bottom' | 'bottom-left' | 'bottom-right';
   open?: boolean;
   onOpenChange?(isOpen: boolean): void;
   /** How far it stands from its child, and how far it is moved along it, in pixels. */
@@ -31,7 +31,6 @@ const placements: Readonly<Record<NonNullable<ToolTipProps['placement']>, Placem
   top: 'top',
   bottom: 'bottom',
   'bottom-left': 'bottom-start',
-  'right-top': 'right-start',
   'bottom-right': 'bottom-end',
 };
 

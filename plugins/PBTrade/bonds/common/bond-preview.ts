@@ -5,6 +5,7 @@ import {
   Dict,
   PBDicts as F,
   formatPercent,
+  getInterest,
   type ListDescription,
   type ListSource,
   mul,
@@ -16,6 +17,7 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { OrderModel } from '../../order-entry/common/order-model';
+import type { RepoAvailability } from '../../rules/common/bond-repo';
 
 // What a form of the bond page would send, a row for each account.
 
@@ -48,7 +50,7 @@ const columns: Readonly<Record<Kind, readonly Column[]>> = {
   bond_buyback: [
     ...[...security, ...priced],
     column(F.FN_INSTRPRICE, '年化利率', 90, { dataType: 'price' }),
-    ...[quantity, amount, remark],
+    ...[quantity, amount, column(F.FN_BOND_BUYBACK_RATE, '利息', 100, { dataType: 'money' }), remark],
   ],
   bond_pledge: [
     ...[...security, quantity],
@@ -64,7 +66,8 @@ export const hasPreview = (order: OrderModel | undefined): order is OrderModel =
 export function previewRowsOf(order: OrderModel, accountOf: RowHost['account']): TradeRow[] {
   return order.orderData.map((row) => {
     const rate = numberOf(row['exchrate']) || 0;
-    const isFollowed = row.pricemode === PriceMode.FOLLOW_PRICE;
+    const isTyped = row.pricemode === PriceMode.LIMIT_PRICE;
+    const { takeUpDay = 0 } = order.preValidData as RepoAvailability;
     return {
       ...{ kid: textOf(row.projectid), [F.FN_PROJECTID]: row.projectid, [F.FN_BSFLAG]: row.bsflag },
       [F.FN_FUNDNAME_PROJECTNAME]: accountNameOf(accountOf(row.projectid)),
@@ -72,8 +75,14 @@ export function previewRowsOf(order: OrderModel, accountOf: RowHost['account']):
       [F.FN_MARKET_S]: captionText(Dict.MarketCn, row.market),
       [F.FN_BSFLAG_S]: businessProps[row.bsflag]?.text ?? '',
       [F.FN_EX_PRICEMODE_S]: captionText(Dict.price_mode, row.pricemode),
-      [F.FN_EX_PRICETYPE_S]: isFollowed ? captionText(Dict.price_type, row.pricetype) : '',
-      ...{ [F.FN_INSTRPRICE]: row.price, [F.FN_INSTRQTY]: row.qty, [F.FN_EX_INSTRAMOUNT]: row.money },
+      [F.FN_EX_PRICETYPE_S]: isTyped ? '' : captionText(Dict.price_type, row.pricetype),
+      [F.FN_BOND_BUYBACK_RATE]: getInterest(row.money, takeUpDay, row.price),
+      // nobody names the price that the market makes
+      ...{
+        [F.FN_INSTRPRICE]: order.isUnpriced ? 0 : row.price,
+        [F.FN_INSTRQTY]: row.qty,
+        [F.FN_EX_INSTRAMOUNT]: row.money,
+      },
       [F.FN_BOND_EXCHANGE_RATE]: rate ? formatPercent(rate, 0) : '',
       [F.FN_BOND_AVL_PLEDGE_QRY]: Math.floor(mul(rate, row.qty)),
       [F.FN_REMARK]: row.remark,

@@ -14,6 +14,7 @@ import {
   type TradeRow,
   textOf,
   toDisposable,
+  toFixed,
 } from '@ob/trade';
 import { reaction } from 'mobx';
 import {
@@ -75,8 +76,16 @@ const putOption = {
     ),
 } satisfies Partial<DeclaredBusiness>;
 
-const priceOf = ({ stock }: Pick<DeclaredOrder, 'stock'>, read: (market: string, stkcode: string) => number): string =>
-  stock ? String(read(stock.market, stock.stkcode)) : '';
+/** As issuers tell it; what stands for a price that nobody has told is a whole number. */
+function priceOf(
+  { stock }: Pick<DeclaredOrder, 'stock'>,
+  places: number,
+  read: (market: string, stkcode: string, places: number) => number,
+): string {
+  if (!stock) return '';
+  const price = read(stock.market, stock.stkcode, places);
+  return Number.isInteger(price) ? String(price) : toFixed(price, places);
+}
 
 const agreedTo = ({ notice }: PutOptionDesk, type: PutOptionKind): DeclaredBusiness['prepare'] => {
   return async (input) => ((await notice({ type, input })) ? {} : undefined);
@@ -87,7 +96,7 @@ export const putOptionForms = (desk: PutOptionDesk): readonly DeclaredBusiness[]
     ...{ ...putOption, name: '债券回售', sides: sideOf('回售'), titles: titlesOf('回售') },
     fields: (order) => fieldsOf(order, '回售'),
     bsflagOf: () => bsFlagConst.ZQHS,
-    ownPrice: (order) => priceOf(order, (market, code) => desk.rules.getOperationPrice(market, code)),
+    ownPrice: (order) => priceOf(order, 3, (...bond) => desk.rules.getOperationPrice(...bond)),
     priceTip: '回售价格仅供参考，具体以发行人回售公告为准',
     prepare: agreedTo(desk, 'putBack'),
   },
@@ -103,7 +112,7 @@ export const putOptionForms = (desk: PutOptionDesk): readonly DeclaredBusiness[]
     lines: [...putOption.lines, 'sharesClass'],
     admits: ({ stktype }) => isConvertibleBond(stktype) || stktype === stkType_const.zqzg,
     bsflagOf: () => bsFlagConst.ZQZG,
-    ownPrice: (order) => priceOf(order, (market, code) => desk.rules.getChangePrice(market, code, 2)),
+    ownPrice: (order) => priceOf(order, 2, (...bond) => desk.rules.getChangePrice(...bond)),
     prepare: agreedTo(desk, 'convertible'),
     details: [{ title: '股份类别', value: ({ sharesClass }) => captionText(SharesClass, textOf(sharesClass)) }],
   },

@@ -4,6 +4,7 @@ import { Loader } from '@ob/ui';
 import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { OrderBook } from '../../order-entry/page/book/order-book';
+import { ToldCode } from '../../order-entry/page/order-controls';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { type TradeRules, TradeRulesButton } from '../../order-entry/page/trade-rules';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -34,6 +35,7 @@ const parts: OrderPageParts = {
   panels: bondPanels,
   hostOf: bondHost,
   Book: BondBook,
+  controls: { stock: ToldCode },
   tools: (order) => order.business.type === 'bond_pledge' && <TradeRulesButton rules={pledgeRules} />,
   details: (order) => <BondFacts order={order} />,
   Lists: BondLists,

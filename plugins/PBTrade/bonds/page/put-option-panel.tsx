@@ -8,5 +8,5 @@ const forms = putOptionForms({ rules: orderRulesRegistry.bond.putOption, notice:
 
 /** The tab where bonds go back to who issued them, or become shares. */
 export const PutOptionPanel = ({ isShown }: { isShown: boolean }) => (
-  <DeclaredDesk name="bond_put_option" forms={forms} isShown={isShown} beside={agreedParts.beside!} />
+  <DeclaredDesk name="bond_put_option" forms={forms} isShown={isShown} {...agreedParts} />
 );

@@ -63,6 +63,8 @@ export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
   input(): TradeRow;
   /** What is filled in, the fields by which it isn't told once more, and what keeps it back. */
   readonly open?: { readonly form: ReactNode; readonly fields: readonly string[]; readonly terms: RowTerms };
+  /** Nobody asks why it was done. */
+  readonly hasNoRemark?: boolean;
   /** Risk rules have nothing to say to it. */
   readonly isUntried?: boolean;
   /** The last checks before it goes out. Nothing comes back when the user would rather change it. */
@@ -152,7 +154,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       ...{ title: name, modal: true, className: 'confirm-popup declared-question', buttons: buttons() },
       isButtonDisabled: keeps(),
       content: <Question {...{ question, confirmation, progress }} />,
-      footer: <Footer {...{ confirmation, progress }} />,
+      footer: <Footer {...{ confirmation, progress }} hasRemark={!question.hasNoRemark} />,
       async onBtnClick(press) {
         if (press === 1) return true;
         if (keeps()) return false;
@@ -314,18 +316,22 @@ export function VerdictLine({ verdict }: { verdict: RiskVerdict }) {
   );
 }
 
-const Footer = observer(function Footer({ confirmation, progress }: Omit<QuestionProps, 'question'>) {
+type FooterProps = Omit<QuestionProps, 'question'> & { hasRemark: boolean };
+
+const Footer = observer(function Footer({ confirmation, progress, hasRemark }: FooterProps) {
   return (
     <>
       <TransferButton rows={confirmation.lines.map(({ row }) => row)} />
-      <label className="remark">
-        投资备注：
-        <TextField
-          placeholder="请输入投资备注"
-          value={progress.remark}
-          onChange={({ target }) => runInAction(() => (progress.remark = target.value))}
-        />
-      </label>
+      {hasRemark && (
+        <label className="remark">
+          投资备注：
+          <TextField
+            placeholder="请输入投资备注"
+            value={progress.remark}
+            onChange={({ target }) => runInAction(() => (progress.remark = target.value))}
+          />
+        </label>
+      )}
       {confirmation.canTry && (
         <Button kind="link" disabled={confirmation.trial === 'pending'} onClick={() => confirmation.startTrial()}>
           风控试算

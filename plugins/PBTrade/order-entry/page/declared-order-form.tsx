@@ -178,7 +178,7 @@ const PriceTip = observer(function PriceTip({ order, tip }: { order: DeclaredOrd
   }, [price]);
   if (!told) return null;
   return (
-    <span className="price-cage" role="status">
+    <span className="price-cage whole" role="status">
       <Icon name="warning" size={14} /> {tip}
     </span>
   );

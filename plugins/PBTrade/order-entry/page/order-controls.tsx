@@ -1,15 +1,21 @@
 import { formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
-import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField } from '@ob/ui';
+import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField, StockField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type ComponentProps, type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
 import { BondQuantityInput, BondShares } from '../../rules/page/bond-quantity';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
 import type { AnyPricedOrder } from '../common/order-price';
 import { totalsOf } from '../common/order-totals';
+import { CODE_KEY } from './code-field';
 
 // The boxes and hints that only order forms have.
+
+/** For pages that tell of a bond beside the form: a tip would only cover what stands there. */
+export const ToldCode = ({ placeholder = '代码/简称/拼音', ...field }: ComponentProps<typeof StockField>) => (
+  <StockField placeholder={`${placeholder} (${CODE_KEY})`} {...field} />
+);
 
 type BoxProps<Order = OrderModel> = ControlProps<string> & Partial<NumberFieldProps> & { order: Order };
 

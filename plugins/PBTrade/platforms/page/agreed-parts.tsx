@@ -3,6 +3,7 @@ import type { ControlProps } from '@ob/ui';
 import type { ComponentProps } from 'react';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { DeclaredDesk } from '../../order-entry/page/declared-desk';
+import { ToldCode } from '../../order-entry/page/order-controls';
 import { TradeRulesButton } from '../../order-entry/page/trade-rules';
 import { AddressBookSettingsButton, type OtherSide, PartnerInput } from './address-book';
 import { Calculator } from './calculator';
@@ -11,6 +12,7 @@ import { platformRules } from './platform-rules';
 /** What stands beside every form for a trade that two sides agree on. */
 export const agreedParts: Pick<ComponentProps<typeof DeclaredDesk>, 'controlsOf' | 'beside'> = {
   controlsOf: (order) => ({
+    stock: ToldCode,
     partner: (field: ControlProps<string>) => <PartnerInput {...field} side={otherSideOf(order)} />,
   }),
   beside: (order) => <Calculator order={order} />,

@@ -65,7 +65,16 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const details = [accruedInterest(tradeCacheStore), ...quote.details];
   if (quote.isAskedFirst && !(await isMeant(answer))) return undefined;
   const outcome = await openQuestion({
-    ...{ name, label, details, business: declared, tips: [], isUntried: isRefused, input: () => answer.input },
+    ...{
+      name,
+      label,
+      details,
+      business: declared,
+      tips: [],
+      hasNoRemark: true,
+      isUntried: isRefused,
+      input: () => answer.input,
+    },
     open: { form: <AnswerForm answer={answer} />, fields: answer.fields, terms: answer },
     async ready(input) {
       if (isRefused) return { sent: input, row: input };
