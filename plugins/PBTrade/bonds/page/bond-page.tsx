@@ -13,6 +13,7 @@ import { bondHost } from './bond-desk';
 import { BondFacts } from './bond-facts';
 import { BondLists } from './bond-lists';
 import { bondPanels } from './bond-panels';
+import { RepoRates } from './repo-rates';
 
 const { bond } = orderRulesRegistry;
 
@@ -36,6 +37,7 @@ const parts: OrderPageParts = {
   hostOf: bondHost,
   Book: BondBook,
   controls: { stock: ToldCode },
+  middle: (order, isShown) => order.business.type === 'bond_buyback' && <RepoRates {...{ order, isShown }} />,
   tools: (order) => order.business.type === 'bond_pledge' && <TradeRulesButton rules={pledgeRules} />,
   details: (order) => <BondFacts order={order} />,
   Lists: BondLists,

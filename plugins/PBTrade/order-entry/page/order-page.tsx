@@ -49,6 +49,8 @@ export interface OrderPageParts {
   readonly bookName?: string;
   /** Below the form: what else there is to know of its security. */
   details?(order: OrderModel): ReactNode;
+  /** Between the book and the accounts, where a form has something there. */
+  middle?(order: OrderModel, isShown: boolean): ReactNode;
   /** Panes below the accounts, where a form has something there. Their `height` is in pixels, or they share the room. */
   below?(order: OrderModel): ReactNode;
   /** How high its upper half begins, and what that keeps in a low window because its forms need it. */
@@ -144,10 +146,11 @@ interface DeskProps {
 }
 
 const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }: DeskProps) {
-  const { catalog, Book = FiveLevels, below, details, tools, controls, bookName } = parts;
+  const { catalog, Book = FiveLevels, middle, below, details, tools, controls, bookName } = parts;
   const { accountsOf, algorithm, tabs } = stores;
   const { order } = tabs;
   const accounts = accountsOf(tabs.tabIndex);
+  const between = order && middle?.(order, isShown);
   return (
     <HGROUP id={`${catalog}Page:order`}>
       <View width={330}>
@@ -164,6 +167,7 @@ const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }:
           <Book order={order} />
         </View>
       )}
+      {between && <View width={180}>{between}</View>}
       <VGROUP>
         <AccountsPanel {...{ accounts, order }} key={accounts.catalog} />
         {order && below?.(order)}

@@ -93,6 +93,11 @@ export class BondRepoRules extends InstrRules {
     super(bonds, bondRepo);
   }
 
+  /** By market and code, as far as they are known: for how many days they take the money. */
+  get listed(): ReadonlyMap<string, number> {
+    return this.days;
+  }
+
   /** For how many days each repo takes the money. Forms ask once by themselves. */
   async load(): Promise<void> {
     this.isAsked = true;
