@@ -120,6 +120,7 @@ const AddressList = observer(function AddressList({ book }: { book: AddressBook 
                 <td key={name}>
                   <TextField
                     aria-label={label}
+                    autoFocus={!entry.id && name === partnerFields[0][0]}
                     value={entry.values[name]}
                     disabled={entry.isRemoved}
                     onChange={({ target }) => runInAction(() => (entry.values[name] = target.value.trim()))}
