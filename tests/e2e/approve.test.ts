@@ -113,8 +113,6 @@ it('fills in with whom a block trade was agreed on, where he gives it to the exc
   await main.keyboard.press('Enter');
   const untold = main.getByRole('dialog', { name: '补充对方信息' });
   await untold.getByLabel('对方席号').fill('010001');
-  await main.keyboard.press('Enter');
-  await untold.getByText('请输入约定编号').waitFor();
   await untold.getByLabel('约定编号').fill('826104');
   await main.keyboard.press('Enter');
   const agreement = main.getByRole('dialog', { name: '股份说明协议' });

@@ -6,6 +6,7 @@ import {
   notOrdered,
   numberOf,
   current_instr_oper_type_const as operation,
+  PriceMode,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -35,12 +36,14 @@ export function askedPrice(row: TradeRow): string {
 export const askedQuantity = (row: TradeRow): number =>
   (operationOf(row) === operation.Order && notOrdered(row)) || numberOf(row[F.FN_INSTRQTY]) || 0;
 
-const figures = [F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT];
+/** The market moves its own prices, and what is bought for an amount has no quantity. */
+const figuresOf = (row: TradeRow) => [
+  ...(textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE ? [] : [F.FN_INSTRPRICE]),
+  numberOf(row[F.FN_INSTRQTY]) ? F.FN_INSTRQTY : F.FN_INSTRAMT,
+];
 
 /** Whether an answer to `shown` is one to the record as it is `now`. What he has typed himself is held against that. */
 export function isStillAsked(shown: TradeRow, now: TradeRow, typed: object = {}): boolean {
-  return (
-    operationOf(shown) === operationOf(now) &&
-    figures.every((name) => name in typed || (numberOf(shown[name]) || 0) === (numberOf(now[name]) || 0))
-  );
+  const isSame = (name: string) => name in typed || (numberOf(shown[name]) || 0) === (numberOf(now[name]) || 0);
+  return operationOf(shown) === operationOf(now) && figuresOf(shown).every(isSame);
 }
