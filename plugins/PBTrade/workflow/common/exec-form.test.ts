@@ -65,6 +65,16 @@ test('a rate is typed in percent and sent as a fraction, however often', () => {
   expect([form.termsOf(lending), form.termsOf(lending)].map(({ instrprice }) => instrprice)).toEqual([0.0237, 0.0237]);
 });
 
+test.each([
+  ['a share', share, 10],
+  ['nickel', { ...share, market: 'F', bsflag: '1U' }, 125_000],
+])('%s has a price that it can have', (_, row: TradeRow, told) => {
+  const form = new InstrExecForm();
+  form.look(row);
+  form.setInstrValue('instrprice', '125000');
+  expect(form.termsOf(row).instrprice).toBe(told);
+});
+
 const block: TradeRow = { ...share, bsflag: '1I', orderqty: 0 };
 const onPlatform = { ...block, market: '0', bsflag: 'BM', trdrivaltrader: 'W001' };
 test.each([

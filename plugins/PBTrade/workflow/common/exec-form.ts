@@ -183,8 +183,9 @@ function limitFinding(
   return undefined;
 }
 
-/** From here on a price as typed has too many digits to be one. */
+/** From here on a price as typed has too many digits to be one. Some metals cost more a ton. */
 const TOO_MUCH = 100_000;
+const mostOf = (row: TradeRow) => (getTradeType(row) === 'futureTrade' ? Number.POSITIVE_INFINITY : TOO_MUCH);
 const FRACTION = 12;
 
 /**
@@ -193,6 +194,7 @@ const FRACTION = 12;
  */
 export class InstrExecForm {
   private kid = '';
+  private most = TOO_MUCH;
   private typed: Readonly<Record<string, string | undefined>> = {};
   finding: Finding | undefined;
   isBusy = false;
@@ -206,6 +208,7 @@ export class InstrExecForm {
     const kid = textOf(row[F.FN_KID]);
     if (kid === this.kid) return;
     this.kid = kid;
+    this.most = mostOf(row);
     this.typed = {};
     this.finding = undefined;
   }
@@ -227,7 +230,7 @@ export class InstrExecForm {
   }
 
   setInstrValue(field: string, value: string): void {
-    if (field === F.FN_INSTRPRICE && Number(value) >= TOO_MUCH) return;
+    if (field === F.FN_INSTRPRICE && Number(value) >= this.most) return;
     this.typed = { ...this.typed, [field]: value };
     this.finding = undefined;
   }
