@@ -119,6 +119,23 @@ test('a limit price stays as it was shown until another one is chosen; a followe
   expect(prices()).toEqual([9.9, 9.9]);
 });
 
+test('no limit price stays from before an outage, nor from when somebody last looked', async () => {
+  const { preview, fill } = open({ shares: 2, accounts: 1 });
+  const told = (change: TradeRow) => {
+    quotes.set('600000', { ...quotes.get('600000'), ...change });
+    preview.refresh();
+    return shown(preview, 'instrprice', 'instr_checked');
+  };
+  quotes.set('600000', { ...quotes.get('600000'), isOld: true });
+  await fill({ stock: basket(), num: '1' });
+  expect(told({ lastprice: 10.5, isOld: false })[0]).toEqual([10.5, true]);
+  expect(told({ isOld: true })[0]).toEqual([10.5, false]);
+  expect(told({ lastprice: 9.7, isOld: false })).toEqual([
+    [9.7, true],
+    [10, true],
+  ]);
+});
+
 test('what is suspended, has no price or an old one stays out, whoever ticks it', async () => {
   const { preview, fill } = open({ shares: 5, accounts: 1 });
   quotes.set('600001', { ...quotes.get('600001'), stop: '1' });

@@ -382,8 +382,11 @@ export class BasketPreview {
     const [market, stkcode, bsflag] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]), flagIn(row)];
     const key = `${market}:${stkcode}:${bsflag}`;
     const opType = businessProps[bsflag]?.opType;
+    // a price from before an outage, or from when somebody last looked, is none to stay at
+    const isOld = cache.quote(market, stkcode)?.isOld === true;
+    if (isOld) this.kept.delete(key);
     const priced = this.kept.get(key) ?? templatePriced(cache, { market, stkcode, bsflag, opType }, priceOf(values));
-    if (values.priceMode === PriceMode.LIMIT_PRICE && Number(priced['price']) > 0) this.kept.set(key, priced);
+    if (!isOld && values.priceMode === PriceMode.LIMIT_PRICE && Number(priced['price']) > 0) this.kept.set(key, priced);
     row[F.FN_PRICEMODE] = priced['pricemode'];
     row[F.FN_PRICETYPE] = priced['pricetype'];
     row[F.FN_INSTRPRICE] = this.typed.get(textOf(row['kid']))?.price ?? priced['price'];
