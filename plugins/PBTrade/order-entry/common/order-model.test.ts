@@ -118,6 +118,19 @@ test('what is allotted is paid for at its own price, by the account that the for
   expect(datas).toMatchObject([{ projectid: 2, bsflag: '0J', price: 100, qty: 10, money: 1000 }]);
 });
 
+test('a part of what is available is offered to one account: a quantity is for each, and each has its own', () => {
+  const rules = { calcOrderData: () => [], calcNumMoneyAvail: () => ({ numAvail: 3000, placeholder: '可出库3000张' }) };
+  const model = open({
+    ...aShares,
+    fields: (order) => [...aShares.fields(order), { name: 'isRMB', value: '0', hidden: true }],
+    rules: () => rules as never,
+  });
+  expect([model.funds.length, model.divisible]).toEqual([2, 0]);
+  accounts = [account(1)];
+  ticked.fire();
+  expect(model.divisible).toBe(3000);
+});
+
 describe('the price', () => {
   test('comes from the first quote of the security, and then belongs to the user', () => {
     const model = open();

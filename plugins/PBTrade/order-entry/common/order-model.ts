@@ -133,6 +133,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
     return isRMB === '1' && numType === numTypeConst.NUM_TYPE;
   }
 
+  /** Of which a part can be had by a click. Several accounts have each their own most, and a quantity is for each. */
+  get divisible(): number {
+    const { num, numType } = this.form.values;
+    const isOpen = this.hasFace && !num && numType === numTypeConst.NUM_TYPE;
+    return isOpen && this.funds.length === 1 ? this.preValidData.numAvail : 0;
+  }
+
   /** What the typed number counts. */
   get numUnit(): string {
     const { numType } = this.form.values;

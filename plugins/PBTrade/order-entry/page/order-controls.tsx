@@ -168,9 +168,9 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
           </span>
         )
       )}
-      {order.hasFace && isShares && !order.form.$('num').value && !lacksRecords && preValidData.numAvail > 0 && (
+      {!lacksRecords && order.divisible > 0 && (
         <BondShares
-          available={preValidData.numAvail}
+          available={order.divisible}
           unit={order.security?.buyunit}
           onPick={(share) => order.form.$('num').edit(share)}
         />
