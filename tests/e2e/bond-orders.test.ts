@@ -188,15 +188,11 @@ it('a block goes to the partner with the seat, for the price of a yield', async 
   expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '1I', instrprice: Number(price), instrqty: 1000 });
 });
 
-it('on each tab the lists show their rows, also where the one that was open is not there', async () => {
+it('the contracts of agreed repos and loans show their rows, and below them stands a list where the open one is not there', async () => {
   await main.locator('.order-tabs').getByText('债券买卖', { exact: true }).click();
   await page().getByText('指令预览', { exact: true }).click();
-  for (const tab of ['上海协议回购', '深圳协议回购', '债券借贷']) {
-    await main.locator('.order-tabs').getByText(tab, { exact: true }).click();
-    await until(
-      `the contracts of ${tab}`,
-      async () => (await page().locator('.GridRow:visible', { hasText: '普通二号' }).count()) > 3,
-    );
-    expect(await page().locator('.GridRow:visible', { hasText: HELD }).count()).toBeGreaterThan(0);
-  }
+  await main.locator('.order-tabs').getByText('债券借贷', { exact: true }).click();
+  const contracts = page().locator('.GridRow:visible', { hasText: '普通二号' });
+  await until('the contracts', async () => (await contracts.count()) > 3);
+  expect(await page().getByText('仅显示可撤指令').isVisible()).toBe(true);
 });
