@@ -27,7 +27,7 @@ import {
 import { assetRow } from '../../common/base-info/accounts';
 import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/base-info/funds';
 import { isBond } from '../../common/bonds/terms';
-import type { Security } from '../../common/securities';
+import type { Securities, Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -132,7 +132,14 @@ export const accountDataHandlers: Handlers = {
     return { sets: [[...held].map((security) => quoteRow(security, prices, clock.now()))] };
   },
 
-  [PB_LBM.CACHE_INDEX_INFO]: ({ session }, { baskets }) => ({ sets: [baskets.of(session.user.uid)] }),
+  [PB_LBM.CACHE_INDEX_INFO]: ({ session }, { baskets, securities, prices }) => ({
+    sets: [
+      baskets.of(session.user.uid).map((template) => {
+        const members = baskets.membersOf(template.indexid, session.user.uid) ?? [];
+        return { ...template, ...worthOf(members, securities, prices) };
+      }),
+    ],
+  }),
   [PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE]({ params, session }, { baskets }) {
     const members = baskets.membersOf(textOf(params.indexid), session.user.uid);
     return members ? { sets: [members] } : refuse(-1, '篮子不存在');
@@ -163,6 +170,26 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),
   [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };
+
+/** What a basket is worth now, and how it has moved today. Of weights only the latter is known. */
+function worthOf(members: readonly TradeRow[], securities: Securities, prices: Firm['prices']): TradeRow {
+  let [now, before, moved] = [0, 0, 0];
+  for (const { market, stkcode, qty, rightrate } of members) {
+    const security = securities.get(textOf(market), textOf(stkcode));
+    if (!security) continue;
+    const { last } = prices.quote(security);
+    now += last * (numberOf(qty) || 0);
+    before += security.close * (numberOf(qty) || 0);
+    moved += (numberOf(rightrate) || 0) * (last / security.close - 1);
+  }
+  const cents = (value: number) => Math.round(value * 100) / 100;
+  if (!before) return { risedownrate: Math.round(moved * 1e4) / 1e4 };
+  return {
+    stkasset: cents(now),
+    profit: cents(now - before),
+    risedownrate: Math.round((now / before - 1) * 1e4) / 1e4,
+  };
+}
 
 /** Rows of one of the user's accounts, which must be of the kind that has them. */
 function ofAccount(busiflag: string, rows: (project: Project, params: TradeRow, firm: Firm) => readonly TradeRow[]) {

@@ -341,8 +341,11 @@ function templateOf({ queryparam }: TradeRow, { user }: Session, { baskets, secu
   const [kind, code = ''] = textOf(queryparam).split(',');
   if (!kind) return {};
   const etf = parseStkid(code);
-  const known = kind === '4' ? baskets.membersOf(code, user.uid) : etf && securities.get(etf.market, etf.stkcode);
-  return known && { bastketid: code };
+  const bastketname =
+    kind === '4'
+      ? baskets.of(user.uid).find(({ indexid }) => indexid === code)?.indexname
+      : etf && securities.get(etf.market, etf.stkcode)?.name;
+  return bastketname === undefined ? undefined : { bastketid: code, bastketname };
 }
 
 /** yyyyMMdd */

@@ -159,17 +159,22 @@ const ordinary = [
   { value: Transfer, label: '调仓', theme: 'transfer' },
 ] as const;
 const onMargin = [
-  { value: MarginBuy, label: '融资买入', theme: 'buy' },
-  { value: MarginSale, label: '融券卖出', theme: 'sell' },
-  { value: Buy, label: '担保品买入', theme: 'buy' },
-  { value: Sale, label: '担保品卖出', theme: 'sell' },
-  { value: MarginTransfer, label: '融资调仓', theme: 'transfer' },
+  { value: MarginBuy, label: '融资', theme: 'buy' },
+  { value: MarginSale, label: '融券', theme: 'sell' },
+  { value: Buy, label: '买入', theme: 'buy' },
+  { value: Sale, label: '卖出', theme: 'sell' },
+  { value: MarginTransfer, label: '调仓', theme: 'transfer' },
 ] as const;
+
+const captionsOnMargin: Readonly<Record<string, string>> = {
+  ...{ [MarginBuy]: '融资买入', [MarginSale]: '融券卖出', [MarginTransfer]: '融资调仓' },
+};
 
 export const basketOrders = (preview: BasketPreview, isMargin = false): OfBasket => ({
   ...{ preview, fields, lines, isRate: true, marksSent: true, isForEach: true, hasNoQuickKeys: true, unit: '股' },
   type: isMargin ? 'minstr_margin' : 'minstr_trade',
   sides: isMargin ? onMargin : ordinary,
+  caption: ({ side }) => `${captionsOnMargin[side.value] ?? side.label}下单`,
   steps: ['stock', 'num'],
   numTypes: (order) => numTypesOf(valuesOf(order)),
   rules: () => ({

@@ -194,8 +194,6 @@ export function memberImport(host: MembersHost): ImportDescription {
           ? `证券代码（${textOf(row['code'])}）重复，请检查`
           : '',
     ],
-    // a part of a basket is another basket
-    together: () => 'basket',
     send: (rows) => host.save(rows),
   };
 }

@@ -104,17 +104,32 @@ export function exclusionOf(filter: PreviewFilter, judged: Judged): string {
 }
 
 /** Why nothing of a row can go out, whoever ticks it, or ''. `isTyped`: the user has set its price. */
-export function faultOf({ row, stktype, quote, available }: Judged, isTyped: boolean): string {
+export function faultOf(judged: Judged, isTyped: boolean): string {
+  const { row, stktype, quote, available } = judged;
   const market = textOf(row[F.FN_MARKET]);
   const isHome = market === marketType.sh || market === marketType.sz || market === marketType.NT;
   const isTradeable = isFundStkType(stktype) || isBondStkType(stktype) || (isGpStkType(stktype) && isHome);
   if (!isTradeable) return '篮子指令不支持此证券类型';
   if (isStopped(quote)) return '停牌，不下单';
+  const barred = creditFault(judged);
+  if (barred) return barred;
   const isMarket = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE;
+  if (isMarket && isBondStkType(stktype)) return '债券没有市价委托，请改用限价或跟盘价';
   if (!isMarket && !(amountOf(row, F.FN_INSTRPRICE) > 0)) return '尚无行情，没有价格可下单';
   if (!isTyped && (!quote || quote.isOld)) return '行情中断，价格可能已过期';
   if (amountOf(row, F.FN_INSTRQTY) > 0) return '';
   const isSale = sideOf(row) === 'Sale' && !borrowed.has(flagOf(row));
   if (isSale && !available) return '持仓可卖出数量为0，请确认核实';
   return isSale ? '指令下单数量为0，请确认核实' : '指令数量为0，请确认核实';
+}
+
+/** What a credit account can't finance, borrow, or count as collateral. */
+function creditFault(judged: Judged): string {
+  const { row, asset } = judged;
+  const flag = flagOf(row);
+  if (flag === RZMR && !isTarget(judged, 'creditfundctrl')) return '非融资标的，不能融资买入';
+  if (flag === RQMC && !isTarget(judged, 'creditstkctrl')) return '非融券标的，不能融券卖出';
+  if (!asset.isCreditAsset() || flag === RZMR || sideOf(row) === 'Sale') return '';
+  const isCollateral = asset.getCollateral?.(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) !== undefined;
+  return isCollateral ? '' : '该证券不属于担保证券范围';
 }

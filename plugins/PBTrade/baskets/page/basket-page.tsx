@@ -23,7 +23,7 @@ const parts: OrderPageParts = {
   controls: { template: TemplateField, toggle: ToggleField } as unknown as FormControls,
   below: (order) => isByScheme(order.form.values as BasketValues) && <SchemePicker preview={previewOf(order)!} />,
   Book: ({ order }: { order: OrderModel }) => <BasketTotals order={order} />,
-  ...{ bookName: '汇总', Lists: BasketLists },
+  ...{ height: 436, formHeight: 396, bookName: '汇总', Lists: BasketLists },
 };
 
 /** Many securities for many accounts in one go. */
