@@ -19,6 +19,7 @@ import { FirmWorkflows } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
+import { importFiles } from './import-files';
 import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
 import { Pushes } from './pushes';
@@ -63,6 +64,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const market = new MarketData(clock, prices, listing);
   const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
+  const templates = importFiles(content);
   const settings = new ClientSettings(folder);
   const plugin = await publishPlugin(content);
   /** Where terminals get live quotes; known once the servers listen. */
@@ -88,6 +90,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     workflows,
     exchange,
     files,
+    templates,
     baskets,
     partners: new Partners(),
     listing,

@@ -13,7 +13,7 @@ const sheet = (...lines: string[][]) => {
   };
 };
 const sent: unknown[][] = [];
-let answer: ImportDescription['send'] = async () => [];
+let answer: (rows: readonly TradeRow[]) => ReturnType<ImportDescription['send']> = async () => [];
 const spec: ImportDescription = {
   name: 'test',
   columns: [

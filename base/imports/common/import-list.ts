@@ -1,7 +1,8 @@
 import { type TradeRow, textOf } from '../../core/common/trade/row';
-import type { ListAction, ListDescription } from '../../lists/common/list';
+import type { ListAction, ListDescription, ListTotal } from '../../lists/common/list';
 import { codesFilter } from '../../lists/common/list-filter';
 import { isNumberType } from '../../ui/common/grid/format-value';
+import type { Measures } from '../../ui/common/grid/row-tally';
 import { type ImportColumn, type ImportRows, LINE, RESULT, STATE } from './import-rows';
 
 // The lists that show imported rows, and what can be done with them.
@@ -22,6 +23,9 @@ export interface ImportLooks {
   /** What else can be done with the rows. */
   readonly actions?: readonly ListAction[];
   readonly cellClass?: (field: string, row: TradeRow) => string;
+  /** What the rows come to. */
+  readonly sums?: Measures;
+  readonly totals?: readonly ListTotal[];
   /** How a removal is asked about. */
   readonly clearing?: string;
   readonly removal?: (row: TradeRow) => string;
@@ -55,11 +59,17 @@ export function importList(rows: ImportRows, looks: ImportLooks = {}, desk?: Imp
   return {
     ...listOf(rows, `import.${name}`, columns, looks, desk),
     source: rows.shown,
-    sums: Object.fromEntries(states.map((state) => [state, (row) => Number(row[STATE] === state)])),
-    totals: states.map((sum) => ({
-      ...{ label: captions[sum]!, sum },
-      ...(['sending', 'refused', 'unknown'].includes(sum) && { needs: sum }),
-    })),
+    sums: {
+      ...Object.fromEntries(states.map((state) => [state, (row) => Number(row[STATE] === state)])),
+      ...looks.sums,
+    },
+    totals: [
+      ...states.map((sum) => ({
+        ...{ label: captions[sum]!, sum },
+        ...(['sending', 'refused', 'unknown'].includes(sum) && { needs: sum }),
+      })),
+      ...(looks.totals ?? []),
+    ],
     actions: [
       ...(looks.hasNoButton ? [] : [sending]),
       ...(looks.actions ?? []),
@@ -91,7 +101,8 @@ function listOf(
   const result = (row: TradeRow) => [captions[textOf(row[STATE])] ?? '', row[RESULT]].filter(Boolean).join('：');
   return {
     name,
-    columns: [{ label: '行', title: LINE, width: 48 }, ...columns, { label: '导入结果', title: RESULT, minWidth: 240 }],
+    // what is wrong stands where it is seen, however many columns a sheet has
+    columns: [{ label: '行', title: LINE, width: 56 }, { label: '导入结果', title: RESULT, width: 260 }, ...columns],
     values: { [RESULT]: result },
     cellClass(field: string, row: TradeRow) {
       if (field === RESULT) return `${colours[textOf(row[STATE])] ?? 'white'} text-left`;

@@ -55,8 +55,11 @@ export interface ImportDescription extends SheetOfRows {
   /** Rows that go together or not at all have the same of these. '' for one that goes alone. */
   together?(row: TradeRow): string;
   readonly details?: ImportDetails;
-  /** Asks the user where it has to, and answers for each row what became of it. */
-  send(rows: readonly TradeRow[]): Promise<readonly ImportOutcome[]>;
+  /** Asks the user where it has to, and answers for each row what became of it. `heard` may be told earlier of some. */
+  send(
+    rows: readonly TradeRow[],
+    heard: (outcomes: readonly ImportOutcome[]) => void,
+  ): Promise<readonly ImportOutcome[]>;
 }
 
 /** Fields that every imported row has besides its own. */
@@ -191,13 +194,6 @@ export class ImportRows {
     const open = (chosen.length ? this.own(chosen) : [...this.rows]).filter(mayGo);
     if (!open.length) return [];
     this.mark(open, 'sending', '');
-    let outcomes: readonly ImportOutcome[] = [];
-    let reason = '没有收到回应，请核对结果后再导入';
-    try {
-      outcomes = await this.spec.send(open);
-    } catch (error) {
-      reason = error instanceof Error ? error.message : textOf(error);
-    }
     const byKey = new Map(open.map((row) => [row['kid'], row]));
     const take = (outcome: ImportOutcome): TradeRow[] => {
       const row = byKey.get(outcome.row['kid']);
@@ -206,9 +202,17 @@ export class ImportRows {
       Object.assign(row, { [STATE]: isKept ? 'ready' : outcome.state, [RESULT]: outcome.reason });
       return [row];
     };
-    this.shown.changed(outcomes.flatMap(take));
+    const tell = (outcomes: readonly ImportOutcome[]) => this.shown.changed(outcomes.flatMap(take));
+    let outcomes: readonly ImportOutcome[] = [];
+    let reason = '没有收到回应，请核对结果后再导入';
+    try {
+      outcomes = await this.spec.send(open, tell);
+    } catch (error) {
+      reason = error instanceof Error ? error.message : textOf(error);
+    }
+    tell(outcomes);
     for (const { later } of outcomes) {
-      if (later) void later.then((outcome) => this.shown.changed(take(outcome)));
+      if (later) void later.then((outcome) => tell([outcome]));
     }
     // nobody has said what became of them
     this.mark(open.filter(isUnderWay), 'unknown', reason);

@@ -138,8 +138,7 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY]: () => ({ sets: [eventTypeRows] }),
   [PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY]: (_call, { clock }) => ({ sets: [calendarMessageRows(clock.now())] }),
   [PB_LBM.ORDER_SPLIT_PARAMS_QUERY]: () => ({ sets: [orderSplitRows] }),
-  // the firm has no files to hand out
-  [PB_LBM.QUERY_STATIC_FILE_INFO]: () => ({ sets: [[]] }),
+  [PB_LBM.QUERY_STATIC_FILE_INFO]: (_call, { templates }) => ({ sets: [[...templates()]] }),
 };
 
 /** A query may name a market, and codes in it separated by commas. */

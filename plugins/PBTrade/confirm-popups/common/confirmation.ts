@@ -1,6 +1,7 @@
 import {
   businessProps,
   type Clock,
+  concurrency,
   type Disposable,
   div,
   isInstrFinalState,
@@ -10,6 +11,7 @@ import {
   numTypeConst,
   PBDicts,
   PriceMode,
+  raceTimeout,
   round,
   type TradeRow,
   textOf,
@@ -69,6 +71,9 @@ export interface ConfirmationHost {
 const CHOOSING = 400;
 /** So long the user waits for the risk rules. Then he decides without them. */
 export const TRIAL_LIMIT = 10_000;
+/** So many rows are tried at once. The verdicts of more are told together, after so many milliseconds. */
+const FEW = 100;
+const TOGETHER = 200;
 
 /** One row of a confirmation: what came from the panel, and what the user made of it. */
 export class ConfirmLine {
@@ -342,13 +347,23 @@ export class Confirmation {
       !fault && !isUnfit && !(this.host.isOptional && isEmpty);
     const started = lines.filter(isTried).map((line) => ({ line, trial: ++line.trials }));
     const unfit = lines.filter((line) => !isTried(line));
-    const tell = ({ line, trial }: (typeof started)[number], verdict: RiskVerdict) =>
+    const take = ({ line, trial }: (typeof started)[number], verdict: RiskVerdict) => {
+      if (line.trials !== trial) return;
+      line.verdict = verdict;
+      line.isHeld = isBanned(verdict);
+      if (lines === this.lines) line.isLast = line.isHeld;
+    };
+    // each one changes what is said of all: thousands are told together
+    const heard: Parameters<typeof take>[] = [];
+    const tellHeard = () =>
       runInAction(() => {
-        if (line.trials !== trial) return;
-        line.verdict = verdict;
-        line.isHeld = isBanned(verdict);
-        if (lines === this.lines) line.isLast = line.isHeld;
+        for (const news of heard.splice(0)) take(...news);
       });
+    const tell = (...news: Parameters<typeof take>) => {
+      if (heard.push(news) > 1) return;
+      if (started.length > FEW) clock.after(TOGETHER, tellHeard);
+      else tellHeard();
+    };
     runInAction(() => {
       for (const line of unfit) if (!line.isUnfit) line.verdict = undefined;
       for (const { line } of started) {
@@ -356,14 +371,23 @@ export class Confirmation {
         line.tried = line.typed;
       }
     });
-    for (const one of started) {
-      tryRow(one.line.row).then(
-        (answer) => tell(one, verdictIn(answer)),
+    let isSilent = false;
+    const ask = async (one: (typeof started)[number]) => {
+      const silence = () => {
+        isSilent = true;
+        if (one.line.verdict === trying) tell(one, untold('风控试算超时'));
+      };
+      // who doesn't answer the first ones isn't waited for with each of the others
+      if (isSilent) return silence();
+      const answer = tryRow(one.line.row).then(
+        (told) => tell(one, verdictIn(told)),
         (error: unknown) => tell(one, untold(String(error))),
       );
-    }
-    clock.after(TRIAL_LIMIT, () => {
-      for (const one of started) if (one.line.verdict === trying) tell(one, untold('风控试算超时'));
-    });
+      await raceTimeout(answer, TRIAL_LIMIT, silence, clock);
+    };
+    void concurrency(
+      started.map((one) => () => ask(one)),
+      FEW,
+    );
   }
 }

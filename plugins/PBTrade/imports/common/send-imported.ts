@@ -1,0 +1,58 @@
+import { type Clock, concurrency, type LbmAnswer, processLog, type TradeRow, textOf } from '@ob/trade';
+import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+
+/** More would wait at the firm until nobody listens for their answers any more. */
+const AT_ONCE = 50;
+/** Milliseconds for which outcomes are gathered. */
+const TOGETHER = 300;
+const UNKNOWN = '没有应答，请以最新指令为准';
+
+/**
+ * One request a row, and one for all rows of a basket, a few dozen at once. Each row gets its outcome, whatever becomes of
+ * the others.
+ */
+export async function sendImported(
+  host: {
+    readonly clock: Clock;
+    send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+    /** Some are known before the others. */
+    heard(outcomes: readonly RowOutcome[]): void;
+  },
+  rows: readonly TradeRow[],
+  requestOf: (row: TradeRow) => InstrOrderRequest,
+): Promise<RowOutcome[]> {
+  const groups = new Map<unknown, TradeRow[]>();
+  for (const row of rows) {
+    const key = textOf(row['group_no']) || row;
+    const group = groups.get(key) ?? [];
+    groups.set(key, group);
+    group.push(row);
+  }
+  const news: RowOutcome[] = [];
+  const told = (outcomes: RowOutcome[]) => {
+    if (!news.length) host.clock.after(TOGETHER, () => host.heard(news.splice(0)));
+    news.push(...outcomes);
+    return outcomes;
+  };
+  const send = async (group: readonly TradeRow[]): Promise<RowOutcome[]> => {
+    // the firm files an instruction under one account
+    const parts = [...new Set(group.map(({ projectid }) => projectid))].map((projectid) =>
+      group.filter((row) => row['projectid'] === projectid),
+    );
+    try {
+      const requests = group.map(requestOf);
+      const datas = requests.flatMap((request) => request.datas ?? []);
+      const answers = await host.send({ ...requests[0], datas });
+      return parts.flatMap((part, at) =>
+        answers[at] ? outcomesIn(part, answers[at]) : part.map((row) => ({ row, state: 'unknown', reason: UNKNOWN })),
+      );
+    } catch (error) {
+      processLog.error('[sendImported] it is unknown whether these rows went out', group, error);
+      return group.map((row) => ({ row, state: 'unknown', reason: UNKNOWN }));
+    }
+  };
+  const tasks = [...groups.values()].map((group) => async () => told(await send(group)));
+  const sent = await concurrency(tasks, AT_ONCE);
+  return sent.flat();
+}

@@ -1,0 +1,29 @@
+import { filterInstrInportFunc } from '@ob/trade';
+import { monitorTab } from '../../query-panels/page/account-monitor';
+import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
+import { HoldingTabs } from '../../query-panels/page/holding-tabs';
+import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
+import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
+import { OrdinaryPanel } from './ordinary-panel';
+
+// A sheet in the first tab, and behind it the day's records of what sheets have brought.
+
+const around = (name: string, content: DayTab['content'], records: readonly DayTab[]): readonly DayTab[] => [
+  { ...{ id: `${name}.import`, label: '指令导入', isOpen: true }, ...(content && { content }) },
+  ...records,
+  { id: 'InstrHoldQry', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
+  monitorTab,
+  messageTab('MsgQry'),
+];
+
+const ordinaryTabs = around(
+  'file_instr_import',
+  () => <OrdinaryPanel />,
+  dayTabsOf('file_instr_import', filterInstrInportFunc, {
+    actions: [cancelAs('fileTradeCancelInstr'), chaseAs('instrImportAdditionOrder'), stopChases, makeUpInstructions],
+  }),
+);
+
+export function OrdinaryLists({ isShown }: { isShown: boolean }) {
+  return <DayTabs tabs={ordinaryTabs} isShown={isShown} />;
+}

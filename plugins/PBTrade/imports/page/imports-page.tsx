@@ -1,0 +1,53 @@
+import { api, checkBondInfo, host, type MenuPageProps, Panel, User, useRouterChange } from '@ob/renderer';
+import { PB_MENU } from '@ob/trade';
+import { Empty, Loader, TabStrip } from '@ob/ui';
+import { type ComponentType, useEffect, useState } from 'react';
+import { useLoaded } from '../../data/page/use-loaded';
+import { menuCaption } from '../../data/page/user';
+import { OrdinaryLists } from './import-lists';
+
+/** The pages of file trading, by their menus in this order. */
+const pages: readonly (readonly [menuid: number, Page: ComponentType<{ isShown: boolean }>])[] = [
+  [PB_MENU.FILE_INSTR_IMPORT, OrdinaryLists],
+];
+
+/** What bonds cost and how they settle has to be there before rows are looked at. */
+const load = () => checkBondInfo();
+
+export default function FileTradePage({ isShown }: MenuPageProps) {
+  const menus = pages.map(([menuid]) => menuid).filter((menuid) => menuid in User.PB_USERMENU);
+  const asked = menus.find((menuid) => String(menuid) === host.router.current.paths[1]);
+  const [menu, setMenu] = useState(asked ?? menus[0]);
+  const [opened, setOpened] = useState<readonly number[]>([]);
+  if (menu !== undefined && !opened.includes(menu)) setOpened([...opened, menu]);
+  useRouterChange(
+    (_config, value) => setMenu(menus.find((menuid) => String(menuid) === value)),
+    menus.map((menuid) => ({ menuid, value: String(menuid) })),
+  );
+  useEffect(() => {
+    if (isShown && menu) api.setCurrentMenuID(menu);
+  }, [isShown, menu]);
+  const isReady = useLoaded(load);
+  if (menu === undefined) return <Empty title="您无此菜单权限" />;
+  if (!isReady) return <Loader tip="债券信息加载中" />;
+  return (
+    <>
+      {menus.length > 1 && (
+        <TabStrip
+          className="order-tabs"
+          label="交易类型"
+          tabs={menus.map((id) => ({ id, label: menuCaption(id) }))}
+          value={menu}
+          onChange={setMenu}
+        />
+      )}
+      {pages
+        .filter(([menuid]) => opened.includes(menuid))
+        .map(([menuid, Page]) => (
+          <Panel key={menuid} className="import-page" hidden={menuid !== menu}>
+            <Page isShown={isShown && menuid === menu} />
+          </Panel>
+        ))}
+    </>
+  );
+}

@@ -1,0 +1,16 @@
+// The sheets that users fill in: their names, and the captions of their columns.
+
+export interface ImportTemplate {
+  readonly name: string;
+  readonly sheets: readonly { readonly name: string; readonly headers: readonly string[] }[];
+}
+
+const one = (name: string, headers: string): ImportTemplate => ({
+  name,
+  sheets: [{ name, headers: headers.split(' ') }],
+});
+
+export const importTemplates: readonly ImportTemplate[] = [
+  one('指令导入模板', '资金账号 交易市场 证券代码 业务类型 价格模式 价格类型 指令价格 指令数量 篮子编号 篮子名称'),
+  one('篮子导入模板', '交易市场 证券代码 数量 权重 金额'),
+];

@@ -1,0 +1,32 @@
+import { utils, write } from '@e965/xlsx';
+import type { TradeRow } from '../../base/core/common/trade/row';
+import { type ImportTemplate, importTemplates } from '../common/import-templates';
+import type { ContentServer } from './content-server';
+
+const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+/** So many lines take what is typed as a text, with its leading zeros. */
+const LINES = 200;
+
+/** Puts the templates on the content server when they are first asked for, and tells where they are. */
+export function importFiles(content: ContentServer): () => readonly TradeRow[] {
+  let rows: readonly TradeRow[] | undefined;
+  return () => {
+    rows ??= importTemplates.map((template, at) => {
+      const path = `/templates/${at + 1}.xlsx`;
+      content.publish(path, { type: TYPE, body: workbookOf(template) });
+      return { resource_id: at + 1, resource_name: template.name, resource_path: content.origin + path };
+    });
+    return rows;
+  };
+}
+
+function workbookOf({ sheets }: ImportTemplate): Uint8Array {
+  const book = utils.book_new();
+  for (const { name, headers } of sheets) {
+    const blank = headers.map(() => ({ t: 's', v: '', z: '@' }) as const);
+    const sheet = utils.aoa_to_sheet([[...headers], ...Array.from({ length: LINES }, () => blank)]);
+    sheet['!cols'] = headers.map((header) => ({ wch: Math.max(12, header.length * 2 + 2) }));
+    utils.book_append_sheet(book, sheet, name);
+  }
+  return write(book, { bookType: 'xlsx', type: 'buffer' });
+}
