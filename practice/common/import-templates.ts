@@ -12,5 +12,9 @@ const one = (name: string, headers: string): ImportTemplate => ({
 
 export const importTemplates: readonly ImportTemplate[] = [
   one('指令导入模板', '资金账号 交易市场 证券代码 业务类型 价格模式 价格类型 指令价格 指令数量 篮子编号 篮子名称'),
+  one(
+    '固收指令导入模板',
+    '外部序号 资金账号 交易市场 债券代码 买卖方向 交易类型 是否合并申报 委托价格 委托金额 结算方式 对方交易员 对方交易主体 对方交易商 约定编号 申报备注',
+  ),
   one('篮子导入模板', '交易市场 证券代码 数量 权重 金额'),
 ];

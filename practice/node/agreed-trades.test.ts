@@ -76,7 +76,7 @@ test.each<[string, TradeRow, TradeRow]>([
   ['请输入约定编号', shenzhen, { bondparam: { trdrivaltrader: 'W021', trdrivalinvestor: 'WI021' } }],
   ['该债券不支持结算方式：103', shenzhen, { bondparam: { settle_type: '103' } }],
   ['本方交易员代码不正确：Z1002，应为Z1001', shenzhen, { bondparam: { trader_id: 'Z1002' } }],
-  ['业务类别与交易市场不符', { ...platform, bsflag: 'BM' }, {}],
+  ['业务类别与交易市场不符', { ...shenzhen, bsflag: 'FB' }, { fixincome_type: 'FI9' }],
   ['报价已成交、变更或撤销：9', platform, { fixincome_type: 'FI3', contractno: '9' }],
 ])('%s', async (errmsg, { bondparam: _, ...line }, params) => {
   expect(await seller.order({ ...line, bondparam: params['bondparam'] }, params)).toBe(errmsg);

@@ -58,7 +58,7 @@ export interface ImportDescription extends SheetOfRows {
   /** Asks the user where it has to, and answers for each row what became of it. `heard` may be told earlier of some. */
   send(
     rows: readonly TradeRow[],
-    heard: (outcomes: readonly ImportOutcome[]) => void,
+    heard?: (outcomes: readonly ImportOutcome[]) => void,
   ): Promise<readonly ImportOutcome[]>;
 }
 

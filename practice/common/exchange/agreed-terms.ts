@@ -20,6 +20,7 @@ const hows: Readonly<Record<string, How>> = {
   ...{ [f.DZJYB]: 'named', [f.DZJYS]: 'named', [f.HBQRMR]: 'named', [f.HBQRMC]: 'named' },
   ...{ [f.QRWTMR]: 'named', [f.QRWTMC]: 'named', [f.XQBXSSB]: 'named', [f.XQSXSSB]: 'named' },
   ...{ [f.DJB]: 'priced', [f.DJS]: 'priced', [f.XQBDJSB]: 'offered', [f.XQSDJSB]: 'offered' },
+  ...{ [f.XQBHBSB]: 'answer', [f.XQSHBSB]: 'answer' },
   ...{ [f.XQBDJQR]: 'answer', [f.XQSDJQR]: 'answer', [f.XQBXSQR]: 'confirm', [f.XQSXSQR]: 'confirm' },
 };
 const inShanghai: Readonly<Record<string, How>> = {
@@ -37,8 +38,8 @@ export function howOf({ bsflag, fixincome_type }: TradeRow): How | undefined {
 
 /** Where what is answered stands. */
 export function boardOf({ bsflag, fixincome_type }: TradeRow): Board {
-  if (!ofShanghai(textOf(bsflag))) return 'match';
-  return fixincome_type === FixedIncomeType.merge ? 'merge' : 'click';
+  if (fixincome_type === FixedIncomeType.merge) return 'merge';
+  return ofShanghai(textOf(bsflag)) ? 'click' : 'match';
 }
 
 /** Terminals write the same under several names. */
@@ -118,7 +119,8 @@ function missing(isOpen: boolean, ...fields: readonly Field[]): string {
 
 function platformRefusal(terms: TradeRow, project: Project, security: Security): string {
   const bsflag = textOf(terms.bsflag);
-  if (ofShanghai(bsflag) !== (security.market === marketType.sh)) return '业务类别与交易市场不符';
+  // what sheets declare in Shanghai has the flags of the other platforms
+  if (ofShanghai(bsflag) && security.market !== marketType.sh) return '业务类别与交易市场不符';
   if (!isOnPlatform(security)) return '该证券不在固定收益平台交易';
   const { settle_type, trader_id, bond_investor_id } = terms;
   if (settle_type && !mayBeSettled(security, textOf(settle_type)))

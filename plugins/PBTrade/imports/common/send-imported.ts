@@ -17,7 +17,7 @@ export async function sendImported(
     readonly clock: Clock;
     send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
     /** Some are known before the others. */
-    heard(outcomes: readonly RowOutcome[]): void;
+    readonly heard?: ((outcomes: readonly RowOutcome[]) => void) | undefined;
   },
   rows: readonly TradeRow[],
   requestOf: (row: TradeRow) => InstrOrderRequest,
@@ -31,7 +31,7 @@ export async function sendImported(
   }
   const news: RowOutcome[] = [];
   const told = (outcomes: RowOutcome[]) => {
-    if (!news.length) host.clock.after(TOGETHER, () => host.heard(news.splice(0)));
+    if (!news.length) host.clock.after(TOGETHER, () => host.heard?.(news.splice(0)));
     news.push(...outcomes);
     return outcomes;
   };

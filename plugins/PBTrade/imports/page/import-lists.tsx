@@ -1,9 +1,10 @@
-import { filterInstrInportFunc } from '@ob/trade';
+import { filterInstrInportFunc, isFixedIncomeFlag, PBDicts, type TradeRow, textOf } from '@ob/trade';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
+import { FixedIncomePanel } from './fixed-income-panel';
 import { OrdinaryPanel } from './ordinary-panel';
 
 // A sheet in the first tab, and behind it the day's records of what sheets have brought.
@@ -26,4 +27,15 @@ const ordinaryTabs = around(
 
 export function OrdinaryLists({ isShown }: { isShown: boolean }) {
   return <DayTabs tabs={ordinaryTabs} isShown={isShown} />;
+}
+
+const isOnPlatform = (row: TradeRow) => isFixedIncomeFlag(textOf(row[PBDicts.FN_BSFLAG]));
+const fixedIncomeTabs = around(
+  'fileFixedIncome',
+  () => <FixedIncomePanel />,
+  dayTabsOf('fileFixedIncome', isOnPlatform, { actions: [cancelAs('fileTradeCancelInstr')] }),
+);
+
+export function FixedIncomeLists({ isShown }: { isShown: boolean }) {
+  return <DayTabs tabs={fixedIncomeTabs} isShown={isShown} />;
 }

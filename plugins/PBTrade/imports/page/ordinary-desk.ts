@@ -28,7 +28,7 @@ export const importAccounts = (): readonly TradeRow[] =>
 
 let accounts: { readonly of: unknown; readonly byNumber: ReadonlyMap<string, TradeRow> } | undefined;
 /** A sheet has thousands of lines, and a user hundreds of accounts. */
-function accountOf(exfundacct: string): TradeRow | undefined {
+export function accountOf(exfundacct: string): TradeRow | undefined {
   const of = tradeCacheStore.getAsset();
   if (accounts?.of !== of) {
     accounts = { of, byNumber: new Map(importAccounts().map((account) => [textOf(account['exfundacct']), account])) };

@@ -96,7 +96,7 @@ export const shenzhen: Platform = {
     account_name: account['fundacctfullname'],
   }),
 };
-const beijing: Platform = {
+export const beijing: Platform = {
   ...{ type: 'bj_fixedincome', menuid: PB_MENU.BOND_BJ_FIXINCOME, market: marketType.NT },
   rules: ({ bjFixedIncome }) => bjFixedIncome,
   // codes of its own, which stand beside those of Shanghai
