@@ -10,7 +10,25 @@ const one = (name: string, headers: string): ImportTemplate => ({
   sheets: [{ name, headers: headers.split(' ') }],
 });
 
+const repo =
+  '外部序号 资金账号 申报类型 回购方向 回购利率 指令金额 回购期限 对方交易员 对方交易商名称 对方交易商 对方交易主体 合约编号 续做类型 变更类型 质押券处置 宽限期 约定号 备注'.split(
+    ' ',
+  );
+const pledges = '外部序号 质押券代码 交易市场 质押方向 质押数量（张） 成交金额（元） 质押券性质（深市）'.split(' ');
+const repos = (name: string, headers: readonly string[]): ImportTemplate => ({
+  name,
+  sheets: [
+    { name: '协议回购指令', headers },
+    { name: '质押库', headers: pledges },
+  ],
+});
+
 export const importTemplates: readonly ImportTemplate[] = [
+  repos('新沪深协议回购指令导入模板', repo),
+  repos(
+    '沪深协议回购指令导入模板',
+    repo.filter((header) => header !== '约定号'),
+  ),
   one('指令导入模板', '资金账号 交易市场 证券代码 业务类型 价格模式 价格类型 指令价格 指令数量 篮子编号 篮子名称'),
   one(
     '固收指令导入模板',

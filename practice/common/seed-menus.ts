@@ -99,6 +99,7 @@ const menus: Tree = [
           [M.FILEORDER_INST_AUTORUN, '自动执行'],
           [M.FILE_INSTR_IMPORT, '指令导入'],
           [M.FILE_FIXED_INCOME, '固收指令导入'],
+          [M.REPURCHASE_INSTR_IMPORT, '协议回购指令导入'],
         ],
       ],
       [

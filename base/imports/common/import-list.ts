@@ -102,7 +102,11 @@ function listOf(
   return {
     name,
     // what is wrong stands where it is seen, however many columns a sheet has
-    columns: [{ label: '行', title: LINE, width: 56 }, { label: '导入结果', title: RESULT, width: 260 }, ...columns],
+    columns: [
+      { label: '行', title: LINE, width: 56 },
+      { label: '导入结果', title: RESULT, width: 260 },
+      ...columns.filter(({ isUnseen }) => !isUnseen),
+    ],
     values: { [RESULT]: result },
     cellClass(field: string, row: TradeRow) {
       if (field === RESULT) return `${colours[textOf(row[STATE])] ?? 'white'} text-left`;

@@ -14,6 +14,8 @@ export interface ImportColumn extends GridColumn {
   readonly isRequired?: boolean;
   /** It is worked out from the others: the file doesn't have it. */
   readonly isBuilt?: boolean;
+  /** The list shows something else in its place. */
+  readonly isUnseen?: boolean;
 }
 
 /** What became of a row that was sent. Unknown: no answer came. Kept: it never went out, and still may. */
@@ -46,6 +48,8 @@ export interface ImportDetails extends SheetOfRows {
 export interface ImportDescription extends SheetOfRows {
   /** Its column settings are kept under this name. */
   readonly name: string;
+  /** What a row gets from those of the second sheet that belong to it, before it is checked. */
+  complete?(row: TradeRow): TradeRow;
   /** In order: what the first one says of a row is shown, and the row isn't sent. '' for nothing. */
   readonly checks?: readonly ((row: TradeRow, all: readonly TradeRow[]) => string)[];
   /** The same for what users have to know of a row that may go. */
@@ -246,6 +250,7 @@ export class ImportRows {
     const { checks = [], warnings = [], together, ask } = this.spec;
     const faults = new Map<TradeRow, string>();
     for (const row of rows) {
+      Object.assign(row, this.spec.complete?.(row));
       let fault = emptyIn(this.spec, row);
       for (const check of checks) fault ||= check(row, this.rows);
       const part = detailsOf(row).find((one) => stateOf(one) === 'faulty');

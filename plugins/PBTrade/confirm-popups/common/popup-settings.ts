@@ -17,6 +17,7 @@ export const askedPopups = [
   ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
   ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],
   ...['intentionDoOrder', 'intentionCancelOrder', 'intentionQXAlgoBatchStop', 'intentionQXAlgoBatchRestart'],
+  ...['fileTradeDoOrder', 'fileTradeCancelInstr', 'fileFixedIncome', 'repurchaseImport'],
   ...['instr_approv', 'instr_reject'],
   ...['divergenceConfirmTip', 'transferFlowTip', 'offlineTip'],
   ...['multiFundDoOrder', 'multiFundCancel', 'multi_fund_tradeQXAlgoBatchStop', 'multi_fund_tradeQXAlgoBatchRestart'],

@@ -1,11 +1,33 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { IMPORT_STATE, type ImportDescription, ImportRows, ManualClock, PB_LBM, systemClock, textOf } from '@ob/trade';
+import {
+  createRepoCalc,
+  formatDate,
+  IMPORT_STATE,
+  type ImportDescription,
+  ImportRows,
+  ManualClock,
+  PB_LBM,
+  systemClock,
+  textOf,
+} from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Sheet } from '../../../../base/workers/common/sheets';
 import { readSheets } from '../../../../base/workers/node/sheets';
+import { agreementBusinesses } from '../../agreements/common/businesses';
+import { isContractOf } from '../../agreements/common/contracts';
+import { refusalOf } from '../../agreements/common/operation';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import {
+  type AgreedRepoDesk,
+  agreedRepoImport,
+  declaredRepo,
+  pledgeColumns,
+  repoColumns,
+  repoRequest,
+  sendRepo,
+} from '../common/agreed-repos';
 import {
   declarationOf,
   declarationTips,
@@ -20,10 +42,11 @@ import { sendImported } from '../common/send-imported';
 
 // Sheets as users fill them in, from the firm's template to its books.
 
+const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let folder: string;
 beforeAll(async () => {
-  firm = await startFirm(new ManualClock(Date.now()));
+  firm = await startFirm(clock);
   folder = mkdtempSync(join(tmpdir(), 'templates-'));
 });
 afterAll(async () => {
@@ -149,6 +172,75 @@ test('bonds are declared on the platform of their exchange, and what a declarati
   expect([...instrs.values()].slice(before)).toMatchObject([
     { stkcode: '175301', instrqty: 1000, instrprice: 100 },
     { stkcode: '148301', instrqty: 1000 },
+  ]);
+  line.close();
+});
+
+test('agreed repos begin with what the second sheet pledges for them, and contracts that are due are found by their number', async () => {
+  const window = await firm.open();
+  const { cache, bond, line } = window;
+  const calendar = { min: 0, max: 0 };
+  const today = formatDate('yyyyMMdd', new Date(clock.now()));
+  const calc = createRepoCalc({ cache, calendar: () => calendar, today: () => today });
+  const desk: AgreedRepoDesk = {
+    ...{ cache, bond, deskOf: (contract) => ({ contract, calc, calendar, today, unit: '张' }) },
+    account: (number) => cache.getAsset().find(({ exfundacct }) => exfundacct === number),
+    order: (rows, heard) =>
+      sendImported(
+        { clock: systemClock, heard, send: ({ datas = [] }) => sendRepo(datas[0]!) },
+        rows.map(declaredRepo),
+        (row) => repoRequest(row, {}),
+      ),
+  };
+  const [repos, pledges] = await templateOf(window, '新沪深协议回购指令导入模板');
+  expect([repos!.headers, pledges!.headers]).toEqual([captionsOf(repoColumns), captionsOf(pledgeColumns)]);
+  const [purchase] = agreementBusinesses.sh_repurchase.operations;
+  const days = { today: () => today, settledOn: (day: string) => calc.getSettleDate(day) };
+  const dueToday = () =>
+    [...cache.getBuybackContract().values()].find(
+      (row) =>
+        isContractOf('sh_repurchase', row) && Number(row['projectid']) === 1002 && !refusalOf(purchase!, row, days),
+    )!;
+  await vi.waitFor(() => expect(dueToday()).toBeDefined(), 5000);
+  const due = dueToday();
+  const sheetOf = (sheet: Sheet, lines: readonly (readonly string[])[]): Sheet => ({
+    ...sheet,
+    rows: lines.map((texts) => Object.fromEntries(sheet.headers.map((header, at) => [header, texts[at] ?? '']))),
+  });
+  const first = (no: string, kind: string, ...more: string[]) => [
+    ...[no, '8810020001', kind, '正回购', '0.025', '', '7', 'W001', '远山资产', '9001', ...more],
+  ];
+  const rows = new ImportRows(agreedRepoImport(desk));
+  rows.read([
+    sheetOf(repos!, [
+      first('1', '成交申报'),
+      first('2', '初始申报', 'WI001'),
+      ['3', '8810020001', '到期购回', '逆回购', '', '', '', '', '', '', '', textOf(due['trdmatchid'])],
+      ['4', '8810020001', '提前终止', '正回购', '', '', '', '', '', '', '', textOf(due['trdmatchid'])],
+      first('5', '成交申报'),
+    ]),
+    sheetOf(pledges!, [
+      ['1', '175301', '沪市', '入质', '1000', '80000'],
+      ['1', '175302', '沪市', '入质', '500', '40000'],
+      ['2', '148301', '深市', '入质', '1000', '80000', '非限售流通'],
+    ]),
+  ]);
+  const told = () => rows.rows.map((row) => [row[IMPORT_STATE], row['importResult']]);
+  expect(rows.rows[0]).toMatchObject({ percent: '2.500' });
+  const faults = [
+    ['faulty', `合约 ${textOf(due['trdmatchid'])} 的状态、到期日或方向不支持提前终止`],
+    ['faulty', '没有对应的质押券信息'],
+  ];
+  expect(told()).toEqual([...Array.from({ length: 3 }, () => ['ready', '']), ...faults]);
+  const { instrs } = firm.practice.exchange;
+  const before = instrs.size;
+  await rows.send([]);
+  expect(told()).toEqual([...Array.from({ length: 3 }, () => ['done', '']), ...faults]);
+  // several bonds go under a common code, and what is bought back is so for both sides
+  expect([...instrs.values()].slice(before)).toMatchObject([
+    { stkcode: '888888', instrqty: 1500, bsflag: '0b', instrprice: 0.025 },
+    { stkcode: '148301', instrqty: 1000, bsflag: '0b', instrprice: 0.025 },
+    { stkcode: due['stkcode'], bsflag: '0i' },
   ]);
   line.close();
 });

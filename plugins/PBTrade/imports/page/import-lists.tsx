@@ -1,9 +1,17 @@
-import { filterInstrInportFunc, isFixedIncomeFlag, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import {
+  filterInstrInportFunc,
+  isFixedIncomeFlag,
+  isRepurchaseAgreement,
+  PBDicts,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
+import { AgreedRepoPanel } from './agreed-repo-panel';
 import { FixedIncomePanel } from './fixed-income-panel';
 import { OrdinaryPanel } from './ordinary-panel';
 
@@ -38,4 +46,15 @@ const fixedIncomeTabs = around(
 
 export function FixedIncomeLists({ isShown }: { isShown: boolean }) {
   return <DayTabs tabs={fixedIncomeTabs} isShown={isShown} />;
+}
+
+const isAgreedRepo = (row: TradeRow) => isRepurchaseAgreement(textOf(row[PBDicts.FN_BSFLAG]));
+const agreedRepoTabs = around(
+  'repurchase_instr_import',
+  () => <AgreedRepoPanel />,
+  dayTabsOf('repurchase_instr_import', isAgreedRepo, { actions: [cancelAs('fileTradeCancelInstr')] }),
+);
+
+export function AgreedRepoLists({ isShown }: { isShown: boolean }) {
+  return <DayTabs tabs={agreedRepoTabs} isShown={isShown} />;
 }

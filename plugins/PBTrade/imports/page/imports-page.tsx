@@ -4,12 +4,13 @@ import { Empty, Loader, TabStrip } from '@ob/ui';
 import { type ComponentType, useEffect, useState } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
 import { menuCaption } from '../../data/page/user';
-import { FixedIncomeLists, OrdinaryLists } from './import-lists';
+import { AgreedRepoLists, FixedIncomeLists, OrdinaryLists } from './import-lists';
 
 /** The pages of file trading, by their menus in this order. */
 const pages: readonly (readonly [menuid: number, Page: ComponentType<{ isShown: boolean }>])[] = [
   [PB_MENU.FILE_INSTR_IMPORT, OrdinaryLists],
   [PB_MENU.FILE_FIXED_INCOME, FixedIncomeLists],
+  [PB_MENU.REPURCHASE_INSTR_IMPORT, AgreedRepoLists],
 ];
 
 /** What bonds cost and how they settle has to be there before rows are looked at. */

@@ -1,0 +1,76 @@
+import { vaildNextFlow } from '@ob/renderer';
+import { BusinessType, type ImportOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { ImportPanel, openImport } from '@ob/ui';
+import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
+import { markOf } from '../../agreements/common/operated';
+import { agreementDesk } from '../../agreements/page/agreement-desk';
+import { operatedContracts } from '../../agreements/page/operated';
+import { inquiryDesk } from '../../agreements/page/operation-popup';
+import { Config } from '../../confirm-popups/page/config';
+import { sendOrderBy } from '../../confirm-popups/page/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { inTheEnd, type RowOutcome } from '../../rules/common/answers';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { repoTips } from '../common/agreed-repo-tips';
+import {
+  type AgreedRepoDesk,
+  agreedRepoImport,
+  agreedRepoLooks,
+  type Declared,
+  declaredRepo,
+  repoRequest,
+  sendRepo,
+} from '../common/agreed-repos';
+import { sendImported } from '../common/send-imported';
+import { accountOf } from './ordinary-desk';
+
+/** Only what the firm has taken was operated. */
+async function markAccepted(rows: readonly TradeRow[], outcome: RowOutcome): Promise<void> {
+  const { row, state } = await inTheEnd(outcome);
+  const declaration = rows.find(({ kid }) => kid === row['kid'])?.['declaration'] as Declared | undefined;
+  const contract = declaration?.contract;
+  if (state !== 'done' || !contract) return;
+  const type: AgreementType = isContractOf('sz_repurchase', contract) ? 'sz_repurchase' : 'sh_repurchase';
+  await operatedContracts.markOperatedAgreement(type, markOf(contract));
+}
+
+/** Whether all may go to whom they would go next. The user has been told why not. */
+async function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
+  const kinds = new Map<string, TradeRow[]>();
+  for (const row of rows) {
+    const key = `${row['bsflag']}:${row['market']}`;
+    kinds.set(key, [...(kinds.get(key) ?? []), row]);
+  }
+  for (const same of kinds.values()) {
+    const projects = [...new Set(same.map(({ projectid }) => projectid))].map((projectid) => ({ projectid }));
+    if (!(await vaildNextFlow(projects, textOf(same[0]?.['bsflag']), textOf(same[0]?.['market'])))) return false;
+  }
+  return true;
+}
+
+const desk: AgreedRepoDesk = {
+  ...{ cache: tradeCacheStore, bond: orderRulesRegistry.bond, account: accountOf, deskOf: inquiryDesk },
+  async order(rows, heard): Promise<readonly ImportOutcome[]> {
+    const datas = rows.map(declaredRepo);
+    if (!(await mayGoOn(datas))) return rows.map((row) => ({ row, state: 'kept', reason: '流程检查未通过' }));
+    const send = sendOrderBy({
+      entry: Config.pageConf.repurchaseImport,
+      requestOf: repoRequest,
+      send: ({ datas: [first] = [] }) => sendRepo(first!),
+      sendRows: (host, chosen, request) =>
+        sendImported({ clock: systemClock, heard, send: (asks) => host.send(asks) }, chosen, request),
+      // what became of each row stands beside it
+      sent() {},
+    });
+    const outcomes = await send({ datas }, { businessType: BusinessType.repurchase_instr_import, tips: '' });
+    for (const outcome of outcomes) void markAccepted(rows, outcome);
+    return outcomes;
+  },
+};
+
+const repos = openImport(agreedRepoImport(desk), agreedRepoLooks);
+
+export function AgreedRepoPanel() {
+  const tips = repoTips(agreementDesk.hasNumbers());
+  return <ImportPanel spec={repos} supportType={['xls', 'xlsx']} templateName={tips.templateName} tipsConfig={tips} />;
+}
