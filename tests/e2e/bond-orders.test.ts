@@ -128,7 +128,7 @@ it('a bond is put back at the price of its issuer, and had back', async () => {
   const notice = dialog('回售提醒');
   await notice.getByText('不再提醒').click();
   await notice.getByRole('button', { name: '确认' }).click();
-  expect(await agree('债券回售')).toMatchObject({ 回售价格: price, 回售数量: '100 张' });
+  expect(await agree('债券回售')).toMatchObject({ 回售价格: String(Number(price)), 回售数量: '100 张' });
   expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '0H', instrqty: 100, instrprice: Number(price) });
   expect(holdingOf(HELD).sellable).toBe(free - 100);
 
