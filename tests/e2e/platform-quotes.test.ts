@@ -81,8 +81,9 @@ it('an answer can’t be left while it is on its way, and a refusal that comes a
   expect(placed().length).toBe(before);
 });
 
-/** Others both buy and sell this bond now. */
+/** Others both buy and sell this bond now, and the firm has it on no black list. */
 const practiceSale = (code: string) =>
+  !code.endsWith('13') &&
   practice.exchange.agreedTrades.offers
     .all('click')
     .some((sides) => sides.length === 2 && sides[0]!.security.code === code);
