@@ -100,6 +100,20 @@ test('what stands in the preview of 300 shares for 20 accounts goes out, one req
   expect(preview.sent).toBe(0);
 });
 
+test('an answer that comes late takes no share out of the next basket', async () => {
+  const { preview, fill } = open({ shares: 1, accounts: 1 });
+  await fill({ stock: basket(), num: '1' });
+  const { subject, chosen } = preview;
+  const late = () => preview.settle([{ row: chosen[0]!, state: 'done', reason: '' }], subject);
+  await fill({ stock: basket('1', '1002'), num: '1' });
+  late();
+  expect([preview.sent, preview.chosen.length]).toEqual([0, 1]);
+  // who has chosen the same again before he knew doesn't order it twice
+  await fill({ stock: basket(), num: '1' });
+  late();
+  expect([preview.sent, preview.chosen.length]).toEqual([1, 0]);
+});
+
 test('a limit price stays as it was shown until another one is chosen; a followed one moves', async () => {
   const { preview, fill } = open({ shares: 2, accounts: 1 });
   await fill({ stock: basket(), num: '1' });

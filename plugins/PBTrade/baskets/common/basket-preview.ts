@@ -462,8 +462,16 @@ export class BasketPreview {
     this.refresh();
   }
 
-  /** What became of rows that were sent, now or later. */
-  settle(outcomes: readonly RowOutcome[]): void {
+  /** What is ordered, and on which side. */
+  get subject(): string {
+    const { stock, templetType, opType } = this.values;
+    const { market, stkcode } = stock || { market: '', stkcode: '' };
+    return [templetType, market, stkcode, opType].join();
+  }
+
+  /** What became of rows that were sent, now or later: it says nothing of another basket with the same shares. */
+  settle(outcomes: readonly RowOutcome[], subject = this.subject): void {
+    if (subject !== this.subject) return;
     for (const outcome of outcomes) if (outcome.state !== 'kept') this.fates.set(textOf(outcome.row['kid']), outcome);
     this.refresh();
   }

@@ -58,7 +58,7 @@ export const previews = { minstr_trade: create(), minstr_margin: create() };
 /** From the form's button to the firm: as the preview stands when it is pressed. */
 function sendBasket(preview: BasketPreview): SendOrder {
   return async (_rows, about) => {
-    const { values } = preview;
+    const { values, subject } = preview;
     const shares = preview.chosen;
     const lines = basketLines(minstr, shares, values);
     let risks: readonly ComplianceAnswer[] = [];
@@ -76,8 +76,8 @@ function sendBasket(preview: BasketPreview): SendOrder {
       sendRows: sendLines,
     });
     const outcomes = await send({ datas: lines }, { ...about, reckon: undefined });
-    preview.settle(outcomes);
-    untilKnown(systemClock, outcomes, (known) => preview.settle(known));
+    preview.settle(outcomes, subject);
+    untilKnown(systemClock, outcomes, (known) => preview.settle(known, subject));
     return outcomes;
   };
 }

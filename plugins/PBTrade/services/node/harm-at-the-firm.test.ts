@@ -1,0 +1,124 @@
+import {
+  ApproveResult,
+  Emitter,
+  getStkid,
+  ManualClock,
+  PB_LBM,
+  PriceMode,
+  PriceType,
+  storeEvent,
+  type TradeRow,
+  toDisposable,
+} from '@ob/trade';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { outcomesIn } from '../../rules/common/answers';
+import { instrRowOf } from '../../rules/common/instr-requests';
+import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { AutoAddOrderService } from '../common/auto-chase';
+
+// What is sent at a limit of the day, and what becomes of an order whose answer comes when nobody waits any more.
+
+const [FIRST, DEALT] = [1001, 1009];
+const clock = new ManualClock(Date.now());
+let firm: TestFirm;
+beforeAll(async () => {
+  firm = await startFirm(clock);
+});
+afterAll(() => firm.stop());
+
+type Window = Awaited<ReturnType<TestFirm['open']>>;
+const closeOf = (code: string) => Number(firm.securities.get(`1:${code}`)!['closeprice']);
+const centsOf = (price: number) => Math.round(price * 100) / 100;
+
+async function place({ cache, rules }: Window, projectid: number, params: TradeRow = {}) {
+  const { common } = rules.instr;
+  const price = Math.ceil(closeOf('600000') * 91) / 100;
+  const input = { market: '1', stkcode: '600000', opType: 'Buy', bsflag: '0B', num: 300, price };
+  const funds = [{ asset: cache.asset(projectid)! }];
+  const datas = common
+    .calcOrderData({ ...input, funds, priceMode: PriceMode.LIMIT_PRICE })
+    .map((row) => instrRowOf(row));
+  const [answer] = await common.instrOrderMulti({ datas, params });
+  return firm.bookedBy(answer!)!;
+}
+const ordersOf = (kid: string) =>
+  [...firm.practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === kid);
+
+function chase({ cache, requests }: Window) {
+  const [told, asked] = [[] as TradeRow[], new Emitter<TradeRow>()];
+  const service = new AutoAddOrderService({
+    ...{ clock, cache, requests, userId: () => 100001, mayChase: () => true, nextId: () => '' },
+    ...{ isCloseMarket: () => false, tellLeft: vi.fn(), tellOldPrice: vi.fn(), watch: () => toDisposable(() => {}) },
+    onInstrChange: (listener) =>
+      cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
+        listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
+      ),
+    queue: { tell: (message) => told.push(message), onRequest: asked.event },
+  });
+  service.start();
+  return { service, told, round: (id: string) => asked.fire({ method: 'add', datas: { [id]: { id, left: 2 } } }) };
+}
+
+test('a chase that follows a side on which nobody stands orders at the limit there, once, though its answer is late', async () => {
+  const window = await firm.open();
+  const limit = firm.practice.faults.add({ kind: 'rise', code: '600000' });
+  const [highest, lowest] = [centsOf(closeOf('600000') * 1.1), centsOf(closeOf('600000') * 0.9)];
+  const days = { closeprice: closeOf('600000'), maxrisevalue: highest, maxdownvalue: lowest };
+  window.cache.setStock('1', '600000', {
+    ...days,
+    lastprice: highest,
+    buyprice1: highest,
+    saleprice1: 0,
+    isOld: false,
+  });
+  const { service, told, round } = chase(window);
+  const $autoAddOrder = {
+    ...{ interval: 5, num: 3, priceMode: PriceMode.FOLLOW_PRICE, priceType: PriceType.MATCH_PRICE_ONE },
+  };
+  const instr = await place(window, FIRST, { $autoAddOrder });
+  await vi.waitFor(() => expect(told.some(({ method }) => method === 'add')).toBe(true), 3000);
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ADDITIONAL_ORDER, ms: 1000 });
+  round(instr.kid);
+  await vi.waitFor(() => expect(ordersOf(instr.kid)).toHaveLength(2), 3000);
+  clock.advance(10_000);
+  const answers = () => told.filter(({ method }) => method === 'answered').map(({ datas }) => datas);
+  await vi.waitFor(() => expect(answers()).toEqual([[{ id: instr.kid, isUnsent: false }]]));
+  expect(ordersOf(instr.kid).map(({ orderprice }) => Number(orderprice))).toEqual([instr.instrprice, highest]);
+  firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
+  service.dispose();
+  limit.dispose();
+  window.line.close();
+});
+
+test('an execution whose answer is late is not ordered twice by who presses again, and is told as done in the end', async () => {
+  const [manager, dealer] = [await firm.open(), await firm.open('100009', 'dealer')];
+  const instr = await place(manager, DEALT);
+  await vi.waitFor(() => expect(dealer.cache.getInstr(instr.kid)).toBeDefined());
+  const datas = [dealer.cache.getInstr(instr.kid)!];
+  const press = () => dealer.rules.stock.approveOrder({ datas, opType: ApproveResult.PASS });
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ORDER, ms: 1000 });
+  const first = press();
+  await vi.waitFor(() => expect(ordersOf(instr.kid)).toHaveLength(1));
+  clock.advance(10_000);
+  const [outcome] = await first;
+  expect(['unknown', 'done']).toContain(outcome!.state);
+  expect((await press()).map(({ state }) => state)).not.toContain('done');
+  expect(((await outcome!.later) ?? outcome!).state).toBe('done');
+  expect(ordersOf(instr.kid).map(({ orderqty }) => orderqty)).toEqual([300]);
+  for (const { line } of [manager, dealer]) line.close();
+});
+
+test('a pledge whose answer is late is unknown, and told as done when it comes', async () => {
+  const { bond, cache, line, rules } = await firm.open();
+  const [row] = await pledgeRows(cache, bond.pledge, cache.holdingsIn(FIRST));
+  const before = firm.practice.exchange.instrs.size;
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 1000 });
+  const sent = rules.instr.common.instrOrderMulti(pledgeRequest({ ...row!, qty: 10 }));
+  await vi.waitFor(() => expect(firm.practice.exchange.instrs.size).toBe(before + 1));
+  clock.advance(10_000);
+  const [outcome] = outcomesIn([row!], (await sent)[0]!);
+  expect([outcome!.state, (await outcome!.later)?.state]).toEqual(['unknown', 'done']);
+  expect(firm.practice.exchange.instrs.size).toBe(before + 1);
+  line.close();
+});
