@@ -18,8 +18,16 @@ const basket = (righttype = '1', indexid = '1001') => ({
   ...{ stkcode: indexid, market: '', name: '双雄', data: { indexid, righttype } },
 });
 
-function open({ shares = 3, accounts = 2, money = 1_000_000, holdings = [] as TradeRow[] } = {}) {
+function open({
+  shares = 3,
+  accounts = 2,
+  money = 1_000_000,
+  holdings = [] as TradeRow[],
+  members = 300,
+  schemes = [] as TradeRow[],
+} = {}) {
   quotes.clear();
+  const watched: string[] = [];
   const securities = codes(shares).map((stkcode) => ({
     ...{ name: stkcode, precision: 2, priceunit: 0.01, ...securityOf({ stkcode }) },
   }));
@@ -38,6 +46,7 @@ function open({ shares = 3, accounts = 2, money = 1_000_000, holdings = [] as Tr
       stock: (_market: string, code: string) => known.get(code),
       quote: (_market: string, code: string) => quotes.get(code),
       on: () => toDisposable(() => {}),
+      getSchemeGroup: () => new Map(schemes.map((row) => [row['kid'], row])),
     } as never,
     answer({ instrstk }) {
       const refusalOf = ({ stkcode }: TradeRow) => ({ errmsg: stkcode === '600001' ? '公司黑名单' : '' });
@@ -46,8 +55,15 @@ function open({ shares = 3, accounts = 2, money = 1_000_000, holdings = [] as Tr
   });
   const preview = new BasketPreview({
     ...{ clock, cache: cache as never, rules: rules.minstr, filter: { get: () => noFilter, set: () => {} } },
-    ...{ watchQuote: () => toDisposable(() => {}), loadQuotes: async () => {} },
-    membersOf: async () => securities.map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
+    ...{
+      watchQuote({ stkcode }: { stkcode: string }) {
+        watched.push(stkcode);
+        return toDisposable(() => {});
+      },
+      loadQuotes: async () => {},
+    },
+    membersOf: async () =>
+      securities.slice(0, members).map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
   });
   const order = new OrderModel(basketOrders(preview), {
     ...{ clock, cache, rules, search: () => [], settings: { get: () => '', set: () => {} }, send },
@@ -59,7 +75,7 @@ function open({ shares = 3, accounts = 2, money = 1_000_000, holdings = [] as Tr
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { preview, order, rules: rules.minstr, sent, fill };
+  return { watched, preview, order, rules: rules.minstr, sent, fill };
 }
 
 const send = vi.fn<SendOrder>();
@@ -187,4 +203,19 @@ test('holdings are sold by account, with what is available of each', async () =>
     [1, '600000', '0S', 500],
     [2, '600001', '0S', 100],
   ]);
+});
+
+test('what a rebalancing sells beside the basket has prices too', async () => {
+  const held = { market: '1', schemeid: 7, schemename: '甲', direction: 'B', stkholdqty: 500, t0stkavl: 500 };
+  const holdings = [{ ...held, projectid: 1, stkcode: '600002' }];
+  const scheme = { kid: 's', projectid: 1, schemeid: 7, schemename: '甲', schemeDetail: new Map([[1, holdings[0]]]) };
+  const { preview, fill, watched } = open({ shares: 3, accounts: 1, holdings, members: 2, schemes: [scheme] });
+  preview.chooseSchemes(['s']);
+  await fill({ opType: 'Transfer', fundInfoSwitch: 'scheme', stock: basket(), num: '1' });
+  expect(shown(preview, 'schemeid', 'stkcode', 'bsflag', 'instrqty', 'instr_checked')).toEqual([
+    ['7', '600000', '0B', 100, true],
+    ['7', '600001', '0B', 100, true],
+    [7, '600002', '0S', 500, true],
+  ]);
+  expect(watched).toContain('600002');
 });

@@ -99,6 +99,8 @@ export class BasketPreview {
   /** The schemes that are ticked, by their keys. */
   chosenSchemes: ReadonlySet<string> = new Set();
   private moved = 0;
+  /** What a rebalancing sells beside the basket. */
+  private sold: readonly TradeRow[] = [];
   private readonly template: TemplateMembers;
   private readonly typed = new Map<string, Typed>();
   private readonly fates = new Map<string, RowOutcome>();
@@ -113,13 +115,18 @@ export class BasketPreview {
 
   constructor(private readonly host: PreviewHost) {
     this.filter = { ...noFilter, ...host.filter.get() };
-    this.template = new TemplateMembers(host, () => {
-      const { templetType: kind, stock } = this.values;
-      const of = this.tabs.map(({ key }) => key).join();
-      const held = kind === 'position' ? { of: of && `position:${of}`, read: () => this.holdings() } : undefined;
-      return { kind, code: stock || undefined, held };
-    });
-    makeObservable<this, 'moved' | 'order'>(this, {
+    this.template = new TemplateMembers(
+      host,
+      () => {
+        const { templetType: kind, stock } = this.values;
+        const of = this.tabs.map(({ key }) => key).join();
+        const held = kind === 'position' ? { of: of && `position:${of}`, read: () => this.holdings() } : undefined;
+        return { kind, code: stock || undefined, held };
+      },
+      () => this.sold,
+    );
+    makeObservable<this, 'moved' | 'order' | 'sold'>(this, {
+      sold: observableRef,
       ...{ rows: observableRef, totals: observableRef, filter: observableRef, moved: observableRef },
       ...{ chosenSchemes: observableRef, chooseSchemes: action },
       ...{ order: observableRef, recheck: action, refresh: action, renew: action, setFilter: action },
@@ -268,6 +275,7 @@ export class BasketPreview {
     const parts = values.stock && this.template.all?.length ? this.tabs.map((tab) => this.rowsOf(tab, values)) : [];
     this.rows = parts.flatMap(({ rows }) => rows);
     this.totals = parts.map(({ total }) => total);
+    this.sold = this.rows.filter((row) => row[F.FN_EX_TRANSFER_ADD_INSTR]);
   }
 
   /** Prices belong to how they were chosen, and quantities to what they were worked out from. */

@@ -37,6 +37,8 @@ export class TemplateMembers {
   constructor(
     private readonly host: MembersHost,
     private readonly chosen: () => ChosenTemplate,
+    /** What else is ordered with it, and needs quotes. */
+    private readonly others: () => readonly TradeRow[] = () => [],
   ) {
     makeObservable(this, { all: observableRef, fault: observableRef });
   }
@@ -60,12 +62,16 @@ export class TemplateMembers {
     return watching;
   }
 
+  private get quoted(): readonly TradeRow[] {
+    return [...(this.all ?? []), ...this.others()];
+  }
+
   private watchQuotes(heard: () => void): Disposable {
     let quotes = new DisposableStore();
     const follow = () => {
       // the next ones first: what stays is watched on
       const next = new DisposableStore();
-      const stocks = (this.all ?? []).map((member) => ({
+      const stocks = this.quoted.map((member) => ({
         ...{ market: textOf(member[F.FN_MARKET]), stkcode: textOf(member[F.FN_STKCODE]) },
       }));
       for (const stock of stocks) next.add(this.host.watchQuote(stock, heard, heard));
@@ -75,7 +81,7 @@ export class TemplateMembers {
       quotes = next;
     };
     const end = reaction(
-      () => [...new Set(this.all?.map((row) => `${textOf(row[F.FN_MARKET])}:${textOf(row[F.FN_STKCODE])}`))],
+      () => [...new Set(this.quoted.map((row) => `${textOf(row[F.FN_MARKET])}:${textOf(row[F.FN_STKCODE])}`))],
       follow,
       { fireImmediately: true, equals: compareShallow },
     );
