@@ -41,7 +41,7 @@ const columnsOf = (isMargin: boolean): Column[] => [
   column(F.FN_BSFLAG_S, '业务', 76, { sortMapping: F.FN_BSFLAG }),
   column(F.FN_LASTPRICE, '最新价', 72, { dataType: 'price' }),
   column(F.FN_RISE, '涨幅', 68),
-  column(F.FN_EX_PRICEMODE_S, '价格模式', 72, { sortMapping: F.FN_PRICEMODE }),
+  column(F.FN_EX_PRICEMODE_S, '价格模式', 72, { sortMapping: F.FN_PRICEMODE, hide: true }),
   column(F.FN_EX_PRICETYPE_S, '价格盘口', 84, { sortMapping: F.FN_PRICETYPE }),
   column(F.FN_INSTRPRICE, '价格', 84, { dataType: 'price' }),
   column(F.FN_INSTRQTY, '数量', 92, count),
