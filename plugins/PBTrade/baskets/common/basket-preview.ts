@@ -6,7 +6,6 @@ import {
   type Disposable,
   DisposableStore,
   PBDicts as F,
-  marketType,
   mul,
   numberOf,
   opTypeConst,
@@ -20,7 +19,7 @@ import {
   throttle,
   toDisposable,
 } from '@ob/trade';
-import { action, compareShallow, makeObservable, observableRef, reaction } from 'mobx';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate } from '../../order-entry/common/code-templates';
 import type { OrderModel } from '../../order-entry/common/order-model';
@@ -29,10 +28,10 @@ import { templatePriced } from '../../order-entry/common/template-prices';
 import { algorithmChecks, algorithmFault } from '../../rules/common/algorithm-checks';
 import type { RowOutcome } from '../../rules/common/answers';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
-import { standardBonds } from '../../rules/common/hold-data';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
+import { accountRows, heldRows, type PreviewTab } from './account-rows';
 import { type BasketValues, flagOf, isByScheme, priceOf, rightTypeOf } from './basket-choice';
 import { exclusionOf, faultOf, isTarget, limitOf, noFilter, type PreviewFilter } from './preview-exclusions';
 
@@ -45,14 +44,6 @@ export interface PreviewHost extends MembersHost {
     Pick<SchemeCache, 'getSchemeGroup'> & { on(event: StoreEvent, listener: () => void): Disposable };
   readonly rules: BasketRules;
   readonly filter: { get(): Partial<PreviewFilter>; set(filter: PreviewFilter): void };
-}
-
-/** An account, or a part of what it holds. */
-export interface PreviewTab {
-  readonly key: string;
-  readonly asset: Account;
-  readonly schemeid: string;
-  readonly schemename: string;
 }
 
 /** What the user made of a row. */
@@ -74,9 +65,8 @@ const RECHECK_EVERY = 3000;
 const TYPING = 60;
 const gone = { done: '已下达', unknown: '结果未知，请核对指令' } as const;
 
-/** Standard bonds and funds over the counter are sold nowhere. */
-const isOnExchange = (row: TradeRow) =>
-  row[F.FN_MARKET] !== marketType.CW && !standardBonds.has(textOf(row[F.FN_STKCODE]));
+const isTransfer = ({ opType }: BasketValues): boolean =>
+  opType === opTypeConst.Transfer || opType === opTypeConst.MarginTransfer;
 
 /** Fields that rules add. */
 const later = Object.fromEntries(
@@ -120,13 +110,16 @@ export class BasketPreview {
       () => {
         const { templetType: kind, stock } = this.values;
         const of = this.tabs.map(({ key }) => key).join();
-        const held = kind === 'position' ? { of: of && `position:${of}`, read: () => this.holdings() } : undefined;
+        const held =
+          kind === 'position'
+            ? { of: of && `position:${of}`, read: () => heldRows(this.host.cache, this.tabs) }
+            : undefined;
         return { kind, code: stock || undefined, held };
       },
       () => this.sold,
     );
     makeObservable<this, 'moved' | 'order' | 'sold'>(this, {
-      sold: observableRef,
+      ...{ sold: observableRef, orderRows: computed },
       ...{ rows: observableRef, totals: observableRef, filter: observableRef, moved: observableRef },
       ...{ chosenSchemes: observableRef, chooseSchemes: action },
       ...{ order: observableRef, recheck: action, refresh: action, renew: action, setFilter: action },
@@ -413,11 +406,11 @@ export class BasketPreview {
     }
     const typed = this.typed.get(textOf(row['kid'])) ?? {};
     // a rebalancing sells what it would have bought
-    const isTransfer = values.opType === opTypeConst.Transfer || values.opType === opTypeConst.MarginTransfer;
-    if (isTransfer) this.price(row, values);
+    const isRebalanced = isTransfer(values);
+    if (isRebalanced) this.price(row, values);
     if (typed.qty !== undefined) row[F.FN_INSTRQTY] = typed.qty;
     const [price, qty] = [amountOf(row, F.FN_INSTRPRICE), amountOf(row, F.FN_INSTRQTY)];
-    if (isTransfer || typed.qty !== undefined) row[F.FN_INSTRAMT] = withFees(row, round(mul(price, qty), 2));
+    if (isRebalanced || typed.qty !== undefined) row[F.FN_INSTRAMT] = withFees(row, round(mul(price, qty), 2));
     if (flagIn(row) === bsFlagConst.RZMR) row[F.FN_PREMARGIN] = rules.calcMarginQtyModeMinstr(row, mul(price, qty));
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
     const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
@@ -443,19 +436,6 @@ export class BasketPreview {
     row['isHasError'] = fault !== '';
     row[F.FN_REMARK] = left || (fate?.reason && `未下达：${fate.reason}`) || row[F.FN_BASKET_CALCREMARK];
     row[F.FN_EX_INSTR_CHECKED] = !fault && (typed.isTicked ?? !left);
-  }
-
-  /** All that the accounts have, each with its tab. */
-  private holdings(): TradeRow[] {
-    const { cache } = this.host;
-    const isHeld = (row: TradeRow) => amountOf(row, F.FN_T0STKAVL) > 0 || amountOf(row, F.FN_TARGETQTY) > 0;
-    return this.tabs.flatMap(({ key, asset: { projectid }, schemeid }) => {
-      // a basket names no shareholder card: its orders deal with the main one
-      const isDealt = (row: TradeRow) =>
-        cache.holding(projectid, textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]), { schemeid }) === row;
-      const own = cache.holdingsIn(projectid).filter((row) => isHeld(row) && isOnExchange(row) && isDealt(row));
-      return own.map((row) => ({ ...row, tab: key }));
-    });
   }
 
   // What the user does with them
@@ -484,21 +464,9 @@ export class BasketPreview {
     this.refresh();
   }
 
-  /** What the accounts of the page show: a line for each. */
+  /** What the accounts of the page show. */
   get orderRows(): OrderRow[] {
-    const { opType = '' } = this.order ? this.values : {};
-    const byAccount = new Map<string, OrderRow>();
-    for (const { tab, totalQty, buyMoney, saleMoney, lacking } of this.totals) {
-      const id = textOf(tab.asset.projectid);
-      const known = byAccount.get(id);
-      const money = buyMoney || saleMoney;
-      byAccount.set(id, {
-        ...{ projectid: tab.asset.projectid, market: '', stkcode: '', bsflag: '', opType },
-        ...{ pricemode: PriceMode.LIMIT_PRICE, pricetype: '', price: 0 },
-        ...{ qty: (known?.qty ?? 0) + totalQty, money: (known?.money ?? 0) + money },
-        remark: lacking ? `可用资金不足，尚缺${lacking}元` : '',
-      });
-    }
-    return [...byAccount.values()];
+    const lacking = new Map(this.totals.map((total) => [total.tab.key, total.lacking]));
+    return accountRows(this.chosen, lacking, this.order !== undefined && isTransfer(this.values));
   }
 }
