@@ -3,7 +3,7 @@ import type { ListAction, ListDescription, ListTotal } from '../../lists/common/
 import { codesFilter } from '../../lists/common/list-filter';
 import { isNumberType } from '../../ui/common/grid/format-value';
 import type { Measures } from '../../ui/common/grid/row-tally';
-import { type ImportColumn, type ImportRows, LINE, RESULT, STATE } from './import-rows';
+import { type ImportColumn, type ImportRows, LINE, mayGo, RESULT, STATE } from './import-rows';
 
 // The lists that show imported rows, and what can be done with them.
 
@@ -48,12 +48,23 @@ export const importFilters = {
 };
 
 /** The list that shows them, with a button that sends. With a desk users can mend and remove rows too. */
-export function importList(rows: ImportRows, looks: ImportLooks = {}, desk?: ImportDesk): ListDescription {
+export function importList(
+  rows: ImportRows,
+  looks: ImportLooks = {},
+  desk?: ImportDesk,
+  isShown: (row: TradeRow) => boolean = () => true,
+): ListDescription {
   const { name, columns } = rows.spec;
   const sending: ListAction = {
     ...{ id: 'importRows', action: 'import', caption: looks.label ?? '导入' },
     log: ['[ImportPanel.send]', `[导入-${name}]`],
-    run: (chosen) => rows.send(chosen),
+    async run(chosen) {
+      // nobody sends what the filters hide from him
+      const wanted = (chosen.length ? chosen : rows.rows.filter(isShown)).filter(mayGo);
+      if (wanted.length) return rows.send(wanted);
+      desk?.tell('当前没有可以下达的数据，请查看导入结果');
+      return undefined;
+    },
   };
   const states = ['ready', 'faulty', 'sending', 'done', 'refused', 'unknown'];
   return {

@@ -78,7 +78,8 @@ const isOneOf =
   (...states: readonly string[]) =>
   (row: TradeRow) =>
     states.includes(stateOf(row));
-const mayGo = isOneOf('ready', 'refused');
+/** Nothing speaks against sending it. */
+export const mayGo = isOneOf('ready', 'refused');
 /** Nothing was sent of it, or it was refused: it may be mended. */
 export const isOpen = isOneOf('ready', 'faulty', 'asking', 'refused');
 const isUnderWay = isOneOf('sending');

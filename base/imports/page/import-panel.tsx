@@ -16,9 +16,14 @@ export interface OpenImport {
 
 export function openImport(spec: ImportDescription, looks?: ImportLooks): OpenImport {
   const rows = new ImportRows(spec);
-  const pageOf = (list: typeof importList) =>
-    new ListPage(list(rows, looks, importDesk), new FilterCatalog(importFilters));
-  return { rows, page: pageOf(importList), details: spec.details && pageOf(detailList) };
+  const catalog = new FilterCatalog(importFilters);
+  const shown = catalog.getPageSearch(Object.keys(importFilters) as (keyof typeof importFilters)[]);
+  const page = new ListPage(
+    importList(rows, looks, importDesk, (row) => shown.onFilter(row)),
+    catalog,
+  );
+  const details = spec.details && new ListPage(detailList(rows, looks, importDesk), new FilterCatalog(importFilters));
+  return { rows, page, details };
 }
 
 export interface ImportPanelProps extends Omit<UploadContentProps, 'handleFile'> {
