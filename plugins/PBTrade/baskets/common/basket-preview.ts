@@ -19,7 +19,7 @@ import {
   throttle,
   toDisposable,
 } from '@ob/trade';
-import { action, compareShallow, computed, makeObservable, observableRef, reaction } from 'mobx';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate } from '../../order-entry/common/code-templates';
 import type { OrderModel } from '../../order-entry/common/order-model';
@@ -195,7 +195,7 @@ export class BasketPreview {
 
   /** For as long as the form is seen. Who comes back finds prices as they are then. */
   watch(order: OrderModel): Disposable {
-    if (this.order !== order) this.order = order;
+    runInAction(() => (this.order = order));
     this.kept.clear();
     const { cache, clock } = this.host;
     const watching = new DisposableStore();

@@ -1,0 +1,52 @@
+import { IMPORT_STATE, ImportRows, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { rowsToObjects } from '../../../../base/schema/common/convert';
+import { memberHeaders, memberImport, membersRequest, textsOfMember } from './basket-templates';
+
+const securities = [
+  securityOf({ market: '1', stkcode: '600000' }),
+  securityOf({ market: '0', stkcode: '000001' }),
+  securityOf({ market: '1', stkcode: '204001', stktype: 'G' }),
+];
+const stock = (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code);
+
+function read(righttype: string, lines: readonly (readonly string[])[]) {
+  const rows = new ImportRows(memberImport({ righttype: () => righttype, stock, save: async () => [] }));
+  // captions say nothing: the columns are taken by their places
+  const headers = ['a', 'b', 'c', 'd', 'e'];
+  const texts = lines.map((line) => Object.fromEntries(headers.map((header, at) => [header, line[at] ?? ''])));
+  rows.read([{ name: '', headers, rows: texts }]);
+  return rows.rows.map((row) => [
+    row['code'],
+    row['marketid'],
+    row[IMPORT_STATE] === 'ready' ? '' : row['importResult'],
+  ]);
+}
+
+test.each([
+  ['1', ['沪市', '600000', '200'], ['600000', '1', '']],
+  ['1', ['', '1', '100'], ['000001', '0', '']],
+  ['1', ['沪市', '600000', '150'], ['600000', '1', '证券数量不合法']],
+  ['2', ['深市', '000001', '', '12.5'], ['000001', '0', '']],
+  ['2', ['深市', '000001', '100'], ['000001', '0', '证券权重不合法']],
+  ['3', ['深市', '000001', '', '', '1000.001'], ['000001', '0', '证券金额不合法']],
+  ['1', ['港股', '00700', '100'], ['000700', '港股', '暂只支持A股（沪市、深市、京市）、债券（沪市、深市）']],
+  ['1', ['沪市', '600999', '100'], ['600999', '1', '无法识别证券信息，请确认证券代码及市场信息']],
+  ['1', ['沪市', '204001', '100'], ['204001', '1', '不支持此证券类型导入']],
+])('a basket of kind %s reads %j from a sheet', (righttype, line, told) => {
+  expect(read(righttype, [line])).toEqual([told]);
+});
+
+test('a security that stands in a sheet twice is named', () => {
+  const line = ['沪市', '600000', '100'];
+  expect(read('1', [line, line]).map(([, , fault]) => fault)).toEqual(Array(2).fill('证券代码（600000）重复，请检查'));
+});
+
+test('weights are fractions at the firm and per cent in tables, there and back', () => {
+  const { data } = membersRequest('7', '2', [{ market: '1', stkcode: '600000', rightrate: '12.5' }]);
+  const [sent] = rowsToObjects(data) as TradeRow[];
+  expect(sent).toMatchObject({ rightrate: 0.125, qty: '' });
+  expect(textsOfMember(sent!)).toEqual(['沪市', '600000', '', '12.5', '']);
+  expect(memberHeaders).toHaveLength(5);
+});
