@@ -13,6 +13,7 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import { optionTrade } from '../../options/common/option-trade';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
 import { BookClicks } from './book-clicks';
@@ -234,6 +235,11 @@ test('accounts that share a quantity share shares, and rebalance nothing', () =>
   model.form.set({ opType: 'Transfer', numType: '3', num: '20' });
   model.form.set({ fundMode: fundMode.apportion });
   expect(model.form.values).toMatchObject({ opType: 'Buy', numType: '1', num: '' });
+});
+
+test('a quantity that each account orders whole is not offered to be shared', () => {
+  const options = optionTrade({ isSplit: () => false, hint: () => '' } as never);
+  expect([open().canShare, open(options).canShare]).toEqual([true, false]);
 });
 
 describe('sending', () => {
