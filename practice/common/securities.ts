@@ -163,7 +163,7 @@ export class Securities {
     const random = randomOf(seed);
     const spot = series.flatMap((one) => listed(one, random));
     this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments, ...orderCodes];
-    for (const security of [...this.all, ...standardBonds, severalBonds])
+    for (const security of [...this.all, ...standardBonds, ...severalBonds])
       this.byKey.set(`${security.market}:${security.code}`, security);
   }
 
@@ -256,10 +256,10 @@ export const standardBonds: readonly Security[] = [
 }));
 
 /** Stands for the bonds of a repo that pledges several. Nobody trades it. */
-const severalBonds: Security = {
-  ...{ ...common, market: sh, code: MULTI_PLEDGED_BOND_CODE, name: '多只质押券', spell: 'DZZYQ', stktype: '1' },
+const severalBonds: readonly Security[] = [sh, sz].map((market) => ({
+  ...{ ...common, market, code: MULTI_PLEDGED_BOND_CODE, name: '多只质押券', spell: 'DZZYQ', stktype: '1' },
   ...{ tick: 0.001, unit: 10, minimum: 10, close: 100, limit: 0 },
-};
+}));
 
 /** Exchanges that count bonds as standard bonds. */
 export const standardOf = (market: string): Security | undefined => standardBonds.find((one) => one.market === market);

@@ -53,13 +53,14 @@ type Line = Omit<Terms, 'in' | 'out'>;
 function pledgesOf(terms: Line, securities: Securities): Pick<Terms, 'in' | 'out'> {
   const { told, security, qty, amount, business, what, market, stkcode } = terms;
   const listed = Array.isArray(told['impawn_list']) ? (told['impawn_list'] as TradeRow[]) : [];
-  if (business === 'loan' || stkcode === MULTI_PLEDGED_BOND_CODE) {
+  const isSwap = what === 'change' && market === marketType.sz;
+  if (business === 'loan' || (stkcode === MULTI_PLEDGED_BOND_CODE && !isSwap)) {
     const isOut = (bond: TradeRow) => letterOf(bond['impawn_bs']) === '2';
     const read = (bonds: readonly TradeRow[]) => bonds.flatMap((bond) => pledgedOf(bond, securities));
     return { in: read(listed.filter((bond) => !isOut(bond))), out: read(listed.filter(isOut)) };
   }
   const property = textOf(told['stock_property']);
-  if (what !== 'change' || market === marketType.sh) {
+  if (!isSwap) {
     return { in: security ? [{ security, qty, amount, property }] : [], out: [] };
   }
   const swapped = (way: 'in' | 'out'): Pledged[] => {

@@ -1,4 +1,4 @@
-import { createRepoCalc, formatDate, ManualClock, type TradeRow, textOf } from '@ob/trade';
+import { createRepoCalc, formatDate, ManualClock, MULTI_PLEDGED_BOND_CODE, type TradeRow, textOf } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { agreementBusinesses, inquiryRules } from '../common/businesses';
@@ -30,7 +30,12 @@ afterAll(async () => {
 const all = () => [...window.cache.getBuybackContract().values()];
 const again = ({ kid }: TradeRow) => all().find((row) => row['kid'] === kid)!;
 
-function open(type: AgreementType, name: OperationName) {
+/** The pledge of several has a code of its own. */
+const hasSeveral = (row: TradeRow) =>
+  row['stkcode'] === MULTI_PLEDGED_BOND_CODE || Number(row['total_ticketprice']) > 200_000;
+const hasLent = ({ bsflag }: TradeRow) => bsflag === '0c' || bsflag === 'DH';
+
+function open(type: AgreementType, name: OperationName, isMeant: (row: TradeRow) => boolean) {
   const business = agreementBusinesses[type];
   const operation = business.operations.find((one) => one.name === name)!;
   const calc = createRepoCalc({ cache: window.cache, calendar: () => calendar, today });
@@ -39,9 +44,7 @@ function open(type: AgreementType, name: OperationName) {
     (row) =>
       isContractOf(type, row) &&
       textOf(row['oppo_trader_id']) === PARTNER &&
-      row['bsflag'] === (type === 'sz_bond_lending' ? 'DA' : '0b') &&
-      // the pledge of several has a code of its own
-      row['stkname'] !== '多只质押券' &&
+      isMeant(row) &&
       !refusalOf(operation, row, days),
   )!;
   const desk = { contract: { ...contract }, calc, calendar, today: today(), unit: '张' };
@@ -97,8 +100,41 @@ const named = Object.entries(cases).flatMap(([type, operations]) =>
   Object.entries(operations).map(([name, one]) => [type as AgreementType, name as OperationName, ...one] as const),
 );
 
-test.each(named)('%s %s', async (type, name, typed, after) => {
-  const { model, contract } = open(type, name);
+test.each(named)('%s %s', (type, name, typed, after) =>
+  operate(
+    open(type, name, (row) => !hasSeveral(row) && !hasLent(row)),
+    typed,
+    after,
+  ),
+);
+
+const stopped = { price: '1.5' };
+const swapped = {
+  ...{ stkcode: bond('0', '148304'), instrqty: '2000' },
+  ...{ oriStkcode: bond('0', '148301'), oriInstrqty: '1000' },
+};
+test.each<readonly [AgreementType, OperationName, side: 'several bonds' | 'the lender', typed: TradeRow, after: After]>(
+  [
+    ['sh_repurchase', 'earlyStop', 'several bonds', stopped, ended],
+    ['sz_repurchase', 'earlyStop', 'several bonds', stopped, ended],
+    ['sz_bond_lending', 'earlyStop', 'several bonds', { ...back, ...stopped }, ended],
+    [
+      ...(['sz_repurchase', 'pledgeChange', 'several bonds', swapped] as const),
+      (contract, { newRatio, newDenomination }) => [
+        again(contract),
+        { matchqty: 4000, exchrate: newRatio, total_ticketprice: newDenomination },
+      ],
+    ],
+    ['sh_repurchase', 'earlyStop', 'the lender', stopped, ended],
+    ['sh_repurchase', 'releasePledge', 'the lender', {}, released],
+    ['sz_bond_lending', 'earlyStop', 'the lender', { ...back, ...stopped }, ended],
+  ],
+)('%s %s of %s', (type, name, side, typed, after) => {
+  const isMeant = side === 'the lender' ? hasLent : (row: TradeRow) => hasSeveral(row) && !hasLent(row);
+  return operate(open(type, name, isMeant), typed, after);
+});
+
+async function operate({ model, contract }: ReturnType<typeof open>, typed: TradeRow, after: After) {
   for (const [field, value] of Object.entries(typed)) {
     if (model.operation.follow?.[field]) model.type(field, value);
     else model.form.$(field).edit(value);
@@ -111,4 +147,4 @@ test.each(named)('%s %s', async (type, name, typed, after) => {
     const [row, expected] = after(contract, terms);
     expect(row).toMatchObject(expected as object);
   }, 8000);
-});
+}
