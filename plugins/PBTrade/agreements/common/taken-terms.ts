@@ -1,16 +1,24 @@
 import {
+  add,
+  div,
   isBlankValue,
   isMultiPledgedBond,
+  marketType,
+  mul,
   numberOf,
   OriParamValue,
   PledgedMode,
+  round,
+  sub,
   type TradeRow,
   textOf,
   toFixed,
 } from '@ob/trade';
+import { runInAction } from 'mobx';
+import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { AgreementType } from './contracts';
 import type { AgreementDesk } from './first-declarations';
-import { type PledgedEntry, pledgedFace } from './pledged-list';
+import { faceOfEntry, type PledgedEntry, pledgedFace } from './pledged-list';
 import { roads } from './units';
 
 // Contracts and instructions that are taken into the form which declares first. They hold rates and ratios as fractions,
@@ -20,6 +28,17 @@ import { roads } from './units';
 export interface PledgeSource {
   ofContract(contract: TradeRow): Promise<readonly TradeRow[]>;
   ofInstruction(instr: TradeRow): Promise<readonly TradeRow[]>;
+}
+
+/** What stood in the form belongs to another agreement, above all its other side. */
+export function fillIn(order: DeclaredOrder, { stock, ...values }: TradeRow): void {
+  const { form } = order;
+  runInAction(() => {
+    form.init();
+    // a security that changes empties its quantity
+    order.takeStock(stock as never);
+    form.set(Object.fromEntries(Object.entries(values).filter(([name]) => form.has(name))));
+  });
 }
 
 const percent = (held: unknown, places: number) => {
@@ -70,22 +89,29 @@ export async function formOfContract(
     };
   }
   const isMultiple = isMultiPledgedBond(stkcode);
-  // what of the money stands against each bond only the first declaration knew: in proportion to what they are worth
-  const list = isMultiple ? (await ofContract(contract)).map((bond) => sharedEntry(desk, bond, exchrate)) : [];
+  const isListed = isMultiple && type === 'sh_repurchase';
+  const list = isListed ? sharedEntries(desk, await ofContract(contract), contract) : '';
   return {
-    ...{ ...common, price: percent(matchprice, 3), pledgedMode: modeOf(isMultiple), impawn_list: list },
+    ...{ ...common, price: percent(matchprice, 3), pledgedMode: modeOf(isListed), impawn_list: list },
+    // Shenzhen declares one bond alone: of several the user says which
     ...{ num: isMultiple ? '' : textOf(matchqty), ratio: isMultiple ? '' : percent(exchrate, 2) },
     ...{ matchamt: isMultiple ? '' : amount(matchamt), stock_property: textOf(contract['stock_property']) || '00' },
   };
 }
 
-const modeOf = (isMultiple: boolean) => String(isMultiple ? PledgedMode.multiple : PledgedMode.single);
+const modeOf = (isListed: boolean) => String(isListed ? PledgedMode.multiple : PledgedMode.single);
 
-function sharedEntry({ calc }: AgreementDesk, { stkid, impawnqty }: TradeRow, exchrate: unknown): PledgedEntry {
-  const code = textOf(stkid);
-  const denomination = calc.getDenomination({ market: '1', code: code.slice(0, 6), qty: impawnqty });
-  const impawnamt = calc.getMatchamt({ denomination, ratio: roads.ratio.toForm(exchrate) });
-  return repoEntry({ stkid, impawnqty, impawnamt, exchrate });
+/**
+ * What of the money stands against each bond only the first declaration knew: in proportion to their face values, and
+ * together what the contract has, to the last cent.
+ */
+function sharedEntries({ calc }: AgreementDesk, bonds: readonly TradeRow[], { matchamt, exchrate }: TradeRow) {
+  const faces = bonds.map((bond) => faceOfEntry(bond as PledgedEntry, calc) ?? 0);
+  if (!bonds.length || faces.includes(0)) throw new Error('质押券的面值未知');
+  const [whole, total] = [numberOf(matchamt), add(0, ...faces)];
+  const shares = faces.slice(1).map((face) => round(div(mul(whole, face), total), 2));
+  const first = sub(whole, add(0, ...shares));
+  return bonds.map((bond, at) => repoEntry({ ...bond, exchrate, impawnamt: at ? shares[at - 1] : first }));
 }
 
 const copied = [
@@ -104,11 +130,13 @@ export async function formOfInstruction(
   const stkcode = textOf(instr['stkcode']);
   const known = (told['impawn_list'] || []) as readonly TradeRow[];
   const isMultiple = known.length > 0 || isMultiPledgedBond(stkcode);
-  const list = isMultiple && !known.length ? await ofInstruction(instr) : known;
+  const isListed = isMultiple && textOf(instr['market']) === marketType.sh;
+  const list = isListed && !known.length ? await ofInstruction(instr) : known;
   return {
     ...Object.fromEntries(copied.filter((name) => !isBlankValue(told[name])).map((name) => [name, textOf(told[name])])),
     ...{ projectid: instr['projectid'], stock: isMultiple ? '' : desk.cache.stock(textOf(instr['market']), stkcode) },
-    ...{ pledgedMode: modeOf(isMultiple), impawn_list: list.map(repoEntry), ...termFrom(desk, told['buybackDays']) },
+    ...{ pledgedMode: modeOf(isListed), impawn_list: isListed ? list.map(repoEntry) : '' },
+    ...termFrom(desk, told['buybackDays']),
     ...{ num: isMultiple ? '' : textOf(instr['instrqty']), ratio: isMultiple ? '' : percent(told['ratio'], 2) },
     ...{ matchamt: isMultiple ? '' : amount(told['matchamt']), price: percent(told['price'], 3) },
   };

@@ -3,7 +3,7 @@ import { toast } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { AgreementType } from '../common/contracts';
-import { formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
+import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
 import { agreementDesk } from './agreement-desk';
 
 // Lists elsewhere on the page fill in the form that declares first.
@@ -38,10 +38,7 @@ async function fill(type: AgreementType, reading: Promise<TradeRow>): Promise<vo
     const values = await reading;
     const order = own === latest && shown.get(type)?.(0);
     if (!order) return;
-    const { stock, ...others } = values;
-    // a security that changes empties its quantity
-    order.takeStock(stock as never);
-    order.form.set(Object.fromEntries(Object.entries(others).filter(([name]) => order.form.has(name as never))));
+    fillIn(order, values);
     order.form.focus('price');
   } catch (fault) {
     toast({ type: 'error', content: `质押券读取失败，未带入表单：${(fault as Error).message}` });

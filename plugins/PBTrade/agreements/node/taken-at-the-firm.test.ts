@@ -1,0 +1,151 @@
+import {
+  createRepoCalc,
+  formatDate,
+  ManualClock,
+  PB_LBM,
+  type TradeRow,
+  textOf,
+  toDisposable,
+  toldOf,
+} from '@ob/trade';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { DeclaredOrder, type DeclaredQuestion } from '../../order-entry/common/declared-order';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { type AgreementType, isContractOf } from '../common/contracts';
+import { type AgreementDesk, repoForms } from '../common/first-declarations';
+import { firstLoan } from '../common/first-loan';
+import type { PledgedEntry } from '../common/pledged-list';
+import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
+
+// A contract that is taken into the form becomes another one like it, by the firm's books.
+
+const clock = new ManualClock(Date.now());
+const calendar = { min: 0, max: 0 };
+const today = () => formatDate('yyyyMMdd', new Date(clock.now()));
+let firm: TestFirm;
+let window: Awaited<ReturnType<TestFirm['open']>>;
+
+beforeAll(async () => {
+  firm = await startFirm(clock);
+  window = await firm.open();
+  await vi.waitFor(() => expect(all()).not.toEqual([]), 10_000);
+}, 60_000);
+afterAll(async () => {
+  window.line.close();
+  await firm.stop();
+});
+
+const all = () => [...window.cache.getBuybackContract().values()];
+
+async function told(funcid: number, params: TradeRow): Promise<TradeRow[]> {
+  const { errcode, errmsg, data } = toldOf(
+    await window.line.api.callLBMAsync(funcid, params, { isQuery: true }),
+  ) as never as { errcode: number; errmsg: string; data: TradeRow[] };
+  if (errcode) throw new Error(errmsg);
+  return [...data];
+}
+const source: PledgeSource = {
+  ofContract: ({ trddate: clear_date, hs_contract_id: sno, projectid }) =>
+    told(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, { clear_date, sno, projectid }),
+  ofInstruction: ({ instrsno }) => told(PB_LBM.QUERY_PLEDGED_BOND, { instrsno }),
+};
+const desk = (): AgreementDesk => ({
+  ...{
+    today,
+    cache: window.cache as never,
+    calc: createRepoCalc({ cache: window.cache, calendar: () => calendar, today }),
+  },
+  ...{
+    hasNumbers: () => true,
+    tradeDay: async (day) => day,
+    acceptsTerms: async () => true,
+    closingPrice: async () => 1,
+  },
+});
+
+function formFor(type: AgreementType) {
+  const description = type === 'sz_bond_lending' ? firstLoan(desk()) : repoForms(type, desk())[0]!;
+  const ask = vi.fn(async ({ input, send }: DeclaredQuestion) => {
+    const [answer] = await send(input);
+    return {
+      row: {},
+      state: answer?.errcode ? ('refused' as const) : ('done' as const),
+      reason: textOf(answer?.errmsg),
+    };
+  });
+  const order = new DeclaredOrder(description, {
+    ...{ clock, ask, search: () => [], isTrader: () => true, vaildNextFlow: async () => true },
+    ...{
+      cache: Object.assign(Object.create(window.cache), { on: () => toDisposable(() => {}) }) as never,
+      rules: { bond: window.bond as never },
+    },
+    watchQuote: () => toDisposable(() => {}),
+  });
+  return { order, ask };
+}
+
+const money = ['stkcode', 'matchqty', 'matchprice', 'matchamt', 'bb_days', 'total_ticketprice', 'clearamt'];
+const figures = (row: TradeRow | undefined) => row && Object.fromEntries(money.map((name) => [name, row[name]]));
+
+async function running(type: AgreementType, bonds: number): Promise<TradeRow> {
+  for (const row of all()) {
+    const isMeant = isContractOf(type, row) && !['0c', 'DH'].includes(textOf(row['bsflag']));
+    if (!isMeant || row['oppo_trader_id'] !== 'W001') continue;
+    if ((await source.ofContract(row)).length === bonds) return row;
+  }
+  throw new Error(`no contract of ${type} has ${bonds} bonds in pledge`);
+}
+
+test.each<readonly [AgreementType, bonds: number]>([
+  ['sh_repurchase', 1],
+  ['sh_repurchase', 3],
+  ['sz_repurchase', 1],
+  ['sz_bond_lending', 1],
+  ['sz_bond_lending', 3],
+])(
+  'of %s with %i in pledge another one is made that is alike',
+  async (type, bonds) => {
+    const contract = await running(type, bonds);
+    const { order } = formFor(type);
+    fillIn(order, await formOfContract(type, contract, desk(), source));
+    const known = new Set(all().map(({ kid }) => kid));
+    await order.form.submit();
+    expect(order.form.errorMsg).toBe('');
+    const made = () => figures(all().find(({ kid }) => !known.has(kid)));
+    await vi.waitFor(() => expect(made()).toEqual(figures(contract)), 8000);
+    if (type === 'sz_bond_lending') return;
+    const instr = [...window.cache.getInstr().values()].at(-1)!;
+    const again = formFor(type).order;
+    fillIn(again, await formOfInstruction(instr, desk(), source));
+    expect(again.form.values).toEqual(order.form.values);
+  },
+  30_000,
+);
+
+test('Shenzhen declares one bond alone: of several the user says which', async () => {
+  const { order, ask } = formFor('sz_repurchase');
+  fillIn(order, await formOfContract('sz_repurchase', await running('sz_repurchase', 3), desk(), source));
+  expect(order.value).toMatchObject({ market: '', stkcode: '', matchamt: '', price: 0.023, pledgedMode: 0 });
+  await order.form.submit();
+  expect([order.form.errorMsg, ask.mock.calls]).toEqual(['请填写【质押券代码】', []]);
+});
+
+test('nothing of what stood in the form before goes to the other side of the next one', async () => {
+  const { order } = formFor('sz_repurchase');
+  order.form.set({ trdrivaltrader: 'W002', cbpconfer_id: '77', grace_days: '3', buybackRemark: '旧' } as never);
+  const instr = { projectid: 1002, market: '0', stkcode: '148301', instrqty: 1000 };
+  fillIn(order, await formOfInstruction(instr, desk(), source));
+  expect(order.form.values).toMatchObject({ trdrivaltrader: '', cbpconfer_id: '', grace_days: '0', buybackRemark: '' });
+});
+
+test('the money of a contract is shared among its bonds to the last cent, or not at all', async () => {
+  const contract = { market: '1', stkcode: '888888', matchamt: 100_000, exchrate: 0.3333, projectid: 1002 };
+  const bonds = (...codes: string[]) => ({
+    ...source,
+    ofContract: async () => codes.map((code) => ({ stkid: `${code}SS`, impawnqty: 1000 })),
+  });
+  const taken = (...codes: string[]) => formOfContract('sh_repurchase', contract, desk(), bonds(...codes));
+  const { impawn_list } = await taken('175301', '175302', '175303');
+  expect((impawn_list as PledgedEntry[]).map(({ impawnamt }) => impawnamt)).toEqual([33_333.34, 33_333.33, 33_333.33]);
+  await expect(taken('175301', '999999')).rejects.toThrow('面值未知');
+});
