@@ -1,4 +1,4 @@
-import { ApproveResult, type TradeRow } from '@ob/trade';
+import { ApproveResult, PBDicts as F, PriceMode, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type ApproveHost, approveInstructions, executeInstr } from './approve';
 
@@ -7,7 +7,7 @@ const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas 
   datas.map((row) => ({ row, state: 'done', reason: '' })),
 );
 const open = (kid: string): TradeRow => ({
-  ...{ kid, waits: true, instrqty: 500, instrprice: 10 },
+  ...{ kid, waits: true, instrqty: 500, instrprice: 10, [F.FN_PRICEMODE]: PriceMode.LIMIT_PRICE },
   ...{ FN_EX_INSTRSTATUS: '03', FN_EX_CURRENT_INSTROPERTYPE: '1' },
 });
 const host: ApproveHost = {
@@ -68,6 +68,7 @@ test.each([
   ['is wanted back', { FN_EX_CURRENT_INSTROPERTYPE: '3' }],
   ['has another price', { instrprice: 11 }],
   ['has another quantity', { instrqty: 600 }],
+  ['takes any price', { [F.FN_PRICEMODE]: PriceMode.MARKET_PRICE }],
 ])('an answer is to what was shown: nothing is sent for an instruction that %s by then', async (_, change) => {
   const row = open('a');
   records.set('a', row);

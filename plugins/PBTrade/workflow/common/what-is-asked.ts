@@ -45,5 +45,8 @@ const figuresOf = (row: TradeRow) => [
 /** Whether an answer to `shown` is one to the record as it is `now`. What he has typed himself is held against that. */
 export function isStillAsked(shown: TradeRow, now: TradeRow, typed: object = {}): boolean {
   const isSame = (name: string) => name in typed || (numberOf(shown[name]) || 0) === (numberOf(now[name]) || 0);
-  return operationOf(shown) === operationOf(now) && figuresOf(shown).every(isSame);
+  const isAlike = [F.FN_EX_CURRENT_INSTROPERTYPE, F.FN_PRICEMODE].every(
+    (name) => textOf(shown[name]) === textOf(now[name]),
+  );
+  return isAlike && figuresOf(shown).every(isSame);
 }

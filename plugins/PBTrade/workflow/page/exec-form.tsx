@@ -85,7 +85,8 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     if (form.isBusy || at - pressedAt < ONE_PRESS) return;
     pressedAt = at;
     if (isHedge(row)) return void (await answerWithConfirm([row], ApproveResult.PASS));
-    const record = tradeCacheStore.getInstr(textOf(row[F.FN_KID])) ?? row;
+    // as the dealer sees it now: records change in place, also while he answers questions
+    const record = { ...(tradeCacheStore.getInstr(textOf(row[F.FN_KID])) ?? row) };
     const terms = form.termsOf(record);
     const found = findingOf(record, terms, limits);
     form.tell(found);
