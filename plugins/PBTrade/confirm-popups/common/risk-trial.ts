@@ -48,6 +48,8 @@ function verdictOfAll(lines: readonly TradeRow[], details: readonly TradeRow[]):
   }));
   const of = (level: string) => told.filter((line) => line.level === level);
   const [banned, warned] = [of(ban), of(warn)];
+  // silence about some of them lets nothing pass
+  if (!banned.length && of('').length) return untold(`${of('').length}只证券的风控试算没有结果`);
   const count = banned.length || warned.length;
   const reasons = new Map<string, number>();
   for (const { reason } of banned.length ? banned : warned) reasons.set(reason, (reasons.get(reason) ?? 0) + 1);

@@ -1,0 +1,20 @@
+import { type LbmAnswer, riskLevel, toDataset } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { verdictIn } from './risk-trial';
+
+const answered = (...results: readonly string[]) => {
+  const lines = results.map((result) => [result, '', '']);
+  const told = { ...toDataset(['result', 'summary', 'errmsg'], lines), rownum: lines.length, colnum: 3 };
+  return { errcode: 0, data: [told] } as unknown as LbmAnswer;
+};
+const { ban, partBan, pass } = riskLevel;
+
+test.each([
+  [[pass, pass], pass],
+  [[ban, pass], partBan],
+  [[ban, ''], partBan],
+  [[ban, ban], ban],
+  [[pass, ''], ''],
+])('a basket of which the rules say %j comes to "%s": silence is no pass', (results, level) => {
+  expect(verdictIn(answered(...results)).level).toBe(level);
+});
