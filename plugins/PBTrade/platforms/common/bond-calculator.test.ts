@@ -69,3 +69,10 @@ test('until one is reckoned the market has the price, or who has typed one', () 
   runInAction(() => Object.assign(order, { form: { values: { price: '' } }, quoteFault: '行情中断' }));
   expect(calculator.prices).toBeUndefined();
 });
+
+test('what a bond costs is never taken for what its issuer pays', () => {
+  const { order, calculator } = open();
+  runInAction(() => Object.assign(order, { business: { ownPrice: () => '100' } }));
+  calculator.take();
+  expect([calculator.price, order.takePrice.mock.calls]).toEqual([100.5, []]);
+});

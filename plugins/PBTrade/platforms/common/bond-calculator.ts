@@ -111,10 +111,15 @@ export class BondCalculator implements Disposable {
       : { net: sub(price, interest), full: price };
   }
 
+  /** What an issuer pays is his to say: the market's price must not stand in its place. */
+  get canTake(): boolean {
+    return this.prices !== undefined && !this.isOld && !this.order.business.ownPrice;
+  }
+
   /** The form gets the price as its bond is quoted, whichever of them is looked at. */
   take(): void {
     const { order, prices, host } = this;
-    if (!order.stock || !prices) return;
+    if (!order.stock || !prices || !this.canTake) return;
     const { market, stkcode } = order.stock;
     order.takePrice(isCleanQuoted(host.cache, market, stkcode) ? prices.net : prices.full);
   }

@@ -52,7 +52,7 @@ export const Calculator = observer(function Calculator({ order }: { order: Decla
         type="button"
         className="price"
         title="填入委托价格"
-        disabled={!prices || isOld}
+        disabled={!calculator.canTake}
         onClick={() => calculator.take()}
       >
         {told(price)}
