@@ -22,7 +22,7 @@ const limits = new Set<string>([RAISE_LIMIT_PRICE, DOWN_LIMIT_PRICE]);
 
 export function basketFault(preview: BasketPreview): InputResult {
   // what stands there is what goes out, also when Enter followed the last key at once
-  preview.refresh();
+  preview.press();
   const refuse = (errField: string, errMsg: string) => createValidateResponse(false, errField, errMsg);
   if (!preview.tabs.length) return refuse('assets', '请在账户信息下方勾选组合');
   if (preview.fault) return refuse('stock', preview.fault);

@@ -62,6 +62,8 @@ export function priceOf(values: BasketValues): TemplatePrice {
 
 /** What is bought comes into an account; all else may be for some of its schemes. */
 export const hasSchemes = (opType: string): boolean => opType !== opTypeConst.Buy && opType !== opTypeConst.MarginBuy;
+export const isTransfer = ({ opType }: Pick<BasketValues, 'opType'>): boolean =>
+  opType === opTypeConst.Transfer || opType === opTypeConst.MarginTransfer;
 export const isByScheme = ({ opType, fundInfoSwitch }: Pick<BasketValues, 'opType' | 'fundInfoSwitch'>): boolean =>
   hasSchemes(opType) && fundInfoSwitch === 'scheme';
 

@@ -1,5 +1,5 @@
 import { ManualClock, type TradeRow, toDisposable } from '@ob/trade';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -21,7 +21,7 @@ const basket = (righttype = '1', indexid = '1001') => ({
 function open({
   shares = 3,
   accounts = 2,
-  money = 1_000_000,
+  money = 1_000_000 as number | null,
   holdings = [] as TradeRow[],
   members = 300,
   schemes = [] as TradeRow[],
@@ -37,7 +37,7 @@ function open({
   const known = new Map(securities.map((security) => [security.stkcode, security]));
   const assets = Array.from(
     { length: accounts },
-    (_, at) => new TestAccount({ projectid: at + 1 }, { t1insassetavl: money }),
+    (_, at) => new TestAccount({ projectid: at + 1 }, money === null ? {} : { t1insassetavl: money }),
   );
   const clock = new ManualClock(1_000_000);
   const { rules, cache, sent } = testRules({
@@ -65,7 +65,9 @@ function open({
     membersOf: async () =>
       securities.slice(0, members).map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
   });
+  const questions = vi.fn(async () => true);
   const order = new OrderModel(basketOrders(preview), {
+    vaildNextFlow: questions,
     ...{ clock, cache, rules, search: () => [], settings: { get: () => '', set: () => {} }, send },
     accounts: { accounts: assets.map((asset) => ({ asset })), onChange: () => toDisposable(() => {}), untick: vi.fn() },
   } as never as OrderHost);
@@ -75,7 +77,7 @@ function open({
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { watched, preview, order, rules: rules.minstr, sent, fill };
+  return { questions, watched, preview, order, rules: rules.minstr, sent, fill };
 }
 
 const send = vi.fn<SendOrder>();
@@ -114,6 +116,20 @@ test('what stands in the preview of 300 shares for 20 accounts goes out, one req
   expect(preview.chosen[0]).toMatchObject({ remark: '未下达：公司黑名单' });
   await fill({ stock: basket('1', '1002') });
   expect(preview.sent).toBe(0);
+});
+
+test('what stood there when the button was pressed goes out, whatever is typed until all questions are answered', async () => {
+  const { preview, order, fill, questions } = open({ shares: 1, accounts: 1 });
+  await fill({ stock: basket(), num: '1' });
+  let answer = (_isAgreed: boolean) => {};
+  questions.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const submitted = order.form.submit();
+  await vi.waitFor(() => expect(questions).toHaveBeenCalled());
+  await fill({ num: '9' });
+  answer(true);
+  await submitted;
+  expect(send.mock.calls[0]![0].datas).toMatchObject([{ qty: 100 }]);
+  expect(preview.pressed).toMatchObject({ values: { num: '1' }, chosen: [{ instrqty: 100 }] });
 });
 
 test('an answer that comes late takes no share out of the next basket', async () => {
@@ -218,4 +234,53 @@ test('what a rebalancing sells beside the basket has prices too', async () => {
     [7, '600002', '0S', 500, true],
   ]);
   expect(watched).toContain('600002');
+});
+
+test('what was typed for a purchase is none for the sale that a rebalancing makes of it later', async () => {
+  const held = { projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 200, t0stkavl: 200 };
+  const { preview, fill } = open({ shares: 1, accounts: 1, holdings: [held] });
+  await fill({ opType: 'Transfer', stock: basket(), num: '5' });
+  preview.change('1_1_600000', { qty: 100, price: 9.5 });
+  const told = () => shown(preview, 'bsflag', 'instrqty', 'instrprice');
+  expect(told()).toEqual([['0B', 100, 9.5]]);
+  Object.assign(held, { stkholdqty: 900, t0stkavl: 900 });
+  preview.refresh();
+  expect(told()).toEqual([['0S', 400, 10]]);
+});
+
+test('only a purchase opens a scheme: others show the one that they are for', async () => {
+  const { preview, fill } = open({ shares: 1, accounts: 1 });
+  await fill({ stock: basket(), num: '1', hasPlan: true, plan: '新组合' });
+  expect(shown(preview, 'schemename')).toEqual([['新组合']]);
+  await fill({ opType: 'Transfer', num: '1' });
+  expect(shown(preview, 'schemename')).toEqual([['']]);
+});
+
+describe('a rebalancing by weight', () => {
+  const holdings = [{ projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 1000, t0stkavl: 1000 }];
+  const wish = { opType: 'Transfer', stock: basket('2') };
+
+  test('sells nothing of an account whose money is not known', async () => {
+    const { preview, fill } = open({ shares: 1, accounts: 1, holdings, money: null });
+    await fill(wish);
+    await fill({ numType: '4', num: '100' });
+    expect(preview.chosen).toEqual([]);
+  });
+
+  test('sells nothing whose price is not known, whatever price is typed', async () => {
+    const { preview, fill } = open({ shares: 1, accounts: 1, holdings });
+    quotes.clear();
+    await fill(wish);
+    await fill({ numType: '2', num: '10010' });
+    preview.change('1_1_600000', { price: 10 });
+    expect(preview.chosen).toEqual([]);
+  });
+
+  test('reckons at the last price, also where it orders at that of the market', async () => {
+    const { preview, fill } = open({ shares: 1, accounts: 1, holdings });
+    await fill(wish);
+    await fill({ numType: '2', num: '10010', priceMode: '1' });
+    expect(preview.values.priceMode).toBe('1');
+    expect(shown(preview, 'bsflag', 'instrqty')).toEqual([]);
+  });
 });

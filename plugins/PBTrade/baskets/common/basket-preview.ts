@@ -27,13 +27,15 @@ import { type MembersHost, TemplateMembers } from '../../order-entry/common/temp
 import { templatePriced } from '../../order-entry/common/template-prices';
 import { algorithmChecks, algorithmFault } from '../../rules/common/algorithm-checks';
 import type { RowOutcome } from '../../rules/common/answers';
+import { isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
+import { lastPrice } from '../../rules/common/order-quote';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
 import { accountRows, heldRows, type PreviewTab } from './account-rows';
-import { type BasketValues, flagOf, isByScheme, priceOf, rightTypeOf } from './basket-choice';
-import { exclusionOf, faultOf, isTarget, limitOf, noFilter, type PreviewFilter } from './preview-exclusions';
+import { type BasketValues, flagOf, hasSchemes, isByScheme, isTransfer, priceOf, rightTypeOf } from './basket-choice';
+import { aimFault, exclusionOf, faultOf, isTarget, limitOf, noFilter, type PreviewFilter } from './preview-exclusions';
 
 // What a basket comes to before it is sent: a row for each of its securities in each account, or in each scheme. What
 // stands here is what goes out. A row that has gone out stays gone until the user begins anew.
@@ -51,6 +53,8 @@ interface Typed {
   readonly price?: number;
   readonly qty?: number;
   readonly isTicked?: boolean;
+  /** On which the price and the quantity are meant: a rebalancing may come to the other one. */
+  readonly side?: string;
 }
 
 export interface AccountTotal extends ReturnType<BasketRules['calculateSummary']> {
@@ -65,8 +69,9 @@ const RECHECK_EVERY = 3000;
 const TYPING = 60;
 const gone = { done: '已下达', unknown: '结果未知，请核对指令' } as const;
 
-const isTransfer = ({ opType }: BasketValues): boolean =>
-  opType === opTypeConst.Transfer || opType === opTypeConst.MarginTransfer;
+function keepBack(row: TradeRow, reason: string): void {
+  if (!row['isSent']) Object.assign(row, { isHasError: true, [F.FN_REMARK]: reason, [F.FN_EX_INSTR_CHECKED]: false });
+}
 
 /** Fields that rules add. */
 const later = Object.fromEntries(
@@ -88,6 +93,7 @@ export class BasketPreview {
   filter: PreviewFilter;
   /** The schemes that are ticked, by their keys. */
   chosenSchemes: ReadonlySet<string> = new Set();
+  pressed: Pick<BasketPreview, 'values' | 'subject' | 'chosen'> | undefined;
   private moved = 0;
   /** What a rebalancing sells beside the basket. */
   private sold: readonly TradeRow[] = [];
@@ -259,6 +265,13 @@ export class BasketPreview {
 
   // The rows
 
+  /** The button was pressed: what stands there now goes out, whatever changes until the user has answered all questions. */
+  press(): void {
+    this.refresh();
+    const { values, subject, chosen } = this;
+    this.pressed = { values, subject, chosen };
+  }
+
   /** Works out all rows anew. */
   refresh(): void {
     if (!this.order) return;
@@ -295,6 +308,7 @@ export class BasketPreview {
     const seen = new Map<string, number>();
     const isOwn = this.filter.uncltrlInputCheckBox;
     const [schemename, { projectid, fundid }] = [this.schemeName(tab, values), tab.asset];
+    const isRebalanced = isTransfer(values);
     const datas = members.map((member) => {
       const shape = this.shapeOf(member, isOwn ? this.flagFor(tab.asset, member, values) : undefined, values);
       const id = textOf(shape['kid']);
@@ -309,7 +323,9 @@ export class BasketPreview {
       row[F.FN_SCHEMEID] = tab.schemeid;
       row[F.FN_SCHEMENAME] = schemename;
       const typed = this.typed.get(kid)?.price;
-      if (typed !== undefined) row[F.FN_INSTRPRICE] = typed;
+      // what is to be held hangs on what it is worth, not on how far an order may go
+      if (isRebalanced) row[F.FN_INSTRPRICE] = this.worthOf(row);
+      else if (typed !== undefined) row[F.FN_INSTRPRICE] = typed;
       return row;
     });
     const minstrInput = { opType, type, num, code: { data: { righttype: rightTypeOf(stock) } } };
@@ -322,17 +338,29 @@ export class BasketPreview {
     };
     const { datas: worked, overflowAsset } = rules.calcOrderData(order);
     const rows = worked.filter((row) => !row[F.FN_EX_INSTRM_SDK_FILTER_FLAG]);
-    for (const row of rows) this.finish(row, tab, values, algorithm);
+    for (const row of rows) {
+      const aimless = aimFault(values, row, tab.asset.detail);
+      this.finish(row, tab, values, algorithm);
+      if (aimless) keepBack(row, aimless);
+    }
     const ticked = rows.filter((row) => row[F.FN_EX_INSTR_CHECKED]);
     const total = rules.calculateSummary(rows, ticked);
     const [over] = overflowAsset.datas;
-    const lacking = over ? Math.max(0, sub(total.buyMoney, over.buyAvlAmt)) : 0;
+    const lacking = over
+      ? Math.max(0, sub(isOnMargin(opType) ? total.totalPreMargin : total.buyMoney, over.buyAvlAmt))
+      : 0;
     if (lacking) for (const row of rows) row['lacking'] = lacking;
     return { rows, total: { ...total, tab, lacking } };
   }
 
+  private worthOf(row: TradeRow): unknown {
+    if (row[F.FN_PRICEMODE] !== PriceMode.MARKET_PRICE) return row[F.FN_INSTRPRICE];
+    const quote = this.host.cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
+    return quote ? lastPrice(quote as CachedQuote) : 0;
+  }
+
   private schemeName(tab: PreviewTab, { hasPlan, plan, opType }: BasketValues): string {
-    return hasPlan && opType !== opTypeConst.Sale ? plan : tab.schemename;
+    return hasPlan && !hasSchemes(opType) ? plan : tab.schemename;
   }
 
   /** What the rows of a security have in common in all accounts. There are thousands of them, and each is a copy of this. */
@@ -404,7 +432,7 @@ export class BasketPreview {
         ...this.quoted(market, stkcode),
       });
     }
-    const typed = this.typed.get(textOf(row['kid'])) ?? {};
+    const typed = this.typedFor(row);
     // a rebalancing sells what it would have bought
     const isRebalanced = isTransfer(values);
     if (isRebalanced) this.price(row, values);
@@ -440,8 +468,18 @@ export class BasketPreview {
 
   // What the user does with them
 
-  change(kid: string, change: Typed): void {
-    this.typed.set(kid, { ...this.typed.get(kid), ...change });
+  private typedFor(row: TradeRow): Typed {
+    const kid = textOf(row['kid']);
+    const typed = this.typed.get(kid) ?? {};
+    if (typed.side === undefined || typed.side === sideOf(row)) return typed;
+    const { price: _price, qty: _qty, side: _side, ...others } = typed;
+    this.typed.set(kid, others);
+    return others;
+  }
+
+  change(kid: string, change: Pick<Typed, 'price' | 'qty'>): void {
+    const row = this.rows.find((one) => one['kid'] === kid);
+    this.typed.set(kid, { ...this.typed.get(kid), ...change, ...(row && { side: sideOf(row) }) });
     this.refresh();
   }
 

@@ -9,12 +9,15 @@ import {
   numberOf,
   PriceMode,
   replaceflagConst,
+  right_type_val,
   type TradeRow,
   textOf,
   uderlying,
 } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import { isBaseKnown } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
+import { type BasketValues, isTransfer, rightTypeOf } from './basket-choice';
 
 // Which rows of a basket go out. What the user excludes he may tick again by hand; what can't be ordered stays out.
 
@@ -121,6 +124,19 @@ export function faultOf(judged: Judged, isTyped: boolean): string {
   const isSale = sideOf(row) === 'Sale' && !borrowed.has(flagOf(row));
   if (isSale && !available) return '持仓可卖出数量为0，请确认核实';
   return isSale ? '指令下单数量为0，请确认核实' : '指令数量为0，请确认核实';
+}
+
+/**
+ * A rebalancing sells what it doesn't aim at, so nothing known must not be taken for nothing wanted. `row`: at the price that
+ * its aim was reckoned with.
+ */
+export function aimFault(values: BasketValues, row: TradeRow, fund: TradeRow | undefined): string {
+  const kind = rightTypeOf(values.stock);
+  if (!isTransfer(values) || kind === right_type_val.QUANTITY_MODE) return '';
+  const isKnown = kind !== right_type_val.RIGHT_MODE || isBaseKnown(values.opType, values.numType, fund);
+  if (!isKnown) return '账户资金未知，无法计算调仓目标';
+  const hasAim = row[F.FN_EX_TRANSFER_ADD_INSTR] || amountOf(row, F.FN_INSTRPRICE) > 0;
+  return hasAim ? '' : '尚无行情，无法计算调仓目标';
 }
 
 /** What a credit account can't finance, borrow, or count as collateral. */

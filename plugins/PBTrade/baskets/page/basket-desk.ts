@@ -58,8 +58,7 @@ export const previews = { minstr_trade: create(), minstr_margin: create() };
 /** From the form's button to the firm: as the preview stands when it is pressed. */
 function sendBasket(preview: BasketPreview): SendOrder {
   return async (_rows, about) => {
-    const { values, subject } = preview;
-    const shares = preview.chosen;
+    const { values, subject, chosen: shares } = preview.pressed!;
     const lines = basketLines(minstr, shares, values);
     let risks: readonly ComplianceAnswer[] = [];
     const send = sendOrderBy({

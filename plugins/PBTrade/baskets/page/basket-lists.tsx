@@ -24,7 +24,7 @@ import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflo
 import { priceOf } from '../common/basket-choice';
 import { previewOf } from '../common/basket-orders';
 import type { BasketPreview } from '../common/basket-preview';
-import type { PreviewFilter } from '../common/preview-exclusions';
+import { isStopped, type PreviewFilter } from '../common/preview-exclusions';
 import { basketPreview } from '../common/preview-list';
 import { editableCells } from './basket-cells';
 import { BasketTemplates, EtfTemplates, type TakenTemplate } from './basket-templates';
@@ -95,7 +95,7 @@ interface PreviewProps {
 const Preview = observer(function Preview({ preview, isMargin, toolbar }: PreviewProps) {
   const [ticks] = useState(() => new GridSelected());
   const page = useMemo(() => {
-    const shown = () => preview.rows.filter((row) => !preview.filter.filterStopCheckBox || !row[F.FN_STOP]);
+    const shown = () => preview.rows.filter((row) => !preview.filter.filterStopCheckBox || !isStopped(row as never));
     const source = followedSource(shown, () => toDisposable(followTicks(preview, ticks)));
     const list = basketPreview({
       ...{ source, isMargin, drawings: editableCells(preview), actions: [] },

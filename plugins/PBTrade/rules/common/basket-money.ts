@@ -9,6 +9,7 @@ import {
   round,
   sub,
   type TradeRow,
+  textOf,
 } from '@ob/trade';
 
 // How much money a basket may take.
@@ -28,6 +29,15 @@ const buyingTypes = new Set<string>([Buy, Transfer, MarginBuy, MarginTransfer]);
 
 export const isOnMargin = (opType: string): boolean => marginTypes.has(opType);
 
+const marginBase = (opType: string) => (opType === MarginSale ? F.FN_CREDIT_ENABLE_MARGIN : F.FN_ASSURE_ENBUY_BALANCE);
+
+/** Whether the account has told the balance that a percentage is of. An amount is typed, and needs none. */
+export function isBaseKnown(opType: string, type: string, fund: TradeRow = {}): boolean {
+  if (type === numTypeConst.MONEY_TYPE) return true;
+  const ofMoney = isOnMargin(opType) ? marginBase(opType) : F.FN_T1INSASSETAVL;
+  return textOf(fund[type === numTypeConst.NETASSET_TYPE ? F.FN_NETASSET : ofMoney]) !== '';
+}
+
 /** `fund`: the account's balances. On margin it is what can be financed that counts. */
 export function basketMoney(opType: string, type: string, num: unknown, fund: TradeRow = {}): BasketMoney {
   const balance = (field: string) => numberOf(fund[field]) || 0;
@@ -40,7 +50,7 @@ export function basketMoney(opType: string, type: string, num: unknown, fund: Tr
   );
   const typed = numberOf(num) || 0;
   const percent = (base: number) => new Deci(mul(base, typed)).div(100).trunc(12).toNumber();
-  const ofMargin = balance(opType === MarginSale ? F.FN_CREDIT_ENABLE_MARGIN : F.FN_ASSURE_ENBUY_BALANCE);
+  const ofMargin = balance(marginBase(opType));
   const wanted: Readonly<Record<string, () => number>> = {
     [numTypeConst.MONEY_TYPE]: () => typed,
     [numTypeConst.NETASSET_TYPE]: () => percent(balance(F.FN_NETASSET)),
