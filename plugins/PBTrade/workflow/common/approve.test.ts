@@ -93,3 +93,24 @@ test.each([
   expect(await executeInstr({ ...host, checks: [reading] }, row, { opType: ApproveResult.PASS })).toMatchObject(kept);
   expect(approveOrder.mock.calls.flatMap(([{ datas = [] }]) => datas)).toEqual([]);
 });
+
+test('a hedge of which one leg has changed is left as a whole', async () => {
+  const legs = ['futures', 'shares'].map(
+    (kid): TradeRow => ({
+      ...open(kid),
+      ...{ [F.FN_ISHEDGESTATEGY]: '1', [F.FN_HEDGEUUID]: 'h' },
+    }),
+  );
+  const rows = [...legs, open('a')];
+  for (const row of rows) records.set(row['kid'], row);
+  const ask: ApproveHost['ask'] = async () => {
+    Object.assign(legs[1]!, { instrqty: 900 });
+    return { opType: ApproveResult.PASS, remark: '' };
+  };
+  const answered = await approveInstructions({ ...host, ask }, rows, ApproveResult.PASS);
+  expect(answered?.outcomes.map(({ row, state }) => [row['kid'], state])).toEqual([
+    ['a', 'done'],
+    ['futures', 'kept'],
+    ['shares', 'kept'],
+  ]);
+});

@@ -1,4 +1,4 @@
-import { ApproveResult, PBDicts as F, type TradeRow } from '@ob/trade';
+import { ApproveResult, PBDicts as F, isHedge, type TradeRow } from '@ob/trade';
 import type { RowOutcome } from '../../rules/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { ExecTerms } from './exec-form';
@@ -40,6 +40,7 @@ export interface Answered {
 const TAKEN = '已由他人处理';
 const UNSIGNED = '未确认，或未签署所需协议';
 const CHANGED = '指令已变更，请核对后再处理';
+const NOT_WHOLE = '同一期现单的其他指令未处理，整单须一并处理';
 
 /** Nothing comes back when none of the rows waits for the user. */
 export async function approveInstructions(
@@ -62,13 +63,21 @@ export async function approveInstructions(
   const waiting = rules.calcApproveData({ datas: free }).filterData;
   const shown = new Map(rows.map((row) => [row[F.FN_KID], row]));
   const changed = new Set(waiting.flatMap((row) => (isStillAsked(shown.get(row['kid'])!, row) ? [] : row['kid'])));
-  const open = waiting.filter(({ kid }) => !changed.has(kid)).map((row) => ({ ...row, ...agreed.get(row['kid']) }));
+  const isLeft = ({ kid }: TradeRow) => changed.has(kid) || !agreed.has(kid);
+  // alone neither leg of a hedge is ordered
+  const broken = new Set(rows.filter((row) => isHedge(row) && isLeft(row)).map((row) => row[F.FN_HEDGEUUID]));
+  const isBroken = (row: TradeRow) => isHedge(row) && broken.has(row[F.FN_HEDGEUUID]);
+  const open = waiting
+    .filter((row) => !isLeft(row) && !isBroken(row))
+    .map((row) => ({ ...row, ...agreed.get(row['kid']) }));
   const kids = new Set(open.map((row) => row[F.FN_KID]));
   const gone = rows.filter((row) => !kids.has(row[F.FN_KID]));
-  const whyNot = ({ kid }: TradeRow) => {
+  const whyNot = (row: TradeRow) => {
+    const { kid } = row;
     if (locked.has(kid)) return '';
     if (changed.has(kid)) return CHANGED;
-    return agreed.has(kid) ? TAKEN : UNSIGNED;
+    if (!agreed.has(kid)) return UNSIGNED;
+    return isBroken(row) ? NOT_WHOLE : TAKEN;
   };
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
