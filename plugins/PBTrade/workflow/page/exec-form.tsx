@@ -96,7 +96,8 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
     let isDone = false;
     try {
       if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
-      if (!(await counterparty({ ...terms.other, market }))) return;
+      // a cancel waits for nobody
+      if (mayChange(record) && !(await counterparty({ ...terms.other, market }))) return;
       isDone = (await executeOf(record, terms, limits)).length > 0;
     } finally {
       form.end(record, isDone);
