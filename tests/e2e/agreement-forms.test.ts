@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { until } from './terminal';
+
+// Contracts fill in the form that declares first, and a day with thousands of contracts is one like others.
+
+const ACCOUNT = 1002;
+const tab = (name: string) => main.locator('.order-tabs').getByText(name, { exact: true });
+const lists = () => main.locator('section[aria-label="未结算协议"]:visible');
+const rows = () => lists().locator('.list-tab:not([hidden]) .GridRow');
+const form = () => main.locator('section[aria-label="申报"]:visible');
+const contracts = () => {
+  const { accounts, contracts: book } = practice.exchange;
+  return [...book.rows(new Set(accounts.keys()))].filter(({ market }) => market === '1');
+};
+
+logInFirst(100001, {
+  projects: 60,
+  async prepare() {
+    await main.getByText('固收指令', { exact: true }).first().click();
+    await until('the page', () => main.locator('.order-tabs').isVisible());
+  },
+});
+
+it('with 5,000 contracts the list opens within a second, and its badge is right', async () => {
+  practice.exchange.agreements.fill(ACCOUNT, 5000);
+  const times: number[] = [];
+  for (const name of ['深圳协议回购', '上海协议回购', '深圳协议回购', '上海协议回购']) {
+    const begun = performance.now();
+    await tab(name).click();
+    await until('the first rows', async () => (await rows().count()) > 5);
+    times.push(performance.now() - begun);
+    await main.keyboard.press('Escape');
+  }
+  // others use the machine too
+  expect(Math.min(...times)).toBeLessThan(1000);
+  const day = Number(new Date().toLocaleDateString('sv').replaceAll('-', ''));
+  // in force, or somebody wants to renew it
+  const due = contracts().filter(
+    (row) => row['bb_matchdate'] === day && ['1', '4'].includes(String(row['brp_contract_status'])),
+  );
+  const badge = lists().getByText('到期协议').locator('.count').first();
+  await until('the badge', async () => (await badge.innerText()) === String(due.length));
+});
+
+it('a double click on a contract fills in the form, and a held Enter declares it once', async () => {
+  await tab('上海协议回购').click();
+  await main.keyboard.press('Escape');
+  const row = rows().filter({ hasText: '888888' }).first();
+  for (let at = 0; at < 2 && !(await row.isVisible()); at++) {
+    await lists().getByText('质押券代码', { exact: true }).click();
+    await new Promise((done) => setTimeout(done, 300));
+  }
+  await row.dblclick();
+  await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
+  await form().getByRole('button', { name: /申报/ }).last().click();
+  await until('the question', () => main.getByRole('dialog').getByText('270,340.27 元').isVisible());
+  const [known, running] = [practice.exchange.instrs.size, contracts().length];
+  for (let at = 0; at < 20; at++) await main.keyboard.down('Enter');
+  await main.keyboard.up('Enter');
+  await until('the contract', () => contracts().length > running);
+  expect(practice.exchange.instrs.size - known).toBe(1);
+});
