@@ -151,3 +151,64 @@ it('reads a second sheet whose rows belong to those of the first, and columns by
   rows.remove([rows.rows[0]!]);
   expect([rows.rows.length, rows.details.rows.length]).toEqual([1, 1]);
 });
+
+it('never sends anew what went out because something that belongs to it is mended, nor what was taken from it', async () => {
+  const { rows, results } = openRows({
+    ...{ ...spec, columns: [{ label: '序号', title: 'no' }], checks: [] },
+    complete: (row) => ({ parts: (row[DETAILS] as TradeRow[]).map(({ qty }) => qty).join() }),
+    details: {
+      ...{ name: 'parts', label: '质押券', key: 'no' },
+      columns: [
+        { label: '序号', title: 'no' },
+        { label: '数量', title: 'qty' },
+      ],
+    },
+  });
+  rows.read([
+    sheet(['序号'], ['1'], ['2'], ['3']),
+    sheet(['序号', '数量'], ['1', '5'], ['2', '6'], ['2', '7'], ['3', '8']),
+  ]);
+  const states = ['done', 'refused', 'unknown'];
+  answer = async (open) => open.map((row, at) => ({ row, state: states[at]!, reason: '' }));
+  await rows.send([]);
+  const [first, second, , last] = rows.details.rows;
+  expect([rows.change([first!], { qty: '9' }), rows.change([last!], { qty: '9' })]).toEqual([0, 0]);
+  rows.remove([second!]);
+  expect(results()).toEqual(['成功', '待导入', '结果未知']);
+  const again: unknown[] = [];
+  answer = async (open) => {
+    again.push(...open.map(({ no, parts }) => [no, parts]));
+    return [];
+  };
+  await rows.send([]);
+  expect(again).toEqual([['2', '7']]);
+});
+
+it('leaves a row alone that is on its way again when news of its first way come late', async () => {
+  const late: (() => void)[] = [];
+  const { rows, results } = openRows({
+    ...spec,
+    async send(open, heard) {
+      const refused = open.map((row) => ({ row, state: 'refused', reason: '' }));
+      late.push(() => heard?.(refused));
+      return refused;
+    },
+  });
+  rows.read([sheet(['证券代码', '数量'], ['1', '7'])]);
+  await rows.send([]);
+  const pressed = rows.send([]);
+  late[0]!();
+  expect(results()).toEqual(['导入中']);
+  await pressed;
+});
+
+it('sends a group whole or not at all, also when a part of it was chosen', async () => {
+  const { rows, results } = openRows({ ...spec, together: ({ remark }) => String(remark) });
+  rows.read([sheet(['证券代码', '数量', '备注'], ['1', '7', '甲'], ['2', '8', '甲'], ['3', '9', ''])]);
+  sent.length = 0;
+  answer = async (open) => open.map((row) => ({ row, state: 'done', reason: '' }));
+  await rows.send([rows.rows[0]!, rows.rows[2]!]);
+  expect(results()).toEqual(['待导入：同组的第 2 行未选中或不能下达，整组不下达', '待导入', '成功']);
+  await rows.send([]);
+  expect(sent).toEqual([['3'], ['1', '2']]);
+});

@@ -157,15 +157,17 @@ export class ImportRows {
 
   /** Other texts for rows that may still go. They are looked at again. Answers how many there were. */
   change(chosen: readonly TradeRow[], values: TradeRow | ((row: TradeRow) => TradeRow)): number {
-    const rows = this.own(chosen).filter(isOpen);
+    // what went out went with all that belongs to it
+    const rows = this.own(chosen).filter((row) => isOpen(row) && isOpen(this.ownerOf(row) ?? row));
+    const owners = this.ownersOf(rows);
     for (const row of rows) {
       const texts = { ...this.texts.get(row), ...(typeof values === 'function' ? values(row) : values) };
       this.texts.set(row, texts);
       this.told.delete(row);
       Object.assign(row, texts, this.partOf(row)?.build?.({ ...row, ...texts }));
     }
-    const owners = rows.map((row) => this.ownerOf(row) ?? row);
-    this.look(owners);
+    this.join();
+    this.look([...owners, ...this.ownersOf(rows)]);
     this.show();
     return rows.length;
   }
@@ -187,16 +189,21 @@ export class ImportRows {
       // nothing is left of what it was for
       if (owner && detailsOf(owner).every((part) => gone.has(part))) gone.add(owner);
     }
+    const owners = this.ownersOf([...gone]);
     const stays = (row: TradeRow) => !gone.has(row);
     this.shown.rows = this.shown.rows.filter(stays);
     this.details.rows = this.details.rows.filter(stays);
-    this.look([]);
+    this.look(owners.filter(stays));
     this.show();
   }
 
   /** Sends those that may go: the rows given, or all. Nothing is sent twice while its fate is unknown. */
   async send(chosen: readonly TradeRow[]): Promise<readonly TradeRow[]> {
-    const open = (chosen.length ? this.own(chosen) : [...this.rows]).filter(mayGo);
+    const wanted = (chosen.length ? this.own(chosen) : [...this.rows]).filter(mayGo);
+    // since they were read a day may have passed, or what they are about have ended
+    this.look(wanted);
+    this.shown.changed(this.rows.filter(isOpen));
+    const open = this.whole(wanted.filter(mayGo));
     if (!open.length) return [];
     this.mark(open, 'sending', '');
     const byKey = new Map(open.map((row) => [row['kid'], row]));
@@ -208,20 +215,43 @@ export class ImportRows {
       return [row];
     };
     const tell = (outcomes: readonly ImportOutcome[]) => this.shown.changed(outcomes.flatMap(take));
+    let isOver = false;
     let outcomes: readonly ImportOutcome[] = [];
     let reason = '没有收到回应，请核对结果后再导入';
     try {
-      outcomes = await this.spec.send(open, tell);
+      outcomes = await this.spec.send(open, (news) => {
+        // what is told late would end a row that is on its way again
+        if (!isOver) tell(news);
+      });
     } catch (error) {
       reason = error instanceof Error ? error.message : textOf(error);
     }
+    isOver = true;
     tell(outcomes);
-    for (const { later } of outcomes) {
-      if (later) void later.then((outcome) => tell([outcome]));
-    }
+    const follow = async ({ later }: ImportOutcome): Promise<void> => {
+      const next = await later;
+      if (!next) return;
+      tell([next]);
+      await follow(next);
+    };
+    for (const outcome of outcomes) void follow(outcome);
     // nobody has said what became of them
     this.mark(open.filter(isUnderWay), 'unknown', reason);
     return open.filter(isOneOf('done'));
+  }
+
+  /** Without the rows of groups of which another one stays. These say so. */
+  private whole(rows: readonly TradeRow[]): TradeRow[] {
+    const { together = () => '' } = this.spec;
+    const going = new Set(rows);
+    const staying = new Map(
+      this.rows.filter((row) => isOpen(row) && !going.has(row)).map((row) => [together(row), row]),
+    );
+    return rows.filter((row) => {
+      const other = together(row) && staying.get(together(row));
+      if (other) this.mark([row], stateOf(row), `同组的第 ${other[LINE]} 行未选中或不能下达，整组不下达`);
+      return !other;
+    });
   }
 
   private rowsOf({ columns, build }: SheetOfRows, sheet: Sheet | undefined, part: string): TradeRow[] {
@@ -313,6 +343,12 @@ export class ImportRows {
 
   private ownerOf(part: TradeRow): TradeRow | undefined {
     return this.details.rows.includes(part) ? this.rows.find((row) => detailsOf(row).includes(part)) : undefined;
+  }
+
+  /** Of those that may still go: the rows themselves, or to which they belong. */
+  private ownersOf(rows: readonly TradeRow[]): TradeRow[] {
+    const own = new Set(this.rows);
+    return rows.map((row) => this.ownerOf(row) ?? row).filter((row) => own.has(row) && isOpen(row));
   }
 
   private partOf(row: TradeRow): SheetOfRows | undefined {

@@ -2,8 +2,9 @@ import { type ReactNode, useState } from 'react';
 import { FilterCatalog } from '../../lists/common/filter-catalog';
 import { ListPage } from '../../lists/common/list-page';
 import { ListPanel } from '../../lists/page/list-panel';
+import { confirm } from '../../ui/page/kit/confirm';
 import { detailList, type ImportLooks, importFilters, importList } from '../common/import-list';
-import { type ImportDescription, ImportRows } from '../common/import-rows';
+import { type ImportDescription, ImportRows, STATE } from '../common/import-rows';
 import { importDesk } from './import-desk';
 import { UploadContent, type UploadContentProps } from './upload-content';
 
@@ -37,9 +38,20 @@ export interface ImportPanelProps extends Omit<UploadContentProps, 'handleFile'>
 /** A file's rows with what is wrong with them, and after they were sent with what became of each. */
 export function ImportPanel({ spec, looks, children, ...upload }: ImportPanelProps) {
   const [{ rows, page, details }] = useState(() => ('rows' in spec ? spec : openImport(spec, looks)));
+  // who no longer sees them would take them for rows that never went out
+  const mayReplace = async () => {
+    const count = rows.rows.filter((row) => row[STATE] === 'unknown').length;
+    const message = `上一文件有${count}行结果未知，可能已经下达。选择新文件后将不再显示，请先核对当日记录，以免重复下达。是否继续？`;
+    return !count || confirm({ title: '导入确认', message });
+  };
   return (
     <section className="import-panel">
-      <UploadContent {...upload} handleFile={({ sheets }) => rows.read(sheets)} />
+      <UploadContent
+        {...upload}
+        handleFile={async ({ sheets }) => {
+          if (await mayReplace()) rows.read(sheets);
+        }}
+      />
       {children}
       <ListPanel page={page} />
       {details && <ListPanel page={details} />}

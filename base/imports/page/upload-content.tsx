@@ -24,7 +24,7 @@ export interface ImportTip {
 export interface UploadContentProps {
   /** With or without the dot. */
   supportType?: readonly string[];
-  handleFile?(file: { data: Sheet['rows']; sheets: readonly Sheet[]; path: string }): void;
+  handleFile?(file: { data: Sheet['rows']; sheets: readonly Sheet[]; path: string }): void | Promise<void>;
   handleFilePath?(path: string): void;
   /** A file that the firm hands out. */
   templateName?: string;
@@ -44,10 +44,10 @@ export function UploadContent(props: UploadContentProps) {
           size="s"
           kind="main"
           option={{ allowFileTypeArr: types(supportType), iconvDecode: 'gbk' }}
-          onChange={(file) => {
+          onChange={async (file) => {
             // what the file lacks is told here too
             try {
-              handleFile?.(file);
+              await handleFile?.(file);
             } catch (error) {
               tell((error as Error).message);
             }
