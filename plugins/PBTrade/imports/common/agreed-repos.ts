@@ -96,7 +96,30 @@ export const pledgeColumns: readonly ImportColumn[] = [
   { label: '质押券性质（深市）', title: 'property', width: 130 },
 ];
 
-const OUT = '出质';
+const [IN, OUT] = ['入质', '出质'];
+
+/** What else would be taken for what stands there when nothing is written. */
+const words: readonly (readonly [field: string, what: string, known: readonly string[]])[] = [
+  ['renewal', '续做类型', ['原对手方', '新对手方']],
+  ['change', '变更类型', Object.keys(changeTypes)],
+  ['disposal', '质押券处置', Object.values(Dict.disposalFlagCn)],
+];
+function wordFault(row: TradeRow): string {
+  const found = words.find(([field, , known]) => row[field] && !known.includes(textOf(row[field])));
+  return found ? `无法识别${found[1]}“${textOf(row[found[0]])}”` : '';
+}
+
+/** A change takes one bond in and one out, or what its type says. Others in the sheet would be left out without a word. */
+function changeFault(row: TradeRow, { market }: TradeRow): string {
+  const type = changeTypes[textOf(row['change'])] ?? changes.both;
+  const gone = detailsOf(row).filter(({ way }) => way === OUT).length;
+  const come = detailsOf(row).length - gone;
+  if (market === marketType.sh) return come === 1 ? '' : '沪市质押券变更须有且只有一只入质的质押券';
+  if (type === changes.fruits) return '';
+  const wanted = [type === changes.out ? 0 : 1, type === changes.in ? 0 : 1];
+  if (come === wanted[0] && gone === wanted[1]) return '';
+  return `该质押券变更须有${wanted[0]}只入质、${wanted[1]}只出质的质押券，文件中为${come}只、${gone}只`;
+}
 
 /** Everything that is typed into the form for a contract, as the sheet says it; what it doesn't say stays as it is. */
 function valuesOf(
@@ -143,6 +166,9 @@ export function declare(desk: AgreedRepoDesk, row: TradeRow): Declared | string 
       return `${declared}的质押券须为${isShenzhen ? '深市' : '沪市'}债券`;
     }
     const input = firstDeclaration({ row, bonds, kind, account, calc, today: desk.deskOf({}).today });
+    if (row['instramt'] && numberOf(row['instramt']) !== input['matchamt']) {
+      return `指令金额与质押券的成交金额之和 ${textOf(input['matchamt'])} 不符`;
+    }
     if (kind === kinds.XYHGYXSB) {
       const { validate, order } = bond.SHRepurchase;
       const found = validate.intentionDeclaration(input);
@@ -175,6 +201,7 @@ export function declare(desk: AgreedRepoDesk, row: TradeRow): Declared | string 
     // what is bought back is so for both sides
     const isOther = name !== 'expiredPurchase' && textOf(contract['bsflag']) !== row['bsflag'];
     if (!refusal && isOther) refusal = '回购方向与合约不符';
+    if (!refusal && name === 'pledgeChange') refusal = changeFault(row, contract);
     if (refusal) continue;
     const rules = business.rules(bond);
     const input = inputOf(operation, { ...about, values: valuesOf(row, name, about, operation.fields(about)) });
@@ -214,6 +241,12 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
       (row) => (row['projectid'] === undefined ? `资金账号 ${row['exfundacct']} 不存在，或您不能用它导入指令` : ''),
       (row) => (row['bsflag'] ? '' : `无法识别回购方向“${row['direction']}”`),
       (row) => (row['rate'] && !isNumber(row['rate']) ? `回购利率“${row['rate']}”不是数字` : ''),
+      wordFault,
+      // the first of them would get what is pledged for the others
+      ({ extraId }, all) => {
+        const same = all.filter((other) => other['extraId'] === extraId);
+        return same.length > 1 && same.some((one) => detailsOf(one).length) ? `外部序号 ${extraId} 重复` : '';
+      },
       faultOf,
     ],
     warnings: [({ declaration }) => (declaration as Declared).found.errorMsg],
@@ -230,6 +263,8 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
       },
       checks: [
         (part) => (part['isKnown'] ? '' : `质押券 ${part['code']} 不存在，请确认代码和交易市场`),
+        ({ way }) => (['', IN, OUT].includes(textOf(way)) ? '' : `无法识别质押方向“${textOf(way)}”`),
+        (part) => (part['stock_property'] ? '' : `无法识别质押券性质“${textOf(part['property'])}”`),
         ({ qty }) => (numberOf(qty) > 0 ? '' : '质押数量必须大于0'),
         ({ amount }) => (isNumber(amount) ? '' : `成交金额“${amount}”不是数字`),
       ],

@@ -139,6 +139,7 @@ export function fixedIncomeImport(desk: FixedIncomeDesk): ImportDescription {
         return security && isBondStkType(security.stktype, security.stkcode) ? '' : '债券代码不存在';
       },
       unknown('side', '买卖方向', 'opType'),
+      ({ merged }) => (['', '是', '否'].includes(textOf(merged)) ? '' : `无法识别是否合并申报“${textOf(merged)}”`),
       unknown('way', '交易类型', 'fixedIncomeType'),
       unknown('settlement', '结算方式', 'settle_type'),
       (row) => {

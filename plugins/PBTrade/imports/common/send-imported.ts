@@ -16,6 +16,8 @@ export async function sendImported(
   host: {
     readonly clock: Clock;
     send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
+    /** What was asked about. A basket of which a part was held back since doesn't go out. */
+    readonly asked?: readonly TradeRow[];
     /** Some are known before the others. */
     readonly heard?: ((outcomes: readonly RowOutcome[]) => void) | undefined;
   },
@@ -35,7 +37,12 @@ export async function sendImported(
     news.push(...outcomes);
     return outcomes;
   };
+  const { asked = rows } = host;
   const send = async (group: readonly TradeRow[]): Promise<RowOutcome[]> => {
+    const name = textOf(group[0]?.['group_no']);
+    if (name && asked.filter((row) => textOf(row['group_no']) === name).length > group.length) {
+      return group.map((row) => ({ row, state: 'kept', reason: `篮子 ${name} 中有指令未被确认，整篮未下达` }));
+    }
     // the firm files an instruction under one account
     const parts = [...new Set(group.map(({ projectid }) => projectid))].map((projectid) =>
       group.filter((row) => row['projectid'] === projectid),

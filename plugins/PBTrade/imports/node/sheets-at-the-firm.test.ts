@@ -152,6 +152,7 @@ test('bonds are declared on the platform of their exchange, and what a declarati
     row('深市', '148301', '债券买入', 'WI001', '', ''),
     row('沪市', '600000', '债券买入', '', '', '123'),
     row('沪市', '175301', '买进', '', '', '123'),
+    row('沪市', '175301', '债券买入', '', '', '123').with(6, 'Y'),
   ]);
   expect(rows.rows.map((one) => [one[IMPORT_STATE], one['importResult']])).toEqual([
     ['ready', ''],
@@ -160,6 +161,7 @@ test('bonds are declared on the platform of their exchange, and what a declarati
     ['ready', '申报信息未录入约定编号信息，请确认'],
     ['faulty', '债券代码不存在'],
     ['faulty', '无法识别买卖方向“买进”'],
+    ['faulty', '无法识别是否合并申报“Y”'],
   ]);
   expect(declarationTips(desk, rows.rows.slice(2, 3))).toBe('固收约定编号必须填3位');
   const { instrs } = firm.practice.exchange;
@@ -242,5 +244,61 @@ test('agreed repos begin with what the second sheet pledges for them, and contra
     { stkcode: '148301', instrqty: 1000, bsflag: '0b', instrprice: 0.025 },
     { stkcode: due['stkcode'], bsflag: '0i' },
   ]);
+
+  // what would go out otherwise than written stays, and says why
+  const change = agreementBusinesses.sz_repurchase.operations.find(({ name }) => name === 'pledgeChange')!;
+  const changed = [...cache.getBuybackContract().values()].find(
+    (row) => isContractOf('sz_repurchase', row) && Number(row['projectid']) === 1002 && !refusalOf(change, row, days),
+  );
+  const about = (no: string, type: string, renewal: string) => [
+    ...[
+      no,
+      '8810020001',
+      '质押券变更',
+      '正回购',
+      '',
+      '',
+      '',
+      '',
+      '',
+      '',
+      '',
+      textOf(changed?.['trdmatchid']),
+      renewal,
+      type,
+    ],
+  ];
+  rows.read([
+    sheetOf(repos!, [
+      first('1', '成交申报'),
+      first('1', '成交申报'),
+      first('2', '成交申报').with(5, '90000'),
+      about('3', '换入', ''),
+      about('4', '换入换出', ''),
+      about('5', '仅换入', '新对手'),
+      about('6', '仅换入', ''),
+      first('7', '成交申报'),
+    ]),
+    sheetOf(pledges!, [
+      ['1', '175301', '沪市', '入质', '1000', '80000'],
+      ['2', '175301', '沪市', '入质', '1000', '80000'],
+      ['4', '148301', '深市', '入质', '1000', '80000'],
+      ['6', '148301', '深市', '入质', '1000', '80000'],
+      ['6', '148302', '深市', '入质', '1000', '80000'],
+      ['7', '175301', '沪市', '质出', '1000', '80000'],
+    ]),
+  ]);
+  expect(told()).toEqual(
+    [
+      '外部序号 1 重复',
+      '外部序号 1 重复',
+      '指令金额与质押券的成交金额之和 80000 不符',
+      '无法识别变更类型“换入”',
+      '该质押券变更须有1只入质、1只出质的质押券，文件中为1只、0只',
+      '无法识别续做类型“新对手”',
+      '该质押券变更须有1只入质、0只出质的质押券，文件中为2只、0只',
+      '质押券第 6 行：无法识别质押方向“质出”',
+    ].map((fault) => ['faulty', fault]),
+  );
   line.close();
 });

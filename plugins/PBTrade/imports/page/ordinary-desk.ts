@@ -38,12 +38,12 @@ export function accountOf(exfundacct: string): TradeRow | undefined {
 
 export const importAlgorithm = () => algoSelection(file_instr_import);
 
-const orderWith = (heard: Parameters<OrdinaryDesk['order']>[1]) =>
+const orderWith = (asked: readonly TradeRow[], heard: Parameters<OrdinaryDesk['order']>[1]) =>
   sendOrderBy({
     entry: Config.pageConf.fileTradeDoOrder,
     requestOf: (row, wishes) => requestOf(rules, row, wishes),
     sendRows: (host, rows, request) =>
-      sendImported({ clock: systemClock, heard, send: (asks) => host.send(asks) }, rows, request),
+      sendImported({ clock: systemClock, asked, heard, send: (asks) => host.send(asks) }, rows, request),
     // what became of each row stands beside it
     sent() {},
   });
@@ -62,10 +62,8 @@ export const ordinaryDesk: OrdinaryDesk = {
       return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
     }
     const algorithm = ordinaryDesk.algorithm();
-    return orderWith(heard)(
-      { datas: rows.map((row) => asked(ordinaryDesk, row)) },
-      { businessType: file_instr_import, tips: '', algorithm },
-    );
+    const datas = rows.map((row) => asked(ordinaryDesk, row));
+    return orderWith(datas, heard)({ datas }, { businessType: file_instr_import, tips: '', algorithm });
   },
 };
 

@@ -66,11 +66,13 @@ const Terms = observer(function Terms() {
   }
   async function replacePrice(): Promise<void> {
     if (!count) return;
+    // another file may take their place meanwhile
+    const asked = rows.rows;
     const what = mode === ANY_PRICE ? '价格模式替换成 任意价？' : `价格模式、价格类型替换成 跟盘价——${typeText}？`;
     const message = `确认是否将所有${count}条指令明细的${what}`;
     if (!(await confirm({ title: '替换价格确认', message }))) return;
-    await ordinaryDesk.loadQuotes(rows.rows);
-    rows.change(rows.rows, { mode: modeText, type: typeText });
+    await ordinaryDesk.loadQuotes(asked);
+    rows.change(asked, { mode: modeText, type: typeText });
   }
   return (
     <div className="import-terms">
