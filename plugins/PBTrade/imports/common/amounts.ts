@@ -7,6 +7,7 @@ import {
   mul,
   numberOf,
   opTypeConst,
+  processLog,
   sub,
   type TradeRow,
   textOf,
@@ -85,6 +86,20 @@ export function summaryOf(host: AmountsHost, rows: readonly ImportRow[]): Accoun
 
 export const accountText = (asset: TradeRow | undefined): string =>
   asset ? `${textOf(asset['fundname'])}/${textOf(asset['projectname'])}` : '';
+
+/** As sheets name them. A number that two accounts have names neither: an order must not go to the other one. */
+export function accountsByNumber(accounts: readonly TradeRow[]): ReadonlyMap<string, TradeRow> {
+  const found = new Map<string, TradeRow>();
+  const shared = new Set<string>();
+  for (const account of accounts) {
+    const number = textOf(account['exfundacct']);
+    if (found.has(number)) shared.add(number);
+    found.set(number, account);
+  }
+  for (const number of shared) found.delete(number);
+  if (shared.size) processLog.warn('[accountsByNumber] these belong to several accounts', [...shared]);
+  return found;
+}
 
 function shortage(lacksMoney: boolean, lacksQuota: boolean, isCredit: boolean): string {
   if (!isCredit) return lacksMoney ? '您的账户可用资金不足，请补足账户资金' : '';

@@ -1,5 +1,5 @@
 import { CacheStore, User, WorkflowStore } from '@ob/renderer';
-import { BusinessType, filterFundsOf, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { BusinessType, filterFundsOf, systemClock, type TradeRow } from '@ob/trade';
 import { openImport } from '@ob/ui';
 import { snapshotOf } from '../../algorithms/common/algo-store';
 import { algoSelection } from '../../algorithms/page/algo-selections';
@@ -9,7 +9,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { summaryOf } from '../common/amounts';
+import { accountsByNumber, summaryOf } from '../common/amounts';
 import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/ordinary';
 import { ordinaryLooks } from '../common/ordinary-looks';
 import { sendImported } from '../common/send-imported';
@@ -31,7 +31,7 @@ let accounts: { readonly of: unknown; readonly byNumber: ReadonlyMap<string, Tra
 export function accountOf(exfundacct: string): TradeRow | undefined {
   const of = tradeCacheStore.getAsset();
   if (accounts?.of !== of) {
-    accounts = { of, byNumber: new Map(importAccounts().map((account) => [textOf(account['exfundacct']), account])) };
+    accounts = { of, byNumber: accountsByNumber(importAccounts()) };
   }
   return accounts.byNumber.get(exfundacct);
 }
