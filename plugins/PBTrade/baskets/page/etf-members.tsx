@@ -40,6 +40,6 @@ export async function showEtfMembers(etf: TradeRow): Promise<void> {
       popupWillClose: () => page.dispose(),
     });
   } catch (error) {
-    ShowMessageBox('ETF', `成分加载失败：${error instanceof Error ? error.message : textOf(error)}`);
+    ShowMessageBox('ETF', error instanceof Error ? error.message : textOf(error));
   }
 }

@@ -12,6 +12,7 @@ type Options = { callback?: (result: LbmResult) => void; stream?: { dispose(): v
 let asked: { funcid: number; params: TradeRow; options: Options }[];
 let answers: (LbmAnswer | undefined)[];
 let queries: TradeQueries;
+let clock: ManualClock;
 const updateStock = vi.fn();
 const account = (row: TradeRow) => new Asset({ busiflag: '3', fundacctstatus: '0', ...row }) as Account;
 
@@ -24,8 +25,9 @@ const bad: LbmAnswer = { errno: -1, errmsg: '不行' };
 
 beforeEach(() => {
   [asked, answers] = [[], []];
+  clock = new ManualClock(1000);
   const host = {
-    clock: new ManualClock(1000),
+    clock,
     api: {
       async callLBMAsync(funcid: number, params: TradeRow, options: Options) {
         asked.push({ funcid, params, options });
@@ -120,6 +122,16 @@ test('the constituents of an ETF are asked for once they are there', async () =>
   expect(asked).toHaveLength(2);
   // what can be redeemed in goods is asked for in cash
   expect(asked[1]?.params).toMatchObject({ chaneltype: '1', ofcode: '510052' });
+});
+
+test('the constituents of an ETF are those of the day, and an answer that failed is none', async () => {
+  const etf = { market: '1', stkcode: '510050' };
+  const part = (stkcode: string) => good([{ stkcode, amount: '300' }]);
+  answers = [bad, part('600000'), part('600001')];
+  await expect(queries.queryETFDetail(etf)).rejects.toThrow('ETF成分加载失败');
+  expect(await queries.queryETFDetail(etf)).toMatchObject([{ stkcode: '600000' }]);
+  clock.advance(24 * 3600 * 1000);
+  expect(await queries.queryETFDetail(etf)).toMatchObject([{ stkcode: '600001' }]);
 });
 
 test('a broker of futures is told once from what machine is traded', () => {

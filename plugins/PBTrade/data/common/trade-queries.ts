@@ -9,6 +9,7 @@ import {
   errorOf,
   PBDicts as F,
   formatDataset,
+  formatDate,
   getDatasetValue,
   getRowValue,
   type LbmAnswer,
@@ -144,20 +145,23 @@ export class TradeQueries extends Requests {
     return quotes;
   }
 
-  /** What an ETF consists of. Asked once a day. */
+  /** What an ETF consists of. Asked once a day, as its issuer names it anew. Rejects with the reason when it isn't told. */
   async queryETFDetail(etf: { market: string; stkcode: string; chaneltype?: unknown }): Promise<TradeRow[]> {
     const { market, stkcode } = etf;
     const records = this.host.cache.getETFBaseInfo(market, stkcode);
     const chaneltype = textOf(etf.chaneltype) || channelOf(records);
-    const key = `${market}:${stkcode}:${chaneltype}`;
+    const key = `${formatDate('yyyyMMdd', new Date(this.host.clock.now()))}:${market}:${stkcode}:${chaneltype}`;
     const known = this.etfDetails.get(key);
     if (known) return known;
     const base = records.find((record) => textOf(record['chaneltype']) === chaneltype) ?? records[0];
     const params = { market, ofcode: base?.['ofcode'], chaneltype };
     const answer = await this.answerTo(PB_LBM.QUERY_ETF_DETAIL_INFO_SIMPLE, params);
+    const error = errorOf(answer);
+    // some of them, taken for all, would be ordered as the whole fund
+    if (error) throw new Error(`ETF成分加载失败：${error.errmsg}`);
     const rows = getDatasetValue(answer, 0).map((row) => ({ ...row, qty: numberOf(row['amount']) }));
     // an answer without constituents may have come too early in the day
-    if (!errorOf(answer) && rows.length) this.etfDetails.set(key, rows);
+    if (rows.length) this.etfDetails.set(key, rows);
     return rows;
   }
 
