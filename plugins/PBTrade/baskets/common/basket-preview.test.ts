@@ -5,6 +5,7 @@ import { rowsToObjects } from '../../../../base/schema/common/convert';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
+import { CreditAccount } from '../../rules/common/credit.testing';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import { type BasketValues, holdingTemplate } from './basket-choice';
 import { basketOrders } from './basket-orders';
@@ -25,6 +26,7 @@ function open({
   holdings = [] as TradeRow[],
   members = 300,
   schemes = [] as TradeRow[],
+  credit = undefined as CreditAccount | undefined,
 } = {}) {
   quotes.clear();
   const watched: string[] = [];
@@ -35,10 +37,11 @@ function open({
     quotes.set(stkcode, { market, stkcode, lastprice: 10, closeprice: 9.9, maxrisevalue: 11, maxdownvalue: 9 });
   }
   const known = new Map(securities.map((security) => [security.stkcode, security]));
-  const assets = Array.from(
+  const ordinary = Array.from(
     { length: accounts },
     (_, at) => new TestAccount({ projectid: at + 1 }, money === null ? {} : { t1insassetavl: money }),
   );
+  const assets = credit ? [credit] : ordinary;
   const clock = new ManualClock(1_000_000);
   const { rules, cache, sent } = testRules({
     ...{ securities, accounts: assets, holdings },
@@ -254,6 +257,23 @@ test('only a purchase opens a scheme: others show the one that they are for', as
   expect(shown(preview, 'schemename')).toEqual([['新组合']]);
   await fill({ opType: 'Transfer', num: '1' });
   expect(shown(preview, 'schemename')).toEqual([['']]);
+});
+
+test('money is held against what goes out: what was typed, and on margin the margin', async () => {
+  const { preview, fill } = open({ shares: 1, accounts: 1, money: 5000 });
+  await fill({ stock: basket(), num: '1' });
+  expect(preview.totals[0]!.lacking).toBe(0);
+  preview.change('1_1_600000', { qty: 1000 });
+  expect(preview.totals[0]!.lacking).toBe(5005);
+
+  const credit = new CreditAccount(
+    { projectid: 1 },
+    { credit_enable_margin: 500, fin_enable_quota: 9000 },
+    { targets: { '600000': { creditfundctrl: '0', rzmarginrate: 0.8 } } },
+  );
+  const onMargin = open({ shares: 1, credit });
+  await onMargin.fill({ opType: 'MarginBuy', stock: basket(), num: '1' });
+  expect(onMargin.preview.totals[0]).toMatchObject({ totalPreMargin: 800, lacking: 300 });
 });
 
 describe('a rebalancing by weight', () => {

@@ -27,7 +27,7 @@ import { type MembersHost, TemplateMembers } from '../../order-entry/common/temp
 import { templatePriced } from '../../order-entry/common/template-prices';
 import { algorithmChecks, algorithmFault } from '../../rules/common/algorithm-checks';
 import type { RowOutcome } from '../../rules/common/answers';
-import { isOnMargin } from '../../rules/common/basket-money';
+import { basketMoney, isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
@@ -336,7 +336,7 @@ export class BasketPreview {
       datas,
       ...(algorithm && { paramStore: algorithm }),
     };
-    const { datas: worked, overflowAsset } = rules.calcOrderData(order);
+    const { datas: worked } = rules.calcOrderData(order);
     const rows = worked.filter((row) => !row[F.FN_EX_INSTRM_SDK_FILTER_FLAG]);
     for (const row of rows) {
       const aimless = aimFault(values, row, tab.asset.detail);
@@ -345,10 +345,9 @@ export class BasketPreview {
     }
     const ticked = rows.filter((row) => row[F.FN_EX_INSTR_CHECKED]);
     const total = rules.calculateSummary(rows, ticked);
-    const [over] = overflowAsset.datas;
-    const lacking = over
-      ? Math.max(0, sub(isOnMargin(opType) ? total.totalPreMargin : total.buyMoney, over.buyAvlAmt))
-      : 0;
+    // of what goes out, also where it was typed; an ordinary rebalancing pays with what it sells
+    const spent = isOnMargin(opType) ? total.totalPreMargin : opType === opTypeConst.Buy ? total.buyMoney : 0;
+    const lacking = Math.max(0, sub(spent, basketMoney(opType, type, num, tab.asset.detail).amtAvl));
     if (lacking) for (const row of rows) row['lacking'] = lacking;
     return { rows, total: { ...total, tab, lacking } };
   }
