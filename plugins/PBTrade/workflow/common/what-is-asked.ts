@@ -36,9 +36,11 @@ export function askedPrice(row: TradeRow): string {
 export const askedQuantity = (row: TradeRow): number =>
   (operationOf(row) === operation.Order && notOrdered(row)) || numberOf(row[F.FN_INSTRQTY]) || 0;
 
-/** The market moves its own prices, and what is bought for an amount has no quantity. */
+const moving: readonly string[] = [PriceMode.MARKET_PRICE, PriceMode.FOLLOW_PRICE, PriceMode.ANY_PRICE];
+
+/** The market moves what follows it, and what is bought for an amount has no quantity. */
 const figuresOf = (row: TradeRow) => [
-  ...(textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE ? [] : [F.FN_INSTRPRICE]),
+  ...(moving.includes(textOf(row[F.FN_PRICEMODE])) ? [] : [F.FN_INSTRPRICE]),
   numberOf(row[F.FN_INSTRQTY]) ? F.FN_INSTRQTY : F.FN_INSTRAMT,
 ];
 
