@@ -49,8 +49,8 @@ export default defineConfig({
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
-          // each file has its own folder, ports and terminal, and mostly waits
-          maxWorkers: Math.max(2, availableParallelism() - 1),
+          // each file has its own folder, ports and terminal, which is several busy processes
+          maxWorkers: Math.max(2, Math.ceil(availableParallelism() * 0.6)),
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,

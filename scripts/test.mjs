@@ -12,10 +12,11 @@ const patterns = process.argv.slice(2);
 const checked = patterns.length ? { passed: 0, failed: 0 } : await check();
 await build();
 
-// Who names files wants to know soon: one run, one try. Otherwise the end-to-end tests, which mostly wait, begin at once.
+// Who names files wants to know soon: one run, one try. Otherwise the two kinds follow each other: beside five terminals at
+// work the larger unit tests take so long that they give up, and what fails has to be run again.
 const runs = patterns.length
   ? [await run('tests', ['--retry=0', ...patterns])]
-  : await Promise.all([run('e2e', ['--project=e2e']), run('unit', ['--project=common', '--project=unit'], true)]);
+  : [await run('unit', ['--project=common', '--project=unit'], true), await run('e2e', ['--project=e2e'])];
 
 // Real browsers and real time on a machine that others use too: a file that failed is run once more, alone and from its
 // beginning. What passes only then is no failure, but somebody should look at it. Where much fails it is no accident.

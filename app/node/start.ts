@@ -143,7 +143,8 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     crashStats.writeToFile(String(error.stack ?? error), '[main_process][uncaughtException]');
   });
   process.on('unhandledRejection', (error) => processLog.error('[unhandledRejection]', error));
-  raisePriority();
+  // one that nobody sees takes nothing from whoever works beside it
+  if (!headless) raisePriority();
   if (logRoot.customFailed) void dialogs.show('showMessageBox', customLogRootNotice as never);
   return terminal;
 }
