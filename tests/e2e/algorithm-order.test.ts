@@ -6,6 +6,7 @@ import { until } from './terminal';
 // Orders that are left to an algorithm, by keys alone once the accounts are ticked.
 
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByLabel('证券代码').waitFor();
@@ -44,8 +45,14 @@ it('the name of no algorithm, or of one that does not trade the security, sends 
 it('an algorithm carries out the order of two accounts in slices', async () => {
   await type('600036', '1000');
   await main.keyboard.type('QX TWAP');
-  await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab');
-  const ends = new Date(Date.now() + 20_000).toTimeString().slice(0, 8);
+  await press('Enter', 'Tab', 'Tab');
+  // it would begin with the market's day, which may be later than now
+  const [begins, ends] = [0, 20_000].map((ms) => new Date(Date.now() + ms).toTimeString().slice(0, 8)) as [
+    string,
+    string,
+  ];
+  await main.keyboard.type(begins.replaceAll(':', ''));
+  await press('Tab');
   await main.keyboard.type(ends.replaceAll(':', ''));
   await press('Enter');
   const dialog = main.getByRole('dialog', { name: '下单确认' });

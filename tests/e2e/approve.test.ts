@@ -7,6 +7,7 @@ import { logIn, startTerminal, until } from './terminal';
 
 const [MANAGER, APPROVER, DEALER, APPROVED] = [100001, 100010, 100012, 1021];
 logInFirst(APPROVER, {
+  projects: 60,
   async prepare() {
     await main.getByRole('tab', { name: '指令管理' }).first().click();
   },

@@ -7,6 +7,7 @@ import { until } from './terminal';
 
 const [USER, PROJECT, COUNT] = [100014, 1021, 30 + 31 + 31 + 30];
 logInFirst(USER, {
+  projects: 60,
   async prepare() {
     await main.getByRole('tab', { name: '指令管理' }).first().click();
   },

@@ -8,6 +8,7 @@ import { until } from './terminal';
 const { INSTR_ORDER_MULTI: order, RISK_PRECALC: trial } = PB_LBM;
 const ACCOUNTS = 3;
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByLabel('证券代码').waitFor();

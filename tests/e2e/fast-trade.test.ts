@@ -4,7 +4,7 @@ import { until } from './terminal';
 
 // A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
 
-const running = logInFirst(100008, { quotesEvery: 200, prepare: begin });
+const running = logInFirst(100008, { projects: 60, quotesEvery: 200, prepare: begin });
 const STOCK = '600207';
 
 async function begin(): Promise<void> {

@@ -7,6 +7,7 @@ import { until } from './terminal';
 const [ACCOUNT, ETF, SHARE, REIT] = [1001, '510217', '600207', '508000'];
 
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main

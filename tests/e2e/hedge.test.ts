@@ -7,6 +7,7 @@ import { until } from './terminal';
 
 const [SHARES, FUTURES] = [1001, 1004];
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByRole('tab', { name: '期现对冲' }).click();

@@ -6,6 +6,7 @@ import { until } from './terminal';
 // From the keys of a trader to the books of the exchange: each press is one order or none.
 
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByLabel('证券代码').waitFor();

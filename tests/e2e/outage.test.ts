@@ -6,6 +6,7 @@ import { until } from './terminal';
 
 const USER = 100001;
 logInFirst(USER, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByLabel('证券代码').waitFor();
@@ -86,7 +87,7 @@ const steps: Record<string, () => Promise<void>> = {
   async 期权拆单() {
     await main.keyboard.press('Escape');
     await main.getByText('股票期权', { exact: true }).first().click();
-    await main.locator('[aria-label=搜索账户]:visible').fill('8812930001');
+    await main.locator('[aria-label=搜索账户]:visible').fill('8810530001');
     const account = main.locator('.accounts-panel:visible .GridRow');
     await until('the account', async () => (await account.count()) === 1);
     await account.locator('.check_box').click();

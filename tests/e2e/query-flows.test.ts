@@ -9,7 +9,7 @@ import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // Of this user's accounts 1011 has bought funds over the counter: some 400 deliveries in three years.
-logInFirst(100001);
+logInFirst(100001, { projects: 60 });
 
 const form = () => main.locator('form[name="query.flow.otcFund"]');
 const summary = () => main.locator('[data-plugin=Query] .list-summary').innerText();
