@@ -36,7 +36,11 @@ it('logs in, orders, looks at the order, cancels it and passes another one by ke
   await press(login, 'Enter');
   await login.keyboard.type('practice');
   // what is still missing has the focus each time
-  await press(login, 'Enter', 'Space', 'Enter');
+  await press(login, 'Enter');
+  await until('the agreement', () =>
+    login.evaluate(() => !!document.activeElement?.matches('input[type=checkbox], [role=checkbox]')),
+  );
+  await press(login, 'Space', 'Enter');
   await until('the end of the login window', () => login.isClosed(), 60_000);
 
   const main = await terminal.page('main');
@@ -54,10 +58,10 @@ it('logs in, orders, looks at the order, cancels it and passes another one by ke
   await main.keyboard.type('600519');
   await main.locator('[data-field=stock]').getByText('兰皋航运').waitFor();
   await until('the price', () => main.locator('[data-field=price] input').inputValue());
-  await press(main, 'Enter', 'Enter');
-  await main.keyboard.type('300');
   for (const order of [1, 2]) {
-    if (order > 1) await press(main, 'Enter', 'Enter');
+    await press(main, 'Enter', 'Enter');
+    // the same order again at once would be a key that bounced
+    await main.keyboard.type(`${order + 2}00`);
     await press(main, 'Enter');
     await dialog('分发提醒').waitFor();
     await press(main, 'Enter');
