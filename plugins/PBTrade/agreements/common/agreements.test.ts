@@ -7,7 +7,7 @@ import { agreementBusinesses, inquiryRules } from './businesses';
 import { type AgreementType, type BusinessDays, contractKinds, isContractOf, isOfKind } from './contracts';
 import { type OperationName, refusalOf } from './operation';
 import { OperationForm, type OperationHost } from './operation-form';
-import type { PledgeChange } from './pledge';
+import { type PledgeChange, pledgeFault } from './pledge';
 import { formatRepoOpValue, roads } from './units';
 
 // Wednesday, the last day of 2025
@@ -179,6 +179,12 @@ function rowOf({ instrstk }: TradeRow): TradeRow {
   const { keys, rows } = instrstk as { keys: string[]; rows: unknown[][] };
   return Object.fromEntries(keys.map((key, at) => [key, rows[0]![at]]));
 }
+
+test('of a bond that is in pledge with two properties no more goes out than there is of each', () => {
+  const held = ['00', '01'].map((stock_property) => ({ stkid: pledged.stkid, impawnqty: 500, stock_property }));
+  const fault = (qty: string) => pledgeFault({ in: [], out: [{ ...pledged, qty }] }, held);
+  expect([fault('500'), fault('501')]).toEqual(['', '101502出质数量超过已质押数量500张']);
+});
 
 test('a rate survives the road to the form and back, to its last digit', () => {
   for (const rate of [0, 0.07, 0.0235, 0.02345, 0.029, 1.1]) {

@@ -21,6 +21,10 @@ export const noPledge: PledgeChange = { in: [], out: [] };
 export const MOST_PLEDGED = 30;
 export const properties = Object.entries(Dict.stockPropertyCn).map(([value, label]) => ({ value, label }));
 
+/** A bond can be in pledge twice, with one property and with another. */
+export const isPledgedAs = ({ stkid, property }: Pick<PledgedBond, 'stkid' | 'property'>, row: TradeRow): boolean =>
+  textOf(row['stkid']) === stkid && textOf(row['stock_property'] ?? property) === property;
+
 const IN = '1';
 const OUT = '2';
 
@@ -36,8 +40,9 @@ export function pledgeEntries(change: PledgeChange): TradeRow[] {
 /** Why a change can't go out. '' when it can. `pledged`: what is there. */
 export function pledgeFault(change: PledgeChange, pledged: readonly TradeRow[]): string {
   if (change.in.some(({ qty }) => !(numberOf(qty) > 0))) return '请填写大于0的【质押数量】';
-  for (const { stkid, qty, stkcode } of change.out) {
-    const held = pledged.filter((row) => textOf(row['stkid']) === stkid).map((row) => numberOf(row['impawnqty']));
+  for (const bond of change.out) {
+    const { qty, stkcode } = bond;
+    const held = pledged.filter((row) => isPledgedAs(bond, row)).map((row) => numberOf(row['impawnqty']));
     const most = held.reduce((sum, one) => sum + one, 0);
     if (!isBlankValue(qty) && numberOf(qty) > most) return `${stkcode}出质数量超过已质押数量${most}张`;
   }

@@ -2,7 +2,7 @@ import { formatQty, isBondStkType, isReitsStkType, marketType, parseStkid, type 
 import { Button, QuantityField, Select, StockField } from '@ob/ui';
 import type { ComponentProps } from 'react';
 import { searchSecurities } from '../../order-entry/page/order-host';
-import { MOST_PLEDGED, type PledgeChange, type PledgedBond, properties } from '../common/pledge';
+import { isPledgedAs, MOST_PLEDGED, type PledgeChange, type PledgedBond, properties } from '../common/pledge';
 
 type Stock = Exclude<ComponentProps<typeof StockField>['value'], '' | undefined>;
 
@@ -31,7 +31,7 @@ export function PledgeField({ value, onChange, pledged }: PledgeFieldProps) {
     onChange({ ...value, in: value.in.map((bond, index) => (index === at ? { ...bond, ...change } : bond)) });
   const takeOut = (row: TradeRow, qty: string) => {
     const [stkid, property] = [textOf(row['stkid']), textOf(row['stock_property'])];
-    const others = value.out.filter((bond) => bond.stkid !== stkid);
+    const others = value.out.filter((bond) => !isPledgedAs(bond, row));
     const bond = { stkid, stkcode: codeOf(row), name: textOf(row['name']), qty, property };
     onChange({ ...value, out: qty ? [...others, bond] : others });
   };
@@ -47,7 +47,7 @@ export function PledgeField({ value, onChange, pledged }: PledgeFieldProps) {
         </thead>
         <tbody>
           {pledged?.map((row) => (
-            <tr key={textOf(row['stkid'])}>
+            <tr key={`${textOf(row['stkid'])}:${textOf(row['stock_property'])}`}>
               <td>{codeOf(row)}</td>
               <td>{textOf(row['name'])}</td>
               <td>{isReitsStkType(textOf(row['stktype'])) ? '基金' : '债券'}</td>
@@ -58,7 +58,7 @@ export function PledgeField({ value, onChange, pledged }: PledgeFieldProps) {
                   aria-label={`${codeOf(row)}出质数量`}
                   decimals={0}
                   unit="张"
-                  value={value.out.find(({ stkid }) => stkid === textOf(row['stkid']))?.qty ?? ''}
+                  value={value.out.find((bond) => isPledgedAs(bond, row))?.qty ?? ''}
                   onChange={(qty) => takeOut(row, qty)}
                 />
               </td>
