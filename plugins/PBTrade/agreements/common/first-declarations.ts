@@ -31,6 +31,7 @@ import {
 } from '../../order-entry/common/declared-order';
 import type { ChosenSecurity, OrderField, OrderSide } from '../../order-entry/common/order-business';
 import { faceOfEntry, linkAmounts, type PledgedEntry, type PledgeHost } from './pledged-list';
+import { settlementOf } from './repo-terms';
 import { roads } from './units';
 
 // Repos as one side declares them first. What is done with them later is another matter.
@@ -77,6 +78,12 @@ const shanghai = {
   hasLists: true,
 } as const;
 
+export const shenzhenPartners: readonly PartnerField[] = [
+  ['trdrivaltrader', '对方交易员', '对方交易员代码', 'trader_id'],
+  ['trdrivalinvestor', '对方主体', '对方交易主体代码', 'investor_id'],
+  ['trdrivalcompany', '对方交易商', '对方交易商代码', 'agency_no'],
+];
+
 const repos: readonly Repo[] = [
   {
     ...{ ...shanghai, name: '成交申报', kind: kinds.XYHGCJSB, sides: [borrow] },
@@ -101,11 +108,7 @@ const repos: readonly Repo[] = [
   {
     ...{ type: 'sz_repurchase' as const, menuid: PB_MENU.BOND_SZ_REPURCHASE, market: marketType.sz },
     ...{ name: '初始交易', kind: kinds.XYHGCSJY, sides: [borrow], isWarned: true },
-    partners: [
-      ['trdrivaltrader', '对方交易员', '对方交易员代码', 'trader_id'],
-      ['trdrivalinvestor', '对方主体', '对方交易主体代码', 'investor_id'],
-      ['trdrivalcompany', '对方交易商', '对方交易商代码', 'agency_no'],
-    ],
+    partners: shenzhenPartners,
     fields: ({ hasNumbers }) => [
       choiceOf('stock_property', '质押券性质', Dict.stockPropertyCn),
       { name: 'grace_days', label: '宽限期', kind: 'number', value: '0', props: { decimals: 0, unit: '天' } },
@@ -309,15 +312,9 @@ function pledgeOf(order: DeclaredOrder, calc: RepoCalc) {
   return { qty: sum('impawnqty'), matchamt, face, ratio: calc.getRatio({ matchamt, denomination: face }) };
 }
 
-/** Interest runs over the days of use, which holidays make other ones than the term. */
 function termsOf(order: DeclaredOrder, calc: RepoCalc) {
   const { buybackDays: days, buybackMatchdate: date, price: rate } = order.form.values;
-  const firstSettleDate = calc.getFirstSettleDate({ days, date });
-  const settleDate = calc.getSettleDate(date);
-  const takeUpDay = calc.getTakeUpDay({ firstSettleDate, settleDate });
-  const { matchamt } = pledgeOf(order, calc);
-  const interest = calc.getInterest({ amount: matchamt, days: takeUpDay, rate });
-  return { firstSettleDate, settleDate, takeUpDay, interest, settleAmt: calc.getSettleAmt({ matchamt, interest }) };
+  return settlementOf(calc, { days, date, rate, matchamt: pledgeOf(order, calc).matchamt });
 }
 
 interface InputOf {

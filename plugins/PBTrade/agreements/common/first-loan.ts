@@ -32,24 +32,20 @@ import {
   isMultiple,
   listOf,
   modeField,
-  type PartnerField,
   partnerDetails,
   partnerFields,
+  shenzhenPartners as partners,
   readDay,
   settlementFigures,
   termFields,
   textIn,
 } from './first-declarations';
 import { faceFault, type PledgedEntry, pledgedFace, pledgedName, propertiesOf } from './pledged-list';
+import { settlementOf } from './repo-terms';
 import { roads } from './units';
 
 // Bonds that are borrowed in Shenzhen against others, as the borrower declares it first.
 
-const partners: readonly PartnerField[] = [
-  ['trdrivaltrader', '对方交易员', '对方交易员代码', 'trader_id'],
-  ['trdrivalinvestor', '对方主体', '对方交易主体代码', 'investor_id'],
-  ['trdrivalcompany', '对方交易商', '对方交易商代码', 'agency_no'],
-];
 const typed = ['buybackDays', 'buybackMatchdate', 'cbpconfer_id', 'buybackRemark', ...partners.map(([name]) => name)];
 
 /** The bond that is pledged alone has fields of its own, since the form's security is the one that is borrowed. */
@@ -121,9 +117,7 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
     figures: {
       buybackDays(order) {
         const [days, date] = [fieldOf(order, 'buybackDays'), fieldOf(order, 'buybackMatchdate')];
-        const settleDate = calc.getSettleDate(date);
-        const takeUpDay = calc.getTakeUpDay({ firstSettleDate: calc.getFirstSettleDate({ days, date }), settleDate });
-        return settlementFigures({ settleDate, takeUpDay });
+        return settlementFigures(settlementOf(calc, { days, date }));
       },
       instrqty(order) {
         const [pledged, { asset }] = [pledgedIn(order), order];

@@ -12,6 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { type AgreementType, contractSno } from './contracts';
+import { settlementOf } from './repo-terms';
 import { roads } from './units';
 
 // What somebody else has declared to an account, as it stood when the user clicked it, by the names that forms and rules
@@ -99,12 +100,13 @@ export function repoTerms(declared: Declared, desk: AnswerDesk): TradeRow {
   const [from, due] = [textOf(first(row['init_date'], desk.today())), textOf(row['repurchase_date'])];
   const date = due || calc.getBuybackMatchdate({ from, days });
   // what begins now or goes on costs its interest from today; of what runs the exchange tells it
-  const isNew = lasting.test(textOf(row['entrust_prop']));
-  const firstSettleDate = isNew ? calc.getFirstSettleDate({ days, date }) : textOf(row['first_exchdate']);
-  const settleDate = isNew ? calc.getSettleDate(date) : textOf(first(row['settle_end_date'], calc.getSettleDate(date)));
-  const takeUpDay = isNew ? calc.getTakeUpDay({ firstSettleDate, settleDate }) : row['fund_used_days'];
-  const rate = roads.repoRate.toForm(price);
-  const interest = isNew ? calc.getInterest({ amount: matchamt, days: takeUpDay, rate }) : row['profit'];
+  const settlement = lasting.test(textOf(row['entrust_prop']))
+    ? settlementOf(calc, { days, date, matchamt, rate: roads.repoRate.toForm(price) })
+    : {
+        firstSettleDate: textOf(row['first_exchdate']),
+        settleDate: textOf(first(row['settle_end_date'], calc.getSettleDate(date))),
+        ...{ takeUpDay: row['fund_used_days'], interest: row['profit'], settleAmt: row['settle_balance'] },
+      };
   const source = first(row['bprsrc_status'], row['trdsubtype']);
   return {
     ...{ ...sidesOf(row, account), market: bond['market'], stkname: bond['name'] },
@@ -114,9 +116,8 @@ export function repoTerms(declared: Declared, desk: AnswerDesk): TradeRow {
       : `${bond['stkcode']} ${desk.stkname(textOf(bond['market']), textOf(bond['stkcode']))}`,
     ...{ isMultiple, impawn_list: isMultiple ? bonds : [], instrqty: sum('impawnqty') || '', denomination },
     ...{ stock_property: bond['stock_property'], pledgeKind: Dict.stockPropertyCn[textOf(bond['stock_property'])] },
-    ...{ price, matchamt, ratio: roads.ratio.toWire(calc.getRatio({ matchamt, denomination })), interest },
-    ...{ settleAmt: isNew ? calc.getSettleAmt({ matchamt, interest }) : row['settle_balance'], takeUpDay },
-    ...{ buybackDays: textOf(days), buybackMatchdate: date, firstSettleDate, settleDate, matchDate: from },
+    ...{ price, matchamt, ratio: roads.ratio.toWire(calc.getRatio({ matchamt, denomination })) },
+    ...{ ...settlement, buybackDays: textOf(days), buybackMatchdate: date, matchDate: from },
     ...{ cbpconferID: first(row['trade_id'], row['cbpconfer_id']), bprsrcStatus: source },
     ...{ source: Dict.bprsrcStatusCn[textOf(source)], orig_order_id: row['orig_order_id'] },
     ...{ buybackContractSno: contract['contract_sno'], oriMatchsno: contractSno(contract) || row['orig_order_id'] },

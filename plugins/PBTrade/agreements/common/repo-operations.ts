@@ -14,7 +14,7 @@ import {
 import type { Case, ContractOperation, OperationField } from './operation';
 import { choice, count, followTerm, money, rate, remark, term, YUAN } from './operation-fields';
 import { pledgeChange } from './repo-pledge-change';
-import { held, isWithOther, type Market, settled, standing, told } from './repo-terms';
+import { held, isWithOther, type Market, settled, settlementOf, standing, told } from './repo-terms';
 import { roads } from './units';
 
 // What becomes of an agreed repo. Both exchanges have the same five operations; Shenzhen wants to know more of the other
@@ -39,17 +39,13 @@ const purchase: ContractOperation = {
 function renewed(the: Case): TradeRow {
   const { contract: c, values, calc, calendar } = the;
   const { matchamt, price, buybackDays, buybackMatchdate: date, grace_days } = values;
-  const firstSettleDate = calc.getFirstSettleDate({ days: buybackDays, date });
-  const settleDate = calc.getSettleDate(date);
-  const takeUpDay = calc.getTakeUpDay({ firstSettleDate, settleDate });
-  const interest = calc.getInterest({ amount: matchamt, days: takeUpDay, rate: price });
   const ratio = calc.getRatio({ matchamt, denomination: c['total_ticketprice'] });
   const grace = numberOf(grace_days) || 0;
   return {
     ...{ ...held(the), oriMatchamt: c['matchamt'], oriSettleAmt: c['clearamt'], oriPrice: c['matchprice'] },
-    ...{ matchamt, buybackDays: textOf(buybackDays), buybackMatchdate: textOf(date), firstSettleDate, settleDate },
-    ...{ price: roads.repoRate.toWire(price), takeUpDay, interest, ratio: roads.ratio.toWire(ratio) },
-    settleAmt: calc.getSettleAmt({ matchamt, interest }),
+    ...{ matchamt, buybackDays: textOf(buybackDays), buybackMatchdate: textOf(date) },
+    ...settlementOf(calc, { days: buybackDays, date, matchamt, rate: price }),
+    ...{ price: roads.repoRate.toWire(price), ratio: roads.ratio.toWire(ratio) },
     graceEndDate: grace && date ? calcIncludeTradeDate(calendar, grace, textOf(date), [marketType.sz]) : '',
   };
 }

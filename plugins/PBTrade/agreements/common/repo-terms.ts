@@ -1,4 +1,4 @@
-import { bprsrcStatus, bprsrcStatusSZ, Dict, marketType, type TradeRow, textOf } from '@ob/trade';
+import { bprsrcStatus, bprsrcStatusSZ, Dict, marketType, type RepoCalc, type TradeRow, textOf } from '@ob/trade';
 import { contractSno } from './contracts';
 import type { Case, Fact } from './operation';
 import { YUAN } from './operation-fields';
@@ -43,6 +43,23 @@ export function held({ contract: c, calc }: Case): TradeRow {
     firstSettleDate: calc.getSettleDate(c['trddate']),
     settleDate: calc.getSettleDate(c['bb_matchdate']),
   };
+}
+
+interface Agreed {
+  readonly days: unknown;
+  readonly date: unknown;
+  readonly matchamt?: unknown;
+  /** In percent. */
+  readonly rate?: unknown;
+}
+
+/** When what begins today is settled, and what it costs: interest runs over the days of use, which holidays change. */
+export function settlementOf(calc: RepoCalc, { days, date, matchamt, rate }: Agreed) {
+  const firstSettleDate = calc.getFirstSettleDate({ days, date });
+  const settleDate = calc.getSettleDate(date);
+  const takeUpDay = calc.getTakeUpDay({ firstSettleDate, settleDate });
+  const interest = calc.getInterest({ amount: matchamt, days: takeUpDay, rate });
+  return { firstSettleDate, settleDate, takeUpDay, interest, settleAmt: calc.getSettleAmt({ matchamt, interest }) };
 }
 
 /** The contract goes on with somebody else. */

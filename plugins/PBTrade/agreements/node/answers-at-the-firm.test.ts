@@ -1,41 +1,32 @@
-import { createRepoCalc, formatDate, ManualClock, marketType, PB_LBM, type TradeRow, textOf, toldOf } from '@ob/trade';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { answerRules, answerTo } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
 import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
 import type { AnswerDesk, Declared } from '../common/partners-terms';
+import {
+  calendar,
+  clock,
+  contracts,
+  firm,
+  repoCalc,
+  startAgreementFirm,
+  today,
+  told,
+  window,
+} from './agreements.testing';
 
 // What a partner has declared becomes what he said when the user takes it, and nothing when he refuses.
 
 const ACCOUNT = 1002;
-const clock = new ManualClock(Date.now());
-const calendar = { min: 0, max: 0 };
-const today = () => formatDate('yyyyMMdd', new Date(clock.now()));
-let firm: TestFirm;
-let window: Awaited<ReturnType<TestFirm['open']>>;
+startAgreementFirm();
 
-beforeAll(async () => {
-  firm = await startFirm(clock);
-  window = await firm.open();
-  await vi.waitFor(() => expect(contracts()).not.toEqual([]), 10_000);
-}, 60_000);
-afterAll(async () => {
-  window.line.close();
-  await firm.stop();
-});
-
-const contracts = () => [...window.cache.getBuybackContract().values()];
 const desk = (): AnswerDesk => ({
-  ...{ today, contracts, calc: createRepoCalc({ cache: window.cache, calendar: () => calendar, today }) },
+  ...{ today, contracts, calc: repoCalc() },
   account: (projectid) => window.cache.asset(projectid) as TradeRow | undefined,
   stkname: (market, stkcode) => window.cache.stock(market, stkcode)?.stkname ?? '',
 });
-
-async function told(funcid: number, params: TradeRow): Promise<TradeRow[]> {
-  return [...toldOf(await window.line.api.callLBMAsync(funcid, params, { isQuery: true })).data];
-}
 
 const quotes: Record<AgreementType, () => Promise<TradeRow[]>> = {
   async sh_repurchase() {

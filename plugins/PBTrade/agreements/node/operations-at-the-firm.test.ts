@@ -1,34 +1,19 @@
-import { createRepoCalc, formatDate, ManualClock, MULTI_PLEDGED_BOND_CODE, type TradeRow, textOf } from '@ob/trade';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { MULTI_PLEDGED_BOND_CODE, type TradeRow, textOf } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { agreementBusinesses, inquiryRules } from '../common/businesses';
 import { type AgreementType, contractSno, isContractOf } from '../common/contracts';
 import { type OperationName, refusalOf } from '../common/operation';
 import { OperationForm } from '../common/operation-form';
 import type { PledgeChange } from '../common/pledge';
+import { calendar, clock, contracts, repoCalc, startAgreementFirm, today, window } from './agreements.testing';
 
 // What the form said is what the firm's contract says afterwards.
 
 /** Takes whatever is declared to him. */
 const PARTNER = 'W001';
-const clock = new ManualClock(Date.now());
-const calendar = { min: 0, max: 0 };
-const today = () => formatDate('yyyyMMdd', new Date(clock.now()));
-let firm: TestFirm;
-let window: Awaited<ReturnType<TestFirm['open']>>;
+startAgreementFirm();
 
-beforeAll(async () => {
-  firm = await startFirm(clock);
-  window = await firm.open();
-  await vi.waitFor(() => expect(all()).not.toEqual([]), 10_000);
-}, 60_000);
-afterAll(async () => {
-  window.line.close();
-  await firm.stop();
-});
-
-const all = () => [...window.cache.getBuybackContract().values()];
-const again = ({ kid }: TradeRow) => all().find((row) => row['kid'] === kid)!;
+const again = ({ kid }: TradeRow) => contracts().find((row) => row['kid'] === kid)!;
 
 /** The pledge of several has a code of its own. */
 const hasSeveral = (row: TradeRow) =>
@@ -38,9 +23,9 @@ const hasLent = ({ bsflag }: TradeRow) => bsflag === '0c' || bsflag === 'DH';
 function open(type: AgreementType, name: OperationName, isMeant: (row: TradeRow) => boolean) {
   const business = agreementBusinesses[type];
   const operation = business.operations.find((one) => one.name === name)!;
-  const calc = createRepoCalc({ cache: window.cache, calendar: () => calendar, today });
+  const calc = repoCalc();
   const days = { today, settledOn: (day: string) => calc.getSettleDate(day) };
-  const contract = all().find(
+  const contract = contracts().find(
     (row) =>
       isContractOf(type, row) &&
       textOf(row['oppo_trader_id']) === PARTNER &&
@@ -66,7 +51,7 @@ const ended = (contract: TradeRow, { settleAmt }: TradeRow) => [
   { brp_contract_status: '2', ...(settleAmt !== undefined && { bb_matchclearamt: settleAmt }) },
 ];
 const wentOn = (contract: TradeRow, { settleAmt, buybackMatchdate }: TradeRow) => [
-  all().find((row) => row['join_contract_id'] === textOf(contract['contract_sno'])),
+  contracts().find((row) => row['join_contract_id'] === textOf(contract['contract_sno'])),
   { bb_days: 8, ...(settleAmt !== undefined && { clearamt: settleAmt, bb_matchdate: Number(buybackMatchdate) }) },
 ];
 const released = (contract: TradeRow) => [again(contract), { brp_contract_status: '9' }];

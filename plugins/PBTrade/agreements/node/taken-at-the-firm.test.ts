@@ -1,60 +1,24 @@
-import {
-  createRepoCalc,
-  formatDate,
-  ManualClock,
-  PB_LBM,
-  type TradeRow,
-  textOf,
-  toDisposable,
-  toldOf,
-} from '@ob/trade';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { PB_LBM, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { DeclaredOrder, type DeclaredQuestion } from '../../order-entry/common/declared-order';
-import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { type AgreementType, isContractOf } from '../common/contracts';
 import { type AgreementDesk, repoForms } from '../common/first-declarations';
 import { firstLoan } from '../common/first-loan';
 import type { PledgedEntry } from '../common/pledged-list';
 import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
+import { clock, contracts, repoCalc, startAgreementFirm, today, told, window } from './agreements.testing';
 
 // A contract that is taken into the form becomes another one like it, by the firm's books.
 
-const clock = new ManualClock(Date.now());
-const calendar = { min: 0, max: 0 };
-const today = () => formatDate('yyyyMMdd', new Date(clock.now()));
-let firm: TestFirm;
-let window: Awaited<ReturnType<TestFirm['open']>>;
+startAgreementFirm();
 
-beforeAll(async () => {
-  firm = await startFirm(clock);
-  window = await firm.open();
-  await vi.waitFor(() => expect(all()).not.toEqual([]), 10_000);
-}, 60_000);
-afterAll(async () => {
-  window.line.close();
-  await firm.stop();
-});
-
-const all = () => [...window.cache.getBuybackContract().values()];
-
-async function told(funcid: number, params: TradeRow): Promise<TradeRow[]> {
-  const { errcode, errmsg, data } = toldOf(
-    await window.line.api.callLBMAsync(funcid, params, { isQuery: true }),
-  ) as never as { errcode: number; errmsg: string; data: TradeRow[] };
-  if (errcode) throw new Error(errmsg);
-  return [...data];
-}
 const source: PledgeSource = {
   ofContract: ({ trddate: clear_date, hs_contract_id: sno, projectid }) =>
     told(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, { clear_date, sno, projectid }),
   ofInstruction: ({ instrsno }) => told(PB_LBM.QUERY_PLEDGED_BOND, { instrsno }),
 };
 const desk = (): AgreementDesk => ({
-  ...{
-    today,
-    cache: window.cache as never,
-    calc: createRepoCalc({ cache: window.cache, calendar: () => calendar, today }),
-  },
+  ...{ today, cache: window.cache as never, calc: repoCalc() },
   ...{
     hasNumbers: () => true,
     tradeDay: async (day) => day,
@@ -88,7 +52,7 @@ const money = ['stkcode', 'matchqty', 'matchprice', 'matchamt', 'bb_days', 'tota
 const figures = (row: TradeRow | undefined) => row && Object.fromEntries(money.map((name) => [name, row[name]]));
 
 async function running(type: AgreementType, bonds: number): Promise<TradeRow> {
-  for (const row of all()) {
+  for (const row of contracts()) {
     const isMeant = isContractOf(type, row) && !['0c', 'DH'].includes(textOf(row['bsflag']));
     if (!isMeant || row['oppo_trader_id'] !== 'W001') continue;
     if ((await source.ofContract(row)).length === bonds) return row;
@@ -108,10 +72,10 @@ test.each<readonly [AgreementType, bonds: number]>([
     const contract = await running(type, bonds);
     const { order } = formFor(type);
     fillIn(order, await formOfContract(type, contract, desk(), source));
-    const known = new Set(all().map(({ kid }) => kid));
+    const known = new Set(contracts().map(({ kid }) => kid));
     await order.form.submit();
     expect(order.form.errorMsg).toBe('');
-    const made = () => figures(all().find(({ kid }) => !known.has(kid)));
+    const made = () => figures(contracts().find(({ kid }) => !known.has(kid)));
     await vi.waitFor(() => expect(made()).toEqual(figures(contract)), 8000);
     if (type === 'sz_bond_lending') return;
     const instr = [...window.cache.getInstr().values()].at(-1)!;

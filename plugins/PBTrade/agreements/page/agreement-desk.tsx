@@ -1,26 +1,16 @@
-import { CacheStore, firmClock } from '@ob/renderer';
-import {
-  bsFlagConst,
-  findNextTradeDay,
-  formatDate,
-  isDay,
-  isTradeDay,
-  numberOf,
-  SYS_PARAMS,
-  type TradeRow,
-} from '@ob/trade';
+import { CacheStore } from '@ob/renderer';
+import { bsFlagConst, findNextTradeDay, isDay, isTradeDay, numberOf, SYS_PARAMS, type TradeRow } from '@ob/trade';
 import { confirm, DateInput, Popup } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { repoRateWarning } from '../../workflow/common/repo-rate-warning';
 import type { AgreementDesk } from '../common/first-declarations';
-import { repoCalc } from './repo-calc';
+import { repoCalc, today } from './repo-calc';
 
 /** What forms for agreed repos and loans stand on in this window. */
 export const agreementDesk: AgreementDesk = {
-  ...{ cache: tradeCacheStore, calc: repoCalc, tradeDay },
-  today: () => formatDate('yyyyMMdd', new Date(firmClock.now())),
+  ...{ cache: tradeCacheStore, calc: repoCalc, today, tradeDay },
   hasNumbers: () => CacheStore.sysParamValue(SYS_PARAMS.SZ_REPURCHASE_CBPCONFER_ID_SWITCH) === '1',
   async closingPrice(market, stkcode) {
     const [quote] = await tradeRequestService.queryQuote([{ market, stkcode }]);

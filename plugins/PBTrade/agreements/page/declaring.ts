@@ -5,6 +5,7 @@ import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { AgreementType } from '../common/contracts';
 import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
 import { agreementDesk } from './agreement-desk';
+import { askPledge } from './contract-pledge';
 
 // Lists elsewhere on the page fill in the form that declares first.
 
@@ -18,15 +19,14 @@ export function offerForms(type: AgreementType, open: OpenForm): () => void {
   return () => void (shown.get(type) === open && shown.delete(type));
 }
 
-async function pledgeOf(funcid: number, params: TradeRow): Promise<readonly TradeRow[]> {
-  const { errcode, errmsg, data } = await ask(funcid, params);
+async function toldBy(asked: ReturnType<typeof ask>): Promise<readonly TradeRow[]> {
+  const { errcode, errmsg, data } = await asked;
   if (errcode) throw new Error(errmsg);
   return data;
 }
 const source: PledgeSource = {
-  ofContract: ({ trddate: clear_date, hs_contract_id: sno, projectid }) =>
-    pledgeOf(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, { clear_date, sno, projectid }),
-  ofInstruction: ({ instrsno }) => pledgeOf(PB_LBM.QUERY_PLEDGED_BOND, { instrsno }),
+  ofContract: (contract) => toldBy(askPledge(contract)),
+  ofInstruction: ({ instrsno }) => toldBy(ask(PB_LBM.QUERY_PLEDGED_BOND, { instrsno })),
 };
 
 let latest = 0;

@@ -1,7 +1,8 @@
-import { firmClock, User } from '@ob/renderer';
-import { formatDate, processLog, textOf } from '@ob/trade';
+import { User } from '@ob/renderer';
+import { processLog, textOf } from '@ob/trade';
 import type { AgreementType } from '../common/contracts';
 import { type MarkKeeper, OperatedContracts } from '../common/operated';
+import { today } from './repo-calc';
 
 // The marks of this day, which the utility process keeps for all windows.
 
@@ -24,7 +25,7 @@ const { client } = globalThis as unknown as {
 };
 
 const listOf = (businessType: string): List => ({
-  ...{ day: formatDate('yyyyMMdd', new Date(firmClock.now())), uid: textOf(User.PB_USERINFO.uid), businessType },
+  ...{ day: today(), uid: textOf(User.PB_USERINFO.uid), businessType },
 });
 
 const failed = (what: string) => (error: unknown) => {

@@ -1,5 +1,5 @@
 import { CacheStore, vaildNextFlow } from '@ob/renderer';
-import { formatQty, isReitsStkType, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { formatQty, isReitsStkType, systemClock, type TradeRow, textOf } from '@ob/trade';
 import {
   BondStockField,
   Button,
@@ -19,7 +19,7 @@ import { trying } from '../../confirm-popups/common/risk-trial';
 import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
-import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
@@ -27,6 +27,7 @@ import type { ContractOperation, Desk, Fact } from '../common/operation';
 import { YUAN } from '../common/operation-fields';
 import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
 import { formatRepoOpValue } from '../common/units';
+import { readPledge } from './contract-pledge';
 import { PledgedTable } from './pledge-cell';
 import { PledgeField, pledgeable } from './pledge-field';
 import { repoCalc, today } from './repo-calc';
@@ -105,11 +106,9 @@ export function openInquiry(
   });
 }
 
-async function loadPledge(model: OperationForm, { trddate, hs_contract_id, projectid }: TradeRow): Promise<void> {
-  const question = { clear_date: trddate, sno: hs_contract_id, projectid };
-  const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, question);
-  if (errcode) toast({ type: 'error', content: `合约质押券读取失败：${errmsg}` });
-  else runInAction(() => (model.pledged = data));
+async function loadPledge(model: OperationForm, contract: TradeRow): Promise<void> {
+  const pledged = await readPledge(contract);
+  if (pledged) runInAction(() => (model.pledged = pledged));
 }
 
 interface OperationProps {

@@ -1,21 +1,11 @@
-import { User } from '@ob/renderer';
-import {
-  type Account,
-  accountBusiFlag,
-  accountNameOf,
-  type ListPage,
-  PB_LBM,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { accountNameOf, type ListPage, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ListPanel, type ListTabs, ShowMessageBox, toast } from '@ob/ui';
 import { reaction } from 'mobx';
 import type { ComponentProps } from 'react';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
-import { canTrade } from '../../order-entry/common/account-ticks';
+import { canAnswer } from '../../order-entry/page/declared-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { answerRefusal, answerRules, answerTo, declarationKey, questionOf } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
@@ -33,9 +23,6 @@ const desk: AnswerDesk = {
   account: (projectid) => tradeCacheStore.asset(projectid) as TradeRow | undefined,
   stkname: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
 };
-
-const serves = (account: Account) =>
-  account.busiflag === accountBusiFlag.stock && canTrade(account as never, { isAgency: User.isFreeAccoutUser() });
 
 const SETTLED = 3000;
 
@@ -106,7 +93,7 @@ function pageOf(type: AgreementType, { id, describe, isAskedAtOnce }: PartnersTa
     systemClock.after(SETTLED, () => page.reload());
   };
   const host: PartnersHost = {
-    ...{ ask, clock: systemClock, dict: rowHost.dict, serves, isOpened: (key) => opened.has(key) },
+    ...{ ask, clock: systemClock, dict: rowHost.dict, serves: canAnswer, isOpened: (key) => opened.has(key) },
     accountName: (projectid) => (projectid ? accountNameOf(rowHost.account(projectid)) : ''),
     open: (row) => void open(row),
   };

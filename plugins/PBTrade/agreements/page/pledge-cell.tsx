@@ -5,14 +5,13 @@ import {
   formatQty,
   isBlankValue,
   numberOf,
-  PB_LBM,
   parseStkid,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, Floating, toast } from '@ob/ui';
+import { Button, Floating } from '@ob/ui';
 import { useRef, useState } from 'react';
-import { ask } from '../../data/page/trade-data';
+import { readPledge } from './contract-pledge';
 import '../../query-panels/page/pledge-bond-info.css';
 
 /** The bonds that are pledged for a contract. */
@@ -23,10 +22,8 @@ function PledgeCell({ contract }: { contract: TradeRow }) {
   const cell = useRef<HTMLSpanElement>(null);
   const [bonds, setBonds] = useState<readonly TradeRow[]>();
   const load = async () => {
-    const { trddate: clear_date, hs_contract_id: sno, projectid } = contract;
-    const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, { clear_date, sno, projectid });
-    if (errcode) toast({ type: 'error', content: `合约质押券读取失败：${errmsg}` });
-    else setBonds(data);
+    const told = await readPledge(contract);
+    if (told) setBonds(told);
   };
   return (
     <span ref={cell} onMouseLeave={() => setBonds(undefined)}>

@@ -1,8 +1,9 @@
-import { vaildNextFlow, WorkflowStore } from '@ob/renderer';
-import { systemClock } from '@ob/trade';
+import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import { type Account, accountBusiFlag, systemClock } from '@ob/trade';
 import { askToDeclare } from '../../confirm-popups/page/declared-question';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { canTrade } from '../common/account-ticks';
 import type { DeclaredHost } from '../common/declared-order';
 import { searchSecurities } from './order-host';
 
@@ -19,3 +20,7 @@ export const declaredHost: DeclaredHost = {
       market,
     ),
 };
+
+/** Whether the user can answer with it what others declare. */
+export const canAnswer = (account: Account): boolean =>
+  account.busiflag === accountBusiFlag.stock && canTrade(account as never, { isAgency: User.isFreeAccoutUser() });

@@ -1,24 +1,14 @@
 import { User } from '@ob/renderer';
-import {
-  type Account,
-  accountBusiFlag,
-  type BusinessType,
-  type ListPage,
-  numberOf,
-  opTypeConst,
-  systemClock,
-  textOf,
-} from '@ob/trade';
+import { type BusinessType, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
 import { type ControlProps, FormView, ListPanel, ListTabs, Popup, StandardIcon, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
-import { canTrade } from '../../order-entry/common/account-ticks';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { declared } from '../../order-entry/common/declared-order';
-import { declaredHost } from '../../order-entry/page/declared-host';
+import { canAnswer, declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { inTheEnd } from '../../rules/common/answers';
 import { bothWays } from '../../rules/common/bond-face';
@@ -39,11 +29,8 @@ const tabsOf: Partial<Record<BusinessType, readonly QuoteTab[]>> = {
   sz_fixedincome: shenzhenQuotes,
 };
 
-const serves = (account: Account) =>
-  account.busiflag === accountBusiFlag.stock && canTrade(account as never, { isAgency: User.isFreeAccoutUser() });
-
 const answerHost: AnswerHost = {
-  ...{ rules: orderRulesRegistry.bond, serves, account: (projectid) => tradeCacheStore.asset(projectid) },
+  ...{ rules: orderRulesRegistry.bond, serves: canAnswer, account: (projectid) => tradeCacheStore.asset(projectid) },
   stktype: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stktype),
 };
 
@@ -52,7 +39,7 @@ const quoteHost: Omit<QuoteHost, 'answer'> = {
   accounts() {
     const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
     const own = tradeCacheStore.getAsset() as unknown as readonly QuoteAccount[];
-    return own.filter((account) => serves(account) && mayTrade.has(textOf(account.projectid)));
+    return own.filter((account) => canAnswer(account) && mayTrade.has(textOf(account.projectid)));
   },
   search: (text, admits) => searchSecurities(text, { admits }),
   lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
