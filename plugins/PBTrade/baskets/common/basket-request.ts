@@ -5,6 +5,7 @@ import {
   PBDicts as F,
   OriParamValue,
   PriceMode,
+  processLog,
   risk_precalc,
   type TradeRow,
   textOf,
@@ -116,7 +117,8 @@ export async function sendLines(
     try {
       const [answer] = await host.send(requestOf(line));
       return answer ? outcomesIn(line.shares, answer) : unknown();
-    } catch {
+    } catch (error) {
+      processLog.error('[sendLines] it is unknown whether this basket went out', line, error);
       return unknown();
     }
   });

@@ -1,5 +1,5 @@
 import { User } from '@ob/renderer';
-import { BasketTypeOptions, right_type_val, type TradeRow, textOf } from '@ob/trade';
+import { BasketTypeOptions, right_type_val, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import {
   Button,
   FormRow,
@@ -91,7 +91,9 @@ class TemplateEditor {
     }
     const done = await rows.send([]);
     if (done.length) return true;
-    ShowMessageBox('篮子模板设置', `未保存：${textOf(rows.rows[0]?.['importResult'])}`);
+    const { importState, importResult } = rows.rows[0] ?? {};
+    const what = importState === 'unknown' ? '保存结果未知，请先核对篮子模板，再重试' : '未保存';
+    ShowMessageBox('篮子模板设置', `${what}：${textOf(importResult)}`);
     return false;
   }
 
@@ -102,7 +104,7 @@ class TemplateEditor {
       const action = indexid ? indexAction.modify : indexAction.create;
       const info = indexInfo({ indexid, indexname, righttype }, action, User.PB_USERINFO.uid);
       const { errcode, errmsg, data } = await basketTemplateCache.createIndexInfo(info);
-      if (errcode) return told('refused', errmsg);
+      if (errcode) return told(failureOf(errcode), errmsg);
       // who tries again fills this one
       this.indexid ||= textOf(data[0]?.['indexid']);
       this.known = this.mark;
@@ -115,13 +117,17 @@ class TemplateEditor {
         tradeRequestService.ImportIndexstkdetail(params),
       );
     } catch (error) {
-      return told('refused', textOf((error as TradeRow)['errmsg']) || '篮子明细保存失败');
+      const { errcode, errmsg } = error as TradeRow;
+      return told(failureOf(errcode), textOf(errmsg) || '篮子明细保存失败');
     }
     const now = tradeCacheStore.getBasketInfo().find((one) => textOf(one['indexid']) === this.indexid);
     for (const preview of Object.values(previews)) preview.templateChanged(this.indexid, now);
     return told('done');
   }
 }
+
+/** Without an answer it may have been saved: who tries again at once would have it twice. */
+const failureOf = (errcode: unknown) => (errcode === TIMED_OUT ? 'unknown' : 'refused');
 
 const sheetOf = (lines: readonly (readonly string[])[]) => ({
   ...{ name: '', headers: [...memberHeaders] },
