@@ -24,7 +24,7 @@ import type { BondRules } from '../../order-entry/common/declared-order';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RulesCache } from '../../rules/common/order-form';
 import type { RequestWishes } from '../../rules/common/order-request';
-import { accountText } from './amounts';
+import { accountFault, accountText } from './amounts';
 import { firstDeclaration } from './first-repo';
 import { codeOf, isNumber, marketOf, wholeCode } from './sheet-words';
 
@@ -238,7 +238,7 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
       return { declaration, bondname: input ? `${textOf(input['stkcode'])}` : '' };
     },
     checks: [
-      (row) => (row['projectid'] === undefined ? `资金账号 ${row['exfundacct']} 不存在，或您不能用它导入指令` : ''),
+      accountFault,
       (row) => (row['bsflag'] ? '' : `无法识别回购方向“${row['direction']}”`),
       (row) => (row['rate'] && !isNumber(row['rate']) ? `回购利率“${row['rate']}”不是数字` : ''),
       wordFault,

@@ -87,6 +87,10 @@ export function summaryOf(host: AmountsHost, rows: readonly ImportRow[]): Accoun
 export const accountText = (asset: TradeRow | undefined): string =>
   asset ? `${textOf(asset['fundname'])}/${textOf(asset['projectname'])}` : '';
 
+/** Of a row whose account was looked up by its number. */
+export const accountFault = ({ projectid, exfundacct }: TradeRow): string =>
+  projectid === undefined ? `资金账号 ${exfundacct} 不存在，或您不能用它导入指令` : '';
+
 /** As sheets name them. A number that two accounts have names neither: an order must not go to the other one. */
 export function accountsByNumber(accounts: readonly TradeRow[]): ReadonlyMap<string, TradeRow> {
   const found = new Map<string, TradeRow>();

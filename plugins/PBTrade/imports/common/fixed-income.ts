@@ -22,7 +22,7 @@ import type { BondRules } from '../../order-entry/common/declared-order';
 import { beijing, type Platform, shanghai, shenzhen } from '../../platforms/common/platform-orders';
 import type { RulesCache } from '../../rules/common/order-form';
 import type { RequestWishes } from '../../rules/common/order-request';
-import { accountText } from './amounts';
+import { accountFault, accountText } from './amounts';
 import { marketOf, wholeCode } from './sheet-words';
 
 // Bonds that are traded on the exchanges' fixed-income platforms, as a sheet declares them.
@@ -132,7 +132,7 @@ export function fixedIncomeImport(desk: FixedIncomeDesk): ImportDescription {
       };
     },
     checks: [
-      (row) => (row['projectid'] === undefined ? `资金账号 ${row['exfundacct']} 不存在，或您不能用它导入指令` : ''),
+      accountFault,
       (row) => (platforms[textOf(row['market'])] ? '' : `无法识别交易市场“${textOf(row['marketname'])}”`),
       ({ market, stkcode }) => {
         const security = cache.stock(textOf(market), textOf(stkcode));

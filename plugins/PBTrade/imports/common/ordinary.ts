@@ -17,7 +17,7 @@ import type { ImportRow, ImportRules } from '../../rules/common/instr-import';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RulesCache } from '../../rules/common/order-form';
 import type { RequestWishes } from '../../rules/common/order-request';
-import { type AmountsHost, accountText } from './amounts';
+import { type AmountsHost, accountFault, accountText } from './amounts';
 import { codeOf, isNumber, marketOf, priceModeOf, wholeCode } from './sheet-words';
 
 // Instructions for all that the exchanges trade, as a sheet has them: one a line, or several that are one basket.
@@ -90,7 +90,7 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
       };
     },
     checks: [
-      (row) => (row['projectid'] === undefined ? `资金账号 ${row['exfundacct']} 不存在，或您不能用它导入指令` : ''),
+      accountFault,
       (row) => (row['market'] ? '' : isUnknown(row['marketname'], '交易市场')),
       (row) => (row['bsflag'] ? '' : isUnknown(row['business'], '业务类型')),
       (row) => (row['price_mode'] ? '' : isUnknown(row['mode'], '价格模式')),

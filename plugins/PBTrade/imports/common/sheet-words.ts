@@ -1,4 +1,4 @@
-import { Dict, isBlankValue, marketType, type TradeRow, textOf } from '@ob/trade';
+import { Dict, isBlankValue, marketType, textOf } from '@ob/trade';
 
 // What people write into sheets, and the codes that it stands for.
 
@@ -28,7 +28,3 @@ export function wholeCode(code: unknown, market: string): string {
   const digits = market === ggt || market === szgt ? DIGITS - 1 : DIGITS;
   return market && /^\d+$/.test(text) ? text.padStart(digits, '0') : text;
 }
-
-/** For columns that only show what was found out. */
-export const shownName = (row: TradeRow | undefined, ...fields: readonly string[]): string =>
-  fields.map((field) => textOf(row?.[field])).join('/');

@@ -2,10 +2,13 @@ import {
   filterInstrInportFunc,
   isFixedIncomeFlag,
   isRepurchaseAgreement,
+  type ListAction,
   PBDicts,
+  type RowTest,
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { ComponentType } from 'react';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
@@ -17,44 +20,31 @@ import { OrdinaryPanel } from './ordinary-panel';
 
 // A sheet in the first tab, and behind it the day's records of what sheets have brought.
 
-const around = (name: string, content: DayTab['content'], records: readonly DayTab[]): readonly DayTab[] => [
-  { ...{ id: `${name}.import`, label: '指令导入', isOpen: true }, ...(content && { content }) },
-  ...records,
-  { id: 'InstrHoldQry', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
-  monitorTab,
-  messageTab('MsgQry'),
-];
+const listsOf = (
+  name: string,
+  Import: ComponentType,
+  isMeant: RowTest,
+  actions: readonly ListAction[] = [cancelAs('fileTradeCancelInstr')],
+) => {
+  const tabs: readonly DayTab[] = [
+    { id: `${name}.import`, label: '指令导入', isOpen: true, content: () => <Import /> },
+    ...dayTabsOf(name, isMeant, { actions }),
+    { id: 'InstrHoldQry', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
+    monitorTab,
+    messageTab('MsgQry'),
+  ];
+  return ({ isShown }: { isShown: boolean }) => <DayTabs tabs={tabs} isShown={isShown} />;
+};
 
-const ordinaryTabs = around(
-  'file_instr_import',
-  () => <OrdinaryPanel />,
-  dayTabsOf('file_instr_import', filterInstrInportFunc, {
-    actions: [cancelAs('fileTradeCancelInstr'), chaseAs('instrImportAdditionOrder'), stopChases, makeUpInstructions],
-  }),
-);
-
-export function OrdinaryLists({ isShown }: { isShown: boolean }) {
-  return <DayTabs tabs={ordinaryTabs} isShown={isShown} />;
-}
+export const OrdinaryLists = listsOf('file_instr_import', OrdinaryPanel, filterInstrInportFunc, [
+  cancelAs('fileTradeCancelInstr'),
+  chaseAs('instrImportAdditionOrder'),
+  stopChases,
+  makeUpInstructions,
+]);
 
 const isOnPlatform = (row: TradeRow) => isFixedIncomeFlag(textOf(row[PBDicts.FN_BSFLAG]));
-const fixedIncomeTabs = around(
-  'fileFixedIncome',
-  () => <FixedIncomePanel />,
-  dayTabsOf('fileFixedIncome', isOnPlatform, { actions: [cancelAs('fileTradeCancelInstr')] }),
-);
-
-export function FixedIncomeLists({ isShown }: { isShown: boolean }) {
-  return <DayTabs tabs={fixedIncomeTabs} isShown={isShown} />;
-}
+export const FixedIncomeLists = listsOf('fileFixedIncome', FixedIncomePanel, isOnPlatform);
 
 const isAgreedRepo = (row: TradeRow) => isRepurchaseAgreement(textOf(row[PBDicts.FN_BSFLAG]));
-const agreedRepoTabs = around(
-  'repurchase_instr_import',
-  () => <AgreedRepoPanel />,
-  dayTabsOf('repurchase_instr_import', isAgreedRepo, { actions: [cancelAs('fileTradeCancelInstr')] }),
-);
-
-export function AgreedRepoLists({ isShown }: { isShown: boolean }) {
-  return <DayTabs tabs={agreedRepoTabs} isShown={isShown} />;
-}
+export const AgreedRepoLists = listsOf('repurchase_instr_import', AgreedRepoPanel, isAgreedRepo);

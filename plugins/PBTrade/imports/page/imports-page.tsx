@@ -1,8 +1,9 @@
-import { api, checkBondInfo, host, type MenuPageProps, Panel, User, useRouterChange } from '@ob/renderer';
+import { checkBondInfo, type MenuPageProps, Panel } from '@ob/renderer';
 import { PB_MENU } from '@ob/trade';
 import { Empty, Loader, TabStrip } from '@ob/ui';
-import { type ComponentType, useEffect, useState } from 'react';
+import type { ComponentType } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
+import { useMenus } from '../../data/page/use-menus';
 import { menuCaption } from '../../data/page/user';
 import { AgreedRepoLists, FixedIncomeLists, OrdinaryLists } from './import-lists';
 
@@ -13,22 +14,13 @@ const pages: readonly (readonly [menuid: number, Page: ComponentType<{ isShown: 
   [PB_MENU.REPURCHASE_INSTR_IMPORT, AgreedRepoLists],
 ];
 
+const all = pages.map(([menuid]) => menuid);
+
 /** What bonds cost and how they settle has to be there before rows are looked at. */
 const load = () => checkBondInfo();
 
 export default function FileTradePage({ isShown }: MenuPageProps) {
-  const menus = pages.map(([menuid]) => menuid).filter((menuid) => menuid in User.PB_USERMENU);
-  const asked = menus.find((menuid) => String(menuid) === host.router.current.paths[1]);
-  const [menu, setMenu] = useState(asked ?? menus[0]);
-  const [opened, setOpened] = useState<readonly number[]>([]);
-  if (menu !== undefined && !opened.includes(menu)) setOpened([...opened, menu]);
-  useRouterChange(
-    (_config, value) => setMenu(menus.find((menuid) => String(menuid) === value)),
-    menus.map((menuid) => ({ menuid, value: String(menuid) })),
-  );
-  useEffect(() => {
-    if (isShown && menu) api.setCurrentMenuID(menu);
-  }, [isShown, menu]);
+  const { menus, menu, setMenu, opened } = useMenus(all, isShown);
   const isReady = useLoaded(load);
   if (menu === undefined) return <Empty title="您无此菜单权限" />;
   if (!isReady) return <Loader tip="债券信息加载中" />;

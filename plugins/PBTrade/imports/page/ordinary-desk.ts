@@ -9,7 +9,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { accountsByNumber, summaryOf } from '../common/amounts';
+import { type AmountsHost, accountsByNumber, summaryOf } from '../common/amounts';
 import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/ordinary';
 import { ordinaryLooks } from '../common/ordinary-looks';
 import { sendImported } from '../common/send-imported';
@@ -48,6 +48,9 @@ const orderWith = (asked: readonly TradeRow[], heard: Parameters<OrdinaryDesk['o
     sent() {},
   });
 
+/** Which algorithm it is is all that amounts need: a snapshot for each of thousands of rows works out its parameters too. */
+const amountsHost: AmountsHost = { cache: tradeCacheStore, rules, algorithm: importAlgorithm };
+
 export const ordinaryDesk: OrdinaryDesk = {
   ...{ cache: tradeCacheStore, rules, account: accountOf, algorithm: () => snapshotOf(importAlgorithm()) },
   isTrader: ({ projectid, bsflag = '', market = '' }) => WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
@@ -58,7 +61,7 @@ export const ordinaryDesk: OrdinaryDesk = {
     return tradeRequestService.queryQuote([...stocks.values()]);
   },
   async order(rows, heard) {
-    if (!(await agreesToSummary(summaryOf(ordinaryDesk, rows)))) {
+    if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) {
       return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
     }
     const algorithm = ordinaryDesk.algorithm();
@@ -67,4 +70,4 @@ export const ordinaryDesk: OrdinaryDesk = {
   },
 };
 
-export const ordinary = openImport(ordinaryImport(ordinaryDesk), ordinaryLooks(ordinaryDesk));
+export const ordinary = openImport(ordinaryImport(ordinaryDesk), ordinaryLooks(amountsHost));

@@ -1,17 +1,9 @@
-import {
-  api,
-  checkBondInfo,
-  checkCWStockInfo,
-  host,
-  type MenuPageProps,
-  Panel,
-  User,
-  useRouterChange,
-} from '@ob/renderer';
+import { checkBondInfo, checkCWStockInfo, type MenuPageProps, Panel, User } from '@ob/renderer';
 import { PB_MENU, userPostsOf } from '@ob/trade';
 import { Empty, Loader, TabStrip } from '@ob/ui';
-import { type ComponentType, useEffect, useState } from 'react';
+import type { ComponentType } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
+import { useMenus } from '../../data/page/use-menus';
 import { menuCaption, useUser } from '../../data/page/user';
 import { ApprovePage } from './approve-page';
 import { ExecPage } from './exec-page';
@@ -50,21 +42,11 @@ export default function InstrManagePage({ isShown }: MenuPageProps) {
 
 function Posts({ user, isShown }: PostPageProps) {
   const { isAssessor, isDealer, isOA } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
-  const menus = [
+  const own = [
     ...(isAssessor || isOA ? [PB_MENU.INSTR_APPROVAL] : []),
     ...(isDealer || isOA ? [PB_MENU.INSTR_EXEC] : []),
-  ].filter((menuid) => menuid in User.PB_USERMENU);
-  const asked = menus.find((menuid) => String(menuid) === host.router.current.paths[1]);
-  const [menu, setMenu] = useState(asked ?? menus[0]);
-  const [opened, setOpened] = useState<readonly number[]>([]);
-  if (menu !== undefined && !opened.includes(menu)) setOpened([...opened, menu]);
-  useRouterChange(
-    (_config, value) => setMenu(menus.find((menuid) => String(menuid) === value)),
-    menus.map((menuid) => ({ menuid, value: String(menuid) })),
-  );
-  useEffect(() => {
-    if (isShown && menu) api.setCurrentMenuID(menu);
-  }, [isShown, menu]);
+  ];
+  const { menus, menu, setMenu, opened } = useMenus(own, isShown);
   if (menu === undefined) return <Empty title={NO_RIGHT} />;
   return (
     <>
