@@ -220,6 +220,14 @@ export function isRecordKind(value: unknown): value is RecordKind {
   return typeof value === 'string' && Object.hasOwn(recordTables, value);
 }
 
+/** Times carry no day, and a terminal that is left on has yesterday's records too. The keys of these begin with theirs. */
+const timesByKey: Partial<Record<RecordKind, string>> = { order: 'ordertime', match: 'matchtime' };
+
+/** What sorts by a column. Its index has the same, word for word, or SQLite sorts the whole table for each page. */
+export function sortedBy(kind: RecordKind, column: string): string[] {
+  return column === timesByKey[kind] ? ["substr(kid,1,instr(kid,'_'))", column] : [column];
+}
+
 function columnList(columns: Columns): Column[] {
   const rest = Object.entries(columns).map(([name, definition]) => {
     const [type = '', index] = definition.split(' ');

@@ -5,7 +5,7 @@ import { formatDate } from '../../../core/common/date';
 import { processLog } from '../../../core/common/process-log';
 import { isFolderHeld } from '../../../core/node/file-lock';
 import { type Filter, filterParams, filterText, getQuerySql, type OrderBy } from '../../common/sqlite/filter';
-import { type RecordKind, recordTables } from '../../common/sqlite/trade-record-schema';
+import { type RecordKind, recordTables, sortedBy } from '../../common/sqlite/trade-record-schema';
 import { type Row, SqliteDB } from './sqlite-db';
 import { tradeRecordDb } from './trade-record-writer';
 
@@ -113,13 +113,8 @@ export class DbReadTradeRecord {
   }
 }
 
-/** Times carry no day, and a terminal that is left on has yesterday's records too. The keys of these begin with theirs. */
-const timesByKey: Partial<Record<RecordKind, string>> = { order: 'ordertime', match: 'matchtime' };
-
 function withDay(kind: RecordKind, orders: readonly OrderBy[]): OrderBy[] {
-  return orders.flatMap((one) =>
-    one.columnName === timesByKey[kind] ? [{ ...one, columnName: "substr(kid,1,instr(kid,'_'))" }, one] : [one],
-  );
+  return orders.flatMap((one) => sortedBy(kind, one.columnName).map((columnName) => ({ ...one, columnName })));
 }
 
 /**

@@ -1,4 +1,10 @@
-import { type Column, isRecordKind, type RecordKind, recordTables } from '../../common/sqlite/trade-record-schema';
+import {
+  type Column,
+  isRecordKind,
+  type RecordKind,
+  recordTables,
+  sortedBy,
+} from '../../common/sqlite/trade-record-schema';
 import { indexName, mark, marks, SqliteDB, type TableWrite } from './sqlite-db';
 
 export const tradeRecordDb = 'tradeRecord';
@@ -100,5 +106,5 @@ export class DbWriteTradeRecord {
 }
 
 function indexedColumns(kind: RecordKind): string[] {
-  return recordTables[kind].columns.filter(({ isIndex }) => isIndex).map(({ name }) => name);
+  return recordTables[kind].columns.filter(({ isIndex }) => isIndex).map(({ name }) => sortedBy(kind, name).join());
 }
