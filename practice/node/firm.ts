@@ -75,10 +75,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const clientLog: TradeRow[] = [];
   /** What users have signed. */
   const agreements: { agree_id: string; signer: string; reserve: string }[] = [];
-  /** What loans and repos pledge, by the numbers of their instructions. */
-  const pledgedBonds = new Map<number, readonly TradeRow[]>();
   return {
-    pledgedBonds,
     clock,
     logins,
     plugin,

@@ -6,7 +6,7 @@ import type { Books, ExchangeHost } from '../exchange/books';
 import type { Floor } from '../exchange/floor';
 import type { InstrLine, OrderRow } from '../exchange/rows';
 import type { Security } from '../securities';
-import type { Contract, NewContract, Pledged } from './contracts';
+import { type Contract, type NewContract, numberOfContract, type Pledged } from './contracts';
 import { isOfContracts, otherSide, readDeclared, type Side } from './declared';
 import { daysLater, openDay } from './interest';
 import { partnersWishes, type Wish } from './partners-wishes';
@@ -112,7 +112,7 @@ export class Agreements {
     const open = own.filter((one) => one.state === 'open' && one.terms.business === business);
     const declaration =
       open.find(({ id }) => id === answered) ??
-      open.find(({ contract }) => contract && business === 'loan' && numberOfLoan(contract) === number);
+      open.find(({ contract }) => contract && business === 'loan' && numberOfContract(contract) === number);
     if (!declaration) return `申报不存在、已应答或已撤销：${answered || number}`;
     const { terms: declared } = declaration;
     if (declared.what !== what)
@@ -295,4 +295,3 @@ export class Agreements {
 }
 
 const numberTold = (told: TradeRow): string => textOf(told['cbpcontract_id'] || told['bb_contract_sno'] || '');
-const numberOfLoan = ({ id }: Contract) => `JD${id}`;

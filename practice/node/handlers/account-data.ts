@@ -6,7 +6,6 @@ import {
   FixedIncomeTradingType,
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import {
   businessParameterSets,
@@ -95,15 +94,6 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_BUYBACK_LIST]: (_call, { securities }) => ({
     sets: [securities.of(({ stktype }) => isBuyBackStkType(stktype)).map(repoDaysRow)],
   }),
-  /** Each exchange of pledged bonds is one bond for another. */
-  [PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO](_call, { securities }) {
-    const bonds = securities.of(isBond).slice(0, 2);
-    const flags = [bsFlagConst.ZQCZ, bsFlagConst.ZQRZ];
-    const rows = bonds.map(({ code, name }, index) => ({
-      ...{ bsflag: flags[index], stkcode: code, stkname: name, stock_property: '00', orderqty: 1000 },
-    }));
-    return { sets: [rows] };
-  },
 
   [PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT]({ params }, { securities }) {
     const { market, stkcode, tradingtype } = texts(params, 'market', 'stkcode', 'tradingtype');

@@ -49,12 +49,6 @@ export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
 };
 
 export const bondHandlers: Handlers = {
-  [PB_LBM.QUERY_PLEDGED_BOND]({ params }, { pledgedBonds }) {
-    const bonds = pledgedBonds.get(numberOf(params['instrsno'])) ?? [];
-    return {
-      sets: [bonds.map(({ impawnqty, impawnamt, ...bond }) => ({ ...bond, instrqty: impawnqty, instramt: impawnamt }))],
-    };
-  },
   [PB_LBM.QUERY_FIXEDINCOME_QUOTE](_call, { exchange: { agreedTrades } }) {
     const own = agreedTrades.ownOffers(marketType.sh).map((offer) => [offer]);
     return { sets: [[...own, ...agreedTrades.offers.all('click')].map(clickRow)] };

@@ -309,7 +309,7 @@ const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
 const HAND_ON = new Set<unknown>([1, 49]);
 
 function placeInstructions({ params, session }: UserCall, firm: Firm): Reply {
-  const { exchange, workflows, pledgedBonds } = firm;
+  const { exchange, workflows } = firm;
   const lines = linesOf(params, session, { workflows, exchange });
   const template = templateOf(params, session, firm);
   if (!template) return refuse(-1, '篮子不存在');
@@ -327,8 +327,6 @@ function placeInstructions({ params, session }: UserCall, firm: Firm): Reply {
     traderOf(session),
     { ...commonFields(params, lines.length), ...template },
   );
-  const bonds = list(params.impawn_list);
-  for (const { instrsno } of placed) if (instrsno && bonds.length) pledgedBonds.set(Number(instrsno), bonds);
   const rows = lines.map(({ line, errmsg }) => {
     const { projectid, market, stkcode } = line;
     return { projectid, market, stkcode, ...(errmsg ? { errmsg } : placed.shift()!) };
