@@ -1,7 +1,6 @@
 import {
   type Account,
   type BusinessType,
-  type Disposable,
   fundMode,
   isBlankValue,
   isBondStkType,
@@ -18,7 +17,6 @@ import {
   type ValidationSummary,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import { untilKnown } from '../../rules/common/answers';
 import type { createBondRules } from '../../rules/common/bond-registry';
 import { unitOf } from '../../rules/common/order-remarks';
 import type { RowOutcome } from './contracts';
@@ -128,7 +126,6 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   private sent: { readonly values: object; readonly until: number } | undefined;
   private facts: { readonly of: string; readonly told: TradeRow } | undefined = undefined;
   private asking: Promise<void> | undefined;
-  private doubt: Disposable | undefined;
 
   constructor(business: DeclaredBusiness, host: DeclaredHost) {
     super(business, host);
@@ -241,26 +238,14 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     const outcome = await host.ask({ business, input, tips, send: (given) => this.rules.send(given) });
     if (!outcome || outcome.state === 'kept') return;
     this.sent = { values, until: host.clock.passed() + SAME_PRESS };
-    if (outcome.state !== 'done') return this.tellFault(outcome);
+    if (outcome.state !== 'done') return this.tellFaults([outcome]);
     business.sent?.(this);
     form.focus('stock');
   }
 
-  /** Of one that is unknown the message says what is heard next, for as long as it stands. */
-  private tellFault(outcome: RowOutcome): void {
-    const { form, host } = this;
-    const say = ({ state, reason }: RowOutcome) =>
-      form.invalidate(state === 'unknown' ? UNKNOWN : state === 'done' ? '' : reason);
-    say(outcome);
-    this.doubt?.dispose();
-    this.doubt = untilKnown(host.clock, [outcome], ([known]) => {
-      if (form.message === UNKNOWN && known) say(known);
-    });
-  }
-
-  override dispose(): void {
-    this.doubt?.dispose();
-    super.dispose();
+  protected faultOf([outcome]: readonly RowOutcome[]): string {
+    if (outcome?.state === 'unknown') return UNKNOWN;
+    return outcome?.state === 'refused' ? outcome.reason : '';
   }
 
   private get rules(): DeclaredRules {

@@ -1,6 +1,5 @@
 import {
   Dict,
-  type Disposable,
   type ExchangeRate,
   fundMode,
   isBuyBackStkType,
@@ -15,7 +14,6 @@ import {
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
-import { untilKnown } from '../../rules/common/answers';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import { floatedPrice, namedPrice } from '../../rules/common/order-quote';
 import { unitOf } from '../../rules/common/order-remarks';
@@ -49,7 +47,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The algorithm that the order is left to. None trades after hours. */
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
-  private doubts: Disposable | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
@@ -316,7 +313,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       const about = { businessType: business.type, tips: errMsg, algorithm };
       const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
-      const fault = faultOf(outcomes);
+      const fault = this.faultOf(outcomes);
       if (fault) {
         // whoever presses again means those that did not go out
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
@@ -329,17 +326,18 @@ export class OrderModel extends PricedOrder implements BookTarget {
     }
   }
 
-  /** What is unknown may become known: the message says what holds now, for as long as it stands. */
-  protected tellFaults(outcomes: readonly RowOutcome[]): void {
-    const { form, host } = this;
-    let told = faultOf(outcomes);
-    form.invalidate(told);
-    this.doubts?.dispose();
-    this.doubts = untilKnown(host.clock, outcomes, (known) => {
-      if (form.message !== told) return;
-      told = faultOf(known);
-      form.invalidate(told);
-    });
+  protected faultOf(outcomes: readonly RowOutcome[]): string {
+    const of = (wanted: RowOutcome['state']) => outcomes.filter(({ state }) => state === wanted);
+    const [refused, unknown] = [of('refused'), of('unknown')];
+    const reasons = new Map<string, number>();
+    for (const { reason } of refused) reasons.set(reason, (reasons.get(reason) ?? 0) + 1);
+    const counted = [...reasons].map(([reason, count]) => (reasons.size > 1 ? `${reason}（${count}笔）` : reason));
+    return [
+      refused.length && `${refused.length}笔未下达：${counted.join('，')}`,
+      unknown.length && `${unknown.length}笔结果未知，请先核对指令，不要重复下单`,
+    ]
+      .filter(Boolean)
+      .join('；');
   }
 
   /** A row that was changed in the confirmation, as the form would have had it: what it comes to, and what is to be told. */
@@ -399,11 +397,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
   private get rules() {
     return this.business.rules(this.host.rules, this);
   }
-
-  override dispose(): void {
-    this.doubts?.dispose();
-    super.dispose();
-  }
 }
 
 /** Rules name some fields as the firm does. */
@@ -417,17 +410,3 @@ function leftTo(algorithm: AlgoSelection | undefined, rows: readonly OrderRow[])
 
 /** Issuers are asked for an amount too. */
 const goesOut = ({ qty, money, isHasError }: OrderRow) => !isHasError && (qty > 0 || money > 0);
-
-function faultOf(outcomes: readonly RowOutcome[]): string {
-  const of = (wanted: RowOutcome['state']) => outcomes.filter(({ state }) => state === wanted);
-  const [refused, unknown] = [of('refused'), of('unknown')];
-  const reasons = new Map<string, number>();
-  for (const { reason } of refused) reasons.set(reason, (reasons.get(reason) ?? 0) + 1);
-  const counted = [...reasons].map(([reason, count]) => (reasons.size > 1 ? `${reason}（${count}笔）` : reason));
-  return [
-    refused.length && `${refused.length}笔未下达：${counted.join('，')}`,
-    unknown.length && `${unknown.length}笔结果未知，请先核对指令，不要重复下单`,
-  ]
-    .filter(Boolean)
-    .join('；');
-}

@@ -16,12 +16,13 @@ import {
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
+import { untilKnown } from '../../rules/common/answers';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/order-quote';
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
-import type { AccountSelection, SendOrder } from './contracts';
+import type { AccountSelection, RowOutcome, SendOrder } from './contracts';
 import type { ChosenSecurity, OrderBusiness, OrderField, OrderSide, OrderValues } from './order-business';
 
 // The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
@@ -106,6 +107,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   private pricedFor = '';
   protected readonly owned = new DisposableStore();
   private refusal: Disposable | undefined;
+  private doubts: Disposable | undefined;
 
   constructor(
     readonly business: B,
@@ -130,6 +132,9 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
 
   /** The form is in order: sends it. */
   protected abstract place(): Promise<void>;
+
+  /** What the user has to know of what was sent, or nothing. */
+  protected abstract faultOf(outcomes: readonly RowOutcome[]): string;
 
   get stock(): ChosenSecurity | undefined {
     return this.form.$('stock').value || undefined;
@@ -298,6 +303,19 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     this.refusal = toDisposable(reaction(() => this.refused, forget, { equals: compareShallow }));
   }
 
+  /** What is unknown may become known: the message says what holds now, for as long as it stands. */
+  protected tellFaults(outcomes: readonly RowOutcome[]): void {
+    const { form, host } = this;
+    let told = this.faultOf(outcomes);
+    form.invalidate(told);
+    this.doubts?.dispose();
+    this.doubts = untilKnown(host.clock, outcomes, (known) => {
+      if (form.message !== told) return;
+      told = this.faultOf(known);
+      form.invalidate(told);
+    });
+  }
+
   /** All that a refusal is said of. */
   protected get refused(): object {
     return this.chosen;
@@ -361,6 +379,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
 
   dispose(): void {
     this.refusal?.dispose();
+    this.doubts?.dispose();
     this.owned.dispose();
   }
 }

@@ -1,23 +1,14 @@
-import { focusToEnd, useActions, WatchedForm, WorkflowButton } from '@ob/renderer';
-import { ActionTypes, AppConstants, formatMoneyDefault, formatQty, mul, numberOf, toFixed } from '@ob/trade';
-import {
-  BondStockField,
-  type ControlProps,
-  classes,
-  type FormControls,
-  FormView,
-  Icon,
-  QuantityField,
-  SubmitButton,
-} from '@ob/ui';
+import { WatchedForm, WorkflowButton } from '@ob/renderer';
+import { formatMoneyDefault, mul, numberOf, toFixed } from '@ob/trade';
+import { type ControlProps, classes, type FormControls, FormView, Icon, QuantityField, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
+import { useLacksRecords } from '../../data/page/records-note';
 import { dirtyPrice, nextInterest } from '../../rules/common/bond-prices';
 import { BondQuantityInput, BondShares } from '../../rules/page/bond-quantity';
 import type { DeclaredBusiness, DeclaredOrder, Figure } from '../common/declared-order';
-import { CODE_KEY, STOCK_FIELD, useCodeField } from './code-field';
-import { PriceBox } from './order-controls';
+import { Available, CodeField, PriceBox } from './order-controls';
+import { useSeenForm } from './seen-form';
 import './order-form.css';
 
 export interface DeclaredOrderFormProps {
@@ -35,18 +26,7 @@ export const DeclaredOrderForm = observer(function DeclaredOrderForm(props: Decl
   const { order, isShown, children } = props;
   const { business, form, side } = order;
   const root = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (!isShown) return;
-    const watching = order.watch();
-    return () => watching.dispose();
-  }, [order, isShown]);
-  useCodeField(() => root.current?.querySelector<HTMLInputElement>(STOCK_FIELD), isShown);
-  useActions(({ type }) => {
-    if (type === AppConstants.Events.SetPBTradeCheckAssetHold) order.recheck();
-    if (!isShown || !root.current?.checkVisibility()) return;
-    if (type === ActionTypes.INSTR_DO_ORDER) void form.submit();
-    if (type === ActionTypes.INSTR_STOCK_CODE_INPUT_FOCUS) focusToEnd(root.current.querySelector(STOCK_FIELD));
-  });
+  useSeenForm(order, root, isShown);
   const controls = useMemo(() => controlsOf(order), [order]);
   const rows = useMemo(
     () =>
@@ -122,9 +102,7 @@ const Figures = observer(({ told, order }: FiguresProps) => (
 
 function controlsOf(order: DeclaredOrder) {
   return {
-    stock: ({ placeholder = '代码/简称/拼音', ...field }: ComponentProps<typeof BondStockField>) => (
-      <BondStockField placeholder={`${placeholder} (${CODE_KEY})`} {...field} />
-    ),
+    stock: CodeField,
     orderPrice: (field: Omit<ComponentProps<typeof PriceBox>, 'order'>) => <PriceBox {...field} order={order} />,
     declaredQuantity: (field: ControlProps<string>) => <Quantity {...field} order={order} />,
     faceValue: (field: ControlProps<string>) => <FaceValue {...field} order={order} />,
@@ -204,26 +182,14 @@ const PriceNote = observer(function PriceNote({ order }: { order: DeclaredOrder 
 });
 
 const QuantityNote = observer(function QuantityNote({ order }: { order: DeclaredOrder }): ReactNode {
-  const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
+  const lacksRecords = useLacksRecords();
   const { stock, asset, available, unit, isBond, host, business } = order;
   const { price, num } = order.form.values;
-  const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(available.placeholder) ?? [];
   const cost = stock && isBond ? dirtyPrice(host.cache, stock.market, stock.stkcode, price) : numberOf(price);
   const money = mul(cost || 0, numberOf(num) || 0);
   return (
     <span className="order-sum">
-      {lacksRecords ? (
-        <em role="status" title={note}>
-          今日记录不全，可用数量未知
-        </em>
-      ) : (
-        asset &&
-        label && (
-          <span>
-            {label} <b>{formatQty(quantity)}</b> {unit}
-          </span>
-        )
-      )}
+      <Available told={asset ? available.placeholder : ''} unit={unit} />
       {!num && !lacksRecords && available.numAvail > 0 && unit === '张' && (
         <BondShares
           available={available.numAvail}

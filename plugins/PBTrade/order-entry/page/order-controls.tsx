@@ -1,5 +1,14 @@
 import { formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
-import { type ControlProps, classes, Icon, type NumberFieldProps, PriceField, QuantityField, StockField } from '@ob/ui';
+import {
+  BondStockField,
+  type ControlProps,
+  classes,
+  Icon,
+  type NumberFieldProps,
+  PriceField,
+  QuantityField,
+  StockField,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
@@ -11,6 +20,10 @@ import { totalsOf } from '../common/order-totals';
 import { CODE_KEY } from './code-field';
 
 // The boxes and hints that only order forms have.
+
+export const CodeField = ({ placeholder = '代码/简称/拼音', ...field }: ComponentProps<typeof BondStockField>) => (
+  <BondStockField placeholder={`${placeholder} (${CODE_KEY})`} {...field} />
+);
 
 /** For pages that tell of a bond beside the form: a tip would only cover what stands there. */
 export const ToldCode = ({ placeholder = '代码/简称/拼音', ...field }: ComponentProps<typeof StockField>) => (
@@ -129,13 +142,32 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
   );
 });
 
+/** What can be ordered, as the quantity's box tells it while it is empty. Nobody knows while records are missing. */
+export function Available({ told, unit }: { told: string; unit: string }): ReactNode {
+  const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
+  const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(told) ?? [];
+  if (lacksRecords) {
+    return (
+      <em role="status" title={note}>
+        今日记录不全，可用数量未知
+      </em>
+    );
+  }
+  return (
+    label && (
+      <span>
+        {label} <b>{formatQty(quantity)}</b> {unit}
+      </span>
+    )
+  );
+}
+
 /** What can be ordered, and what the order comes to for all ticked accounts. */
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
   const { orderData: rows, preValidData, funds, unit } = order;
-  const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
+  const lacksRecords = useLacksRecords();
   if (!funds.length)
     return <span className="order-sum">{order.business.accountField ? '未选择账户' : '未勾选账户'}</span>;
-  const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(preValidData.placeholder) ?? [];
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
   // of what issuers make the price isn't known yet
   const isKnown = !order.business.isRequest;
@@ -157,17 +189,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   }
   return (
     <span className="order-sum">
-      {lacksRecords ? (
-        <em role="status" title={note}>
-          今日记录不全，可用数量未知
-        </em>
-      ) : (
-        label && (
-          <span>
-            {label} <b>{formatQty(quantity)}</b> {order.numUnit}
-          </span>
-        )
-      )}
+      <Available told={preValidData.placeholder} unit={order.numUnit} />
       {!lacksRecords && order.divisible > 0 && (
         <BondShares
           available={order.divisible}

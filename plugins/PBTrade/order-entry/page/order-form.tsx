@@ -1,34 +1,17 @@
-import { focusToEnd, useActions, WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
-import {
-  ActionTypes,
-  AppConstants,
-  isDetailKey,
-  openStockDetail,
-  PBDicts,
-  processLog,
-  quotedStock,
-  storeEvent,
-  type TradeRow,
-} from '@ob/trade';
-import {
-  BondStockField,
-  type ControlProps,
-  type FormControls,
-  type FormLine,
-  FormView,
-  Popup,
-  SubmitButton,
-} from '@ob/ui';
+import { WatchedForm, WorkflowButton, WorkflowStore } from '@ob/renderer';
+import { isDetailKey, openStockDetail, PBDicts, processLog, quotedStock, storeEvent, type TradeRow } from '@ob/trade';
+import { type ControlProps, type FormControls, type FormLine, FormView, Popup, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tickKeyOf } from '../common/account-ticks';
 import type { OrderValues } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
-import { CODE_KEY, STOCK_FIELD, useCodeField } from './code-field';
+import { STOCK_FIELD } from './code-field';
 import { ContractWaySelector } from './contract-picker';
-import { OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
+import { CodeField, OrderRemark, PriceBox, PriceNote, QuantityBox, QuantityNote } from './order-controls';
 import { QuickKeys } from './quick-keys';
+import { useSeenForm } from './seen-form';
 import { SideButtons } from './side-buttons';
 import './order-form.css';
 
@@ -42,28 +25,13 @@ export interface OrderFormProps {
   controls?: FormControls | undefined;
 }
 
-const CodeField = ({ placeholder = '代码/简称/拼音', ...props }: ComponentProps<typeof BondStockField>) => (
-  <BondStockField placeholder={`${placeholder} (${CODE_KEY})`} {...props} />
-);
-
 /** The order form of every business: what is in it comes from the description in `order.business`. */
 export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
   const { order, isShown = true, children } = props;
   const { business, side, form } = order;
   const buttons = business.buttons?.(order);
   const root = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (!isShown) return;
-    const watching = order.watch();
-    return () => watching.dispose();
-  }, [order, isShown]);
-  useCodeField(() => root.current?.querySelector<HTMLInputElement>(STOCK_FIELD), isShown);
-  useActions(({ type }) => {
-    if (type === AppConstants.Events.SetPBTradeCheckAssetHold) order.recheck();
-    if (!isShown || !root.current?.checkVisibility()) return;
-    if (type === ActionTypes.INSTR_DO_ORDER) void form.submit();
-    if (type === ActionTypes.INSTR_STOCK_CODE_INPUT_FOCUS) focusToEnd(root.current.querySelector(STOCK_FIELD));
-  });
+  useSeenForm(order, root, isShown);
   useEffect(() => {
     const listening = tradeCacheStore.on<TradeRow>(storeEvent.HoldingsDblClick, (holding) => {
       if (!root.current?.checkVisibility()) return;
