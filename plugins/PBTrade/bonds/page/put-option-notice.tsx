@@ -1,7 +1,8 @@
 import { formatDate, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { Checkbox, Modal, StandardIcon } from '@ob/ui';
-import { type ReactNode, useState } from 'react';
+import { Modal, StandardIcon } from '@ob/ui';
+import type { ReactNode } from 'react';
 import { Config } from '../../confirm-popups/page/config';
+import { NeverAgain } from '../../confirm-popups/page/never-again';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { isPutOptionOpen, type PutOptionKind } from '../common/put-option';
 
@@ -16,20 +17,11 @@ interface NeverNotifyProps {
 
 /** A notice that the user can do without from now on. The settings bring it back. */
 export function NeverNotify({ contentTitle, popupKey }: NeverNotifyProps) {
-  const [isSilent, setSilent] = useState(() => Boolean(settingHandler.getVal(popupKey)?.noLongerRemind));
   return (
     <>
       {contentTitle}
       <p className="NeverNotify">
-        <Checkbox
-          checked={isSilent}
-          onChange={(isOn) => {
-            setSilent(isOn);
-            settingHandler.save(popupKey, 'noLongerRemind', isOn);
-          }}
-        >
-          不再提醒
-        </Checkbox>
+        <NeverAgain {...{ popupKey, settingHandler }} />
       </p>
     </>
   );

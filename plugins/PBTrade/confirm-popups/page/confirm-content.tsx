@@ -1,6 +1,6 @@
 import { WorkflowButton, WorkflowStore } from '@ob/renderer';
 import { PBDicts, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, PopupRows, TextField } from '@ob/ui';
+import { Button, PopupRows, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
@@ -11,6 +11,7 @@ import { accountNames } from '../common/row-values';
 import { firstRemark, starTip } from '../common/tips';
 import type { TopInfo } from '../common/top-info';
 import { ConfirmGrid, remarkOf } from './confirm-grid';
+import { NeverAgain } from './never-again';
 import { RequestStatusTip } from './request-status-tip';
 import { TopInfoTable } from './top-info';
 import './confirm-content.css';
@@ -98,20 +99,23 @@ export const ConfirmFooter = observer(function ConfirmFooter({
   confirmation,
 }: Pick<ConfirmContentProps, 'config' | 'confirmation'>) {
   const { popupKey, settingHandler, hasRemind, hasRemark, hasTransfer } = config;
-  const [isSilent, setSilent] = useState(settingHandler.getVal(popupKey)?.noLongerRemind ?? false);
   return (
     <>
-      {hasRemind && (
-        <Checkbox
-          checked={isSilent}
-          onChange={(isOn) => {
-            setSilent(isOn);
-            settingHandler.save(popupKey, 'noLongerRemind', isOn);
-          }}
-        >
-          不再提醒
-        </Checkbox>
-      )}
+      {hasRemind && <NeverAgain {...{ popupKey, settingHandler }} />}
+      <ConfirmTools {...{ confirmation, hasRemark, hasTransfer }} />
+    </>
+  );
+});
+
+interface ConfirmToolsProps extends Pick<PopupConfig, 'hasRemark' | 'hasTransfer'> {
+  confirmation: Confirmation;
+}
+
+/** Who gets it next, what is said to the firm, and the risk rules once more. */
+export const ConfirmTools = observer(function ConfirmTools(props: ConfirmToolsProps) {
+  const { confirmation, hasRemark, hasTransfer } = props;
+  return (
+    <>
       {hasTransfer && <TransferButton rows={confirmation.lines.map(({ row }) => row)} />}
       {hasRemark && (
         <label className="remark">

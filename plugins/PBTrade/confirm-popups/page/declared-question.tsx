@@ -13,7 +13,7 @@ import {
   textOf,
   tradingRiskOperation,
 } from '@ob/trade';
-import { Button, Icon, type OpenPopup, Popup, type PopupOptions, TextField, ToolTip } from '@ob/ui';
+import { Icon, type OpenPopup, Popup, type PopupOptions, ToolTip } from '@ob/ui';
 import { autorun, observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
@@ -25,7 +25,7 @@ import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';
 import { Confirmation, type RowTerms } from '../common/confirmation';
 import type { RiskVerdict } from '../common/risk-trial';
-import { TransferButton } from './confirm-content';
+import { ConfirmTools } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
 import { orderHost } from './send-order';
@@ -38,7 +38,6 @@ interface Progress {
   isSending: boolean;
   /** What the firm refused it with. */
   refusal: string;
-  remark: string;
   /** Who gets it next, where somebody does. */
   nextProcessor: string;
 }
@@ -97,7 +96,7 @@ export async function checkCompliance(input: TradeRow): Promise<Checked | undefi
 
 export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undefined> {
   const { name, label = '确定', input, open, isUntried, ready, send } = question;
-  const progress = observable<Progress>({ isSending: false, refusal: '', remark: '', nextProcessor: '' });
+  const progress = observable<Progress>({ isSending: false, refusal: '', nextProcessor: '' });
   const findNext = async () => {
     const { projectid, bsFlag, market } = input();
     const asset = tradeCacheStore.asset(projectid) as unknown as TradeRow | undefined;
@@ -129,7 +128,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     if (!checked || isLeft) return { row, state: 'kept', reason: '' };
     isGoingOut = true;
     try {
-      const answering = send({ ...checked.sent, investstrategy: progress.remark });
+      const answering = send({ ...checked.sent, investstrategy: confirmation.remark });
       orderHost.trace([checked.row]);
       const [answer] = await answering;
       return (answer && outcomesIn([row], answer)[0]) ?? unknown;
@@ -154,7 +153,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       ...{ title: name, modal: true, className: 'confirm-popup declared-question', buttons: buttons() },
       isButtonDisabled: keeps(),
       content: <Question {...{ question, confirmation, progress }} />,
-      footer: <Footer {...{ confirmation, progress }} hasRemark={!question.hasNoRemark} />,
+      footer: <ConfirmTools confirmation={confirmation} hasTransfer hasRemark={!question.hasNoRemark} />,
       async onBtnClick(press) {
         if (press === 1) return true;
         if (keeps()) return false;
@@ -315,28 +314,3 @@ export function VerdictLine({ verdict }: { verdict: RiskVerdict }) {
     </ToolTip>
   );
 }
-
-type FooterProps = Omit<QuestionProps, 'question'> & { hasRemark: boolean };
-
-const Footer = observer(function Footer({ confirmation, progress, hasRemark }: FooterProps) {
-  return (
-    <>
-      <TransferButton rows={confirmation.lines.map(({ row }) => row)} />
-      {hasRemark && (
-        <label className="remark">
-          投资备注：
-          <TextField
-            placeholder="请输入投资备注"
-            value={progress.remark}
-            onChange={({ target }) => runInAction(() => (progress.remark = target.value))}
-          />
-        </label>
-      )}
-      {confirmation.canTry && (
-        <Button kind="link" disabled={confirmation.trial === 'pending'} onClick={() => confirmation.startTrial()}>
-          风控试算
-        </Button>
-      )}
-    </>
-  );
-});

@@ -9,6 +9,7 @@ import { mayChase } from '../../algorithms/common/custom-settings';
 import { chaseParams } from '../../algorithms/page/algo-selections';
 import { ChaseField } from '../../algorithms/page/chase-field';
 import { Config } from '../../confirm-popups/page/config';
+import { NeverAgain } from '../../confirm-popups/page/never-again';
 import { perUser } from '../../data/page/user';
 import type { HedgeOrder } from '../common/hedge-order';
 
@@ -71,23 +72,8 @@ async function agree(): Promise<boolean> {
     ...{ loading: '协议加载中', notFound: '协议加载失败：', notSigned: '协议签署失败：', request: signer },
     fill: (text) => text,
     reserve: () => '{sign_busi:hedgefutures}',
-    ...{ consent: '我已阅读并同意', footer: <Silence /> },
+    ...{ consent: '我已阅读并同意', footer: <NeverAgain {...{ popupKey, settingHandler }} /> },
   });
-}
-
-function Silence() {
-  const [isSilent, setSilent] = useState(false);
-  return (
-    <Checkbox
-      checked={isSilent}
-      onChange={(isOn) => {
-        setSilent(isOn);
-        settingHandler.save(popupKey, 'noLongerRemind', isOn);
-      }}
-    >
-      不再提醒
-    </Checkbox>
-  );
 }
 
 /** What was typed counts when the user says so. */

@@ -139,7 +139,8 @@ function quantityFault(row: TradeRow, qty: number, { buyunit, minbuyqty }: ExecM
     : `执行数量须不少于${least}${unit > 1 ? `，且为${unit}的整数倍` : ''}`;
 }
 
-const sideOf = (row: TradeRow) =>
+/** Buying or selling, as `opTypeConst` has it. */
+export const sideOf = (row: TradeRow) =>
   (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])]?.opType;
 
 function priceFinding(

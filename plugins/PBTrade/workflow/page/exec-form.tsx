@@ -1,6 +1,5 @@
 import {
   ApproveResult,
-  businessProps,
   calcMinUtil,
   PBDicts as F,
   formatQty,
@@ -32,6 +31,7 @@ import {
   type InstrExecForm,
   isQtyCanModify,
   mayChange,
+  sideOf,
 } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import { repoRateWarning } from '../common/repo-rate-warning';
@@ -78,7 +78,6 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
   const { price: caption, isRate, hasFace } = execFieldsOf(row);
   const { finding } = form;
   const canChange = mayChange(row) && isWaiting;
-  const side = (businessProps as Readonly<Record<string, { opType: string } | undefined>>)[textOf(row[F.FN_BSFLAG])];
 
   /** `at`: when it was pressed. A busy page hears of a press later than that. */
   async function exec(at: number): Promise<void> {
@@ -161,7 +160,7 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
       </p>
       <footer>
         <Button
-          kind={side?.opType === opTypeConst.Sale ? 'sell' : 'buy'}
+          kind={sideOf(row) === opTypeConst.Sale ? 'sell' : 'buy'}
           busy={form.isBusy}
           disabled={!isWaiting || !canExecInstr(row, security?.minbuyqty)}
           onClick={({ timeStamp }) => void exec(timeStamp)}
