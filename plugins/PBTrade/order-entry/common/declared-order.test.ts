@@ -3,13 +3,16 @@ import { expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { negotiated } from '../../platforms/common/block-trade';
 import { NegotiatedTradeRules } from '../../rules/common/negotiated-trades';
-import { type DeclaredHost, DeclaredOrder, type DeclaredQuestion } from './declared-order';
+import { type DeclaredBusiness, type DeclaredHost, DeclaredOrder, type DeclaredQuestion } from './declared-order';
 
 const bond = { name: '某债券', precision: 3, ...securityOf({ stkcode: '136001', stktype: '3', buyunit: 10 }) };
 const other = { ...bond, stkcode: '136002' };
 const typed = { stock: bond, price: '100.5', num: '5000', projectid: 1, targetSeat: '20315', contractno: '826104' };
 
-function open(outcome: Awaited<ReturnType<DeclaredHost['ask']>> = { row: {}, state: 'done', reason: '' }) {
+function open(
+  outcome: Awaited<ReturnType<DeclaredHost['ask']>> = { row: {}, state: 'done', reason: '' },
+  more: Partial<DeclaredBusiness> = {},
+) {
   const clock = new ManualClock(1_000_000);
   const assets = [1, 2].map((projectid) => new Asset({ projectid, busiflag: projectid === 1 ? '0' : '1' }));
   const cache = {
@@ -21,7 +24,7 @@ function open(outcome: Awaited<ReturnType<DeclaredHost['ask']>> = { row: {}, sta
   const host = { cache, isTrader: () => false } as never;
   const ask = vi.fn(async (_question: DeclaredQuestion) => outcome);
   const order = new DeclaredOrder(
-    negotiated(async () => ({})),
+    { ...negotiated(async () => ({})), ...more },
     {
       ...{ clock, cache, ask, search: () => [], isTrader: () => false, vaildNextFlow: async () => true },
       rules: { bond: { blockTrade: new NegotiatedTradeRules(host, { instrOrderMulti }) } as never },
@@ -85,4 +88,15 @@ test('what is asked is what is sent', async () => {
       },
     ],
   ]);
+});
+
+test('without what has to be known of its security nothing is declared: the user is told, and who tries again asks again', async () => {
+  const factsOf = vi.fn(async (): Promise<TradeRow> => ({ unit: 10 }));
+  for (const _ of [1, 2]) factsOf.mockRejectedValueOnce(new Error('busy'));
+  const { order, ask } = open(undefined, { factsOf });
+  order.choose(typed);
+  await order.form.submit();
+  expect([order.form.errorMsg, ask.mock.calls.length]).toEqual(['证券交易信息读取失败，未申报，请重试', 0]);
+  await order.form.submit();
+  expect(ask.mock.calls[0]![0].input).toMatchObject({ unit: 10 });
 });

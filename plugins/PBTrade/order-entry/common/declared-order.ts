@@ -10,6 +10,7 @@ import {
   opTypeConst,
   PriceMode,
   PriceType,
+  processLog,
   type Security,
   type TradeRow,
   textOf,
@@ -173,10 +174,22 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   private async askForFacts(): Promise<void> {
     const { stock, stockKey, business } = this;
     if (!stock || !business.factsOf) return;
-    const told = await business.factsOf(stock);
-    runInAction(() => {
-      if (this.stockKey === stockKey) this.facts = { of: stockKey, told };
-    });
+    try {
+      const told = await business.factsOf(stock);
+      runInAction(() => {
+        if (this.stockKey === stockKey) this.facts = { of: stockKey, told };
+      });
+    } catch (fault) {
+      processLog.error('[DeclaredOrder] what has to be known of the security did not come', stockKey, fault);
+    }
+  }
+
+  /** Who tries again asks again for what did not come. */
+  private async hasFacts(): Promise<boolean> {
+    const lacks = () => this.business.factsOf && this.stock && this.facts?.of !== this.stockKey;
+    await this.asking;
+    if (lacks()) await this.askForFacts();
+    return !lacks();
   }
 
   /** What the account can declare at most. */
@@ -212,7 +225,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   }
 
   protected async place(): Promise<void> {
-    await this.asking;
+    if (!(await this.hasFacts())) return this.form.invalidate('证券交易信息读取失败，未申报，请重试', 'stock');
     const { form, host, business, bsflag } = this;
     let { value } = this;
     const values = form.values;
