@@ -38,6 +38,20 @@ it('starts a worker with its first message, and tells it nothing before it liste
   expect(heard).toEqual([2]);
 });
 
+it('brings answers to who asked, and says so when none can come any more', async () => {
+  const { workers, started } = open();
+  const [one, two] = [workers.ask('WKTest', 'sum', [1, 2]), workers.ask('WKTest', 'sum', [3, 4])];
+  const [worker] = started;
+  worker!.says({ topic: 'READY' });
+  const asked = worker!.got.slice(2) as { topic: string; subTopic: string; msgID: string; data: unknown }[];
+  expect(asked).toMatchObject(
+    [1, 3].map((first) => ({ topic: 'Req.main_to_wk', subTopic: 'sum', data: [first, first + 1] })),
+  );
+  worker!.says({ topic: 'Ans.main_to_wk', msgID: asked[1]!.msgID, data: 7 });
+  worker!.ends();
+  expect([await one, await two]).toEqual([undefined, 7]);
+});
+
 it('says when a worker has ended by itself, and not when it was ended', () => {
   const { workers, started } = open();
   const lost: string[] = [];

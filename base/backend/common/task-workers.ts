@@ -2,7 +2,7 @@ import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import type { ServerClock } from '../../core/common/server-clock';
 import { isRecord, textOf } from '../../core/common/trade/row';
-import { WK_SUBTOPIC } from './envelope';
+import { makeWorkerEnvelope, WK_SUBTOPIC, WK_TOPIC } from './envelope';
 import type { StartedWorker } from './worker-channels';
 
 export interface TaskWorkerPlan {
@@ -13,7 +13,9 @@ export interface TaskWorkerPlan {
 
 interface Running extends StartedWorker {
   isReady: boolean;
-  waiting: { subTopic: string; data: unknown }[];
+  readonly waiting: unknown[];
+  /** What was asked of it, until it answers. */
+  readonly asked: Map<string, (answer: unknown) => void>;
 }
 
 /**
@@ -42,9 +44,20 @@ export class TaskWorkers<Name extends string> implements Disposable {
   }
 
   send(name: Name, subTopic: string, data: unknown): void {
-    const worker = this.running.get(name) ?? this.start(name);
-    if (worker.isReady) worker.port.postMessage({ type: 'REQUEST', payload: { subTopic, data } });
-    else worker.waiting.push({ subTopic, data });
+    post(this.running.get(name) ?? this.start(name), { type: 'REQUEST', payload: { subTopic, data } });
+  }
+
+  /**
+   * What the worker's handler gives back; it has to be something. Nothing when the worker ended before it answered: nobody
+   * knows then how far it came.
+   */
+  ask<T>(name: Name, subTopic: string, data: unknown): Promise<T | undefined> {
+    const request = makeWorkerEnvelope({ topic: WK_TOPIC.Req.main_to_wk, subTopic, data });
+    return new Promise((resolve) => {
+      const worker = this.running.get(name) ?? this.start(name);
+      worker.asked.set(request.msgID, (answer) => resolve(answer as T | undefined));
+      post(worker, request);
+    });
   }
 
   on<T>(subTopic: string, listener: (data: T) => void): Disposable {
@@ -57,23 +70,31 @@ export class TaskWorkers<Name extends string> implements Disposable {
   dispose(): void {
     const workers = [...this.running.values()];
     this.running.clear();
-    for (const worker of workers) worker.terminate();
+    for (const worker of workers) {
+      worker.terminate();
+      giveUp(worker);
+    }
   }
 
   private start(name: Name): Running {
     const { program, description } = this.plans[name];
     const { port, terminate } = this.startWorker(program);
-    const worker: Running = { port, terminate, isReady: false, waiting: [] };
+    const worker: Running = { port, terminate, isReady: false, waiting: [], asked: new Map() };
     this.running.set(name, worker);
     port.onMessage((message) => {
       if (this.running.get(name) !== worker || !isRecord(message)) return;
       if (message['topic'] === 'READY') this.init(name, worker, description);
-      else this.pushes.get(textOf(message['subTopic']))?.fire(message['data']);
+      else if (message['topic'] === WK_TOPIC.Ans.main_to_wk) {
+        const id = textOf(message['msgID']);
+        worker.asked.get(id)?.(message['data']);
+        worker.asked.delete(id);
+      } else this.pushes.get(textOf(message['subTopic']))?.fire(message['data']);
     });
     port.onClose(() => {
       if (this.running.get(name) !== worker) return;
       this.running.delete(name);
       processLog.error(`[${name}] ended by itself`);
+      giveUp(worker);
       this.lost.fire(name);
       if (worker.isReady || this.failing.has(name)) return;
       this.failing.add(name);
@@ -91,6 +112,16 @@ export class TaskWorkers<Name extends string> implements Disposable {
     this.failing.delete(name);
     this.tellTime(name);
     this.send(name, WK_SUBTOPIC.WKInit, { description });
-    for (const { subTopic, data } of worker.waiting.splice(0)) this.send(name, subTopic, data);
+    for (const message of worker.waiting.splice(0)) worker.port.postMessage(message);
   }
+}
+
+function post(worker: Running, message: unknown): void {
+  if (worker.isReady) worker.port.postMessage(message);
+  else worker.waiting.push(message);
+}
+
+function giveUp({ asked }: Running): void {
+  for (const answer of asked.values()) answer(undefined);
+  asked.clear();
 }
