@@ -18,7 +18,13 @@ export type FileProgress = Values<typeof FoProgressStatus>;
  */
 export type RowNo = string;
 
-/** An instruction as it is sent, in the order of `toInstrRowArray`, and the line of the file that it stands on. */
+/** What stands where in `toInstrRowArray`, as requests call it. The firm isn't told what has no name. */
+export const instrCells = [
+  ...['projectid', 'combid', 'pricemode', 'realpricetype', 'price', 'instrqty', '', 'market', 'stkcode', 'hedgeflag'],
+  ...['bsflag', '', '', '', '', 'ori_paramvalue', 'local_report_no', 'strategy_id', 'paramvalue', 'credit_flag'],
+] as const;
+
+/** An instruction as it is sent, in the order of `instrCells`, and the line of the file that it stands on. */
 export interface InstrRow {
   readonly data: readonly unknown[];
   readonly dataLine: number;
@@ -30,7 +36,12 @@ export interface InstrData {
   /** Rows that are one instruction for each account, by `local_group_no`. */
   readonly combine: Record<
     string,
-    { projectids: Record<string, (readonly unknown[])[]>; dataLines: Record<string, number[]> }
+    {
+      /** `local_group_name` */
+      name?: string;
+      projectids: Record<string, (readonly unknown[])[]>;
+      dataLines: Record<string, number[]>;
+    }
   >;
 }
 
@@ -72,12 +83,18 @@ export interface ResultRows {
   readonly rows: readonly (readonly unknown[])[];
 }
 
-/** `WKFileOrder.WriteResult`. It is kept and tried again until it is on disk. */
+/**
+ * `WKFileOrder.WriteResult`, asked: it is kept and tried again until it is on disk, and answered with true only then. The
+ * window gives a thread that took the place of another what was not answered, and says at the end what was not written.
+ */
 export interface ResultMessage {
   readonly type: 'instr' | 'cancel';
   /** Of the file that the rows belong to. */
   readonly kid: string;
-  /** The rows by name, in the order of `resultObj.rows`; a second result of one row is dropped. */
+  /**
+   * The rows by name, in the order of `resultObj.rows`; a second result of one row is dropped. "" stands for a whole text
+   * that the firm refused.
+   */
   readonly nos: readonly RowNo[];
   readonly resultObj: ResultRows;
 }
@@ -95,6 +112,7 @@ export interface MonitorAnswer {
 
 /** What an earlier run has left of a file, given in answer to `WKFileOrder.InitData`. */
 export interface LeftFile {
+  /** `successNum` and `failNum` count the results that are on disk. */
   readonly record: FileRecord;
   /**
    * Rows without a result, as the file had them. Nothing of them was sent where `record.progressStatus` is "1"; else the
