@@ -142,6 +142,8 @@ export interface FileOrderInit {
   readonly userDirPath: string;
   /** Algorithms as they may be named in files. */
   readonly algoComp: unknown;
+  /** `FILE_ORDER_SUPPORT_BSFLAG`: the directions that the firm takes from files, by commas; all where it is missing. */
+  readonly supportBsflag?: string;
 }
 
 export interface FileConfig {

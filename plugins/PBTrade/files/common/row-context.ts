@@ -10,6 +10,8 @@ export interface RowContext {
   readonly permitCancelProjectIds: ReadonlySet<string>;
   /** Algorithms as they may be named in files. */
   readonly algoComp: unknown;
+  /** The directions that the firm takes from files, by commas; all where it is missing. */
+  readonly supportBsflag?: string | undefined;
   /** By the server's clock, "YYYYMMDD". */
   readonly today: string;
 }
