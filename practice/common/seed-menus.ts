@@ -94,9 +94,15 @@ const menus: Tree = [
         M.FILE_TRADE,
         '文件交易',
         [
-          [M.FILEORDER_INST, '文件单'],
-          [M.FILEORDER_INST_AUTOSCAN, '自动扫描'],
-          [M.FILEORDER_INST_AUTORUN, '自动执行'],
+          [
+            M.FILEORDER_INST_MAIN,
+            '文件单',
+            [
+              [M.FILEORDER_INST, '文件单'],
+              [M.FILEORDER_INST_AUTOSCAN, '自动扫描'],
+              [M.FILEORDER_INST_AUTORUN, '自动执行'],
+            ],
+          ],
           [M.FILE_INSTR_IMPORT, '指令导入'],
           [M.FILE_FIXED_INCOME, '固收指令导入'],
           [M.REPURCHASE_INSTR_IMPORT, '协议回购指令导入'],

@@ -60,7 +60,7 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...colleague, uid: 100012, account: '100012', name: '程万里', posts: 'dealer', presence: 'offline' },
   { ...colleague, uid: 100013, account: '100013', name: '宋时雨', posts: 'ia' },
   { ...trader, uid: 100014, account: '100014', name: '江一帆', projects: 24, posts: 'im,assessor,dealer' },
-  { ...trader, uid: 100015, account: '100015', name: '白露霜', projects: 24 },
+  { ...trader, uid: 100015, account: '100015', name: '白露霜', projects: 24, preLogin: { flashpush: '1' } },
   { ...trader, uid: 100016, account: '100016', name: '白若川', isAgent: true },
   { ...trader, uid: 600001, account: '600001', name: '黎海生', centres: south, orgid: '2001', projects: 5 },
   { ...trader, uid: 100101, account: '101000000001', name: '华东一号', station: 'northCentre' },

@@ -1,7 +1,7 @@
 import { formatDate } from '../../../base/core/common/date';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
-import { QXAlgoType } from '../../../base/core/common/vocabulary/codes';
+import { bsFlagMargin, bsflagFt, bsflagOp, bsflagSt, QXAlgoType } from '../../../base/core/common/vocabulary/codes';
 import { AlgoStrategyType } from '../../../base/core/common/vocabulary/enums';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
 
@@ -36,14 +36,18 @@ const parameters: Readonly<Record<number, string>> = {
   [P.FILE_ORDER_AUTO_SCAN_ENABLE]: '1',
   [P.FILE_ORDER_AUTO_EXEC_ENABLE]: '1',
   [P.DATA_AUTO_EXPORT_ENABLE]: '1',
-  [P.FILE_ORDER_SCAN_INTERVAL_LOWER_LIMIT]: '1',
-  [P.FILE_ORDER_SCAN_INTERVAL_DEFAULT_VALUE]: '3',
+  // milliseconds
+  [P.FILE_ORDER_SCAN_INTERVAL_LOWER_LIMIT]: '100',
+  [P.FILE_ORDER_SCAN_INTERVAL_DEFAULT_VALUE]: '1000',
   [P.DATA_AUTO_EXPORT_LOWER_LIMIT]: '3',
   [P.DATA_AUTO_EXPORT_DEFAULT_VALUE]: '10',
   [P.FILE_ORDER_MAX_SEND_FILE_COUNTS]: '100',
   [P.FILE_ORDER_SEND_TIME]: '100',
   [P.FILE_ORDER_MAX_EXEC_FILE_COUNTS]: '10',
   [P.FILE_ORDER_EXEC_TIME]: '100',
+  [P.FILE_ORDER_SUPPORT_BSFLAG]: [...bsflagSt, ...bsflagFt, ...bsflagOp, ...bsFlagMargin].join(),
+  [P.SPEED_MODE_TWO_VERSION]: '0',
+  [P.SINGLE_FILE_MODE_READ_LENGTH]: '32768',
   [P.CONDITION_ORDER_PAGE_ENABLE]: '1',
   [P.INVESTMENTCALENDAR_IS_ENABLED]: '1',
   [P.RISKENABLE]: '1',

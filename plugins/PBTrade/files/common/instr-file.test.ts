@@ -1,7 +1,7 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { instrCells } from './file-orders';
 import { InstrFile } from './instr-file';
-import { INSTR_ROW_KEYS } from './instr-rows';
 import type { RowContext } from './row-context';
 
 const permission = [{ name: 'Style', options: [{ val: '1', text: '保守' }] }];
@@ -66,7 +66,7 @@ function sentOf(row: TradeRow): TradeRow {
   const file = new InstrFile(context);
   expect(file.take(row, 2)).toEqual([]);
   const { instr, ft } = file.data;
-  return Object.fromEntries([...instr, ...ft][0]!.data.map((value, at) => [INSTR_ROW_KEYS[at], value]));
+  return Object.fromEntries([...instr, ...ft][0]!.data.map((value, at) => [instrCells[at], value]));
 }
 
 test('each algorithm is told its parameters by its own names and in its own units', () => {
@@ -112,7 +112,10 @@ test('rows of a group that are priced differently hold up the group, for their a
   let line = 1;
   const take = (row: TradeRow) =>
     file
-      .take({ ...share, local_group_no: '__proto__', local_report_no: `A${line}`, ...row }, ++line)
+      .take(
+        { ...share, local_group_no: '__proto__', local_group_name: '组', local_report_no: `A${line}`, ...row },
+        ++line,
+      )
       .map((one) => one.line);
   const market = { price_mode: '1', price_type: 'f' };
   expect([take({}), take({}), take({ projectid: '1004' })]).toEqual([[], [], []]);
@@ -123,5 +126,5 @@ test('rows of a group that are priced differently hold up the group, for their a
   expect(take({ ...other, market: '0', stkcode: '000001', price_type: 'a' })).toEqual([]);
   expect(take({ ...other, price_type: 'g' })).toEqual([7, 8, 9]);
   expect([file.effective, file.invalid]).toEqual([1, 7]);
-  expect(Object.entries(file.data.combine)).toMatchObject([['__proto__', { dataLines: { 1004: [4] } }]]);
+  expect(Object.entries(file.data.combine)).toMatchObject([['__proto__', { name: '组', dataLines: { 1004: [4] } }]]);
 });

@@ -40,7 +40,11 @@ export class InstrFile {
     const combine = new Map<string, InstrData['combine'][string]>();
     for (const { group_no, projectid, rows, isBroken } of this.groups.values()) {
       if (isBroken) continue;
-      const group = combine.get(group_no) ?? { projectids: {}, dataLines: {} };
+      const group = combine.get(group_no) ?? {
+        name: textOf(rows[0]?.row['local_group_name']),
+        projectids: {},
+        dataLines: {},
+      };
       group.projectids[projectid] = rows.map(({ data }) => data);
       group.dataLines[projectid] = rows.map(({ dataLine }) => dataLine);
       combine.set(group_no, group);

@@ -1,6 +1,15 @@
-import { numberOf, OriParamValue, QXAlgoType, T0STRATEGYAlgoTypeList, type TradeRow, textOf } from '@ob/trade';
+import {
+  algoFamilyOf,
+  algoParamNames,
+  numberOf,
+  OriParamValue,
+  QXAlgoType,
+  T0STRATEGYAlgoTypeList,
+  type TradeRow,
+  textOf,
+  toStkAlgoParam,
+} from '@ob/trade';
 import { type AlgoConfig, readAlgoConfigs } from '../../algorithms/common/algo-config';
-import { algoFamilyOf, algoParamNames, toStkAlgoParam } from './algo-params';
 import { instrFileColumns } from './file-columns';
 import { type FilePrice, isTradedAt, modeFault, needsPrice, priceTypesOf, sentPriceType } from './file-directions';
 import type { CheckRow, RowContext } from './row-context';
@@ -9,13 +18,7 @@ import { plainChecks, type RowCheck, RowValidator } from './row-validator';
 // A row of an instruction file, checked and made ready to be sent. Units of quantities, the day's price limits, money and
 // holdings are the firm's to check: its answer tells them.
 
-/** What stands at each position of a row that is sent. */
-export const INSTR_ROW_KEYS = [
-  ...['projectid', 'combid', 'pricemode', 'realpricetype', 'price', 'instrqty', 'instramt', 'market', 'stkcode'],
-  ...['hedgeflag', 'bsflag', 'algostatus', 'algoparam', 'schemeid', 'applyqty1', 'ori_paramvalue', 'local_report_no'],
-  ...['strategy_id', 'paramvalue', 'credit_flag'],
-] as const;
-
+/** The row as it is sent, in the order of `instrCells`. */
 export function toInstrRowArray(row: TradeRow, { combids, today }: Pick<RowContext, 'combids' | 'today'>): unknown[] {
   const text = (name: string) => textOf(row[name]);
   const type = text('algo_type');

@@ -24,6 +24,7 @@ export const fund_info_fundswitch = {
   permit_condition_order: '96',
   permit_data_auto_export: '97',
   permit_auto_approve: '98',
+  permit_fo_instr_cancel: '99',
 } as const;
 
 export const PB_TradeRight = {

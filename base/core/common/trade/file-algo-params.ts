@@ -1,17 +1,15 @@
+import { mul, toFixed } from '../decimal';
 import {
   FTQXAlgoTypeList,
   HXQXAlgoTypeList,
   JNQXAlgoTypeList,
   JNSUPPORTFILEQXAlgoTypeList,
   KFQXAlgoTypeList,
-  mul,
   PriceMode,
   T0STRATEGYAlgoTypeList,
-  type TradeRow,
-  textOf,
-  toFixed,
   XTQXAlgoTypeList,
-} from '@ob/trade';
+} from '../vocabulary/codes';
+import { type TradeRow, textOf } from './row';
 
 // What each algorithm calls the columns of an order file, and how it wants their values.
 
@@ -28,7 +26,7 @@ export interface AlgoFamily {
 
 const same = (...names: string[]): Names => Object.fromEntries(names.map((name) => [name, name]));
 
-export const T0: AlgoFamily = {
+const ofDayTrading: AlgoFamily = {
   types: T0STRATEGYAlgoTypeList,
   names: { sell_type: 'sellType', buy_type: 'buyType', ...same('remark') },
   isUnpriced: true,
@@ -62,7 +60,7 @@ const families: readonly AlgoFamily[] = [
     types: XTQXAlgoTypeList,
     names: { limit_action: 'TradeTypeForOwnHiLow', part_rate: 'PartRate', min_amt: 'MinAmount' },
   },
-  T0,
+  ofDayTrading,
 ];
 
 /** Other algorithms are told when to begin and to end, and nothing else. */
