@@ -1,4 +1,5 @@
 import { formatDate } from '../../base/core/common/date';
+import { algoParamNames } from '../../base/core/common/trade/file-algo-params';
 import { isRecord, type TradeRow, textOf } from '../../base/core/common/trade/row';
 import { instr_sub_type_const, QXAlgoType, T0STRATEGYAlgoTypeList } from '../../base/core/common/vocabulary/codes';
 import type { InstrRow, Trader } from './exchange/rows';
@@ -26,10 +27,13 @@ const times: Param = {
     ['14', '57', '00'],
   ],
 };
+/** One provider has names of its own for them, and counts in percent. */
+const timesOfJN: Param = { ...times, name: ['StartTime', 'EndTime'] };
 const rate: Param = {
   ...{ name: 'ParticipationRate', label: '参与率', component: 'algo:number', isEmptyNotSend: true },
   ...{ max: 50, unit: 100, tag: '%' },
 };
+const { unit: _inPercent, ...rateOfJN } = rate;
 const style: Param = {
   ...{ name: 'Style', label: '执行风格', component: 'algo:style', value: '2' },
   options: [
@@ -48,17 +52,21 @@ const known = new Map<string, { name: string; params: readonly Param[] }>(
   Object.entries(QXAlgoType)
     .filter(([, type]) => !T0STRATEGYAlgoTypeList.includes(type))
     .map(([name, type]) => {
+      const [begins, share] = name.startsWith('JN') ? [timesOfJN, rateOfJN] : [times, rate];
       const more = name.includes('POV')
-        ? [{ ...rate, required: true, value: '10' }]
+        ? [{ ...share, required: true, value: '10' }]
         : name.includes('VWAP')
-          ? [rate]
+          ? [share]
           : [];
       return [
         type,
-        { name: name.replaceAll('_', ' '), params: [times, ...more, ...(name === 'JN_IS' ? [style, offset] : [])] },
+        { name: name.replaceAll('_', ' '), params: [begins, ...more, ...(name === 'JN_IS' ? [style, offset] : [])] },
       ];
     }),
 );
+
+/** All of them. */
+export const allDescriptions = (): TradeRow[] => [...known.keys()].flatMap(algorithmDescriptions);
 
 /** Of one algorithm, as terminals draw their forms from it. */
 export function algorithmDescriptions(type: string): TradeRow[] {
@@ -79,19 +87,22 @@ export function algorithmRefusal(line: TradeRow, now: number): string {
   const { name, params } = algorithm;
   const given = paramsOf(line);
   if (!given) return `${name}：缺少算法参数`;
-  const names = new Set(['strategy_id', 'hidden', ...params.flatMap((param) => param.name)]);
+  // files may tell more than forms ask
+  const inFiles = Object.values(algoParamNames(type));
+  const names = new Set(['strategy_id', 'hidden', ...params.flatMap((param) => param.name), ...inFiles]);
   const strange = Object.keys(given).find((key) => !names.has(key));
   if (strange) return `${name}：未知的参数${strange}`;
-  if (textOf(given.strategy_id) !== type) return `${name}：参数属于另一算法${textOf(given.strategy_id)}`;
+  const meant = textOf(given.strategy_id || type);
+  if (meant !== type) return `${name}：参数属于另一算法${meant}`;
   for (const param of params) {
     for (const key of [param.name].flat()) {
       const value = textOf(given[key]);
       if (!isRight(param, value)) return `${name}：参数${key}${value ? `有误（${value}）` : '未填写'}`;
     }
   }
-  const [begins, ends] = [momentOf(given.TimeStart), momentOf(given.TimeEnd)];
-  if (ends <= begins) return `${name}：参数TimeEnd须晚于TimeStart`;
-  return ends <= now ? `${name}：参数TimeEnd已过` : '';
+  const [[begins, ends], [start, end]] = [timesIn(given), params[0]!.name];
+  if (ends <= begins) return `${name}：参数${end}须晚于${start}`;
+  return ends <= now ? `${name}：参数${end}已过` : '';
 }
 
 function isRight({ component, required, options, max, unit = 1 }: Param, value: string): boolean {
@@ -124,8 +135,8 @@ const MOST_SLICES = 10;
 
 /** Evenly over what is left of the time, in whole units. */
 export function slicesOf(instr: TradeRow, qty: number, unit: number, now: number): Pick<Work, 'slices' | 'ends'> {
-  const { TimeStart, TimeEnd } = paramsOf(instr)!;
-  const [begins, ends] = [Math.max(now, momentOf(TimeStart)), momentOf(TimeEnd)];
+  const [from, ends] = timesIn(paramsOf(instr)!);
+  const begins = Math.max(now, from);
   const before = Number(instr.orderqty);
   const count = Math.max(1, Math.min(MOST_SLICES, Math.floor(qty / unit)));
   const slices = Array.from({ length: count }, (_, at) => {
@@ -143,6 +154,11 @@ function paramsOf({ paramvaluestk }: TradeRow): TradeRow | undefined {
     return undefined;
   }
 }
+
+const timesIn = (given: TradeRow): [begins: number, ends: number] => [
+  momentOf(given.TimeStart ?? given.StartTime),
+  momentOf(given.TimeEnd ?? given.EndTime),
+];
 
 /** Of "20240105-09:30:00"; 0 when it is none. */
 function momentOf(text: unknown): number {

@@ -6,7 +6,8 @@ import { isRecord } from '../../base/core/common/trade/row';
 
 const kinds = {
   refuse: 'the call is refused with `text`',
-  late: 'the answer comes `ms` later',
+  late: 'the answer comes `ms` later; of one in several parts, `part` alone if told',
+  lose: 'the call is carried out, and its answer never comes; of one in several parts, `part` alone if told',
   twice: 'the answer comes twice',
   drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',
   silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
@@ -26,6 +27,8 @@ export interface Fault {
   /** Of a security. */
   code?: string;
   ms?: number;
+  /** Of an answer that comes in several, from 1 on. */
+  part?: number;
   text?: string;
   /** How often it happens: once unless told. */
   times?: number;
@@ -102,7 +105,7 @@ export function readFault(value: unknown): Fault {
   if (!isRecord(value) || !Object.hasOwn(kinds, String(value.kind))) {
     throw new Error(`kind: ${JSON.stringify(kinds, null, 2)}`);
   }
-  for (const name of ['funcid', 'ms', 'times', 'after']) {
+  for (const name of ['funcid', 'ms', 'part', 'times', 'after']) {
     if (value[name] !== undefined && !Number.isFinite(value[name])) throw new Error(`${name} must be a number`);
   }
   for (const name of ['site', 'topic', 'code', 'text']) {

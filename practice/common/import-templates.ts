@@ -36,3 +36,11 @@ export const importTemplates: readonly ImportTemplate[] = [
   ),
   one('篮子导入模板', '交易市场 证券代码 数量 权重 金额'),
 ];
+
+/** Order files have no captions: programs write them. */
+export const orderFileTemplates: Readonly<Record<string, string>> = {
+  'instr_模板.csv':
+    'projectid,local_report_no,local_group_no,local_group_name,market,stkcode,bsflag,price_mode,price_type,price,qty,hedgeflag,credit_flag,algo_type,algo_price,start_time,end_time,limit_action,after_action,algo_style,softlimit_base,softlimit_type,softlimit_offset,max_amt,min_amt,part_rate,reach_limit_continue,splitAmount,enableOpenAuction,povOpen,maxPovOpen,sell_type,buy_type,remark',
+  'cancel_模板.csv': 'local_cancel_no,group_flag,local_no,projectid',
+};
+export const ORDER_FILES = '文件单导入模板';

@@ -64,7 +64,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const market = new MarketData(clock, prices, listing);
   const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
-  const templates = importFiles(content);
+  const templates = await importFiles(content);
   const settings = new ClientSettings(folder);
   const plugin = await publishPlugin(content);
   /** Where terminals get live quotes; known once the servers listen. */

@@ -1,6 +1,8 @@
+import { buffer } from 'node:stream/consumers';
 import { utils, write } from '@e965/xlsx';
+import { ZipFile } from 'yazl';
 import type { TradeRow } from '../../base/core/common/trade/row';
-import { type ImportTemplate, importTemplates } from '../common/import-templates';
+import { type ImportTemplate, importTemplates, ORDER_FILES, orderFileTemplates } from '../common/import-templates';
 import type { ContentServer } from './content-server';
 
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
@@ -8,7 +10,8 @@ const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 const LINES = 200;
 
 /** Puts the templates on the content server when they are first asked for, and tells where they are. */
-export function importFiles(content: ContentServer): () => readonly TradeRow[] {
+export async function importFiles(content: ContentServer): Promise<() => readonly TradeRow[]> {
+  const orderFiles = await archiveOf(orderFileTemplates);
   let rows: readonly TradeRow[] | undefined;
   return () => {
     rows ??= importTemplates.map((template, at) => {
@@ -16,6 +19,10 @@ export function importFiles(content: ContentServer): () => readonly TradeRow[] {
       content.publish(path, { type: TYPE, body: workbookOf(template) });
       return { resource_id: at + 1, resource_name: template.name, resource_path: content.origin + path };
     });
+    const path = '/templates/order-files.zip';
+    content.publish(path, { type: 'application/zip', body: orderFiles });
+    const resource_id = importTemplates.length + 1;
+    rows = [...rows, { resource_id, resource_name: ORDER_FILES, resource_path: content.origin + path }];
     return rows;
   };
 }
@@ -29,4 +36,11 @@ function workbookOf({ sheets }: ImportTemplate): Uint8Array {
     utils.book_append_sheet(book, sheet, name);
   }
   return write(book, { bookType: 'xlsx', type: 'buffer' });
+}
+
+function archiveOf(files: Readonly<Record<string, string>>): Promise<Uint8Array> {
+  const archive = new ZipFile();
+  for (const [name, text] of Object.entries(files)) archive.addBuffer(Buffer.from(`${text}\r\n`), name);
+  archive.end();
+  return buffer(archive.outputStream);
 }

@@ -8,7 +8,7 @@ import {
 } from '../../base/backend/common/login-answer';
 import { textOf } from '../../base/core/common/trade/row';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
-import type { Faults } from '../common/faults';
+import type { Fault, Faults } from '../common/faults';
 import { answer, type Received, readCall, readFrame } from './answering';
 import { type Line, type Reply, refuse, texts } from './calls';
 import type { ContentServer } from './content-server';
@@ -96,12 +96,16 @@ export async function openTradeSite(
     if (faults.take('drop', occasion)) return line.drop();
     const twice = faults.take('twice', occasion);
     const late = faults.take('late', occasion);
-    const send = () => {
-      for (const reply of twice ? [...replies, ...replies] : replies) line.send(call.encode(reply));
-      for (const reply of replies) reply.afterwards?.();
-    };
-    if (late) firm.clock.after(late.ms ?? 1000, send);
-    else send();
+    const lost = faults.take('lose', occasion);
+    for (const [index, reply] of replies.entries()) {
+      const isMeant = (fault: Fault | undefined) => fault !== undefined && (fault.part ?? index + 1) === index + 1;
+      const send = () => {
+        if (!isMeant(lost)) for (let times = twice ? 2 : 1; times > 0; times--) line.send(call.encode(reply));
+        reply.afterwards?.();
+      };
+      if (isMeant(late)) firm.clock.after(late?.ms ?? 1000, send);
+      else send();
+    }
   }
 
   const dropping = faults.onDrop((name) => {

@@ -55,11 +55,16 @@ export function fundRows(projects: readonly Project[]): TradeRow[] {
   const funds = new Map(projects.map(({ fundid, fundname }) => [fundid, fundname]));
   return [...funds].map(([fundid, fundname]) => ({
     ...{ fundid, fundname, fullname: `${fundname}私募证券投资基金`, fundcode: `P${fundid}`, fundtype: '1' },
-    ...{ fundswitch: Object.values(fund_info_fundswitch).join(), fundproperty: '1', status: '1', traderight: '@' },
+    ...{ fundswitch: switchesOf(fundid).join(), fundproperty: '1', status: '1', traderight: '@' },
     ...{ orgid: '1001', toporgid: '1001', opendate: '20200102', enddate: '20991231', qryflag: '1', operflag: '1' },
   }));
 }
 
+/** One product in ten may order by files, and not cancel by them. */
+export const switchesOf = (fundid: number): string[] =>
+  Object.values(fund_info_fundswitch).filter((one) => one !== permit_fo_instr_cancel || fundid % 10 !== 3);
+
+const { permit_fo_instr_cancel } = fund_info_fundswitch;
 const SHARES = new Set<string>([marketType.sh, marketType.sz]);
 
 /** The number of a shareholder card. Only exchanges of shares have them. */

@@ -185,7 +185,8 @@ export class Exchange extends Books implements Disposable {
     return { instrsno: instr.instrsno, ordersno, errmsg: '' };
   }
 
-  cancelInstr(instrsno: number, stkid: string): Outcome {
+  /** `notes` go into its record. */
+  cancelInstr(instrsno: number, stkid: string, notes: TradeRow = {}): Outcome {
     const instr = this.instrOf(instrsno, stkid);
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
@@ -197,6 +198,7 @@ export class Exchange extends Books implements Disposable {
     instr.instrstatus = instrStatus.canceled;
     instr.confirmstatus = confirmed.CancelNotNeedApprove;
     instr.awaitlist = [];
+    Object.assign(instr, notes);
     this.changed('instr', instr.projectid, instr);
     this.changedAccount(instr);
     this.publish();

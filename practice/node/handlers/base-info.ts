@@ -4,7 +4,7 @@ import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
-import { algorithmDescriptions } from '../../common/algorithms';
+import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
 import { assetRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
 import {
   calendarMessageRows,
@@ -113,7 +113,7 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => ({ sets: [auctionRows] }),
   [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: () => ({ sets: [algorithmRows] }),
   [PB_LBM.QUERY_UNIVERSAL_CONFIG]: ({ params }) => ({
-    sets: [algorithmDescriptions(textOf(params.config_type))],
+    sets: [params.simplify_algo_flag === '1' ? allDescriptions() : algorithmDescriptions(textOf(params.config_type))],
   }),
   [PB_LBM.QUERY_HK_EXCHANGE_RATE]: () => ({
     sets: [

@@ -7,6 +7,7 @@ import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { counterHandlers } from './counters';
 import { extensionHandlers } from './extensions';
+import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
 import { loginHandlers, openLoginHandlers } from './login';
 import { optionHandlers } from './options';
@@ -23,6 +24,7 @@ export const handlers: Handlers = {
   ...agreementHandlers,
   ...subscriptionHandlers,
   ...tradeHandlers,
+  ...fileTextHandlers,
   ...complianceHandlers,
   ...counterHandlers,
   ...optionHandlers,

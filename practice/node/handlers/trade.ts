@@ -14,7 +14,7 @@ import { rowsToObjects } from '../../../base/schema/common/convert';
 import { isOfContracts } from '../../common/agreements/declared';
 import type { Account } from '../../common/exchange/account';
 import type { Exchange } from '../../common/exchange/exchange';
-import { agreedTermsOf, money } from '../../common/exchange/instr-notes';
+import { agreedTermsOf, isWanted, money } from '../../common/exchange/instr-notes';
 import { checkRisk } from '../../common/exchange/risk';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { taskProgress } from '../../common/exchange/task-progress';
@@ -24,7 +24,7 @@ import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { mostOf } from './counters';
 
-type UserCall = Call & { session: Session };
+export type UserCall = Call & { session: Session };
 
 export const tradeHandlers: Handlers = {
   [PB_LBM.INSTR_ORDER_MULTI]: placeInstructions,
@@ -117,11 +117,23 @@ export const tradeHandlers: Handlers = {
     return outcome(rows);
   },
 
+  /** Instructions from files may be named by the numbers that their file gave them. */
   [PB_LBM.BATCH_INSTR_CANCEL]({ params, session }, { exchange }) {
-    const rows = list(params.instrcancelstk_list).map(({ instrsno, stkid, projectid }) => {
-      const isOwn = trades(session, numberOf(projectid));
-      const done = isOwn ? exchange.cancelInstr(numberOf(instrsno), textOf(stkid)) : { errmsg: NO_RIGHT };
-      return { instrsno, stkid, ...done };
+    const rows = list(params.instrcancelstk_list).flatMap((row) => {
+      const projectid = numberOf(row.projectid);
+      const named = { instrsno: row.instrsno, stkid: row.stkid };
+      if (!trades(session, projectid)) return [{ ...named, errmsg: NO_RIGHT }];
+      const notes = notesOf(params.ori_paramvalue, row.ori_paramvalue);
+      if (numberOf(row.instrsno) > 0) {
+        return [{ ...named, ...exchange.cancelInstr(numberOf(row.instrsno), textOf(row.stkid), notes) }];
+      }
+      const { local_report_no } = row;
+      const number = local_report_no ? { local_report_no } : { local_group_no: params.local_group_no };
+      return cancelOfFile(exchange, projectid, number, () => notes).map((done) => ({
+        ...named,
+        ...done,
+        local_report_no,
+      }));
     });
     return outcome(rows);
   },
@@ -302,13 +314,38 @@ export const subscriptionHandlers: Handlers = {
   }),
 };
 
-const NO_RIGHT = '没有该资产单元的交易权限';
+/** What a request says of an instruction takes the place of what was said before. */
+function notesOf(ofInstr: unknown, ofSecurity: unknown): TradeRow {
+  const [ori_param_value_instr, ori_param_value_instr_stk] = [textOf(ofInstr), textOf(ofSecurity)];
+  return {
+    ...(ori_param_value_instr && { ori_param_value_instr }),
+    ...(ori_param_value_instr_stk && { ori_param_value_instr_stk }),
+  };
+}
+
+/** All that an account has under a number, as its file gave it, and that can still be taken back. */
+export function cancelOfFile(
+  exchange: Exchange,
+  projectid: number,
+  number: TradeRow,
+  notes: (instr: TradeRow) => TradeRow,
+): Outcome[] {
+  const [[field, no] = ['', '']] = Object.entries(number).map(([name, value]) => [name, textOf(value)] as const);
+  const known = [...exchange.instrs.values()].filter(
+    (instr) => instr.projectid === projectid && no && textOf(instr[field]) === no,
+  );
+  const open = known.filter((instr) => isWanted(instr) && instr.matchqty !== instr.instrqty);
+  if (!open.length) return [{ errmsg: known.length ? '指令已撤销或已全部成交' : `没有编号为${no}的指令` }];
+  return open.map((instr) => exchange.cancelInstr(instr.instrsno, instr.stkid, notes(instr)));
+}
+
+export const NO_RIGHT = '没有该资产单元的交易权限';
 const NOT_FIRST = '您不在该产品工作流的首节点，不能下达指令';
 const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
 /** As a number and as a letter's. */
 const HAND_ON = new Set<unknown>([1, 49]);
 
-function placeInstructions({ params, session }: UserCall, firm: Firm): Reply {
+export function placeInstructions({ params, session }: UserCall, firm: Firm): Reply {
   const { exchange, workflows } = firm;
   const lines = linesOf(params, session, { workflows, exchange });
   const template = templateOf(params, session, firm);
@@ -411,13 +448,13 @@ function linesOf(
       },
     };
     const { bsflag, market } = line;
-    const mayPlace = workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
+    const mayPlace = () => workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
     const barred = !trades(session, projectid)
       ? NO_RIGHT
       : isShut(session, exchange.accounts.get(projectid))
         ? NO_PASSWORD
         : '';
-    const errmsg = barred || (mayPlace ? '' : NOT_FIRST);
+    const errmsg = barred || (mayPlace() ? '' : NOT_FIRST);
     return { line, errmsg };
   });
 }
@@ -474,7 +511,7 @@ function list(value: unknown): TradeRow[] {
   return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
-function trades({ user }: Session, projectid: number): boolean {
+export function trades({ user }: Session, projectid: number): boolean {
   return projectIds(user.projects).includes(projectid);
 }
 
