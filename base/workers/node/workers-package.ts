@@ -2,7 +2,7 @@
 // What it exports is an interface: nothing may be taken away.
 
 export { pack } from '../../../shell/common/packed';
-export { appPaths } from '../../core/node/env';
+export { appPaths, requireAddon } from '../../core/node/env';
 export { writeWholeFile } from '../../core/node/files';
 export { openSocket } from '../../core/node/socket';
 export { quoteCodec } from '../../schema/node/quote/quote-codec';
