@@ -161,3 +161,4 @@ export type { AccountChoice } from '../../ui/common/form/account-choices';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';
 export { GridSelected } from '../../ui/common/grid/selected';
+export * from '../../workers/common/worker-events';

@@ -8,7 +8,7 @@ import {
   type WorkerEnvelope,
 } from '../../backend/common/envelope';
 import type { Clock } from '../../core/common/clock';
-import { type Disposable, Emitter } from '../../core/common/lifecycle';
+import { type Disposable, Emitter, type Event } from '../../core/common/lifecycle';
 import { IntervalTimer } from '../../core/common/log/interval-timer';
 import { textOf as logText } from '../../core/common/log/line';
 import { processLog } from '../../core/common/process-log';
@@ -49,10 +49,14 @@ export class WorkerBase {
   private readonly callbacks = new Map<string, (value: unknown) => void>();
   private readonly server: ServerClock;
 
+  /** The page is gone or wants no more of this. The thread has a moment left. */
+  readonly onClose: Event<void>;
+
   constructor(
     readonly name: string,
     private readonly host: WorkerBaseHost,
   ) {
+    this.onClose = host.port.onClose;
     this.server = new ServerClock(host.clock);
     processLog.log(`[${name}][WorkerBase] webWorker created`);
     this.on(CALL_BACK, (value) => {

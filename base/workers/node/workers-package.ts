@@ -3,6 +3,7 @@
 
 export { pack } from '../../../shell/common/packed';
 export { appPaths, requireAddon } from '../../core/node/env';
+export { lockFile } from '../../core/node/file-lock';
 export { writeWholeFile } from '../../core/node/files';
 export { openSocket } from '../../core/node/socket';
 export { quoteCodec } from '../../schema/node/quote/quote-codec';

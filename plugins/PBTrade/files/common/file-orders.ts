@@ -144,6 +144,8 @@ export interface FileOrderInit {
   readonly algoComp: unknown;
   /** `FILE_ORDER_SUPPORT_BSFLAG`: the directions that the firm takes from files, by commas; all where it is missing. */
   readonly supportBsflag?: string;
+  /** For results of an earlier run, which are written before a scan begins. */
+  readonly fileConfig?: Partial<FileConfig>;
 }
 
 export interface FileConfig {
@@ -176,4 +178,19 @@ export interface ScanState {
 /** `WKFileOrder.FileScanError`: what the user has to see to; "" when it is over. */
 export interface ScanError {
   readonly FoScanError: string;
+}
+
+/**
+ * `finishWriteToFileMonitor`, asked when the terminal ends: results that wait are written, for 2.5 seconds at most. What the
+ * answer tells goes to the user; "" when everything is in its file.
+ */
+export interface FinishAnswer {
+  readonly errmsg: string;
+}
+
+/** `WKFileOrder.WriteLog`: a line for the logs that users read, by a file's `kid` or "scan". */
+export interface LogMessage {
+  readonly tag: string;
+  readonly text: string;
+  readonly isError?: boolean;
 }

@@ -1,0 +1,96 @@
+import { FoResFields, FoType, formatDate } from '@ob/trade';
+import type { FileType } from './file-orders';
+
+// Which files are read, in what order, and what they are called on their way: dropped as "instr_12.csv", taken as
+// "processing_20240305093000123_7_instr_12.csv", put away as "done/20240305/instr_12.csv".
+
+export interface OrderKind {
+  /** What names begin with, before the first "_". */
+  readonly kind: 'instr' | 'cancel';
+  readonly type: FileType;
+  readonly caption: string;
+  /** The column that names a row. */
+  readonly rowNo: string;
+  readonly columns: readonly string[];
+}
+
+/** In the order in which they are handed over. */
+export const orderKinds: readonly OrderKind[] = [
+  {
+    kind: 'instr',
+    type: FoType.instr,
+    caption: '报单',
+    rowNo: 'local_report_no',
+    columns: FoResFields.instr,
+  },
+  {
+    kind: 'cancel',
+    type: FoType.cancel,
+    caption: '撤单',
+    rowNo: 'local_cancel_no',
+    columns: FoResFields.cancel,
+  },
+];
+
+export function kindOf(type: FileType | OrderKind['kind']): OrderKind {
+  const kind = orderKinds.find((one) => one.type === type || one.kind === type);
+  if (!kind) throw new Error(`no kind of order files: ${type}`);
+  return kind;
+}
+
+export interface FoundFile {
+  readonly name: string;
+  readonly kind: OrderKind;
+}
+
+const ORDER_FILE = /^([^_]+)_(\d+).*\.csv$/i;
+
+/** The order files among the names of a folder: kind after kind, of each the greatest number first. */
+export function findOrderFiles(names: readonly string[], kinds = orderKinds): FoundFile[] {
+  const found = names.flatMap((name) => {
+    const [, begin, number = ''] = ORDER_FILE.exec(name) ?? [];
+    const at = kinds.findIndex(({ kind }) => kind === begin);
+    const kind = kinds[at];
+    return kind ? [{ name, kind, at, number: BigInt(number) }] : [];
+  });
+  found.sort((a, b) => a.at - b.at || compare(b.number, a.number) || compare(a.name, b.name));
+  return found.map(({ name, kind }) => ({ name, kind }));
+}
+
+function compare<T extends bigint | string>(a: T, b: T): number {
+  return a < b ? -1 : a > b ? 1 : 0;
+}
+
+/** No program that drops orders names its files so. */
+const PREFIX = 'processing_';
+const TAKEN = new RegExp(`^${PREFIX}(\\d{17})_(\\d+)_(.+)$`);
+
+export interface TakenFile {
+  /** Its own name. */
+  readonly name: string;
+  /** When it was taken, as "YYYYMMDDHHmmssSSS", and its running number. */
+  readonly moment: string;
+  readonly order: number;
+}
+
+export function takenName({ name, moment, order }: TakenFile): string {
+  return `${PREFIX}${moment}_${order}_${name}`;
+}
+
+/** Undefined for a name that nobody gave to a file by taking it. */
+export function takenFileOf(name: string): TakenFile | undefined {
+  const [, moment = '', order, own] = TAKEN.exec(name) ?? [];
+  return own ? { name: own, moment, order: Number(order) } : undefined;
+}
+
+/** Where a file is put that has the name of an earlier one. */
+export function nameWithMoment(name: string, moment: string): string {
+  return `${name.replace(/\.csv$/i, '')}.${moment}.csv`;
+}
+
+export function kidOf(name: string, moment: string): string {
+  return `process_${name.replace('.csv', '')}_st${moment}`;
+}
+
+export const momentOf = (time: Date) => formatDate('yyyyMMddhhmmssS', time);
+export const dayOf = (time: Date) => formatDate('yyyyMMdd', time);

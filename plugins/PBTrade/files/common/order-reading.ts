@@ -1,0 +1,94 @@
+import { Constants, type TradeRow, textOf } from '@ob/trade';
+import { CancelFile } from './cancel-file';
+import { rowText } from './day-record';
+import type { FileOrderInit, FileRecord, ResultRows, RowNo, ScanStart } from './file-orders';
+import { InstrFile, type RowFault } from './instr-file';
+import { parseOrderCsv } from './order-csv';
+import type { OrderKind } from './order-kinds';
+import type { RowContext } from './row-context';
+
+/** A file's rows, and what is wrong with some of them. */
+export interface ReadOrders {
+  /** What the record of the file says of them. */
+  readonly found: Pick<FileRecord, 'sum' | 'effective' | 'invalid' | 'data' | 'minModeData'>;
+  readonly keys: readonly string[];
+  /** Those that are to be sent, as the file has them. */
+  readonly rows: readonly (readonly unknown[])[];
+  readonly faults: readonly RowFault[];
+}
+
+/** Undefined for a text whose first line isn't that of an order file. */
+export function readOrders({ kind, rowNo }: OrderKind, text: string, context: RowContext): ReadOrders | undefined {
+  const { keys, lines } = parseOrderCsv(text);
+  if (!keys.includes('projectid') && !keys.includes(rowNo)) return undefined;
+  const file = kind === 'instr' ? new InstrFile(context) : new CancelFile(context);
+  const faults = lines.flatMap(({ row, line }) => file.take(row, line));
+  const faulty = new Set(faults.map(({ line }) => line));
+  const { data, effective, invalid } = file;
+  return {
+    found: { sum: effective + invalid, effective, invalid, data },
+    keys,
+    rows: lines.filter(({ line }) => !faulty.has(line)).map(({ row }) => valuesOf(keys, row)),
+    faults,
+  };
+}
+
+/**
+ * A text that the firm reads and checks. Its rows are known all the same, or nobody could say what became of them; and what
+ * went out today (`sent`, as the record has it) doesn't go out again.
+ */
+export function readRawOrders(
+  { rowNo }: OrderKind,
+  text: string,
+  sent: ReadonlyMap<RowNo, string> = new Map(),
+): ReadOrders | undefined {
+  const { keys, lines } = parseOrderCsv(text);
+  if (!keys.includes(rowNo)) return undefined;
+  const known = new Map<RowNo, number>();
+  const faults: RowFault[] = [];
+  const fresh = lines.filter(({ line, row }) => {
+    const no = textOf(row[rowNo]);
+    const before = sent.get(no);
+    // the same line again: the file is read anew
+    if (no && before !== undefined && before === rowText(valuesOf(keys, row))) return false;
+    const first = known.get(no);
+    if (!no || (before === undefined && !first)) return known.set(no, line);
+    const why = first ? `与第${first}行重复` : '今日已使用';
+    faults.push({ line, row, no: `${no}#${line}`, message: `第${line}行：本地编号“${no}”${why}，本行未发送` });
+    return false;
+  });
+  const [heading = ''] = text.split(/\r?\n/, 1);
+  const isWhole = fresh.length === lines.length;
+  const left = isWhole ? text : [heading, ...fresh.map((line) => line.text), ''].join('\n');
+  const [effective, invalid] = [fresh.length, faults.length];
+  return {
+    found: { sum: effective + invalid, effective, invalid, minModeData: effective ? [left] : [] },
+    keys,
+    rows: fresh.map(({ row }) => valuesOf(keys, row)),
+    faults,
+  };
+}
+
+const valuesOf = (keys: readonly string[], row: TradeRow) => keys.map((key) => row[key]);
+
+/** What the result file says of rows that are wrong. */
+export function faultResults({ kind, columns }: OrderKind, name: string, faults: readonly RowFault[]): ResultRows {
+  const own: TradeRow = { [`${kind}_filename`]: name, result: Constants.errlevel.foValid };
+  const rows = faults.map(({ row, message }) => {
+    const told: TradeRow = { ...own, remark: message };
+    return columns.map((column) => told[column] ?? textOf(row[column]));
+  });
+  return { keys: columns, rows };
+}
+
+export function rowContextOf(init: FileOrderInit, { autoScanProjectIds }: ScanStart, today: string): RowContext {
+  const { asset, PB_USERINFO, permitCancelProjectIds, algoComp, supportBsflag } = init;
+  return {
+    uname: PB_USERINFO.uname,
+    combids: new Map(asset.map(({ projectid, combid }) => [textOf(projectid), textOf(combid)])),
+    isAutoScan: autoScanProjectIds !== undefined,
+    autoScanProjectIds: new Set(autoScanProjectIds?.map(textOf)),
+    permitCancelProjectIds: new Set(permitCancelProjectIds.map(textOf)),
+    ...{ algoComp, supportBsflag, today },
+  };
+}

@@ -1,0 +1,73 @@
+import { Constants, isRecord, safeJSONParse, textOf } from '@ob/trade';
+import type { DayRecord, ResultLine } from './day-record';
+import type { ResultMessage, ResultRows } from './file-orders';
+import { kindOf, type OrderKind } from './order-kinds';
+
+// Lines of result files. Other programs read them: a value is written as it is, without quotes, so that none may hold what
+// begins another value or another line.
+
+export interface ResultText {
+  readonly line: string;
+  readonly projectid: string;
+  readonly isDone: boolean;
+}
+
+const { foValid, others } = Constants.errlevel;
+/** Lower levels of the firm's errors say nothing to those who read the file. */
+const LOWEST_LEVEL = 400;
+
+export function resultLines({ columns }: Pick<OrderKind, 'columns'>, { keys, rows }: ResultRows): ResultText[] {
+  const places = columns.map((column) => keys.indexOf(column));
+  const at = (name: string) => keys.indexOf(name);
+  const [result, errlevel, projectid] = [at('result'), at('errlevel'), at('projectid')];
+  return rows.map((row) => {
+    const values = [...row];
+    if (errlevel >= 0) values[result] = levelOf(values[result], values[errlevel]);
+    const cells = columns.map((column, index) => {
+      const text = textOf(values[places[index] ?? -1]);
+      return (column === 'instr_filename' ? nameOf(text) : text).replace(/\r\n|[\r\n,]/g, '，');
+    });
+    return { line: cells.join(), projectid: textOf(values[projectid]), isDone: textOf(values[result]) === '0' };
+  });
+}
+
+function levelOf(result: unknown, level: unknown): unknown {
+  if ([0, foValid, others].some((plain) => textOf(result) === String(plain))) return result;
+  return Number(level) >= LOWEST_LEVEL ? level : others;
+}
+
+/** The firm gives files back as JSON with more than their names. */
+function nameOf(text: string): string {
+  if (!text.startsWith('{')) return text;
+  const file = safeJSONParse(text);
+  return isRecord(file) && file['name'] !== undefined ? textOf(file['name']) : text;
+}
+
+export interface ResultPlace {
+  readonly folder: string;
+  readonly day: string;
+  /** Accounts with files of their own. Only the user's: no value of a dropped file may become a part of a path. */
+  readonly split: ReadonlySet<string>;
+}
+
+/** What is to be written of a message: lines for rows that have none yet, by the files that they go to. */
+export function newResultLines(record: DayRecord, message: ResultMessage, place: ResultPlace): ResultLine[] {
+  const { type, kid, nos, resultObj } = message;
+  const texts = resultLines(kindOf(type), resultObj);
+  const files = new Map<string, { nos: string[]; lines: string[]; done: number }>();
+  for (const at of record.withoutResult(kid, nos)) {
+    const text = texts[at];
+    if (!text) continue;
+    const own = place.split.has(text.projectid) ? `_${text.projectid}` : '';
+    const path = `${place.folder}/result_${type}${own}.${place.day}.csv`;
+    const file = files.get(path) ?? { nos: [], lines: [], done: 0 };
+    files.set(path, file);
+    file.nos.push(nos[at] ?? '');
+    file.lines.push(text.line);
+    if (text.isDone) file.done++;
+  }
+  return [...files].map(([path, { done, ...file }]) => ({
+    ...{ t: 'result', kid, kind: type, path, done, failed: file.lines.length - done },
+    ...file,
+  }));
+}

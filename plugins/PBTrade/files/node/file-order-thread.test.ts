@@ -1,0 +1,230 @@
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { FoProgressStatus, installProcessLog } from '@ob/trade';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ScanStart } from '../common/file-orders';
+import { takenName } from '../common/order-kinds';
+import { ACCOUNT, DAY, instrHeading, instrText, OrderFolder, smallDisk, TestThread } from './order-folder.testing';
+
+const quiet = () => {};
+installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
+
+const RESULT = `result_instr.${DAY}.csv`;
+const HEADING =
+  'instr_filename,local_group_no,local_group_name,local_report_no,instr_no,instrstk_no,projectid,result,remark';
+const [NOT_SENT, SENDING] = [FoProgressStatus.notExec, FoProgressStatus.process];
+
+let folder: OrderFolder;
+let open: TestThread[] = [];
+beforeEach(() => {
+  folder = new OrderFolder();
+});
+afterEach(async () => {
+  await Promise.all(open.map(({ thread }) => thread.close()));
+  open = [];
+  folder.remove();
+});
+
+/** One run of the program, from its login to its end. */
+async function start(host = {}, scan: Partial<ScanStart> = {}) {
+  const run = new TestThread(host);
+  open.push(run);
+  const { files, errmsg } = await run.thread.begin(folder.init());
+  expect(errmsg).toBe('');
+  await run.thread.start(folder.scan(scan), true);
+  return Object.assign(run, { left: files });
+}
+
+async function end(run: TestThread): Promise<void> {
+  open = open.filter((one) => one !== run);
+  await run.thread.close();
+}
+
+const handed = (run: TestThread, count: number) =>
+  vi.waitFor(() => expect(run.files).toHaveLength(count), { interval: 2, timeout: 5000 });
+const resultsOf = (...rows: [file: string, no: string, result?: string][]) =>
+  [HEADING, ...rows.map(([file, no, result = '0']) => `${file},,,${no},,,${ACCOUNT},${result},`)].join('\n');
+
+it('hands over what is dropped, tells wrong rows at once, and puts the file away under its name', async () => {
+  const run = await start();
+  folder.drop('instr_1.csv', instrText(['a1', 'a2', 'a1']));
+  await handed(run, 1);
+  folder.drop('instr_1.csv', instrText(['b1']));
+  await handed(run, 2);
+  const [first, second] = run.files;
+  expect(first).toMatchObject({ name: 'instr_1.csv', sum: 3, effective: 2, invalid: 1, progressStatus: NOT_SENT });
+  expect(second?.kid).not.toBe(first?.kid);
+  if (first) await run.tell(first, ['a1', 'a2']);
+  expect(folder.read(RESULT).split('\n').slice(0, 2)).toEqual([
+    HEADING,
+    `instr_1.csv,,,a1,,,${ACCOUNT},200,第4行：本地报单编号“a1”与第2行重复`,
+  ]);
+  const names = ['instr_1.20240305093000001.csv', 'instr_1.csv'];
+  await vi.waitFor(() => expect(folder.names(`done/${DAY}`)).toEqual(names), 4000);
+  expect(folder.names()).toEqual(['done', RESULT]);
+});
+
+it('waits for the end of a file that is still being written', async () => {
+  const run = await start();
+  const path = join(folder.path, 'instr_1.csv');
+  writeFileSync(path, `${instrHeading}\n${ACCOUNT},a1,1,600000,0B,2,,10.01,1`);
+  const taken = takenName({ name: 'instr_1.csv', moment: '20240305093000000', order: 1 });
+  await vi.waitFor(() => expect(folder.names()).toContain(taken), { interval: 2 });
+  writeFileSync(join(folder.path, taken), '00\n', { flag: 'a' });
+  await handed(run, 1);
+  expect(run.files[0]?.data).toMatchObject({ instr: [{ data: expect.arrayContaining([100]) }] });
+  // later lines are a file of their own
+  writeFileSync(join(folder.path, taken), `${ACCOUNT},a2,1,600000,0B,2,,10.01,200\n`, { flag: 'a' });
+  await handed(run, 2);
+  expect(run.files[1]).toMatchObject({ name: 'instr_1.csv', sum: 1, data: { instr: [{ dataLine: 2 }] } });
+});
+
+it('tells the next run what has no result yet, and whether it may have been sent', async () => {
+  const first = await start();
+  folder.drop('instr_2.csv', instrText(['a1', 'a2']));
+  folder.drop('instr_1.csv', instrText(['b1']));
+  await handed(first, 2);
+  const [sent, waiting] = first.files.toSorted((a, b) => b.name.localeCompare(a.name));
+  if (!sent || !waiting) throw new Error('no files');
+  const { data: _data, ...record } = sent;
+  expect(await first.thread.monitor({ datas: [{ ...record, progressStatus: SENDING }] })).toEqual({ errmsg: '' });
+  await first.tell(sent, ['a2']);
+  await end(first);
+
+  const second = await start();
+  const left = second.left.map(({ record: { name, progressStatus, successNum }, rows }) => [
+    ...[name, progressStatus, successNum],
+    rows.map((row) => row['local_report_no']),
+  ]);
+  expect(left.sort()).toEqual([
+    ['instr_1.csv', NOT_SENT, 0, ['b1']],
+    ['instr_2.csv', SENDING, 1, ['a1']],
+  ]);
+  await Promise.all([second.tell(sent, ['a1', 'a2']), second.tell(waiting, ['b1'], '999')]);
+  const lines = resultsOf(['instr_2.csv', 'a2'], ['instr_2.csv', 'a1'], ['instr_1.csv', 'b1', '999']);
+  expect(folder.read(RESULT)).toBe(lines);
+  expect(second.files).toEqual([]);
+});
+
+it('never reads what an earlier run took, and says that nothing of it was sent', async () => {
+  await end(await start());
+  const file = { name: 'instr_1.csv', moment: '20240305093001000', order: 1 };
+  folder.drop(takenName(file), instrText(['a1']));
+  folder.drop(takenName({ ...file, moment: '20240305080000000' }), instrText(['a1']));
+  const run = await start();
+  await handed(run, 2);
+  const told = run.files.map(({ progressStatus, remark }) => `${progressStatus} ${remark.slice(0, 10)}`);
+  expect(told.sort()).toEqual(['4 上次退出前已取走，没', '4 上次退出时尚未读取，']);
+  expect(folder.names(`done/${DAY}`)).toHaveLength(2);
+});
+
+it('hands nothing over and lets nothing be sent while the record can not be written', async () => {
+  const disk = smallDisk();
+  const run = await start({ openRecord: disk.open });
+  folder.drop('instr_1.csv', instrText(['a1']));
+  await handed(run, 1);
+  const { data: _data, ...record } = run.files[0] ?? expect.fail('no file');
+  disk.isFull = true;
+  folder.drop('instr_2.csv', instrText(['b1']));
+  await vi.waitFor(() => expect(run.trouble).toContain('磁盘空间不足'));
+  const sending = { datas: [{ ...record, progressStatus: SENDING }] };
+  expect((await run.thread.monitor(sending)).errmsg).toContain('磁盘空间不足');
+  expect(run.files).toHaveLength(1);
+  disk.isFull = false;
+  await handed(run, 2);
+  expect(run.trouble).toBe('');
+  await end(run);
+  const next = await start();
+  expect(next.left.map(({ record: { name, progressStatus } }) => [name, progressStatus])).toEqual([
+    ['instr_1.csv', NOT_SENT],
+    ['instr_2.csv', NOT_SENT],
+  ]);
+});
+
+it('keeps results that can not be written, cuts off half a line and writes each once', async () => {
+  const disk = smallDisk();
+  const first = await start({ openResult: disk.open });
+  folder.drop('instr_1.csv', instrText(['a1', 'a2', 'a3', 'a4']));
+  await handed(first, 1);
+  const file = first.files[0] ?? expect.fail('no file');
+  await first.tell(file, ['a1']);
+  disk.isFull = true;
+  void first.tell(file, ['a2']);
+  await vi.waitFor(() => expect(first.trouble).toMatch(/反馈文件.*磁盘空间不足/));
+  expect(folder.read(RESULT).length).toBeGreaterThan(resultsOf(['instr_1.csv', 'a1']).length);
+  void first.tell(file, ['a3']);
+  const { errmsg } = await first.thread.finish();
+  expect(errmsg).toMatch(/^2条文件单反馈未写入/);
+  await end(first);
+
+  const second = await start();
+  await second.tell(file, ['a4']);
+  const rows = ['a1', 'a2', 'a3', 'a4'].map((no): [string, string] => ['instr_1.csv', no]);
+  expect(folder.read(RESULT)).toBe(resultsOf(...rows));
+});
+
+it('makes a deleted result file again, and goes on below what a spreadsheet has saved', async () => {
+  const run = await start();
+  folder.drop('instr_1.csv', instrText(['a1', 'a2', 'a3']));
+  await handed(run, 1);
+  const file = run.files[0] ?? expect.fail('no file');
+  await run.tell(file, ['a1']);
+  rmSync(join(folder.path, RESULT));
+  await run.tell(file, ['a2']);
+  expect(folder.read(RESULT)).toBe(resultsOf(['instr_1.csv', 'a2']));
+  folder.drop(RESULT, `${folder.read(RESULT)}\n`);
+  await run.tell(file, ['a3']);
+  expect(folder.read(RESULT)).toBe(resultsOf(['instr_1.csv', 'a2'], ['instr_1.csv', 'a3']));
+});
+
+it('gives each account of the user a file, and none to a name that a dropped file has made up', async () => {
+  const run = await start({}, { fileConfig: { ...folder.scan().fileConfig, exportFileMode: 'split' } });
+  const path = '/../../x';
+  folder.drop('instr_1.csv', `${instrText(['a1'])}${path},a2,1,600000,0B,2,,10.01,100\n`);
+  await handed(run, 1);
+  await run.tell(run.files[0] ?? expect.fail('no file'), ['a1']);
+  await vi.waitFor(() => expect(folder.read(RESULT)).toContain(path));
+  expect(folder.read(`result_instr_${ACCOUNT}.${DAY}.csv`)).toBe(resultsOf(['instr_1.csv', 'a1']));
+});
+
+it('begins a new record with the day, and finishes what is left of the last one', async () => {
+  const run = await start();
+  folder.drop('instr_1.csv', instrText(['a1', 'a2']));
+  folder.drop('instr_2.csv', instrText(['b1']));
+  await handed(run, 2);
+  const [one, two] = run.files.toSorted((a, b) => a.name.localeCompare(b.name));
+  if (!one || !two) throw new Error('no files');
+  await run.tell(one, ['a1']);
+  await run.tell(two, ['b1']);
+  const { data: _data, ...record } = two;
+  await run.thread.monitor({ datas: [{ ...record, progressStatus: FoProgressStatus.complete }] });
+  run.now = () => new Date(2024, 2, 6, 0, 1);
+  await run.tell(one, ['a2']);
+  expect(folder.read('result_instr.20240306.csv')).toBe(resultsOf(['instr_1.csv', 'a2']));
+  await end(run);
+  expect(existsSync(folder.logs.replace(DAY, '20240306'))).toBe(true);
+  // a clock that was set back doesn't bring the last day back
+  const next = await start();
+  expect(next.left.map(({ record: { name }, rows }) => [name, rows.length])).toEqual([['instr_1.csv', 0]]);
+});
+
+it('tells that a folder is missing, and reads it when it is there again', async () => {
+  const run = await start();
+  renameSync(folder.path, `${folder.path}-away`);
+  await vi.waitFor(() => expect(run.trouble).toContain('无法读取'), 12_000);
+  renameSync(`${folder.path}-away`, folder.path);
+  folder.drop('instr_1.csv', instrText(['a1']));
+  await vi.waitFor(() => expect(run.files).toHaveLength(1), 12_000);
+  expect(run.trouble).toBe('');
+}, 30_000);
+
+it('lets one terminal of a user read at a time', async () => {
+  const first = await start();
+  const second = new TestThread();
+  const asked = second.thread.begin(folder.init());
+  await end(first);
+  expect((await asked).errmsg).toBe('');
+  const third = new TestThread();
+  expect((await third.thread.begin(folder.init())).errmsg).toContain('另一个终端');
+  await second.thread.close();
+});

@@ -1,0 +1,228 @@
+import { constants } from 'node:fs';
+import { type FileHandle, mkdir, open, rename } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { type Clock, type Disposable, processLog } from '@ob/trade';
+import { diskFaultOf } from '../common/disk-errors';
+import { dayOf, momentOf, nameWithMoment, type OrderKind } from '../common/order-kinds';
+import { readBytes, writeBytes } from './bytes';
+
+export interface GrowingFileHost {
+  readonly clock: Clock;
+  /** By the server's clock. */
+  now(): Date;
+  /** How far the file was read, as the record has it; nothing when it doesn't know the file. */
+  readTo(path: string): number | undefined;
+  noteReadTo(path: string, readTo: number): Promise<void>;
+  /** Settles when they are on record, and with them how far the file was read. */
+  onLines(lines: GrownLines): Promise<void>;
+  /** What the user has to see to; nothing when it is over. */
+  onTrouble(path: string, text?: string, error?: unknown): void;
+}
+
+/** Complete lines of a growing file, below its heading. */
+export interface GrownLines {
+  readonly name: string;
+  readonly heading: Buffer;
+  readonly lines: Buffer;
+  readonly path: string;
+  /** Where they end. */
+  readonly readTo: number;
+}
+
+export interface GrowingFileOptions {
+  /** The watched folder. */
+  readonly folder: string;
+  readonly interval: number;
+  /** Bytes for one request. */
+  readonly maxReadSize: number;
+}
+
+interface Mark {
+  readonly at: number;
+  readonly bytes: Buffer;
+}
+
+const SHORTEST_PAUSE = 10;
+/** What is compared before each reading, at the beginning and where it has come to. */
+const MARK = 1024;
+const AT_ONCE = 1 << 20;
+/** Half a line, or a heading that isn't there yet, is worth a word only when it stays so. */
+const IS_STUCK = 3000;
+const NEW_LINE = 10;
+
+/**
+ * Reads a file that its writer adds to all day, such as "instr_20240305.csv". A copy of all that was read, byte by byte, is
+ * written before anybody hears of the lines. It tells whether this is still the same file.
+ */
+export class GrowingFile {
+  private isStopped = false;
+  private reading: Promise<boolean> | undefined;
+  private next: Disposable | undefined;
+  private name = '';
+  private path = '';
+  private copyPath = '';
+  private readTo = 0;
+  /** Nothing until the file was compared with its copy. */
+  private marks: Mark[] | undefined;
+  private stuckSince: number | undefined;
+
+  constructor(
+    private readonly kind: OrderKind,
+    private readonly options: GrowingFileOptions,
+    private readonly host: GrowingFileHost,
+  ) {}
+
+  watch(): void {
+    void this.readOn();
+  }
+
+  /** One block. */
+  async scanOnce(): Promise<void> {
+    this.reading = this.readNext();
+    await this.reading;
+  }
+
+  private async readOn(): Promise<void> {
+    const { clock } = this.host;
+    const begin = clock.passed();
+    this.reading = this.readNext();
+    const hasMore = await this.reading;
+    if (this.isStopped) return;
+    const pause = hasMore ? 0 : Math.max(SHORTEST_PAUSE, this.options.interval - (clock.passed() - begin));
+    this.next = clock.after(pause, () => void this.readOn());
+  }
+
+  /** Settles when the block that is being read has been handed over. */
+  async stop(): Promise<void> {
+    this.isStopped = true;
+    this.next?.dispose();
+    await this.reading;
+    this.host.onTrouble(this.path);
+  }
+
+  /** Hands over one block of lines. True when more may be there. */
+  private async readNext(): Promise<boolean> {
+    this.setDay(dayOf(this.host.now()));
+    try {
+      const file = await open(this.path, 'r');
+      try {
+        return await this.read(file);
+      } finally {
+        await file.close();
+      }
+    } catch (error) {
+      this.marks = undefined;
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+      const text = isMissing ? '文件不存在' : `读取失败，${diskFaultOf(error)}`;
+      // there may be nothing to cancel all day
+      if (isMissing && this.kind.kind === 'cancel') this.host.onTrouble(this.path);
+      else this.host.onTrouble(this.path, `${this.path}${text}`, error);
+      return false;
+    }
+  }
+
+  /** Each day has a file of its own. */
+  private setDay(day: string): void {
+    const name = `${this.kind.kind}_${day}.csv`;
+    if (this.name === name) return;
+    if (this.name) this.host.onTrouble(this.path);
+    this.name = name;
+    this.path = join(this.options.folder, name);
+    this.copyPath = join(this.options.folder, 'done', day, `done_${name}`);
+    this.marks = undefined;
+  }
+
+  private async read(file: FileHandle): Promise<boolean> {
+    const { size } = await file.stat();
+    if (!this.marks || size < this.readTo || !(await hasMarks(file, this.marks))) await this.compare(file, size);
+    const heading = await linesAt(file, 0, MARK, 'first');
+    if (!heading.includes(this.kind.rowNo)) return this.isStuck('文件格式错误');
+    const from = Math.max(this.readTo, heading.length);
+    const lines = await linesAt(file, from, this.options.maxReadSize, 'all');
+    if (lines.length) {
+      const readTo = from + lines.length;
+      await this.copy(file, readTo);
+      await this.host.onLines({ name: this.name, heading, lines, path: this.path, readTo });
+      await this.goOn(file, readTo);
+    } else if (size > from) return this.isStuck('最后一行没有换行符，尚未读取');
+    this.stuckSince = undefined;
+    this.host.onTrouble(this.path);
+    return lines.length > 0;
+  }
+
+  private isStuck(text: string): false {
+    const now = this.host.clock.passed();
+    this.stuckSince ??= now;
+    this.host.onTrouble(this.path, now - this.stuckSince < IS_STUCK ? '' : `${this.path}${text}`);
+    return false;
+  }
+
+  /** How far this very file was read. One that shrank, was replaced or lost its copy is read from its start. */
+  private async compare(file: FileHandle, size: number): Promise<void> {
+    const copy = await open(this.copyPath, 'r').catch(() => undefined);
+    const known = this.host.readTo(this.path);
+    let readTo = 0;
+    try {
+      const copied = copy ? (await copy.stat()).size : 0;
+      // without a record the copy has to do, as far as its lines are whole
+      const upTo = known ?? (copy ? await endOfLines(copy, copied) : 0);
+      const isSame = upTo <= Math.min(size, copied) && (!copy || (await areSame(file, copy, upTo)));
+      if (isSame) readTo = upTo;
+      else processLog.warn(`扫描进行中，${this.path}或done_${this.name}文件已被人为替换或修改`);
+    } finally {
+      await copy?.close();
+    }
+    if (copy && !readTo) await rename(this.copyPath, nameWithMoment(this.copyPath, momentOf(this.host.now()).slice(8)));
+    if (known !== readTo) await this.host.noteReadTo(this.path, readTo);
+    await this.goOn(file, readTo);
+  }
+
+  private async copy(file: FileHandle, readTo: number): Promise<void> {
+    await mkdir(dirname(this.copyPath), { recursive: true });
+    const copy = await open(this.copyPath, constants.O_RDWR | constants.O_CREAT);
+    try {
+      // somebody may have removed it
+      const { size } = await copy.stat();
+      for (let at = Math.min(size, this.readTo); at < readTo; at += AT_ONCE) {
+        await writeBytes(copy, await readBytes(file, at, Math.min(AT_ONCE, readTo - at)), at);
+      }
+      await copy.truncate(readTo);
+    } finally {
+      await copy.close();
+    }
+  }
+
+  private async goOn(file: FileHandle, readTo: number): Promise<void> {
+    const length = Math.min(MARK, readTo);
+    const places = length ? [0, readTo - length] : [];
+    this.marks = await Promise.all(places.map(async (at) => ({ at, bytes: await readBytes(file, at, length) })));
+    this.readTo = readTo;
+  }
+}
+
+async function hasMarks(file: FileHandle, marks: readonly Mark[]): Promise<boolean> {
+  for (const { at, bytes } of marks) if (!bytes.equals(await readBytes(file, at, bytes.length))) return false;
+  return true;
+}
+
+async function areSame(file: FileHandle, copy: FileHandle, size: number): Promise<boolean> {
+  for (let at = 0; at < size; at += AT_ONCE) {
+    const length = Math.min(AT_ONCE, size - at);
+    const [one, other] = await Promise.all([readBytes(file, at, length), readBytes(copy, at, length)]);
+    if (!one.equals(other)) return false;
+  }
+  return true;
+}
+
+/** Whole lines only, so that no character and no number is cut in two. One that is longer than `length` is read as well. */
+async function linesAt(file: FileHandle, at: number, length: number, which: 'first' | 'all'): Promise<Buffer> {
+  const bytes = await readBytes(file, at, length);
+  const end = which === 'first' ? bytes.indexOf(NEW_LINE) : bytes.lastIndexOf(NEW_LINE);
+  if (end < 0 && bytes.length === length) return linesAt(file, at, length * 2, which);
+  return bytes.subarray(0, end + 1);
+}
+
+async function endOfLines(file: FileHandle, size: number): Promise<number> {
+  const from = Math.max(0, size - AT_ONCE);
+  return from + (await readBytes(file, from, size - from)).lastIndexOf(NEW_LINE) + 1;
+}
