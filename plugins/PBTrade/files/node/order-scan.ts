@@ -85,7 +85,8 @@ export class OrderScan {
   private async receive(names: string[]): Promise<void> {
     for (const name of names) {
       const file = takenFileOf(name);
-      if (!file || this.host.inHand.has(name)) continue;
+      // what was put away since the listing is no leftover
+      if (!file || this.host.inHand.has(name) || !existsSync(join(this.path, name))) continue;
       await this.host.onLeft(file);
       await this.putAway(file);
     }
