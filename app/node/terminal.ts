@@ -164,7 +164,7 @@ export class Terminal {
       processLog.info('主进程发送关闭utility process请求');
       utility.process.send(IPC_EVENTS.pb.closeUtilityProcess);
       const put = shell.ipc.invokeOn(contents.id, pageQuit).catch((error) => processLog.warn('[quit]', error));
-      const late = new Promise((resolve) => void clock.after(quitPatience - 2000, () => resolve('late')));
+      const late = new Promise((resolve) => void clock.after(quitPatience, () => resolve('late')));
       if ((await Promise.race([put, late])) === 'late') processLog.warn('close addon关闭应答失败');
     }
     this.addOrders.queue.close(true);

@@ -13,6 +13,7 @@ export interface PageContext {
   readonly runEnvId: string;
   readonly shell: { openExternal(url: string): void };
   startWorker(name: string, data?: unknown): PageWorker;
+  onQuit?(save: () => void | Promise<void>): void;
 }
 
 /** The running page's own, which the bridge script has left there. */

@@ -47,6 +47,7 @@ export { useRouterChange } from '../../host/page/use-router-change';
 export * from '../../workflow/page';
 export { type CacheEntry, CacheUpdate, type SystemCaches } from '../common/base-info/cache-update';
 export { storeData } from '../common/base-info/login-flags';
+export { atQuit } from './at-quit';
 export { agCacheStore, SystemCacheTools, updateCaches, viewCaches } from './base-info/cache-manager';
 export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption } from './base-info/retry';
 export { chaseQueue } from './chase-queue';

@@ -62,17 +62,20 @@ export class FileIndex extends InstrIndex {
       const known = this.proIdMap[project][name];
       known[number] = { ...known[number], [kid]: instr };
     }
-    const file = fileNameOf(instr);
+    const file = fileOf(instr).name;
     if (!file) return;
     this.fileIdMap[file] ??= {};
     this.fileIdMap[file][kid] = instr;
   }
 }
 
-function fileNameOf(instr: TradeRow): string {
+/** The file that an instruction came from. The same name may come again: `startTime` tells its readings apart. */
+export function fileOf(instr: TradeRow): { readonly name: string; readonly startTime: string } & TradeRow {
   const told = instr[F.FN_INSTR_FILENAME];
-  const file = typeof told === 'string' && told.startsWith('{') ? safeJSONParse(told) : told;
-  if (isRecord(file) && file['name']) return textOf(file['name']);
-  const stored = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR], 'FileTrade')[F.FN_INSTR_FILENAME];
-  return isRecord(stored) ? textOf(stored['name']) : '';
+  const parsed = typeof told === 'string' && told.startsWith('{') ? safeJSONParse(told) : told;
+  const file = isRecord(parsed)
+    ? parsed
+    : OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR], 'FileTrade')[F.FN_INSTR_FILENAME];
+  const known = isRecord(file) ? file : {};
+  return { ...known, name: textOf(known['name']), startTime: textOf(known['startTime']) };
 }

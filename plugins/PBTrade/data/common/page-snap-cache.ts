@@ -9,9 +9,6 @@ export const FT_INDEX = 'ftIndex';
 export const HEDGE_INDEX = 'hedgeIndex';
 export const FO_INDEX = 'foIndex';
 
-/** Under this name: files of orders that are being imported, by their keys, each with its `progressStatus`. */
-export const FILE_IMPORTS = 'fileImports';
-
 type IndexName = typeof FT_INDEX | typeof HEDGE_INDEX | typeof FO_INDEX;
 
 /** What the window's pages built last, for as long as it lives. */

@@ -94,6 +94,7 @@ export class TradeRecords {
   private readonly holdingsByProject = new RecordIndex((row) => textOf(row[FN_PROJECTID]));
   private readonly reservedBySecurity = new RecordIndex(securityOf);
   private readonly instrsByNumber = new RecordIndex((row) => textOf(row[PBDicts.FN_INSTRSNO]));
+  private readonly fileOrders = new RecordIndex((row) => textOf(row[PBDicts.FN_LOCAL_REPORT_NO]));
   private calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
 
@@ -151,8 +152,11 @@ export class TradeRecords {
 
   /** A record that is new here. What it is grouped by never changes. */
   private index(kind: RecordKind, row: TradeRow): void {
-    if (kind === 'instr') this.instrsByNumber.add(row);
-    else if (kind === 'order') this.ordersByInstr.add(row);
+    if (kind === 'instr') {
+      this.instrsByNumber.add(row);
+      if (textOf(row[FN_INSTRSOURCE]) === FILE_ORDER) this.fileOrders.add(row);
+    }
+    if (kind === 'order') this.ordersByInstr.add(row);
     else if (kind === 'match') this.matchesByInstr.add(row);
     else if (kind === 'privateStk') this.reservedBySecurity.add(row);
     else if (kind === 'stkhold') {
@@ -192,7 +196,7 @@ export class TradeRecords {
   clearRecords(): void {
     const tables = [...Object.values(this.tables), this.combs];
     const indexes = [
-      ...[this.matchesByInstr, this.ordersByInstr, this.instrsByNumber],
+      ...[this.matchesByInstr, this.ordersByInstr, this.instrsByNumber, this.fileOrders],
       ...[this.holdingsBySecurity, this.holdingsByProject, this.reservedBySecurity],
     ];
     for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
@@ -223,6 +227,11 @@ export class TradeRecords {
   /** The lines of an instruction. */
   instrsOf(instrsno: unknown): TradeRow[] {
     return [...this.instrsByNumber.get(textOf(instrsno))];
+  }
+
+  /** Instructions from files, by the number that a file gave them. Others may use the same one. */
+  getFastFileOrder(local_report_no: unknown): Iterable<TradeRow> {
+    return this.fileOrders.get(textOf(local_report_no));
   }
 
   getOrder(): Rows;

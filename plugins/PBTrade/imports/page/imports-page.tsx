@@ -5,10 +5,12 @@ import type { ComponentType } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
 import { useMenus } from '../../data/page/use-menus';
 import { menuCaption } from '../../data/page/user';
+import { FoMainLayout } from '../../files/page/fo-main-layout';
 import { AgreedRepoLists, FixedIncomeLists, OrdinaryLists } from './import-lists';
 
 /** The pages of file trading, by their menus in this order. */
 const pages: readonly (readonly [menuid: number, Page: ComponentType<{ isShown: boolean }>])[] = [
+  [PB_MENU.FILEORDER_INST_MAIN, FoMainLayout],
   [PB_MENU.FILE_INSTR_IMPORT, OrdinaryLists],
   [PB_MENU.FILE_FIXED_INCOME, FixedIncomeLists],
   [PB_MENU.REPURCHASE_INSTR_IMPORT, AgreedRepoLists],

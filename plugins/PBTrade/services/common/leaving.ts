@@ -1,5 +1,4 @@
-import { FoProgressStatus, isRecord, LangUtil, textOf } from '@ob/trade';
-import { FILE_IMPORTS, PageSnapCache } from '../../data/common/page-snap-cache';
+import { LangUtil } from '@ob/trade';
 
 export interface Leaving {
   readonly closeSystem: boolean;
@@ -11,16 +10,8 @@ export interface RunningWork {
   readonly chases: number;
   /** Pieces of large orders in options that are still to go out. */
   readonly pieces: number;
-  readonly imports: { readonly waiting: number; readonly processing: number };
-}
-
-export function runningWork(known: Omit<RunningWork, 'imports'>): RunningWork {
-  const files = Object.values(PageSnapCache.getInstance().getPageSnapCache(FILE_IMPORTS)).filter(isRecord);
-  const count = (status: string) => files.filter((file) => textOf(file['progressStatus']) === status).length;
-  return {
-    ...known,
-    imports: { waiting: count(FoProgressStatus.notExec), processing: count(FoProgressStatus.process) },
-  };
+  /** Files of orders. */
+  readonly imports: { readonly waiting: number; readonly processing: number; readonly isScanning: boolean };
 }
 
 export interface LeaveQuestion {
@@ -38,6 +29,7 @@ export function leaveQuestion(
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
     { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
     { name: '期权拆单', counts: pieces ? [`待发送${pieces}笔`] : [] },
+    { name: '文件单扫描', counts: imports.isScanning ? ['自动扫描中'] : [] },
     {
       name: '委托导入',
       counts:

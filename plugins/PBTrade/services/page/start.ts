@@ -3,6 +3,7 @@ import { readText } from '@ob/node';
 import { host, MsgManager, User, userLogs } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { installTradeLogs } from '../../data/common/trade-loggers';
+import { startFileOrders } from '../../files/page/file-orders';
 import { startHedges } from '../../hedges/page/hedge-service';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
@@ -19,6 +20,7 @@ export function startServices(): void {
   startAutoChase();
   startAutoExec();
   startHedges();
+  startFileOrders();
   guardWayOut();
   const warn = () => {
     checkFixUserFilter();

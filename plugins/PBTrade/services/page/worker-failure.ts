@@ -2,7 +2,7 @@ import { mainRestart } from '@ob/renderer';
 import { Popup, StandardIcon } from '@ob/ui';
 
 const captions: Readonly<Record<string, string>> = {
-  ...{ WKFileOrderRead: '文件单扫描', WKBasisMonitor: '期现差监控', WKHedgeManager: '期现对冲监控' },
+  ...{ WKFileOrder: '文件单扫描', WKBasisMonitor: '期现差监控', WKHedgeManager: '期现对冲监控' },
 };
 
 /** A task of the background does not start. */

@@ -42,7 +42,7 @@ const option = /^\d{8}$/;
  * The engine of ordinary live quotes. However many subscribe to a security, it is watched once. They get each new quote,
  * and hear when its price is old ({ errno, errmsg }) and when it isn't any more ({ errno: 0 }).
  */
-export class Level1Quotes {
+export class Level1SubscriptionManager {
   private readonly instruments = new Map<string, Instrument>();
   private lastId = 0;
 

@@ -1,11 +1,11 @@
 import { Emitter, type QuoteFailure, type QuoteRecord } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { Level1Quotes } from './level1-quotes';
+import { Level1SubscriptionManager } from './level1-subscription-manager';
 
 function engine() {
   const watches: { about: unknown[]; say: Emitter<QuoteRecord>; fail: Emitter<QuoteFailure['error'] | undefined> }[] =
     [];
-  const quotes = new Level1Quotes(() => {
+  const quotes = new Level1SubscriptionManager(() => {
     const watch = {
       about: [] as unknown[],
       say: new Emitter<QuoteRecord>(),

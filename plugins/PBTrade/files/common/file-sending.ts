@@ -1,0 +1,188 @@
+import {
+  type Clock,
+  type Disposable,
+  FoType,
+  getDatasetValue,
+  type LbmAnswer,
+  Limiter,
+  processLog,
+  type TradeRow,
+} from '@ob/trade';
+import type { TradeRequestService } from '../../data/common/request-service';
+import { isUnknown } from '../../data/common/requests';
+import { answerTo, inTurn, outcomesIn } from '../../rules/common/answers';
+import type { FileRecord, InstrData } from './file-orders';
+import {
+  type CancelRow,
+  cancelParams,
+  cancelRowOf,
+  type FileMode,
+  instrRequests,
+  instrsToCancel,
+  type SentRecords,
+  shownOf,
+} from './file-requests';
+import {
+  codeOf,
+  type ErrorName,
+  type FileRow,
+  failed,
+  isDone,
+  type RowResult,
+  succeeded,
+  unknown,
+} from './row-results';
+
+export interface SendingHost {
+  readonly clock: Clock;
+  readonly requests: Pick<TradeRequestService, 'instrOrderMulti' | 'batchCancelFoInstr' | 'instrOrderMultiMin'>;
+  readonly records: SentRecords;
+  /** Resolves when no push is missing in the records. */
+  whenCurrent(): Promise<void>;
+  readonly errorName: ErrorName;
+  mode(): FileMode;
+}
+
+/** Results as they become known. */
+export type Tell = (results: readonly RowResult[]) => void;
+
+type Ask = (begin: () => Promise<LbmAnswer>) => Promise<LbmAnswer>;
+
+/** More would wait at the firm until nobody listens for their answers any more. */
+const AT_ONCE = 50;
+/** After its caller was told that no answer has come, one may still come for so long. */
+const LATE = 50_000;
+const LOOK = 1000;
+/** What a file cancels may have been sent a moment ago. */
+const NEW_INSTRUCTIONS = 5000;
+/** What could not leave for so long had no line. */
+const NO_LINE = 3000;
+export const UNSENT = '未发送：';
+
+/**
+ * Sends the rows of files, each once, some dozens side by side. An answer that doesn't come is no refusal: the firm's
+ * records decide, or what comes after all.
+ */
+export class FileSending {
+  private readonly lane = new Limiter(AT_ONCE);
+  private orders = 0;
+
+  constructor(private readonly host: SendingHost) {}
+
+  /** Resolves when each row has its result. */
+  async send(file: FileRecord, tell: Tell): Promise<void> {
+    const { clock, mode } = this.host;
+    const ask = this.askerOf();
+    if (file.type === FoType.cancel) {
+      const rows = ((file.data ?? []) as TradeRow[]).map(cancelRowOf);
+      await inTurn(clock, rows, async (row) => tell([await this.cancel(file, row, ask)]));
+    } else {
+      const requests = instrRequests(file, file.data as InstrData, mode(), () => ++this.orders);
+      await inTurn(clock, requests, async ({ rows, params }) => tell(await this.place(file, rows, params, ask)));
+    }
+  }
+
+  /** One that waited for a line in vain isn't followed by the rest of its file: prices have changed. */
+  private askerOf(): Ask {
+    const { clock } = this.host;
+    let isCut = false;
+    return (begin) =>
+      this.lane.queue(async () => {
+        if (isCut) return { errcode: -1, errmsg: '连接中断', isUnsent: true };
+        const since = clock.passed();
+        const answer = await begin();
+        isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
+        return answer;
+      });
+  }
+
+  private async place(
+    file: FileRecord,
+    rows: readonly FileRow[],
+    params: () => TradeRow,
+    ask: Ask,
+  ): Promise<RowResult[]> {
+    const { records, requests, errorName } = this.host;
+    const answer = await ask(() => answerTo((callback) => requests.instrOrderMulti(params(), callback)));
+    const known = await this.known(answer, () => rows.every((row) => shownOf(records, file, row)));
+    if (!known) return this.checkOrderStatus(file, rows);
+    const lines = getDatasetValue(known, 0);
+    const outcomes = outcomesIn(rows as unknown as readonly TradeRow[], known);
+    const told = outcomes.map(({ state, reason }, index): RowResult | undefined => {
+      const row = rows[index]!;
+      if (state === 'refused') return failed(row, whyNot(known, reason), codeOf(known, errorName));
+      if (state !== 'done') return undefined;
+      // where pushes came instead of the answer, they have its number
+      return succeeded(row, lines.length === rows.length ? lines[index] : shownOf(records, file, row));
+    });
+    const left = rows.filter((_row, index) => !told[index]);
+    const looked = left.length ? await this.checkOrderStatus(file, left) : [];
+    return told.map((result) => result ?? looked.shift()!);
+  }
+
+  private async cancel(file: FileRecord, row: CancelRow, ask: Ask): Promise<RowResult> {
+    const { requests, records, errorName, mode } = this.host;
+    const instrs = await this.meantBy(row);
+    if (!instrs.length) return failed(row, `未找到本地编号为${row.local_no}的指令，未撤单`);
+    const send = () => cancelParams(file, row, instrs, mode());
+    const answer = await ask(() => answerTo((callback) => requests.batchCancelFoInstr(send(), callback)));
+    const known = await this.known(answer, () => shownOf(records, file, row) !== undefined);
+    if (!known) return (await this.checkCancelStatus(file, [row]))[0]!;
+    const outcomes = outcomesIn(instrs, known);
+    const refused = outcomes.filter(({ state }) => state !== 'done');
+    if (!refused.length) return succeeded(row);
+    const count = refused.length < instrs.length ? `${instrs.length}条中${refused.length}条未撤单：` : '';
+    return failed(row, count + whyNot(known, refused[0]!.reason), codeOf(known, errorName));
+  }
+
+  /** Whatever is to be cancelled may be on its way into the records. */
+  private async meantBy(row: CancelRow): Promise<TradeRow[]> {
+    const { clock, records } = this.host;
+    const isKnown = () => instrsToCancel(records.index, row).length > 0;
+    if (!isKnown()) await this.untilShown(isKnown, clock.passed() + NEW_INSTRUCTIONS);
+    return instrsToCancel(records.index, row);
+  }
+
+  /** An answer that says what became of the request, however late. Nothing when none has come. */
+  private async known(answer: LbmAnswer, isShown: () => boolean): Promise<LbmAnswer | undefined> {
+    if (!isUnknown(answer)) return answer;
+    const shown = this.untilShown(isShown, this.host.clock.passed() + LATE);
+    const next = await (answer.later ? Promise.race([answer.later, shown]) : shown);
+    return next && !isUnknown(next) ? next : undefined;
+  }
+
+  private untilShown(isShown: () => boolean, until: number): Promise<undefined> {
+    const { clock } = this.host;
+    return new Promise((resolve) => {
+      const looking: Disposable = clock.every(LOOK, () => {
+        if (!isShown() && clock.passed() < until) return;
+        looking.dispose();
+        resolve(undefined);
+      });
+    });
+  }
+
+  /** What became of instructions that no answer tells of: what complete records don't show stays unknown. */
+  checkOrderStatus(file: FileRecord, rows: readonly FileRow[]): Promise<RowResult[]> {
+    return this.lookFor(file, rows, '[doOrder][checkOrderStatus][报单文件-缓存');
+  }
+
+  checkCancelStatus(file: FileRecord, rows: readonly CancelRow[]): Promise<RowResult[]> {
+    return this.lookFor(file, rows, '[doCancel][checkCancelStatus][撤单文件-缓存');
+  }
+
+  private async lookFor(file: FileRecord, rows: readonly FileRow[], tag: string): Promise<RowResult[]> {
+    const { records, whenCurrent } = this.host;
+    const find = (row: FileRow) => shownOf(records, file, row);
+    if (!rows.every(find)) await whenCurrent();
+    const results = rows.map((row) => {
+      const instr = find(row);
+      return instr ? succeeded(row, instr) : unknown(row);
+    });
+    const found = results.filter(isDone).length;
+    processLog.info(`${tag}找到]`, found, `[找不到]`, rows.length - found, `${file.start}_${file.name}`);
+    return results;
+  }
+}
+
+const whyNot = ({ isUnsent }: LbmAnswer, reason: string) => `${isUnsent ? UNSENT : ''}${reason}`;

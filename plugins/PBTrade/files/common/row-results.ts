@@ -1,0 +1,79 @@
+import {
+  errlevel,
+  errorOf,
+  PBDicts as F,
+  FoResFields,
+  FoType,
+  getStkid,
+  type LbmAnswer,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { FileRecord, ResultMessage, RowNo } from './file-orders';
+
+// What became of the rows of a file, as its result file tells it.
+
+/** A row, by what its result names. */
+export interface FileRow {
+  /** `local_report_no`, of a cancel `local_cancel_no`. */
+  readonly no: RowNo;
+  readonly projectid: string;
+  readonly local_group_no?: string;
+  readonly local_group_name?: string;
+  /** Where it stands in its file, the heading being line 1. */
+  readonly dataLine?: number | undefined;
+}
+
+export interface RowResult {
+  readonly row: FileRow;
+  /** "0" when it succeeded. */
+  readonly result: string;
+  readonly remark: string;
+  readonly instr_no?: string;
+  readonly instrstk_no?: string;
+}
+
+/** What a row without a number is called: no result but that of a whole text is nameless, and no file can write this. */
+export const UNNAMED = '\t';
+export const DONE = '0';
+export const OTHERS = String(errlevel.others);
+export const UNKNOWN_RESULT = '系统处理异常，请在Ombrel前端确认指令信息';
+
+export const failed = (row: FileRow, remark: string, result = OTHERS): RowResult => ({ row, result, remark });
+/** Nobody can tell whether it was carried out. */
+export const unknown = (row: FileRow): RowResult => failed(row, UNKNOWN_RESULT);
+export const isDone = ({ result }: RowResult) => result === DONE;
+
+/** With the numbers of the instruction that the firm has made of it. */
+export function succeeded(row: FileRow, instr: TradeRow = {}): RowResult {
+  const instr_no = textOf(instr[F.FN_INSTRSNO] || instr['instr_no']);
+  const own = textOf(instr['instrstk_no']);
+  const modification = textOf(instr[F.FN_INSTRSNOMODI]) || '0';
+  const instrstk_no = own || (instr_no && `${instr_no}_${modification}_${getStkid(instr)}`);
+  return { row, result: DONE, remark: '', instr_no, instrstk_no };
+}
+
+/** What the firm calls the reason of a refusal, where it has a name for it. */
+export type ErrorName = (errno: unknown) => string;
+
+export function codeOf(answer: LbmAnswer, nameOf: ErrorName): string {
+  return (errorOf(answer) && nameOf(answer.errno || answer.errcode)) || OTHERS;
+}
+
+export function resultMessage(
+  { kid, name, type }: Pick<FileRecord, 'kid' | 'name' | 'type'>,
+  results: readonly RowResult[],
+): ResultMessage {
+  const kind = type === FoType.instr ? 'instr' : 'cancel';
+  const keys = FoResFields[kind];
+  const rows = results.map(({ row, ...told }) => {
+    const { no, ...of } = row;
+    const number = no.startsWith(UNNAMED) ? '' : no;
+    const values: TradeRow = {
+      ...{ instr_filename: name, cancel_filename: name, local_report_no: number, local_cancel_no: number },
+      ...{ ...of, ...told },
+    };
+    return keys.map((key) => values[key] ?? '');
+  });
+  return { type: kind, kid, nos: results.map(({ row }) => row.no), resultObj: { keys, rows } };
+}

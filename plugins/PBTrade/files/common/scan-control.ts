@@ -1,0 +1,114 @@
+import { type Disposable, DisposableStore, Emitter, fileModeType } from '@ob/trade';
+import type { FileConfig, ScanStart } from './file-orders';
+import type { FileMode } from './file-requests';
+import type { WorkerTaskBridge } from './worker-task-bridge';
+
+/** What the user has set for the folder of his order files. */
+export interface FoScanConfig {
+  filePath: string;
+  /** Milliseconds, as it was typed. */
+  scanInterval: string;
+  handle: 'start' | 'cease' | 'manual';
+  fileConfig?: FileConfig;
+  enableProcessLog?: boolean;
+  /** In speed mode: one file that grows all day, in place of many. */
+  isSingleFile?: boolean;
+}
+
+export interface ScanHost {
+  readonly bridge: Pick<
+    WorkerTaskBridge,
+    | ('readFileOrderStart' | 'readFileOrderManualStart' | 'readFileOrderStop')
+    | ('onScanState' | 'onScanError' | 'onLost')
+  >;
+  mode(): FileMode;
+  isTradeDate(): boolean;
+  /** Accounts whose files may be read without their user. */
+  autoScanProjectIds(): readonly string[];
+  /** Bytes for one request of a growing file. */
+  maxReadSize(): number;
+  userName(): string;
+  log(text: string): void;
+  /** For the firm's statistics. */
+  report(action: 'autoScanStart' | 'manualScanStart', mode: FileMode): void;
+  /** Something that the user has to look at. */
+  warn(text: string): void;
+}
+
+/** "starting" and "stopping" until the thread has confirmed it. */
+export type ScanStatus = 'cease' | 'starting' | 'start' | 'stopping';
+const LOST = '文件单线程意外中断，自动扫描已停止。已读取的文件继续处理，新文件不再读取，请重新启动扫描。';
+
+/** Whether the folder is scanned. What the page shows is what the thread has said. */
+export class ScanControl implements Disposable {
+  status: ScanStatus = 'cease';
+  /** What the user has to see to before files are read, or written, again. */
+  fault = '';
+  private readonly owned = new DisposableStore();
+  private readonly changed = new Emitter<void>();
+  readonly onChange = this.changed.event;
+
+  constructor(private readonly host: ScanHost) {
+    const { bridge, warn } = host;
+    this.owned.add(bridge.onScanState(({ status }) => this.set({ status })));
+    this.owned.add(
+      bridge.onScanError(({ FoScanError: fault }) => {
+        if (fault && fault !== this.fault) warn(`文件单：${fault}`);
+        this.set({ fault });
+      }),
+    );
+    this.owned.add(
+      bridge.onLost(() => {
+        if (this.status === 'cease') return;
+        this.set({ status: 'cease', fault: LOST });
+        warn(LOST);
+      }),
+    );
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+  }
+
+  get isRunning(): boolean {
+    return this.status !== 'cease';
+  }
+
+  /** Starts, ends or runs a scan, as `handle` says. */
+  async fileOrderScanControl(config: FoScanConfig): Promise<void> {
+    const { host } = this;
+    const { bridge } = host;
+    const who = host.userName();
+    if (config.handle === 'cease') {
+      host.log(`${who}用户停止文件单自动扫描`);
+      if (this.isRunning) this.set({ status: 'stopping' });
+      return bridge.readFileOrderStop();
+    }
+    const mode = host.mode();
+    const isSingleFileMode = mode === fileModeType.singleFileMode;
+    const scan: ScanStart = {
+      ...{ filePath: config.filePath, scanInterval: Number(config.scanInterval) || 0, fileConfig: config.fileConfig! },
+      ...{ isSpeedMode: mode !== fileModeType.normalMode, isSingleFileMode, isTradeDate: host.isTradeDate() },
+      ...(isSingleFileMode && { maxReadSize: host.maxReadSize() }),
+    };
+    const isAutomatic = config.handle === 'start';
+    host.log(`${who}用户启动文件单${isAutomatic ? '自动' : '手动'}扫描`);
+    host.report(isAutomatic ? 'autoScanStart' : 'manualScanStart', mode);
+    if (isAutomatic) this.set({ status: 'starting', fault: '' });
+    const fault = isAutomatic
+      ? await bridge.readFileOrderStart({ ...scan, autoScanProjectIds: host.autoScanProjectIds() })
+      : await bridge.readFileOrderManualStart(scan);
+    if (fault) this.set({ status: 'cease', fault });
+  }
+
+  private set(state: { status?: ScanStatus; fault?: string }): void {
+    Object.assign(this, state);
+    this.changed.fire();
+  }
+}
+
+/** Why these settings can't be scanned with, or ''. */
+export function scanFault({ filePath, scanInterval }: FoScanConfig, shortest: number): string {
+  if (!filePath.trim()) return '请输入合法的文件导入路径';
+  return Number(scanInterval) >= shortest ? '' : `扫描间隔小于最小间隔${shortest}毫秒`;
+}

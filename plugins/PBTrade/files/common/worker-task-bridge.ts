@@ -1,0 +1,142 @@
+import { type Clock, type Disposable, Emitter, sleep, type TaskWorkers, WK_SUBTOPIC } from '@ob/trade';
+import {
+  FILE_ORDERS,
+  type FileBatch,
+  type FileOrderInit,
+  type FinishAnswer,
+  type InitAnswer,
+  type LogMessage,
+  type MonitorAnswer,
+  type MonitorMessage,
+  type ResultMessage,
+  type ScanError,
+  type ScanStart,
+  type ScanState,
+} from './file-orders';
+
+export interface BridgeHost {
+  readonly clock: Clock;
+  readonly workers: Pick<TaskWorkers<typeof FILE_ORDERS>, 'send' | 'ask' | 'on' | 'onLost' | 'dispose'>;
+  /** What the thread has to know of the user and his accounts. */
+  init(): FileOrderInit;
+}
+
+const { WKFileOrder, finishWriteToFileMonitor } = WK_SUBTOPIC;
+const AGAIN = 3000;
+const ENDED = '文件单线程已中断';
+
+/**
+ * The window's side of the thread that reads and writes order files. A thread that took the place of another is told first
+ * what the other one knew, and gets the results that it has not written.
+ */
+export class WorkerTaskBridge implements Disposable {
+  private begun: Promise<InitAnswer> | undefined;
+  private readonly unwritten = new Set<ResultMessage>();
+  private readonly inited = new Emitter<InitAnswer>();
+  /** A thread has begun, and tells what the day has brought so far. */
+  readonly onInit = this.inited.event;
+  private readonly lost = new Emitter<void>();
+  readonly onLost = this.lost.event;
+  private readonly owned: Disposable;
+
+  constructor(private readonly host: BridgeHost) {
+    this.owned = host.workers.onLost(() => {
+      this.begun = undefined;
+      this.lost.fire();
+      // what it has not written is written by another one
+      void this.sendWKFileOrderInitData();
+    });
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+    this.host.workers.dispose();
+  }
+
+  /** Starts the thread, unless it runs. */
+  sendWKFileOrderInitData(): Promise<InitAnswer> {
+    this.begun ??= this.begin();
+    return this.begun;
+  }
+
+  private async begin(): Promise<InitAnswer> {
+    const { workers, init } = this.host;
+    const told = await workers.ask<InitAnswer>(FILE_ORDERS, WKFileOrder.InitData, init());
+    const answer = told ?? { files: [], errmsg: ENDED };
+    // whoever needs it asks again
+    if (answer.errmsg) this.begun = undefined;
+    this.inited.fire(answer);
+    return answer;
+  }
+
+  private async ask<T>(subTopic: string, data: unknown): Promise<T | undefined> {
+    const { errmsg } = await this.sendWKFileOrderInitData();
+    return errmsg ? undefined : this.host.workers.ask<T>(FILE_ORDERS, subTopic, data);
+  }
+
+  private async send(subTopic: string, data: unknown): Promise<string> {
+    const { errmsg } = await this.sendWKFileOrderInitData();
+    if (!errmsg) this.host.workers.send(FILE_ORDERS, subTopic, data);
+    return errmsg;
+  }
+
+  /** Answers why nothing is scanned, or ''. */
+  readFileOrderStart(scan: ScanStart): Promise<string> {
+    return this.send(WKFileOrder.ReadFilesStart, scan);
+  }
+
+  readFileOrderManualStart(scan: ScanStart): Promise<string> {
+    return this.send(WKFileOrder.ManualStart, scan);
+  }
+
+  readFileOrderStop(): void {
+    if (this.begun) this.host.workers.send(FILE_ORDERS, WKFileOrder.ReadFilesStop, {});
+  }
+
+  /** What was set for the files that it writes. A thread that starts later is told at its start. */
+  changeSetting(event: string, value: string): void {
+    if (this.begun) this.host.workers.send(FILE_ORDERS, event, value);
+  }
+
+  /** Resolves when the rows are in their file, which may take until the disk has room. */
+  async writeFoResult(message: ResultMessage): Promise<void> {
+    this.unwritten.add(message);
+    while (!(await this.ask(WKFileOrder.WriteResult, message))) await sleep(this.host.clock, AGAIN);
+    this.unwritten.delete(message);
+  }
+
+  /** Results that aren't in their files yet. */
+  get unwrittenRows(): number {
+    let count = 0;
+    for (const { nos } of this.unwritten) count += nos.length;
+    return count;
+  }
+
+  async sendMonitorMsg(message: MonitorMessage): Promise<MonitorAnswer> {
+    return (await this.ask<MonitorAnswer>(WKFileOrder.sendMonitorMsg, message)) ?? { errmsg: ENDED };
+  }
+
+  /** The terminal ends: what could not be written, as the user reads it, or ''. */
+  async finishWrite(): Promise<string> {
+    if (!this.begun) return '';
+    const { workers } = this.host;
+    const answer = await workers.ask<FinishAnswer>(FILE_ORDERS, finishWriteToFileMonitor, {});
+    return answer ? answer.errmsg : `${ENDED}，${this.unwrittenRows}条反馈未写入`;
+  }
+
+  onFiles(listener: (batch: FileBatch) => void): Disposable {
+    return this.host.workers.on(WKFileOrder.ReadFiles, listener);
+  }
+
+  onScanState(listener: (state: ScanState) => void): Disposable {
+    return this.host.workers.on(WKFileOrder.AutoScanConfrim, listener);
+  }
+
+  onScanError(listener: (error: ScanError) => void): Disposable {
+    return this.host.workers.on(WKFileOrder.FileScanError, listener);
+  }
+
+  onLog(listener: (line: LogMessage) => void): Disposable {
+    return this.host.workers.on(WKFileOrder.WriteLog, listener);
+  }
+}

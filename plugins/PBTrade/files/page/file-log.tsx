@@ -1,0 +1,37 @@
+import { Empty, TextField } from '@ob/ui';
+import { useState } from 'react';
+import { logLines } from './file-orders';
+import { useChanges } from './fo-setting';
+
+const SHOWN = 500;
+
+/** What happened to the day's files since the terminal was started. */
+export function FileLog() {
+  const [words, setWords] = useState('');
+  useChanges(logLines.onChange);
+  const lines = logLines.find(words, SHOWN);
+  return (
+    <section className="file-log" aria-label="日志查询">
+      <header>
+        <TextField
+          value={words}
+          onChange={({ target }) => setWords(target.value)}
+          placeholder="文件名、编号或原因"
+          aria-label="查找日志"
+        />
+      </header>
+      {lines.length ? (
+        <ol>
+          {lines.map(({ sno, time, text, isError }) => (
+            <li key={sno} className={isError ? 'fault' : undefined}>
+              <time>{time}</time>
+              {text}
+            </li>
+          ))}
+        </ol>
+      ) : (
+        <Empty title={words ? '没有匹配的日志' : '启动扫描后，这里显示文件的处理过程'} />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,199 @@
+import { AppDispatcher, CacheStore, mainRestart } from '@ob/renderer';
+import { ActionTypes, type Event, FoFileCode, fileModeType, processLog, textOf } from '@ob/trade';
+import { Button, FolderSelect, FormRow, Icon, Popup, Select, ShowMessageBox, TextField } from '@ob/ui';
+import { useEffect, useReducer, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import type { FileConfig } from '../common/file-orders';
+import type { FileMode } from '../common/file-requests';
+import { type FoScanConfig, scanFault } from '../common/scan-control';
+import { showFileHelp } from './file-help';
+import { fileBridge, fileOrderConnectionLog, isSpeedMode, mayScan, scanControl } from './file-orders';
+import {
+  fileConfig,
+  fileSettings,
+  saveScanConfig,
+  scanConfig,
+  setFileMode,
+  shortestInterval,
+  storedMode,
+} from './file-settings';
+
+/** Draws anew when it is told. */
+export function useChanges(event: Event<void>): void {
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const listening = event(draw);
+    return () => listening.dispose();
+  }, [event]);
+}
+
+const codes = FoFileCode.map((value) => ({ value: value as string, label: value === 'utf8' ? 'UTF-8' : 'GB2312' }));
+const splits = [
+  { value: 'merge', label: '合并' },
+  { value: 'split', label: '按资产单元' },
+];
+const modes = [
+  { value: fileModeType.normalMode as FileMode, label: '普通模式' },
+  { value: fileModeType.speedMode as FileMode, label: '极速模式' },
+];
+const ways = [
+  { value: 'many', label: '多个文件' },
+  { value: 'single', label: '单个文件' },
+];
+const states = {
+  ...{ cease: '未启动自动扫描', starting: '正在启动自动扫描', start: '自动扫描中' },
+  stopping: '正在停止自动扫描',
+} as const;
+
+const FolderScanStart = (params: FoScanConfig) => {
+  AppDispatcher.handleViewAction({ type: ActionTypes.FOLDER_SCAN_START, params });
+  // accounts may have signed since
+  void tradeRequestService.queryAgreementResignList((rows) => tradeCacheStore.setAgreementResignList(rows));
+};
+
+/** The mode counts from the next login on: the firm is told of it there. */
+async function switchMode(next: FileMode): Promise<boolean> {
+  if (next === storedMode()) return false;
+  if (next === fileModeType.speedMode && !CacheStore.getIsSpeedModeAuth()) {
+    const funds = new Map(CacheStore.data.fund.map((fund) => [textOf(fund.fundid), fund]));
+    const lacking = tradeCacheStore
+      .getAsset()
+      .filter(({ fundid }) => !funds.get(textOf(fundid))?.hasAuthority(EXPORT_RIGHT))
+      .map(({ projectid }) => textOf(projectid));
+    const text = `极速模式需所有产品进行授权才能启动，以下产品projectid = ${lacking.join('、')}，需开通授权，请联系您的客户经理。`;
+    ShowMessageBox('提示', text);
+    return false;
+  }
+  const [from, to] = next === fileModeType.speedMode ? ['普通', '极速'] : ['极速', '普通'];
+  const { idx } = await Popup.showAsync({
+    ...{ title: '模式切换', modal: true, closable: false, buttons: ['确定', '取消'], onBtnClick: () => true },
+    content: `从${from}模式切换至${to}模式，需要重新登录才能生效，是否进行重新登录？`,
+  });
+  if (idx !== 0 && idx !== 'enter') return false;
+  const before = storedMode();
+  setFileMode(next);
+  processLog.info(`文件单模式：手动切换为[${to}模式]`);
+  // who stays after all stays in his mode
+  if (!(await mainRestart())) setFileMode(before);
+  return true;
+}
+const EXPORT_RIGHT = '97';
+
+/** Where order files come from, how they are read, and whether they are. */
+export function FoSetting() {
+  const [config, setConfig] = useState(scanConfig);
+  const [files, setFiles] = useState(fileConfig);
+  const [fault, setFault] = useState('');
+  useChanges(scanControl.onChange);
+  const { status, isRunning } = scanControl;
+  const change = (part: Partial<FoScanConfig>) => {
+    setConfig({ ...config, ...part });
+    saveScanConfig(part);
+    setFault('');
+  };
+  const changeFiles = (name: keyof FileConfig, value: string) => {
+    const { event, change: store } = fileSettings[name];
+    store(value);
+    setFiles(fileConfig());
+    if (event) fileBridge.changeSetting(event, value);
+  };
+  const run = (handle: FoScanConfig['handle']) => {
+    const next: FoScanConfig = { ...config, handle, fileConfig: fileConfig() };
+    const wrong = handle === 'cease' ? '' : scanFault(next, handle === 'start' ? shortestInterval() : 0);
+    setFault(wrong);
+    if (wrong) return;
+    saveScanConfig({ handle });
+    fileOrderConnectionLog.setLogPath(next.filePath);
+    FolderScanStart(next);
+  };
+  const told = fault || scanControl.fault;
+  return (
+    <section className="file-settings" aria-label="文件单设置">
+      <FormRow label="导入文件夹">
+        <FolderSelect
+          value={config.filePath}
+          placeholder="请选择其他程序放入文件的文件夹"
+          disabled={isRunning}
+          onChange={(filePath) => change({ filePath })}
+        />
+      </FormRow>
+      <FormRow label="扫描间隔">
+        <TextField
+          value={config.scanInterval}
+          disabled={isRunning}
+          onChange={({ target }) => change({ scanInterval: target.value.replace(/\D/g, '') })}
+          suffix="毫秒"
+        />
+      </FormRow>
+      <FormRow label="导入编码">
+        <Select
+          options={codes}
+          value={files.importFileCode}
+          disabled={isRunning}
+          onChange={(code) => changeFiles('importFileCode', code)}
+        />
+      </FormRow>
+      <FormRow label="反馈编码">
+        <Select options={codes} value={files.exportFileCode} onChange={(code) => changeFiles('exportFileCode', code)} />
+      </FormRow>
+      <FormRow label="反馈文件">
+        <Select
+          options={splits}
+          value={files.exportFileMode}
+          onChange={(mode) => changeFiles('exportFileMode', mode)}
+        />
+      </FormRow>
+      <FormRow label="处理模式">
+        <Select
+          options={modes}
+          value={isSpeedMode() ? fileModeType.speedMode : fileModeType.normalMode}
+          disabled={isRunning}
+          onChange={(mode) => void switchMode(mode)}
+        />
+      </FormRow>
+      {isSpeedMode() && (
+        <FormRow label="读取方式">
+          <Select
+            options={ways}
+            value={config.isSingleFile ? 'single' : 'many'}
+            disabled={isRunning}
+            onChange={(way) => change({ isSingleFile: way === 'single' })}
+          />
+        </FormRow>
+      )}
+      <div className="scan">
+        {mayScan() && (
+          <Button
+            kind={isRunning ? 'danger' : 'main'}
+            busy={status === 'starting' || status === 'stopping'}
+            onClick={() => run(isRunning ? 'cease' : 'start')}
+          >
+            {isRunning ? '停止扫描' : '启动扫描'}
+          </Button>
+        )}
+        <Button disabled={isRunning} onClick={() => run('manual')}>
+          手动扫描
+        </Button>
+        <span className={`scan-state ${status}`} role="status">
+          <i className="dot" />
+          {states[status]}
+        </span>
+        <button
+          type="button"
+          className="tm-icon-button"
+          title="文件单说明"
+          aria-label="文件单说明"
+          onClick={showFileHelp}
+        >
+          <Icon name="info" />
+        </button>
+      </div>
+      {told && (
+        <p className="fault" role="alert">
+          {told}
+        </p>
+      )}
+    </section>
+  );
+}
