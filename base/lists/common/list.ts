@@ -151,6 +151,8 @@ export interface ListDescription<Key extends string = string> {
   open?(row: TradeRow, isKey?: boolean): void;
   /** The same on a group, which folds it otherwise. */
   openGroup?(members: readonly TradeRow[], isKey?: boolean): void;
+  /** What one says that nobody has asked for anything yet. */
+  readonly unasked?: string;
   /** What an empty list says. */
   readonly empty?: string;
   /** What the file of an export is called. Without it the list isn't exported. */

@@ -12,6 +12,8 @@ export interface RefreshingSpec {
   readonly every: number;
   /** From the beginning. */
   readonly isAutomatic?: boolean;
+  /** What the user calls it. */
+  readonly caption?: string;
 }
 
 export class Refreshing {
@@ -26,8 +28,11 @@ export class Refreshing {
   private isQuiet = false;
   private planned: Disposable | undefined;
 
+  readonly caption: string;
+
   constructor(private readonly spec: RefreshingSpec) {
     this.isAutomatic = spec.isAutomatic ?? false;
+    this.caption = spec.caption ?? '自动刷新';
     makeObservable<this, 'count'>(this, {
       ...{ isAutomatic: observable, left: observable, repeat: action, refresh: action, count: action },
     });

@@ -186,7 +186,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           group={list.group}
           paginationVisible={false}
           // nothing was found is another answer than nothing is known
-          empty={note || (page.hasAsked ? list.empty : '选好条件后按“查询”')}
+          empty={note || (page.hasAsked ? list.empty : (list.unasked ?? '选好条件后按“查询”'))}
           onTableSort={(sort) => page.sortBy(sort)}
           onScrollToBottom={() => {
             // what comes next stands at the end, where the user looks for it

@@ -9,7 +9,7 @@ export const RefreshTools = observer(function RefreshTools(props: { refreshing: 
   return (
     <>
       <Checkbox checked={refreshing.isAutomatic} onChange={(isOn) => refreshing.repeat(isOn)}>
-        自动刷新
+        {refreshing.caption}
       </Checkbox>
       {hasButton && (
         <Button size="s" disabled={refreshing.isLocked} onClick={() => refreshing.refresh()}>

@@ -218,8 +218,9 @@ export class Agreements {
     }
     for (const { order, declaration, isYes } of this.answers.splice(0)) {
       if (!this.floor.isWaiting(order)) continue;
-      if (declaration.state !== 'open') this.floor.reject(order, '对方已撤销申报');
-      else if (isYes) this.agree(declaration, order);
+      if (declaration.state !== 'open') {
+        this.floor.reject(order, declaration.state === 'withdrawn' ? '对方已撤销申报' : '该申报已有应答');
+      } else if (isYes) this.agree(declaration, order);
       else {
         this.refuse(declaration, this.books.account(order).project.fundname);
         this.floor.finish(order);

@@ -1,4 +1,4 @@
-import { add, div, round } from '../../../base/core/common/decimal';
+import { add, div, round, sub } from '../../../base/core/common/decimal';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
 import {
@@ -257,9 +257,12 @@ export function pledgeAfter(
 ): readonly Pledged[] {
   if (business === 'sh' && what === 'change') return added;
   if (business !== 'loan' && what === 'renew') return pledged.length > 1 || !security ? pledged : added;
+  // a bond that came in twice goes out once
+  const gone = new Map(out.map(({ security: one, qty }) => [one, qty]));
   const left = pledged.map((bond) => {
-    const gone = out.filter(({ security: one }) => one === bond.security).map(({ qty }) => qty);
-    return { ...bond, qty: add(bond.qty, ...gone.map((qty) => -qty)) };
+    const taken = Math.min(bond.qty, gone.get(bond.security) ?? 0);
+    gone.set(bond.security, sub(gone.get(bond.security) ?? 0, taken));
+    return { ...bond, qty: sub(bond.qty, taken) };
   });
   return [...left.filter(({ qty }) => qty > 0), ...added];
 }
@@ -271,7 +274,7 @@ function exchangeRefusal(asked: Asked, contract: Contract): string {
   if (fruits > left) return `换出孳息金额超过合约可用孳息金额${left}`;
   if (!terms.in.length && !terms.out.length) return fruits > 0 ? '' : '请输入换入或换出的质押券';
   for (const { security, qty } of terms.out) {
-    const held = contract.pledged.find((bond) => bond.security === security)?.qty ?? 0;
+    const held = add(0, ...contract.pledged.filter((bond) => bond.security === security).map((bond) => bond.qty));
     if (!(qty > 0) || qty > held) return `换出质押数量超过质押数量：${security.code}最多${held}张`;
   }
   const after = pledgeAfter(terms, contract);

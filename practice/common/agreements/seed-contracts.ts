@@ -42,6 +42,7 @@ const first: Readonly<Record<Business, number>> = { sh: 175_301, sz: 148_301, lo
 const BONDS = 4;
 const HELD = 40_000;
 const QTY = 1000;
+const COUPON = 50;
 
 const marketOf = (business: Business) => (business === 'sh' ? marketType.sh : marketType.sz);
 /** The bonds that such accounts pledge and lend. */
@@ -63,7 +64,10 @@ export function seedContracts(book: ContractBook, { accounts, securities, today 
       const others = outsiders.filter(({ market }) => market === self.market);
       const run = (wish: Wish, other: Participant, at: number) => {
         const terms = termsOf(wish, { business, self, other, at, today, bonds: bondsOf(securities, business) });
-        const { borrower, lender, pledged, amount, lent } = book.note(terms);
+        const contract = book.note(terms);
+        const { borrower, lender, pledged, amount, lent } = contract;
+        // in Shenzhen what bonds have earned in pledge stays there until it is asked for
+        if (business !== 'sh') contract.fruits = COUPON * pledged.length;
         for (const [side, sign] of [
           [borrower, -1],
           [lender, 1],

@@ -1,5 +1,5 @@
 import { mul, round } from '../../../base/core/common/decimal';
-import { isRepurchaseAgreement, isSZBondLendingAgreement } from '../../../base/core/common/trade/flags';
+import { isAgreedAtRate } from '../../../base/core/common/trade/flags';
 import { type OperateLists, operateListsOf } from '../../../base/core/common/trade/operate-lists';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isBuyBackStkType } from '../../../base/core/common/trade/security-kinds';
@@ -49,8 +49,7 @@ export function isWanted({ instrstkstatus, confirmstatus }: InstrRow): boolean {
 export const REPO_FACE = 100;
 
 export function money(price: number, qty: number, { multiplier, stktype, market }: Security, bsflag = ''): number {
-  const isAtRate = isRepurchaseAgreement(bsflag) || isSZBondLendingAgreement(bsflag, market);
-  if (isAtRate || isBuyBackStkType(stktype)) return mul(qty, REPO_FACE);
+  if (isAgreedAtRate(bsflag, market) || isBuyBackStkType(stktype)) return mul(qty, REPO_FACE);
   return round(mul(price, qty, multiplier), 2);
 }
 

@@ -1,4 +1,6 @@
-import type { TradeRow } from '../../../base/core/common/trade/row';
+import { formatPercent } from '../../../base/core/common/format';
+import { isAgreedAtRate, isRepoTrade } from '../../../base/core/common/trade/flags';
+import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { order_status_const as status } from '../../../base/core/common/vocabulary/codes';
 import { PB_MSG } from '../../../base/core/common/vocabulary/function-ids';
 import type { Change } from './rows';
@@ -19,7 +21,7 @@ export function noticeOf({ topic, projectid, row }: Change): Notice | undefined 
   if (!isWaste && row.orderstatus !== status.complete) return undefined;
   const { directoperid, fundid, stkcode, stkname, market, bsflag, instrsno, orderqty, orderprice } = row;
   const title = isWaste ? '委托失败' : '委托全部成交';
-  const remark = isWaste ? row.remark : `${stkname}成交${row.matchqty}，均价${row.avg_matchprice}`;
+  const remark = isWaste ? row.remark : `${stkname}成交${row.matchqty}，${paidOf(row)}`;
   const about = { directoperid, fundid, stkcode, stkname, market, bsflag, instrsno, instrqty: orderqty };
   return {
     topic: isWaste ? 'notice.instr' : 'notice.match',
@@ -27,4 +29,9 @@ export function noticeOf({ topic, projectid, row }: Change): Notice | undefined 
     projectid,
     row: { ...about, instrprice: orderprice, title, remark },
   };
+}
+
+function paidOf({ bsflag, market, avg_matchprice: price }: TradeRow): string {
+  if (isAgreedAtRate(textOf(bsflag), textOf(market))) return `利率${formatPercent(price, 3)}`;
+  return isRepoTrade(textOf(bsflag)) ? `利率${price}%` : `均价${price}`;
 }

@@ -1,6 +1,7 @@
 import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
-import { formatMoneyDefault, formatQty } from '../../../core/common/format';
+import { formatMoneyDefault, formatPercent, formatQty } from '../../../core/common/format';
+import { isAgreedAtRate, isRepoTrade } from '../../../core/common/trade/flags';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { stkType_const } from '../../../core/common/vocabulary/codes';
 import { PB_MSG } from '../../../core/common/vocabulary/function-ids';
@@ -65,7 +66,15 @@ function remarkOf(row: TradeRow, securities: Securities): string {
     securities.basketNameOf(row) || row['stkname'],
     row['bsname'],
     quantity && `数量:${formatQty(quantity)}`,
-    price && `价格:${formatMoneyDefault(price, optionTypes.has(securities.stockType(row)) ? 4 : 3)}`,
+    price && priceText(row, price, securities),
   ];
   return parts.filter(Boolean).join(' ');
+}
+
+/** What is lent and borrowed has a rate for its price. */
+function priceText(row: TradeRow, price: number, securities: Securities): string {
+  const flag = textOf(row['bsflag']);
+  if (isAgreedAtRate(flag, textOf(row['market']))) return `利率:${formatPercent(price, 3)}`;
+  if (isRepoTrade(flag)) return `利率:${formatMoneyDefault(price, 3)}%`;
+  return `价格:${formatMoneyDefault(price, optionTypes.has(securities.stockType(row)) ? 4 : 3)}`;
 }

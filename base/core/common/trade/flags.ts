@@ -163,6 +163,11 @@ export function isSZBondLendingAgreement(flag: string, market: string): boolean 
   return market === marketType.sz && /^D[A-U]$/.test(flag);
 }
 
+/** Agreed repos and loans of bonds: their price is a rate, as a fraction. That of pledge repos is one in per cent. */
+export function isAgreedAtRate(flag: string, market: string): boolean {
+  return isRepurchaseAgreement(flag) || isSZBondLendingAgreement(flag, market);
+}
+
 export function isSHRepurchaseAgreement(row: TradeRow): boolean {
   return isRepurchaseAgreementOf(row, marketType.sh);
 }

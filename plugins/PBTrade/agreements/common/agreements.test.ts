@@ -1,5 +1,5 @@
 import { createRepoCalc, type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { testBonds } from '../../rules/common/bond.testing';
 import { TestAccount } from '../../rules/common/rules.testing';
@@ -8,6 +8,7 @@ import { type AgreementType, type BusinessDays, contractKinds, isContractOf, isO
 import { type OperationName, refusalOf } from './operation';
 import { OperationForm, type OperationHost } from './operation-form';
 import { type PledgeChange, pledgeFault } from './pledge';
+import { SentInquiries } from './sent-inquiries';
 import { formatRepoOpValue, roads } from './units';
 
 // Wednesday, the last day of 2025
@@ -196,6 +197,12 @@ test('a rate survives the road to the form and back, to its last digit', () => {
   );
   expect(shown).toEqual(['98.765', '98.77', '0.99', '1', '0.98765']);
   expect(formatRepoOpValue('interest', undefined)).toBe('-');
+  // three can be typed in Shenzhen, too
+  expect([0.02345, 0.0235, 0.02].map((rate) => formatRepoOpValue('price', rate, '0'))).toEqual([
+    '2.345',
+    '2.35',
+    '2.00',
+  ]);
 });
 
 const days: BusinessDays = {
@@ -245,6 +252,45 @@ test('a rate far from the market is asked about as a percentage, and who says no
     expect([model.outcome?.state, sent.length]).toEqual(price === '5' ? ['done', 1] : [undefined, 0]);
   }
   expect(asked).toEqual([expect.stringContaining('5%以上')]);
+});
+
+test('what only goes out of a pledge says nothing of its ratio', async () => {
+  const asked: string[] = [];
+  const ask: Ask = async (_, text) => asked.push(text) > 0;
+  const { model, sent } = open('sz_repurchase', 'pledgeChange', contractOf('sz_repurchase', later), ask);
+  model.type('changeType', '02');
+  model.form.$('oriInstrqty').edit('10');
+  await model.form.submit();
+  expect([model.form.errorMsg, model.outcome?.state, sent.length, asked]).toEqual(['', 'done', 1, []]);
+});
+
+test('what is wrong with a bond is told while it is typed, whatever else is missing', async () => {
+  const { model, sent } = open('sz_repurchase', 'pledgeChange', contractOf('sz_repurchase', later));
+  model.form.$('oriInstrqty').edit('');
+  model.form.$('instrqty').edit('60000');
+  expect(model.warning).toBe('');
+  model.form.$('stkcode').edit(inShenzhen);
+  expect(model.warning).toBe('换入质押数量超过最大可质押数量50000张，请确认核实');
+  // another code is typed, and no bond has it
+  model.form.$('stkcode').edit(undefined);
+  await model.form.submit();
+  expect([model.form.errorMsg, sent]).toEqual(['您所输入的换入质押券代码无法识别，请确认核实', []]);
+});
+
+test('who asks again for what nobody has answered is told, also when his popup is long closed', async () => {
+  const all = new SentInquiries();
+  let tell = (_: LbmAnswer) => {};
+  const later = new Promise<LbmAnswer>((resolve) => (tell = resolve));
+  const answered = async (answer: LbmAnswer) => {
+    const { model } = open('sh_repurchase', 'expiredPurchase', contractOf('sh_repurchase', due), undefined, answer);
+    all.follow('k1', model, () => '到期购回');
+    await model.form.submit();
+    return [all.about('k1'), all.doubtAbout('k1')];
+  };
+  expect(await answered({ errcode: 5, errmsg: '可用不足' })).toEqual(['', '']);
+  expect(await answered({ errcode: TIMED_OUT, later })).toEqual(['到期购回，结果未知', '到期购回，结果未知']);
+  tell({ errcode: 0 });
+  await vi.waitFor(() => expect([all.about('k1'), all.doubtAbout('k1')]).toEqual(['到期购回', '']));
 });
 
 test('a refusal, a lost answer and a ban of the risk rules are told, and nothing goes out twice', async () => {

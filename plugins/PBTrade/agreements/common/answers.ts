@@ -2,6 +2,7 @@ import {
   Dict,
   bsFlagConst as f,
   isBlankValue,
+  isMultiPledgedBond,
   entrustProp as kinds,
   PledgedMode,
   type TradeRow,
@@ -9,11 +10,12 @@ import {
   type ValidationSummary,
 } from '@ob/trade';
 import type { BondRules } from '../../order-entry/common/declared-order';
+import { loanFacts, settledAmounts, shanghaiFacts, shenzhenFacts } from './answer-facts';
 import type { AgreementType } from './contracts';
 import type { Fact, Inquiry, OperationField } from './operation';
-import { choice, money, YUAN } from './operation-fields';
+import { choice, count, money } from './operation-fields';
 import type { InquiryRules } from './operation-form';
-import { type AnswerDesk, type Declared, loanTerms, repoTerms } from './partners-terms';
+import { type AnswerDesk, contractOf, counters, type Declared, loanTerms, repoTerms } from './partners-terms';
 import { storedOf } from './repo-terms';
 
 // What others declare to the user's accounts, and his answer. One popup serves all (`operation-form`): a kind of declaration
@@ -59,110 +61,53 @@ const loanFlags: Readonly<Record<string, readonly [yes: string, no: string]>> = 
   [f.ZQJCTQZZSB]: [f.ZQJCTQZZQR, f.ZQJCTQZZJJ],
 };
 
-const partner: readonly Fact[] = [
-  ['entrustProp', '报价类型'],
-  ['own', '本方账户'],
-  ['trader_id', '本方交易员代码'],
-  ['trdrivaltrader', '对手交易员代码'],
-  ['trdrivalcompany', '对手交易商代码'],
-  ['trdrivaltradername', '对手交易商名称'],
-  ['prop_account_name', '对方投资者账户'],
-  ['trdrivalinvestor', '对方交易主体代码'],
-  ['cbpconferID', '成交编号'],
-];
-const pledge: readonly Fact[] = [
-  ['security', '质押券'],
-  ['instrqty', '质押数量', '张'],
-  ['denomination', '质押面值总额', YUAN],
-  ['ratio', '折算比例', '%'],
-];
-const cost: readonly Fact[] = [
-  ['matchamt', '成交金额', YUAN],
-  ['price', '回购利率', '%'],
-  ['buybackDays', '回购期限', '天'],
-  ['buybackMatchdate', '回购到期日'],
-  ['takeUpDay', '实际占款天数', '天'],
-  ['firstSettleDate', '首次结算日'],
-  ['settleDate', '到期结算日'],
-  ['interest', '回购利息', YUAN],
-  ['settleAmt', '到期结算金额', YUAN],
-];
-const contract: readonly Fact[] = [
-  ['oriMatchsno', '原成交编号'],
-  ['oriMatchdate', '原成交日期'],
-];
-
+type Way = Omit<Answering, 'facts'>;
 const begin = { order: 'transactionDeclaration', kinds: [kinds.XYHGCQSBQR, kinds.XYHGCQSBJJ], isTried: true } as const;
-const first: Answering = { ...begin, caption: '初始交易', facts: [...partner, ...pledge, ...cost] };
-const renewal: Answering = {
-  ...{ caption: '到期续做', order: 'expiredContinue', kinds: [kinds.XYHGDQXZQR, kinds.XYHGDQXZJJ], isTried: true },
-  facts: [...partner, ['source', '续做类型'], ...contract, ...pledge, ...cost],
+const renew: Way = {
+  ...{ caption: '到期续做', order: 'expiredContinue', isTried: true },
+  kinds: [kinds.XYHGDQXZQR, kinds.XYHGDQXZJJ],
 };
-const stop: Answering = {
-  ...{ caption: '提前终止', order: 'earlyStop', kinds: [kinds.XYHGTQZZQR, kinds.XYHGTQZZJJ] },
-  facts: [...partner, ...contract, ...pledge, ...cost],
-};
-const release: Answering = {
-  ...{ caption: '解除质押', order: 'releasePledge', kinds: [kinds.XYHGJCZYQR, kinds.XYHGJCZYJJ] },
-  facts: [...partner, ...contract, ...pledge, ...cost],
-};
-const change: Answering = {
-  ...{ caption: '换券申报', order: 'pledgeChange', kinds: [kinds.XYHGHQSBQR, kinds.XYHGHQSBJJ], isTried: true },
-  facts: [
-    ...partner,
-    ...contract,
-    ['trans_in_stkcode', '换入质押券'],
-    ['trans_in_stkqty', '换入数量', '张'],
-    ['trans_out_stkcode', '换出质押券'],
-    ['trans_out_stkqty', '换出数量', '张'],
-    ['trans_out_balance', '换出孳息金额', YUAN],
-    ['matchamt', '成交金额', YUAN],
-    ['price', '回购利率', '%'],
-    ['buybackMatchdate', '回购到期日'],
-  ],
+const stop: Way = { caption: '提前终止', order: 'earlyStop', kinds: [kinds.XYHGTQZZQR, kinds.XYHGTQZZJJ] };
+const release: Way = { caption: '解除质押', order: 'releasePledge', kinds: [kinds.XYHGJCZYQR, kinds.XYHGJCZYJJ] };
+const change: Way = {
+  ...{ caption: '换券申报', order: 'pledgeChange', isTried: true },
+  kinds: [kinds.XYHGHQSBQR, kinds.XYHGHQSBJJ],
 };
 
-const loan: readonly Fact[] = [
-  ...partner,
-  ['security', '标的证券'],
-  ['instrqty', '数量', '张'],
-  ['price', '年利率', '%'],
-  ['buybackDays', '借贷期限', '天'],
-  ['buybackMatchdate', '归还日期'],
+/** What Shenzhen's exchange wants to know of the pledge. Who declares may leave it to who answers. */
+const pledge = [
+  { name: 'stkcode', label: '质押券', kind: 'bond' },
+  count('instrqty', '质押数量', '张'),
+  choice('stock_property', '质押券性质', Dict.stockPropertyCn, ''),
 ];
-const running: readonly Fact[] = [...loan, ['cbpcontract_id', '合约编号'], ['trddate', '原成交日期']];
-const amounts: readonly Fact[] = [
-  ['underly_short_balance', '标的券补足金额', YUAN],
-  ['alloc_settl_curr_amt', '场内支付金额', YUAN],
-  ['settl_curr_amt', '借贷费用场内支付', YUAN],
-];
+const amounts = settledAmounts.map(([name, label]) => money(name, label));
 /** What the rules call these. */
 const ruled: Readonly<Record<string, string>> = {
   ...{ targetFullAmount: 'underly_short_balance', targetPayAmount: 'alloc_settl_curr_amt' },
   loanPayAmount: 'settl_curr_amt',
 };
-const asks = amounts.map(([name, label]) => money(name, label));
 
+const [sh, sz, loan] = [shanghaiFacts, shenzhenFacts, loanFacts];
 const answerings: Readonly<Record<string, Answering>> = {
-  ...{ [kinds.XYHGCJSB]: { ...first, caption: '成交申报' }, [kinds.XYHGCSJY]: first },
-  ...{ [kinds.XYHGDQXZ]: renewal, [kinds.XYHGDQXZSB]: renewal, [kinds.XYHGTQZZ]: stop, [kinds.XYHGTQSB]: stop },
-  ...{ [kinds.XYHGJCZY]: release, [kinds.XYHGJCZYSB]: release, [kinds.XYHGHQSB]: change, [kinds.XYHGHQGHSB]: change },
+  [kinds.XYHGCJSB]: { ...begin, caption: '成交申报', facts: sh.begin },
+  [kinds.XYHGDQXZ]: { ...renew, facts: sh.renew },
+  [kinds.XYHGTQZZ]: { ...stop, facts: sh.stop },
+  [kinds.XYHGJCZY]: { ...release, facts: sh.release },
+  [kinds.XYHGHQSB]: { ...change, facts: sh.change },
+  [kinds.XYHGCSJY]: { ...begin, caption: '初始交易', facts: sz.begin },
+  [kinds.XYHGDQXZSB]: { ...renew, facts: sz.renew, asks: pledge },
+  [kinds.XYHGTQSB]: { ...stop, facts: sz.stop, asks: pledge },
+  [kinds.XYHGJCZYSB]: { ...release, facts: sz.release, asks: pledge },
+  [kinds.XYHGHQGHSB]: { ...change, facts: sz.change },
   [kinds.ZQJDCSJY]: {
     ...{ caption: '初始交易', order: 'initTransaction', check: 'transactionDeclarationConfirm', isTried: true },
-    facts: [...loan, ['denomination', '质押面值总额', YUAN]],
+    facts: loan.begin,
   },
-  [kinds.ZQJDDQXZ]: { caption: '到期续做', order: 'expiredContinue', facts: running, isTried: true },
-  [kinds.ZQJDTQZZ]: { caption: '提前终止', order: 'earlyStop', facts: [...running, ...amounts], asks },
-  [kinds.ZQJDJCZY]: {
-    caption: '解除质押',
-    order: 'releasePledge',
-    facts: [...running, ['back_balance', '归还金额', YUAN]],
-  },
-  [kinds.ZQJDZYQBG]: {
-    ...{ caption: '换券申报', order: 'pledgeChange', isTried: true },
-    facts: [...running, ['out_balance', '换出孳息金额', YUAN]],
-  },
-  [kinds.ZQJDDQJS]: { caption: '到期结算申报', order: 'expiredPurchase', facts: [...running, ...amounts], asks },
+  [kinds.ZQJDDQXZ]: { caption: '到期续做', order: 'expiredContinue', facts: loan.renew, isTried: true },
+  [kinds.ZQJDTQZZ]: { caption: '提前终止', order: 'earlyStop', facts: loan.settle, asks: amounts },
+  [kinds.ZQJDJCZY]: { caption: '解除质押', order: 'releasePledge', facts: loan.release },
+  [kinds.ZQJDZYQBG]: { caption: '换券申报', order: 'pledgeChange', facts: loan.change, isTried: true },
+  [kinds.ZQJDDQJS]: { caption: '到期结算申报', order: 'expiredPurchase', facts: loan.settle, asks: amounts },
 };
 
 export const answeringOf = ({ rows: [row] }: Declared): Answering | undefined =>
@@ -171,6 +116,7 @@ export const answeringOf = ({ rows: [row] }: Declared): Answering | undefined =>
 const YES = 'yes';
 const NO = 'no';
 const isRefused = ({ answer }: TradeRow) => answer === NO;
+export const answerText = (values: TradeRow): string => (isRefused(values) ? '拒绝' : '接受');
 
 /** Of the popup, as far as the user has said what he wants. */
 export function questionOf(declared: Declared, values: TradeRow) {
@@ -182,39 +128,64 @@ export function questionOf(declared: Declared, values: TradeRow) {
     : { title: `${name}确认`, button: '确认接受', kind: 'buy' as const };
 }
 
+/** Of a bond that is told: the row with it, as if it had been declared. */
+function withPledge({ rows, ...declared }: Declared, { stkcode, instrqty, stock_property }: TradeRow): Declared {
+  const told = {
+    ...{ stock_code_in: (stkcode as TradeRow | undefined)?.['stkcode'], impawn_amount_in: instrqty },
+    stock_property_in: stock_property,
+  };
+  const known = Object.fromEntries(Object.entries(told).filter(([, value]) => !isBlankValue(value)));
+  return { ...declared, rows: rows.map((row) => ({ ...row, ...known })) };
+}
+
 /** What was declared stands as it was clicked, whatever the lists show meanwhile. */
 export function answerTo(declared: Declared, desk: AnswerDesk): Inquiry {
   const { caption, facts, order, kinds: answers, asks: mayAsk = [], isTried = false } = answeringOf(declared)!;
   const isLoan = declared.type === 'sz_bond_lending';
-  const held = isLoan ? loanTerms(declared, desk) : repoTerms(declared, desk);
+  const termsWith = (values: TradeRow) =>
+    isLoan ? loanTerms(declared, desk) : repoTerms(withPledge(declared, values), desk);
+  const held = termsWith({});
   const asked = mayAsk.filter(({ name }) => isBlankValue(held[name]));
   const open = new Set(asked.map(({ name }) => name));
   const [row] = declared.rows as readonly [TradeRow];
   const flag = textOf(row['bsflag']);
+  const known = contractOf(declared, desk);
   return {
-    ...{ name: order, caption, isTried, terms: () => held, bonds: held['impawn_list'] as readonly TradeRow[] },
+    ...{ name: order, caption, isTried, bonds: held['impawn_list'] as readonly TradeRow[] },
+    terms: ({ values }) => (open.size && !isLoan ? termsWith(pick(values, open)) : held),
     notice: ({ answer }) => (answer ? `是否对此${caption}委托进行${answer === NO ? '拒绝' : '确认'}？` : ''),
     facts: facts.filter(([name]) => !open.has(name) && !isBlankValue(held[name])),
     fields: () => [
       choice('answer', '应答', { [YES]: '接受', [NO]: '拒绝' }, ''),
-      ...asked.map((field) => ({ ...field, isHidden: isRefused })),
+      ...asked.map((field) => ({ ...field, ...pledgedValue(field.name, known), isHidden: isRefused })),
       { name: 'investstrategy', label: '投资备注', props: { maxLength: 100 } },
     ],
-    input({ values }) {
+    input({ values }, terms) {
       const { answer, investstrategy } = values;
       const at = isRefused(values) ? 1 : 0;
       // of what is refused nothing is settled
-      const settling = asked.map(({ name }) => [name, isRefused(values) ? '0' : values[name]]);
-      const { impawn_list, isMultiple } = held;
+      const settling = isLoan ? asked.map(({ name }) => [name, isRefused(values) ? '0' : values[name]]) : [];
+      const { impawn_list, isMultiple } = terms;
       return {
-        ...{ ...held, ...Object.fromEntries(settling), answer, investstrategy },
+        ...{ ...terms, ...Object.fromEntries(settling), answer, investstrategy },
         bsFlag: isLoan ? loanFlags[flag]?.[at] : (repoFlags[flag] ?? f.XYNHG),
         entrustProp: answers?.[at] ?? row['entrust_prop'],
         pledgedMode: isMultiple || isLoan ? PledgedMode.multiple : PledgedMode.single,
-        oriParam: isLoan ? {} : { ...storedOf(held), buybackRemark: held['buybackRemark'], impawn_list },
+        oriParam: isLoan ? {} : { ...storedOf(terms), buybackRemark: terms['buybackRemark'], impawn_list },
       };
     },
   };
+}
+
+const pick = (values: TradeRow, names: ReadonlySet<string>): TradeRow =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => names.has(name)));
+
+/** What is pledged for the contract stands there already. */
+function pledgedValue(name: string, { market, stkcode, stkname, matchqty, stock_property }: TradeRow) {
+  if (isBlankValue(stkcode) || isMultiPledgedBond(stkcode)) return {};
+  const bond = { market: textOf(market), stkcode: textOf(stkcode), name: textOf(stkname) };
+  const values: TradeRow = { stkcode: bond, instrqty: textOf(matchqty), stock_property: textOf(stock_property) };
+  return name in values ? { value: values[name] } : {};
 }
 
 type Rules = Readonly<Record<string, (input: TradeRow) => ValidationSummary>>;
@@ -252,11 +223,42 @@ export function answerRules(declared: Declared, bond: BondRules): InquiryRules {
 export const declarationKey = ({ type, rows: [row] }: Declared): string =>
   [type, row?.['pathtype'], row?.['projectid'], row?.['exec_id'] ?? row?.['cbpconfer_id']].map(textOf).join('_');
 
+const refusing: ReadonlySet<unknown> = new Set([
+  ...Object.values(answerings).flatMap(({ kinds: answers }) => answers?.[1] ?? []),
+  ...Object.values(loanFlags).map(([, no]) => no),
+]);
+const accepting: ReadonlySet<unknown> = new Set([
+  ...Object.values(answerings).flatMap(({ kinds: answers }) => answers?.[0] ?? []),
+  ...Object.values(loanFlags).map(([yes]) => yes),
+]);
+
+/** How the day's instructions answer it, whoever has placed them and wherever. '' when none does. */
+export function answerAmong(instrs: Iterable<TradeRow>, { rows: [row = {}] }: Declared): string {
+  const numbers = new Set([row['exec_id'], row['trade_id'], row['cbpconfer_id']].map(textOf).filter(Boolean));
+  const kindOf = ({ entrust_prop, bsflag }: TradeRow) => (loanAnswer.test(textOf(bsflag)) ? bsflag : entrust_prop);
+  for (const instr of instrs) {
+    const isMeant =
+      textOf(instr['projectid']) === textOf(row['projectid']) &&
+      [instr['exec_id'], instr['cbpconfer_id']].some((number) => numbers.has(textOf(number)));
+    if (!isMeant) continue;
+    if (refusing.has(kindOf(instr))) return '拒绝';
+    if (accepting.has(kindOf(instr))) return '接受';
+  }
+  return '';
+}
+const loanAnswer = /^D[H-U]$/;
+
 const WAITING = '0';
 
 /** Why it can't be answered any more, or by this terminal. '' when it can. */
-export function answerRefusal(declared: Declared): string {
-  const state = textOf(declared.rows[0]?.['tprtrans_status']);
+export function answerRefusal(declared: Declared, account: TradeRow | undefined): string {
+  const [row = {}] = declared.rows;
+  const state = textOf(row['tprtrans_status']);
   if (state && state !== WAITING) return `该申报${Dict.tprtransStatusCn[state] ?? state}，无需应答`;
-  return answeringOf(declared) ? '' : '该报价类型不能应答';
+  if (!answeringOf(declared)) return '该报价类型不能应答';
+  // another counter knows nothing of it
+  const [from, own] = [row['pathtype'], account?.['pathtype']].map(textOf) as [string, string];
+  return from && own && from !== own
+    ? `该申报来自${counters[from] ?? from}柜台，本方账户在${counters[own] ?? own}柜台，不能应答`
+    : '';
 }

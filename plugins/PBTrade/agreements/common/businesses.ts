@@ -1,4 +1,4 @@
-import { type LbmAnswer, numberOf, PB_MENU, type TradeRow, textOf, type ValidationSummary } from '@ob/trade';
+import { type LbmAnswer, numberOf, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import type { BondRules } from '../../order-entry/common/declared-order';
 import { repoRateWarning } from '../../workflow/common/repo-rate-warning';
 import type { AgreementType } from './contracts';
@@ -11,7 +11,7 @@ import { roads } from './units';
 // The three businesses of agreed repos and loans: one description says what differs between them.
 
 export interface OperationRules {
-  readonly validate: Readonly<Record<OperationName, (input: TradeRow) => ValidationSummary>>;
+  readonly validate: Readonly<Record<OperationName, InquiryRules['validate']>>;
   readonly order: Readonly<Record<OperationName, (input: TradeRow) => Promise<readonly LbmAnswer[]>>>;
 }
 
@@ -32,7 +32,7 @@ export interface AgreementBusiness {
 
 /** Of one operation. */
 export const inquiryRules = ({ validate, order }: OperationRules, name: OperationName): InquiryRules => ({
-  validate: (input) => validate[name](input),
+  validate: (input, option) => validate[name](input, option),
   order: (input) => order[name](input),
 });
 
@@ -46,7 +46,8 @@ const repo = {
   buttons: ['确认', '关闭'],
   warning(input, bondOf) {
     const { market, stkcode, bsFlag: bsflag, price, matchamt, instrqty, trans_in_stkcode, trans_in_stkqty } = input;
-    const [code, qty] = trans_in_stkcode ? [trans_in_stkcode, trans_in_stkqty] : [stkcode, instrqty];
+    // of a pledge that changes only what comes in is new: what goes says nothing of the ratio
+    const [code, qty] = 'trans_in_stkcode' in input ? [trans_in_stkcode, trans_in_stkqty] : [stkcode, instrqty];
     const rate = numberOf(roads.repoRate.toForm(price)) || 0;
     const bond = bondOf(textOf(market), textOf(code));
     return repoRateWarning({ market, bsflag, matchamt, instrqty: qty }, rate, bond);

@@ -1,4 +1,4 @@
-import { createRepoCalc, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { createRepoCalc, type Form, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { type DeclaredBusiness, DeclaredOrder, type DeclaredQuestion } from '../../order-entry/common/declared-order';
@@ -6,6 +6,7 @@ import { testBonds } from '../../rules/common/bond.testing';
 import { TestAccount } from '../../rules/common/rules.testing';
 import { type AgreementDesk, repoForms } from './first-declarations';
 import { firstLoan } from './first-loan';
+import { loanPledges, type PledgeHost, turnPledgeMode } from './pledged-list';
 
 // Wednesday, the last day of 2025; the calendar knows weekends only
 const today = '20251231';
@@ -50,6 +51,7 @@ async function declare(
     hasNumbers: () => false,
     closingPrice: async () => 1,
     acceptsTerms: async () => true,
+    investorType: async (_market: string, investor: string) => (investor === 'WI021' ? '03' : '01'),
   };
   const ask = vi.fn(async ({ input, send }: DeclaredQuestion) => {
     await send(input);
@@ -146,4 +148,35 @@ test('a loan names its pledge with the face value, and too small a pledge is ref
   ]);
   const { order, sent } = await borrow('99');
   expect([order.form.errorMsg, sent]).toEqual(['您的质押债券面值总额为9900元，小于最小申报数量1万元，请确认核实', []]);
+});
+
+test('a loan tells what kind of entity the other side is, and names the contract where a broker stands between', async () => {
+  const borrow = (trdrivalinvestor: string, cbpconfer_id = '') =>
+    declare(firstLoan, (order) => {
+      const other = { trdrivaltrader: 'Z9', trdrivalinvestor, trdrivalcompany: '9001', cbpconfer_id };
+      type(order, { stock: borrowed, num: '300', price: '1.5', buybackDays: '30', pledged, projectid: 1, ...other });
+      order.form.set({ instrqty: '50001' });
+    });
+  const { order, sent } = await borrow('WI021');
+  expect([order.form.errors, sent]).toEqual([{ cbpconfer_id: expect.stringContaining('“机构经纪”') }, []]);
+  expect((await borrow('WI021', '7')).sent).toMatchObject([{ inssubparam_zqjd: { bond_investor_type: '03' } }]);
+  const { tips, sent: plain } = await borrow('WI001');
+  expect(plain).toMatchObject([{ inssubparam_zqjd: { bond_investor_type: '01' } }]);
+  expect(tips).toEqual(['质押数量超过最大可质押数量50000张，请确认核实']);
+});
+
+test('who pledges in another way loses what he has typed of the pledge, once he has agreed, and nothing else', async () => {
+  const { order } = await declare(firstLoan, (order) => type(order, { stock: borrowed, num: '300', pledged }));
+  const form = order.form as object as Form;
+  const turn = (mode: string, isSure: boolean) => {
+    const ask = vi.fn(async () => isSure);
+    return turnPledgeMode(form, loanPledges({} as PledgeHost), mode, ask).then(() => ask.mock.calls.length);
+  };
+  expect([await turn('1', false), form.values['pledged']]).toEqual([1, pledged]);
+  expect([await turn('1', true), form.values]).toEqual([
+    1,
+    expect.objectContaining({ pledgedMode: '1', pledged: '', stock: borrowed, num: '300' }),
+  ]);
+  // nothing is lost
+  expect([await turn('0', false), form.values['pledgedMode']]).toEqual([0, '0']);
 });

@@ -41,6 +41,8 @@ export interface AgreementDesk extends PledgeHost {
   today(): string;
   /** Numbers that both sides agree on are told to Shenzhen's exchange. */
   hasNumbers(): boolean;
+  /** What kind of entity the other side trades for. Nothing when nobody tells: the user knows then. */
+  investorType(market: string, investor: string): Promise<string | undefined>;
   /** The day, or another one that the user chose in place of a holiday. Nothing when he would rather not. */
   tradeDay(day: string): Promise<string | undefined>;
   /** The user has read what the exchange asks for at such terms, and goes on. */
@@ -138,7 +140,7 @@ function describe(repo: Repo, desk: AgreementDesk): DeclaredBusiness {
   const more = repo.fields?.(desk) ?? [];
   const rest = [...more.map((field) => field.name), ...partners.map(([field]) => field), 'buybackRemark'];
   return {
-    ...{ type, menuid, name, sides, question: `${name}确认`, isRate: true, isLong: true },
+    ...{ type, menuid, market, name, sides, question: `${name}确认`, isRate: true, isLong: true },
     fields: (order) => [
       ...pledgeFields(order, calc, hasLists),
       { name: 'price', label: '回购利率', kind: 'number', props: { decimals: 3, unit: '%' } },
@@ -366,10 +368,15 @@ function pledgeFigures(order: DeclaredOrder, calc: RepoCalc): readonly Figure[] 
 function warningsOf(input: TradeRow, calc: RepoCalc, missing: DeclaredRules['missing']) {
   const { projectid, market, stkcode, instrqty, pledgedMode } = input;
   const most = calc.getAvalNum({ projectid, market: textOf(market), code: textOf(stkcode) }) ?? 0;
-  const isOver = pledgedMode === PledgedMode.single && numberOf(instrqty) > most;
-  const left = missing?.(input);
-  const found = [isOver && `质押数量超过最大可质押数量${most}张，请确认核实`, left?.hasError && left.errorMsg];
-  return { hasError: found.some(Boolean), errorMsg: found.filter(Boolean).join('；') };
+  return warningsIn(pledgedMode === PledgedMode.single ? pledgeDoubt(instrqty, most) : '', missing?.(input));
+}
+
+export const pledgeDoubt = (qty: unknown, most: number): string =>
+  numberOf(qty) > most ? `质押数量超过最大可质押数量${most}张，请确认核实` : '';
+
+export function warningsIn(doubt: string, missing: ReturnType<NonNullable<DeclaredRules['missing']>> | undefined) {
+  const found = [doubt, missing?.hasError && missing.errorMsg].filter(Boolean);
+  return { hasError: found.length > 0, errorMsg: found.join('；') };
 }
 
 const availableIn =

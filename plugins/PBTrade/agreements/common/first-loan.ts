@@ -1,6 +1,7 @@
 import {
   accountBusiFlag,
   add,
+  Bond_Investor_Type,
   bsFlagConst,
   formatMoneyDefault,
   formatQty,
@@ -13,6 +14,7 @@ import {
   opTypeConst,
   PB_MENU,
   PledgedMode,
+  parseStkid,
   type TradeRow,
   textOf,
   toFixed,
@@ -35,10 +37,12 @@ import {
   partnerDetails,
   partnerFields,
   shenzhenPartners as partners,
+  pledgeDoubt,
   readDay,
   settlementFigures,
   termFields,
   textIn,
+  warningsIn,
 } from './first-declarations';
 import { faceFault, type PledgedEntry, pledgedFace, pledgedName, propertiesOf } from './pledged-list';
 import { settlementOf } from './repo-terms';
@@ -82,6 +86,7 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
   return {
     ...{
       type: 'sz_bond_lending',
+      market: marketType.sz,
       menuid: PB_MENU.BOND_SZ_LENDING,
       name: '债券借贷初始交易',
       isRate: true,
@@ -129,8 +134,18 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
       },
     },
     rules: ({ SZBondLending: { validate, order, validateOptionParam } }) => ({
-      validate: (input) => validate.initTransaction(input),
-      missing: validateOptionParam,
+      validate(input) {
+        const found = validate.initTransaction(input);
+        return found.shouldDoOrder && lacksNumber(input) ? numberNeeded : found;
+      },
+      missing(input) {
+        const [only, ...others] = input['impawn_list'] as readonly PledgedEntry[];
+        const bond = only && !others.length ? parseStkid(only.stkid) : undefined;
+        const free =
+          bond && calc.getAvalNum({ projectid: input['projectid'], market: bond.market, code: bond.stkcode });
+        const doubt = input['pledgedMode'] === PledgedMode.single ? pledgeDoubt(only?.impawnqty, free ?? 0) : '';
+        return warningsIn(doubt, validateOptionParam(input));
+      },
       available: () => ({ numAvail: 0, placeholder: '' }),
       send: (input) => order.initTransaction(input),
     }),
@@ -154,6 +169,11 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
         pledgedMode: isMultiple(order) ? PledgedMode.multiple : PledgedMode.single,
         oriParam: {},
       };
+    },
+    async lookUp({ trdrivalinvestor }) {
+      const investor = textOf(trdrivalinvestor);
+      const trdrivalinvestorType = investor ? await desk.investorType(marketType.sz, investor) : '';
+      return trdrivalinvestorType === undefined ? undefined : { trdrivalinvestorType };
     },
     async prepare(input, order) {
       if (!(await endsOnTradeDay(order, desk))) return undefined;
@@ -190,6 +210,14 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
     ],
   };
 }
+
+/** Whoever trades through a broker of institutions is found by the number of the contract. */
+const lacksNumber = ({ trdrivalinvestorType, cbpconfer_id }: TradeRow) =>
+  trdrivalinvestorType === Bond_Investor_Type.JGJJ && isBlankValue(cbpconfer_id);
+const numberNeeded = {
+  ...{ hasError: true, shouldDoOrder: false, errorField: 'cbpconfer_id' },
+  errorMsg: '交易对手方的交易主体类型为“机构经纪”，请确认填写【合约号】后下单',
+};
 
 const pledgedDetails = ({ cache }: AgreementDesk): readonly Detail[] => [
   {

@@ -21,9 +21,9 @@ const RATE = 2;
 
 const standing: readonly Fact[] = [
   ['hs_contract_id', '合约编号'],
-  ['direction', '买卖方向'],
   ['stkcode', '证券代码'],
   ['stkname', '证券名称'],
+  ['direction', '买卖方向'],
   ['trddate', '原成交日期'],
   ['bb_matchdate', '原归还日期'],
   ['price', '到期年利率', '%'],
@@ -69,13 +69,13 @@ const otherSide = ({ contract }: Desk): readonly OperationField[] => [
 ];
 
 /** What comes back, and what is paid for the rest. */
-const repaid = ({ contract, unit }: Desk, paid: string): readonly OperationField[] => {
-  const owed = count('repayQty', '归还数量', unit);
+const repaid = ({ contract, unit }: Desk, label: string, paid: string): readonly OperationField[] => {
+  const owed = count('repayQty', label, unit);
   return [
     { ...owed, props: { ...owed.props, placeholder: `应归还 ${textOf(contract['bbqtyrepay'])}` } },
     money('targetFullAmount', '标的券补足金额'),
     money('targetPayAmount', paid),
-    money('loanPayAmount', '借贷费用场内支付', textOf(costOf(contract))),
+    money('loanPayAmount', '借贷费用场内支付金额', textOf(costOf(contract))),
   ];
 };
 
@@ -87,7 +87,7 @@ export const lendingOperations: readonly ContractOperation[] = [
     ...{ name: 'expiredPurchase', caption: '到期结算', due: 'today', isBorrowers: true },
     ...{ kind: kinds.ZQJDDQJS, flags: [f.ZQJRDQJSYSB], refusal: '请选中借入且当天到期的已生效合约明细' },
     ...{ facts: [...standing, ...own], results: [['clearamt', '归还金额', YUAN]] },
-    fields: (desk) => [...repaid(desk, '补足场内支付金额'), ...otherSide(desk)],
+    fields: (desk) => [...repaid(desk, '归还数量', '标的券补足场内支付金额'), ...otherSide(desk)],
     terms(the) {
       const { targetFullAmount: rest } = the.values;
       const { clearamt, ...terms } = held(the);
@@ -105,7 +105,7 @@ export const lendingOperations: readonly ContractOperation[] = [
       count('instrqty', '续作数量', desk.unit, textOf(desk.contract['bbqtyrepay'])),
       rate('续作到期年利率', RATE),
       ...term('续作借贷期限', '续作归还日期'),
-      money('loanPayAmount', '借贷费用场内支付', textOf(costOf(desk.contract))),
+      money('loanPayAmount', '借贷费用场内支付金额', textOf(costOf(desk.contract))),
       ...otherSide(desk),
       pledge,
     ],
@@ -121,9 +121,9 @@ export const lendingOperations: readonly ContractOperation[] = [
   {
     ...{ name: 'earlyStop', caption: '提前终止', due: 'later', isBorrowers: false },
     ...{ kind: kinds.ZQJDTQZZ, flags: [f.ZQJRTQZZSB, f.ZQJCTQZZSB], refusal: '请选中未到期的已生效合约明细' },
-    facts: [['earlyStopDate', '提前终止日期'], ...standing, ...own],
+    facts: [['earlyStopDate', '提前终止日期'], ['hs_contract_id', '原合约编号'], ...standing.slice(1), ...own],
     fields: (desk) => [
-      ...repaid(desk, '现金结算场内支付'),
+      ...repaid(desk, '实际归还数量', '现金结算场内支付金额'),
       rate('实际借贷利率', RATE, roads.loanRate.toForm(desk.contract['orderprice'])),
       ...otherSide(desk),
     ],

@@ -8,6 +8,7 @@ import {
   type TradeRow,
   textOf,
   type ValidationSummary,
+  type Validator,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import { TRIAL_LIMIT } from '../../confirm-popups/common/confirmation';
@@ -19,7 +20,8 @@ import { type PledgeChange, pledgeFault } from './pledge';
 
 /** What checks and sends it. */
 export interface InquiryRules {
-  validate(input: TradeRow): ValidationSummary;
+  /** With a filter only these of its conditions count. */
+  validate(input: TradeRow, option?: { filter?(validator: Validator): boolean }): ValidationSummary;
   order(input: TradeRow): Promise<readonly LbmAnswer[]>;
 }
 
@@ -32,6 +34,13 @@ export interface OperationHost {
   /** Whether it may go to whom it would go next. The user has been told why not. */
   vaildNextFlow(projectid: unknown, bsflag: string, market: string): Promise<boolean>;
 }
+
+/** Of quantities: the bond that they count. */
+const counted: Readonly<Record<string, string>> = { instrqty: 'stkcode', oriInstrqty: 'oriStkcode' };
+
+/** None is chosen while another one is typed: whoever leaves it so has typed what is none. */
+const isBond = (label: string) => (value: unknown) =>
+  value === undefined && `您所输入的${label}代码无法识别，请确认核实`;
 
 const UNKNOWN = '申报结果未知，请先核对指令，不要重复提交';
 
@@ -53,6 +62,7 @@ export class OperationForm {
     this.form = new Form({
       fields: operation.fields(desk).map(({ name, props, isHidden, ...field }) => ({
         ...{ ...field, name, hidden: (form: Form) => isHidden?.(form.values) ?? false },
+        ...(field.kind === 'bond' && { validators: [isBond(field.label)] }),
         props: { ...props, ...(operation.follow?.[name] && { onChange: (typed: unknown) => this.type(name, typed) }) },
       })),
       onSubmit: () => this.send(),
@@ -80,10 +90,17 @@ export class OperationForm {
     return this.host.rules.validate(this.input);
   }
 
-  /** What the user has to know, and may go on. */
+  /** What the user has to know, and may go on. He learns it while he types, whatever is still missing elsewhere. */
   get warning(): string {
     const { hasError, shouldDoOrder, errorMsg } = this.found;
-    return hasError && shouldDoOrder ? errorMsg : '';
+    if (shouldDoOrder) return hasError ? errorMsg : '';
+    const isKnown = ({ shouldDoOrder: isWarning, errorField = '' }: Validator) =>
+      isWarning === true && !this.lacksBond(counted[errorField]);
+    return this.host.rules.validate(this.input, { filter: isKnown }).errorMsg;
+  }
+
+  private lacksBond(name = ''): boolean {
+    return this.form.has(name) && !this.form.values[name];
   }
 
   /** Of the values that stand there now: others haven't been tried. */
@@ -146,16 +163,15 @@ export class OperationForm {
     const { projectid, bsFlag, market } = input;
     if (!(await host.vaildNextFlow(projectid, textOf(bsFlag), textOf(market)))) return;
     const [answer] = await this.order(input);
-    this.take(answer ? outcomesIn([input], answer)[0] : undefined);
+    this.take(answer ? outcomesIn([input], answer)[0]! : { row: input, state: 'unknown', reason: '' });
   }
 
   /** An answer that comes late counts too. */
-  private take(outcome: RowOutcome | undefined): void {
-    const known: RowOutcome = outcome ?? { row: this.input, state: 'unknown', reason: '' };
-    runInAction(() => (this.outcome = known));
-    if (known.state === 'refused') this.form.invalidate(`未提交：${known.reason}`);
-    if (known.state === 'unknown') this.form.invalidate(UNKNOWN);
-    void known.later?.then((later) => this.take(later));
+  private take(outcome: RowOutcome): void {
+    runInAction(() => (this.outcome = outcome));
+    if (outcome.state === 'refused') this.form.invalidate(`未提交：${outcome.reason}`);
+    if (outcome.state === 'unknown') this.form.invalidate(UNKNOWN);
+    void outcome.later?.then((later) => this.take(later));
   }
 
   /** What the rules find while it is sent is an answer too: nothing has left then. */

@@ -13,7 +13,6 @@ import {
   formatSecondToTime,
   getBsflagColor,
   isBlankValue,
-  entrustProp as kinds,
   type ListDescription,
   marketType,
   mul,
@@ -30,7 +29,8 @@ import {
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { told } from '../../platforms/common/quote-lists';
 import type { AgreementType } from './contracts';
-import { isWithOther } from './repo-terms';
+import { contractKindOf, counters } from './partners-terms';
+import { rateText } from './units';
 
 // What others have declared to the user's accounts, or to everybody.
 
@@ -69,6 +69,9 @@ const own = [
   { title: 'cbpconfer_id', label: '成交编号', width: 84 },
   { title: 'remark', label: '备注' },
 ] as const;
+/** Shenzhen calls it otherwise. */
+const inShenzhen = <Column extends { readonly title: string }>(column: Column) =>
+  column.title === 'cbpconfer_id' ? { ...column, label: '订单编号' } : column;
 const kind = { title: 'entrust_prop', label: '报价类型', sortable, width: 128 } as const;
 const account = { title: 'projectid', label: '产品/账户', width: 160 } as const;
 
@@ -92,7 +95,7 @@ const repoColumns = columnTable([
   ...own,
 ]);
 const shenzhenColumns = columnTable([
-  ...repoColumns.filter(({ title }) => !['bprsrc_status', 'remark'].includes(title)),
+  ...repoColumns.filter(({ title }) => !['bprsrc_status', 'remark'].includes(title)).map(inShenzhen),
   { title: 'trdsubtype', label: '续做类型', width: 76 },
   { title: 'stock_property', label: '质押券性质', width: 84 },
   { title: 'grace_days', label: '宽限期', dataType: 'number', width: 60 },
@@ -114,20 +117,12 @@ const loanColumns = columnTable([
   { title: 'oppo_bond_investor_type', label: '对方主体类型', width: 92 },
   { title: 'bond_investor_type', label: '本方主体类型', width: 92 },
   { title: 'cbpcontract_id', label: '合约编号', width: 84 },
-  ...own,
+  ...own.map(inShenzhen),
 ]);
 
 const percent = (field: string, places: number) => (row: TradeRow) =>
   isBlankValue(row[field]) ? '' : formatPercent(numberOf(row[field]), places);
 const caption = (texts: object, field: string) => (row: TradeRow) => captionText(texts, row[field]);
-
-const counters: Readonly<Record<string, string>> = {
-  ...{ [asset_path_type.uf20]: 'UF20', [asset_path_type.uft]: 'UFT', [asset_path_type.ATP]: 'ATP' },
-  ...{ [asset_path_type.uf20JG]: 'UF20机构', [asset_path_type.hts]: 'HTS' },
-};
-const begins: ReadonlySet<unknown> = new Set([kinds.XYHGYXSB, kinds.XYHGCJSB, kinds.XYHGCSJY]);
-const isNewContract = (row: TradeRow) =>
-  begins.has(row['entrust_prop']) || isWithOther({ bprsrcStatus: textOf(row['bprsrc_status'] || row['trdsubtype']) });
 
 /** What is new is marked until the user has opened it. */
 const looks = (host: PartnersHost, columns: List['columns']) => {
@@ -138,7 +133,8 @@ const looks = (host: PartnersHost, columns: List['columns']) => {
     values: {
       entrust_prop: caption(Dict.entrustPropCn, 'entrust_prop'),
       entrust_bs: caption(Dict.buybackDirection, 'bsflag'),
-      expire_year_rate: percent('expire_year_rate', columns === repoColumns ? 3 : 2),
+      expire_year_rate: ({ expire_year_rate: rate }: TradeRow) =>
+        isBlankValue(rate) ? '' : `${rateText(rate, columns === repoColumns ? 3 : 2)}%`,
       funder_ratio: percent('funder_ratio', 2),
       // Shanghai counts in tens
       impawn_amount: (row: TradeRow) =>
@@ -146,7 +142,7 @@ const looks = (host: PartnersHost, columns: List['columns']) => {
       projectid: (row: TradeRow) => host.accountName(row['projectid']),
       bprsrc_status: caption(Dict.bprsrcStatusCn, 'bprsrc_status'),
       trdsubtype: caption(Dict.bprsrcStatusCn, 'trdsubtype'),
-      repurchase_contract_type: (row: TradeRow) => (isNewContract(row) ? '新合约' : '存续合约'),
+      repurchase_contract_type: contractKindOf,
       pathtype: caption(counters, 'pathtype'),
       stock_property: caption(Dict.stockPropertyCn, 'stock_property_in'),
       disposal_flag: caption(Dict.disposalFlagCn, 'disposal_flag'),
@@ -182,13 +178,16 @@ function asked<V extends object>(
   form: Omit<FormSpec<V>, 'onSubmit'>,
   ask: (values: V) => Promise<TradeRow[]>,
 ) {
-  const refreshing = new Refreshing({ clock: host.clock, every: 5000 });
+  const refreshing = new Refreshing({ clock: host.clock, every: 5000, caption: '自动查询' });
   const query = pagedQuery<V, string>({
     ...{ clock: host.clock, form },
     question: (values) => async () => ({ rows: await ask(values) }),
   });
   return { ...query, refreshing, source: refreshing.source(query.source), open: host.open };
 }
+
+const NEEDED = '请输入对手交易员代码和证券代码进行查询';
+const ONE_NEEDED = '筛选条件只需要输入其中一个即可进行查询';
 
 const shanghaiPrivate: PartnersTab = {
   ...{ id: 'private', label: '非公开行情' },
@@ -199,7 +198,7 @@ const shanghaiPrivate: PartnersTab = {
       {
         fields: [
           {
-            ...{ name: 'stkcode', label: '证券代码', kind: 'text', required: '请输入对手交易员代码和证券代码进行查询' },
+            ...{ name: 'stkcode', label: '证券代码', kind: 'text', required: NEEDED },
             props: (form) => ({
               placeholder: form.$('isMultiple').value ? '请输入其中一只质押证券代码作为筛选条件。' : '证券代码查询',
             }),
@@ -209,7 +208,7 @@ const shanghaiPrivate: PartnersTab = {
               name: 'trader',
               label: '对手交易员',
               kind: 'text',
-              required: '请输入对手交易员代码和证券代码进行查询',
+              required: NEEDED,
             },
             props: { placeholder: '对方交易员代码查询' },
           },
@@ -222,6 +221,7 @@ const shanghaiPrivate: PartnersTab = {
         return read(host, await told(host, PB_LBM.QUERY_SHREPURCHASE_QUOTE, question), marketType.sh, isMultiple);
       },
     ),
+    unasked: NEEDED,
     empty: '没有符合条件的申报',
   }),
 };
@@ -230,7 +230,7 @@ const shanghaiPrivate: PartnersTab = {
 const shanghaiOpen: PartnersTab = {
   ...{ id: 'open', label: '公开行情' },
   describe(host) {
-    const refreshing = new Refreshing({ clock: host.clock, every: 2000 });
+    const refreshing = new Refreshing({ clock: host.clock, every: 2000, caption: '自动查询' });
     const query = async () => {
       const rows = await told(host, PB_LBM.QUERY_SHREPURCHASE_QUOTE, { quote_type: repurchaseQuote.open });
       // several counters tell the same
@@ -264,9 +264,7 @@ const narrowing = (host: PartnersHost, number: string, isNeeded: boolean): Omit<
       ...{ name: 'trade_id', label: number, kind: 'text' },
       validators: [
         (value: string, form: Form<Narrowed>) =>
-          isNeeded &&
-          [value, form.$('projectid').value, form.$('remark').value].every(isBlankValue) &&
-          '筛选条件只需要输入其中一个即可进行查询',
+          isNeeded && [value, form.$('projectid').value, form.$('remark').value].every(isBlankValue) && ONE_NEEDED,
       ],
     },
     { name: 'remark', label: '申报备注', kind: 'text' },
@@ -295,7 +293,7 @@ const loans: PartnersTab = {
     ...asked(host, narrowing(host, '订单编号', true), async (values) =>
       read(host, await told(host, PB_LBM.QUERY_SZBONDLENDING_QUOTE, { ...values }), marketType.sz),
     ),
-    empty: '没有符合条件的申报',
+    ...{ unasked: ONE_NEEDED, empty: '没有符合条件的申报' },
   }),
 };
 

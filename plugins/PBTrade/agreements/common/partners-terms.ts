@@ -1,8 +1,10 @@
 import {
   add,
+  asset_path_type,
   buildStkid,
   Dict,
   isBlankValue,
+  entrustProp as kinds,
   MULTI_PLEDGED_BOND_CODE,
   marketType,
   mul,
@@ -12,7 +14,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { type AgreementType, contractSno } from './contracts';
-import { settlementOf } from './repo-terms';
+import { isWithOther, settlementOf } from './repo-terms';
 import { roads } from './units';
 
 // What somebody else has declared to an account, as it stood when the user clicked it, by the names that forms and rules
@@ -25,6 +27,8 @@ export interface AnswerDesk {
   /** Those of the user's accounts that run. */
   contracts(): Iterable<TradeRow>;
   stkname(market: string, stkcode: string): string;
+  /** Shenzhen's exchange is told numbers that both sides have agreed on. */
+  hasNumbers(): boolean;
 }
 
 export interface Declared {
@@ -41,8 +45,20 @@ const HAND = 10;
 const first = (...values: unknown[]) => values.find((value) => !isBlankValue(value)) ?? '';
 const sumOf = (values: readonly unknown[]) => add(0, ...values.map((value) => numberOf(value) || 0));
 
+const begins: ReadonlySet<unknown> = new Set([kinds.XYHGYXSB, kinds.XYHGCJSB, kinds.XYHGCSJY]);
+export const contractKindOf = ({ entrust_prop, bprsrc_status, trdsubtype }: TradeRow): string =>
+  begins.has(entrust_prop) || isWithOther({ bprsrcStatus: textOf(bprsrc_status || trdsubtype) })
+    ? '新合约'
+    : '存续合约';
+
+/** What the counters are called that declarations come through. */
+export const counters: Readonly<Record<string, string>> = {
+  ...{ [asset_path_type.uf20]: 'UF20', [asset_path_type.uft]: 'UFT', [asset_path_type.ATP]: 'ATP' },
+  ...{ [asset_path_type.uf20JG]: 'UF20机构', [asset_path_type.hts]: 'HTS' },
+};
+
 /** The contract that it is about. A new one has none. */
-function contractOf({ rows: [row = {}] }: Declared, desk: AnswerDesk): TradeRow {
+export function contractOf({ rows: [row = {}] }: Declared, desk: Pick<AnswerDesk, 'contracts'>): TradeRow {
   const number = textOf(first(row['cbpcontract_id'], row['orig_order_id'], row['orig_report_id']));
   const isMeant = (contract: TradeRow) =>
     textOf(contract['projectid']) === textOf(row['projectid']) &&
@@ -61,7 +77,7 @@ function sidesOf(row: TradeRow, account: TradeRow | undefined): TradeRow {
     ...{ trader_id: row['trader_id'], agency_no: row['agency_no'], bond_investor_id: row['bond_investor_id'] },
     ...{ accountname: account?.['fundacctfullname'], buybackRemark: row['remark'], exec_id: row['exec_id'] },
     own: account && [account['exfundacct'], account['fundname'], account['projectname']].filter(Boolean).join(' '),
-    cbpconfer_id: row['cbpconfer_id'],
+    ...{ cbpconfer_id: row['cbpconfer_id'], pathtype_trans: counters[textOf(row['pathtype'])] },
   };
 }
 
@@ -110,10 +126,11 @@ export function repoTerms(declared: Declared, desk: AnswerDesk): TradeRow {
   const source = first(row['bprsrc_status'], row['trdsubtype']);
   return {
     ...{ ...sidesOf(row, account), market: bond['market'], stkname: bond['name'] },
+    ...{ repurchase_contract_type: contractKindOf(row), agreed: desk.hasNumbers() ? row['cbpconfer_id'] : '' },
     stkcode: isMultiple ? MULTI_PLEDGED_BOND_CODE : bond['stkcode'],
     security: isMultiple
       ? `${bonds.length}只质押券`
-      : `${bond['stkcode']} ${desk.stkname(textOf(bond['market']), textOf(bond['stkcode']))}`,
+      : [bond['stkcode'], desk.stkname(textOf(bond['market']), textOf(bond['stkcode']))].filter(Boolean).join(' '),
     ...{ isMultiple, impawn_list: isMultiple ? bonds : [], instrqty: sum('impawnqty') || '', denomination },
     ...{ stock_property: bond['stock_property'], pledgeKind: Dict.stockPropertyCn[textOf(bond['stock_property'])] },
     ...{ price, matchamt, ratio: roads.ratio.toWire(calc.getRatio({ matchamt, denomination })) },
@@ -122,6 +139,10 @@ export function repoTerms(declared: Declared, desk: AnswerDesk): TradeRow {
     ...{ source: Dict.bprsrcStatusCn[textOf(source)], orig_order_id: row['orig_order_id'] },
     ...{ buybackContractSno: contract['contract_sno'], oriMatchsno: contractSno(contract) || row['orig_order_id'] },
     oriMatchdate: first(contract['trddate'], row['orig_entrust_date']),
+    oriBuybackDays: first(
+      contract['bb_days'],
+      calc.getBuybackDays({ from: textOf(row['orig_entrust_date']), to: textOf(row['orig_date_back']) }),
+    ),
     ...{ grace_days: textOf(row['grace_days']) || '0', disposal_flag: textOf(row['disposal_flag']) || '0' },
     disposal: Dict.disposalFlagCn[textOf(row['disposal_flag']) || '0'],
     ...swapOf(row, contract, declared.type === 'sh_repurchase'),

@@ -8,6 +8,7 @@ import {
   isBlankValue,
   isReitsStkType,
   numberOf,
+  PledgedMode,
   parseStkid,
   type RepoCalc,
   type Security,
@@ -17,6 +18,7 @@ import {
   toFixed,
   type ValidationSummary,
 } from '@ob/trade';
+import { runInAction } from 'mobx';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 
 // Several bonds that one side pledges. Repos have a ratio and an amount for each, loans a face value.
@@ -54,6 +56,8 @@ interface Column {
 }
 
 export interface PledgeBook {
+  /** Of the declaration's form: those that hold a bond which is pledged alone. The bond comes first. */
+  readonly alone: readonly string[];
   readonly columns: readonly Column[];
   readonly most: number;
   fields(form: () => Form<EntryValues>, search: NonNullable<SearchStock>): readonly EntryField[];
@@ -82,6 +86,14 @@ export function pledgedName(cache: PledgeHost['cache'], entry: PledgedEntry): st
   return `${stkcode} ${name}`;
 }
 const quantity: Column = { title: '数量(张)', value: ({ impawnqty }) => formatQty(impawnqty) };
+const term = ({ cache, calc }: Pick<PledgeHost, 'cache' | 'calc'>): Column => ({
+  title: '剩余期限',
+  value(entry) {
+    const bond = bondOf(cache, entry);
+    const days = bond && calc.getInstrDuration({ market: bond.market, code: bond.stkcode });
+    return isBlankValue(days) ? '' : `${textOf(days)}天`;
+  },
+});
 
 /** Whichever of ratio and amount was typed makes the other. */
 export function linkAmounts(form: object, calc: RepoCalc, faceValue: () => number | undefined) {
@@ -105,16 +117,44 @@ export function linkAmounts(form: object, calc: RepoCalc, faceValue: () => numbe
   };
 }
 
+export const pledgeModes = [
+  { value: String(PledgedMode.single), label: '单质押券' },
+  { value: String(PledgedMode.multiple), label: '多质押券' },
+];
+
+/** One bond, or several. What was typed for the other way is lost, so the user is asked. */
+export async function turnPledgeMode(
+  form: Form,
+  { alone }: Pick<PledgeBook, 'alone'>,
+  mode: string,
+  ask: (question: string) => Promise<boolean>,
+): Promise<void> {
+  const { pledgedMode, impawn_list: list } = form.values as {
+    pledgedMode: string;
+    impawn_list: readonly object[] | '';
+  };
+  const isLost = pledgedMode === String(PledgedMode.multiple) ? list.length > 0 : Boolean(form.values[alone[0]!]);
+  const name = pledgeModes.find(({ value }) => value === mode)!.label;
+  if (isLost && !(await ask(`您的质押券信息将被清空，请确认是否切换至${name}模式？`))) return;
+  runInAction(() => {
+    for (const field of [...alone, 'impawn_list']) form.$(field).reset();
+    form.$('pledgedMode').edit(mode);
+  });
+}
+
 type Check = (input: TradeRow) => ValidationSummary;
 
 /** `check`: what the rules say of one that is added. */
 export const repoPledges = ({ cache, calc }: PledgeHost, check: Check): PledgeBook => ({
   most: Number.POSITIVE_INFINITY,
+  alone: ['stock', 'num', 'ratio', 'matchamt'],
   columns: [
     code(cache),
     quantity,
+    { title: '面值', value: (entry) => formatMoneyDefault(faceOfEntry(entry, calc) ?? 0, 0) },
     { title: '折算', value: ({ exchrate }) => `${toFixed(exchrate ?? 0, 2)}%` },
     { title: '成交金额', value: ({ impawnamt }) => formatMoneyDefault(impawnamt ?? 0) },
+    term({ cache, calc }),
   ],
   fields(form, search) {
     const linked = () => linkAmounts(form(), calc, () => faceOf(form().values, calc));
@@ -178,11 +218,13 @@ export const faceFault = (face: number): string =>
 
 export const loanPledges = (host: PledgeHost): PledgeBook => ({
   most: 30,
+  alone: ['pledged', 'instrqty', 'stock_property'],
   columns: [
     code(host.cache),
     quantity,
     { title: '性质', value: ({ stock_property = '' }) => (Dict.stockPropertyCn as Row)[stock_property] ?? '' },
     { title: '面值', value: ({ denomination }) => formatMoneyDefault(denomination ?? 0, 0) },
+    term(host),
   ],
   fields: (form, search) => [
     {
@@ -209,8 +251,7 @@ export const loanPledges = (host: PledgeHost): PledgeBook => ({
     const impawnqty = numberOf(instrqty);
     if (!(impawnqty > 0)) return '请填写大于0的【质押数量】';
     const stkid = textOf(host.cache.stock(stock.market, stock.stkcode)?.stkid);
-    if (list.some((entry) => entry.stkid === stkid && entry.stock_property === stock_property))
-      return '质押库内已存在该质押券';
+    if (list.some((entry) => entry.stkid === stkid)) return '质押库内已存在相同的证券，系统暂不支持重复质押券入质。';
     const denomination = await pledgedFace(host, stock, instrqty);
     if (denomination === undefined) return '无法取得该质押券的面值，请稍后重试';
     return { stkid, impawnqty, stock_property, denomination };

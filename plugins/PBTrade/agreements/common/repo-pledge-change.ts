@@ -117,7 +117,9 @@ const shenzhen: ContractOperation = {
     const [hasIn, hasOut] = [!withoutIn(values), !withoutOut(values)];
     return {
       ...told(the, { ...terms, ratio, denomination, instrqty: oriInstrqty }),
-      ...{ market: (hasIn && market) || marketType.sz, changeType, ratio, denomination, fruits: left },
+      // what stays in pledge isn't named
+      ...{ stkcode: hasOut ? codeOf(oriStkcode) : '', market: (hasIn && market) || marketType.sz },
+      ...{ changeType, ratio, denomination, fruits: left },
       ...{ stock_property: hasIn ? stock_property : '', stock_property_out: hasOut ? c['stock_property'] : '' },
       ...{ trans_in_stkcode: hasIn ? code : '', trans_in_stkqty: hasIn ? qty : '' },
       ...{ trans_out_stkcode: hasOut ? codeOf(oriStkcode) : '', trans_out_stkqty: hasOut ? oriInstrqty : '' },

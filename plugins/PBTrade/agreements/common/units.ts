@@ -16,6 +16,12 @@ const percentage = (places: number): Road => ({
 
 export const roads = { repoRate: percentage(12), loanRate: percentage(4), ratio: percentage(12) };
 
+/** In per cent. Who agrees to a rate sees all of it: two places do where the third is none. */
+export function rateText(held: unknown, places: 2 | 3 = 2): string {
+  const text = toFixed(roads.repoRate.toForm(held), 3);
+  return places === 2 && text.endsWith('0') ? text.slice(0, -1) : text;
+}
+
 const decimals: Readonly<Record<string, number>> = {
   ...{ oriMatchamt: 2, oriInterest: 2, oriSettleAmt: 2, matchamt: 2, interest: 2, settleAmt: 2 },
   ...{ instrqty: 0, denomination: 0, newDenomination: 0 },
@@ -29,7 +35,7 @@ export function formatRepoOpValue(field: string, value: unknown, market?: string
   if (isBlankValue(value)) return '-';
   const text = String(value);
   if (ratios.has(field)) return toFixed(roads.ratio.toForm(text), 2);
-  if (rates.has(field)) return toFixed(roads.repoRate.toForm(text), market === marketType.sh ? 3 : 2);
+  if (rates.has(field)) return rateText(text, market === marketType.sh ? 3 : 2);
   if (isDayField(field) && isDay(text)) return writeDay(text);
   return field in decimals ? toFixed(text, decimals[field]) : text;
 }

@@ -1,6 +1,6 @@
 import { marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { answerRules, answerTo } from '../common/answers';
+import { answerAmong, answerRules, answerTo } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
 import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
@@ -26,6 +26,7 @@ const desk = (): AnswerDesk => ({
   ...{ today, contracts, calc: repoCalc() },
   account: (projectid) => window.cache.asset(projectid) as TradeRow | undefined,
   stkname: (market, stkcode) => window.cache.stock(market, stkcode)?.stkname ?? '',
+  hasNumbers: () => true,
 });
 
 const quotes: Record<AgreementType, () => Promise<TradeRow[]>> = {
@@ -48,7 +49,7 @@ async function declarations(type: AgreementType): Promise<Declared[]> {
   return [...ids].map((id) => ({ type, rows: rows.filter((row) => row['cbpconfer_id'] === id) }));
 }
 
-async function answer(declared: Declared, choice: 'yes' | 'no') {
+async function answer(declared: Declared, choice: 'yes' | 'no', from = window) {
   const [row] = declared.rows as [TradeRow];
   const pledge =
     declared.type === 'sz_bond_lending'
@@ -61,7 +62,7 @@ async function answer(declared: Declared, choice: 'yes' | 'no') {
     answerTo(given, desk()),
     { contract: row, calc, calendar, today: today(), unit: '张' },
     {
-      ...{ clock, rules: answerRules(given, window.bond), bond: () => undefined },
+      ...{ clock, rules: answerRules(given, from.bond), bond: () => undefined },
       ...{ ask: async () => true, vaildNextFlow: async () => true },
     },
   );
@@ -120,3 +121,57 @@ test.each<AgreementType>(['sh_repurchase', 'sz_repurchase', 'sz_bond_lending'])(
   },
   60_000,
 );
+
+/** Once more what a partner has declared before, with other rows if need be. */
+async function declareAgain(business: string, what: string, change: TradeRow = {}): Promise<Declared> {
+  const { agreements } = firm.practice.exchange;
+  const known = [...agreements.declarations.values()].find(
+    ({ terms, to, order }) => !order && terms.business === business && terms.what === what && to?.projectid === ACCOUNT,
+  )!;
+  const { id } = agreements.declare({ terms: known.terms, by: known.by, to: known.to });
+  const rows = await quotes.sz_repurchase();
+  const row = rows.find((one) => one['cbpconfer_id'] === id)!;
+  return { type: 'sz_repurchase', rows: [{ ...row, ...change }] };
+}
+const stateOf = ({ rows: [row] }: Declared) =>
+  firm.practice.exchange.agreements.declarations.get(textOf(row!['exec_id']))?.state;
+
+test('two users who take the same at the same moment agree once, and both learn what became of theirs', async () => {
+  const other = await firm.open('100015');
+  const declared = await declareAgain('sz', 'begin');
+  const before = contracts().length;
+  const money = firm.practice.exchange.accounts.get(ACCOUNT)!.available;
+  await Promise.all([answer(declared, 'yes'), answer(declared, 'yes', other)]);
+  await vi.waitFor(() => expect(stateOf(declared)).toBe('taken'), 5000);
+  await vi.waitFor(() => expect(contracts().length).toBe(before + 1), 5000);
+  const amount = Number(declared.rows[0]!['entrust_balance']);
+  const gone = money - firm.practice.exchange.accounts.get(ACCOUNT)!.available;
+  expect(Math.abs(gone)).toBeCloseTo(amount, 2);
+  // each of them is told before he answers again, wherever the first answer came from
+  for (const { cache } of [window, other]) expect(answerAmong(cache.getInstr().values(), declared)).toBe('接受');
+  other.line.close();
+});
+
+test('what Shenzhen wants to know of a pledge and the declaration leaves open is asked', async () => {
+  const open = { stock_code_in: '', stock_code: '', impawn_amount_in: '', stock_property_in: '', asset_net_value: '' };
+  const declared = await declareAgain('sz', 'release', open);
+  const inquiry = answerTo(declared, desk());
+  const names = inquiry.fields({} as never).map(({ name }) => name);
+  expect(names).toEqual(['answer', 'stkcode', 'instrqty', 'stock_property', 'investstrategy']);
+});
+
+test('an answer of which nothing is heard is unknown, happens once, and is found by who begins anew', async () => {
+  const declared = await declareAgain('sz', 'begin');
+  const { all } = firm.practice.exchange.contracts;
+  const before = all.size;
+  firm.practice.faults.add({ kind: 'drop', funcid: PB_LBM.INSTR_ORDER_MULTI });
+  const timer = setInterval(() => clock.advance(1000), 20);
+  const { outcome, canSend } = await answer(declared, 'yes').finally(() => clearInterval(timer));
+  expect([outcome?.state, canSend]).toEqual(['unknown', false]);
+  await vi.waitFor(() => expect(all.size).toBe(before + 1), 5000);
+  const anew = await firm.open();
+  await vi.waitFor(() => expect(answerAmong(anew.cache.getInstr().values(), declared)).toBe('接受'), 5000);
+  expect((await answer(declared, 'yes', anew)).form.errorMsg).toContain('已应答');
+  expect(all.size).toBe(before + 1);
+  anew.line.close();
+}, 60_000);

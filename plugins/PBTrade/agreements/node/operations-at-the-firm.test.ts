@@ -110,6 +110,21 @@ test.each<readonly [AgreementType, OperationName, side: 'several bonds' | 'the l
         { matchqty: 4000, exchrate: newRatio, total_ticketprice: newDenomination },
       ],
     ],
+    [
+      ...(['sz_repurchase', 'pledgeChange', 'several bonds'] as const),
+      { changeType: '01', stkcode: bond('0', '148304'), instrqty: '500' },
+      (contract, { newDenomination }) => [again(contract), { matchqty: 4500, total_ticketprice: newDenomination }],
+    ],
+    [
+      ...(['sz_repurchase', 'pledgeChange', 'several bonds'] as const),
+      { changeType: '02', oriStkcode: bond('0', '148304'), oriInstrqty: '500' },
+      (contract, { newDenomination }) => [again(contract), { matchqty: 4000, total_ticketprice: newDenomination }],
+    ],
+    [
+      ...(['sz_repurchase', 'pledgeChange', 'several bonds'] as const),
+      { changeType: '03', yieldAmount: '60' },
+      (contract) => [again(contract), { matchqty: 4000, exch_out_fruits: 60 }],
+    ],
     ['sh_repurchase', 'earlyStop', 'the lender', stopped, ended],
     ['sh_repurchase', 'releasePledge', 'the lender', {}, released],
     ['sz_bond_lending', 'earlyStop', 'the lender', { ...back, ...stopped }, ended],

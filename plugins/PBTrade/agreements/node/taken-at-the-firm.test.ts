@@ -23,6 +23,7 @@ const desk = (): AgreementDesk => ({
     hasNumbers: () => true,
     tradeDay: async (day) => day,
     acceptsTerms: async () => true,
+    investorType: async () => '01',
     closingPrice: async () => 1,
   },
 });

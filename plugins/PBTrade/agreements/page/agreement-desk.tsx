@@ -1,9 +1,10 @@
 import { CacheStore } from '@ob/renderer';
 import { bsFlagConst, findNextTradeDay, isDay, isTradeDay, numberOf, SYS_PARAMS, type TradeRow } from '@ob/trade';
-import { confirm, DateInput, Popup } from '@ob/ui';
+import { confirm, DateInput, Popup, toast } from '@ob/ui';
 import { useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { findParticipants } from '../../platforms/common/participants';
 import { repoRateWarning } from '../../workflow/common/repo-rate-warning';
 import type { AgreementDesk } from '../common/first-declarations';
 import { repoCalc, today } from './repo-calc';
@@ -12,6 +13,15 @@ import { repoCalc, today } from './repo-calc';
 export const agreementDesk: AgreementDesk = {
   ...{ cache: tradeCacheStore, calc: repoCalc, today, tradeDay },
   hasNumbers: () => CacheStore.sysParamValue(SYS_PARAMS.SZ_REPURCHASE_CBPCONFER_ID_SWITCH) === '1',
+  async investorType(market, investor) {
+    try {
+      const found = await findParticipants(ask, { market, kind: 'investor_id', text: investor });
+      return found.find(({ code }) => code === investor)?.type ?? '';
+    } catch (fault) {
+      toast({ type: 'error', content: `对方交易主体类型读取失败，未申报，请重试：${(fault as Error).message}` });
+      return undefined;
+    }
+  },
   async closingPrice(market, stkcode) {
     const [quote] = await tradeRequestService.queryQuote([{ market, stkcode }]);
     return quote && (numberOf(quote['closeprice']) || undefined);

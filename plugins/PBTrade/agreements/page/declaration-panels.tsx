@@ -22,7 +22,7 @@ const ofLoans = loanPledges(agreementDesk);
 
 const controlsWith = (book: PledgeBook) => (order: DeclaredOrder) => ({
   ...agreedParts.controlsOf?.(order),
-  pledgeMode: (field: ControlProps<string>) => <PledgeMode {...field} order={order} />,
+  pledgeMode: (field: ControlProps<string>) => <PledgeMode {...{ ...field, order, book }} />,
   pledgedBonds: ({ value, onChange }: ControlProps<readonly PledgedEntry[] | ''>) => (
     <PledgedBonds {...{ book, order, value, onChange }} />
   ),

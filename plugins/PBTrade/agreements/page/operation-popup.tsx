@@ -26,6 +26,7 @@ import { type AgreementBusiness, inquiryRules } from '../common/businesses';
 import type { ContractOperation, Desk, Fact } from '../common/operation';
 import { YUAN } from '../common/operation-fields';
 import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
+import { SentInquiries } from '../common/sent-inquiries';
 import { formatRepoOpValue } from '../common/units';
 import { readPledge } from './contract-pledge';
 import { PledgedTable } from './pledge-cell';
@@ -47,6 +48,8 @@ export function inquiryDesk(contract: TradeRow): Desk {
   return { contract, calendar: CacheStore.data.tradeCalendar, unit, calc: repoCalc, today: today() };
 }
 
+const sent = new SentInquiries();
+
 /** Asks what an operation needs, and sends it. Answers whether it is out. */
 export async function operate(
   business: AgreementBusiness,
@@ -54,7 +57,12 @@ export async function operate(
   contract: TradeRow,
 ): Promise<boolean> {
   const host = inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name));
+  const key = textOf(contract['kid']);
+  const before = sent.doubtAbout(key);
+  const message = `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
+  if (before && !(await confirm({ title: '提示', message }))) return false;
   const model = new OperationForm(business, operation, inquiryDesk(contract), host);
+  sent.follow(key, model, () => operation.caption);
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
   const isDone = await openInquiry(model);
   if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });

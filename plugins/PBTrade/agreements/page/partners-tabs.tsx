@@ -1,18 +1,39 @@
-import { accountNameOf, type ListPage, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  accountBusiFlag,
+  accountNameOf,
+  BusinessCatalog,
+  type ListPage,
+  PB_LBM,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { confirm, ListPanel, type ListTabs, ShowMessageBox, toast } from '@ob/ui';
 import { reaction } from 'mobx';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
+import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
+import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { canAnswer } from '../../order-entry/page/declared-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { answerRefusal, answerRules, answerTo, declarationKey, questionOf } from '../common/answers';
+import {
+  answerAmong,
+  answerRefusal,
+  answerRules,
+  answerText,
+  answerTo,
+  declarationKey,
+  questionOf,
+} from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
 import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
 import { type PartnersHost, type PartnersTab, partnersTabs } from '../common/partners-quotes';
 import type { AnswerDesk, Declared } from '../common/partners-terms';
+import { SentInquiries } from '../common/sent-inquiries';
+import { agreementDesk } from './agreement-desk';
 import { inquiryDesk, inquiryHost, openInquiry } from './operation-popup';
 import { repoCalc, today } from './repo-calc';
 
@@ -22,12 +43,12 @@ const desk: AnswerDesk = {
   ...{ calc: repoCalc, today, contracts: () => tradeCacheStore.getBuybackContract().values() },
   account: (projectid) => tradeCacheStore.asset(projectid) as TradeRow | undefined,
   stkname: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
+  hasNumbers: agreementDesk.hasNumbers,
 };
 
 const SETTLED = 3000;
 
-/** What this window has answered, and how: the exchange takes a moment until it says so itself. */
-const answered = new Map<string, string>();
+const answered = new SentInquiries();
 /** What the user has looked at isn't new any more. */
 const opened = new Set<string>();
 
@@ -50,14 +71,15 @@ async function withPledge(declared: Declared): Promise<Declared | undefined> {
 
 /** Answers whether it is out. */
 async function answer(clicked: Declared): Promise<boolean> {
-  const refusal = answerRefusal(clicked);
+  const refusal = answerRefusal(clicked, desk.account(clicked.rows[0]?.['projectid']));
   if (refusal) {
     ShowMessageBox('提示', refusal);
     return false;
   }
   const key = declarationKey(clicked);
-  const before = answered.get(key);
-  const message = `您已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
+  // another window may have answered, or another user of the account
+  const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
+  const message = `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
   if (before && !(await confirm({ title: '提示', message }))) return false;
   const declared = await withPledge(clicked);
   if (!declared) return false;
@@ -66,6 +88,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   const host = inquiryHost(answerRules(declared, orderRulesRegistry.bond));
   const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), host);
   // who takes it learns what the risk rules say before he can send it
+  answered.follow(key, model, answerText);
   const stop = reaction(
     () => model.form.values['answer'] === 'yes' && operation.isTried && canTryRisk([model.input['projectid']]),
     (isTried) => isTried && void model.tryRisk(),
@@ -76,9 +99,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   });
   stop();
   if (!isOut) return false;
-  const word = model.form.values['answer'] === 'yes' ? '接受' : '拒绝';
-  answered.set(key, word);
-  toast({ type: 'success', content: `${word}已提交，请以最新指令为准` });
+  toast({ type: 'success', content: `${answerText(model.outcome!.row)}已提交，请以最新指令为准` });
   return true;
 }
 
@@ -102,8 +123,17 @@ function pageOf(type: AgreementType, { id, describe, isAskedAtOnce }: PartnersTa
   return page;
 }
 
-export const partnersTabsOf = (type: AgreementType): ComponentProps<typeof ListTabs>['tabs'] =>
-  partnersTabs[type].map((tab) => ({
+export const partnersTabsOf = (type: AgreementType): ComponentProps<typeof ListTabs>['tabs'] => [
+  ...partnersTabs[type].map((tab) => ({
     ...{ id: tab.id, label: tab.label },
-    content: (toolbar) => <ListPanel page={pageOf(type, tab)} {...{ toolbar, hasTicks: false }} />,
-  }));
+    content: (toolbar: Element | null) => <ListPanel page={pageOf(type, tab)} {...{ toolbar, hasTicks: false }} />,
+  })),
+  { id: 'accounts', label: '账户信息', content: () => <Accounts /> },
+];
+
+/** What there is to pledge and to pay with. The form has an account of its own. */
+function Accounts() {
+  const [accounts] = useState(() => new TradeAccounts(BusinessCatalog.bond, { serving: [accountBusiFlag.stock] }));
+  useEffect(() => () => accounts.dispose(), [accounts]);
+  return <AccountsPanel {...{ accounts, order: undefined }} readOnly />;
+}

@@ -40,7 +40,7 @@ export function PledgeField({ value, onChange, pledged }: PledgeFieldProps) {
       <table>
         <thead>
           <tr>
-            {['质押券代码', '质押券名称', '证券类别', '质押数量', '质押券性质', '出质数量'].map((title) => (
+            {['质押券代码', '质押券名称', '质押券证券类别', '质押数量', '质押券性质', '出质数量'].map((title) => (
               <th key={title}>{title}</th>
             ))}
           </tr>

@@ -1,9 +1,15 @@
-import { Form, PledgedMode } from '@ob/trade';
+import { Form } from '@ob/trade';
 import { Button, type ControlProps, confirm, FormView, Icon, Popup, RadioGroup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
-import type { EntryValues, PledgeBook, PledgedEntry } from '../common/pledged-list';
+import {
+  type EntryValues,
+  type PledgeBook,
+  type PledgedEntry,
+  pledgeModes,
+  turnPledgeMode,
+} from '../common/pledged-list';
 import './pledged-list.css';
 
 interface PledgedBondsProps {
@@ -76,6 +82,7 @@ export const PledgedBonds = observer(function PledgedBonds({
         </tbody>
       </table>
       <p>
+        汇总信息
         {book.totals(list).map(([caption, total]) => (
           <span key={caption}>
             {caption}
@@ -138,29 +145,10 @@ function EntryForm({ form }: { form: Form<EntryValues> }) {
   return <FormView form={form} oneMessage />;
 }
 
-type PledgeModeProps = ControlProps<string> & { order: DeclaredOrder };
+type PledgeModeProps = ControlProps<string> & { order: DeclaredOrder; book: PledgeBook };
 
-const modes = [
-  { value: String(PledgedMode.single), label: '单质押券' },
-  { value: String(PledgedMode.multiple), label: '多质押券' },
-];
-
-/** One bond, or several. What was typed for the other way is lost, so the user is asked. */
-export const PledgeMode = observer(function PledgeMode({
-  order,
-  'aria-label': label,
-  value,
-  onChange,
-}: PledgeModeProps) {
-  const turn = async (mode: string) => {
-    const { form } = order;
-    const list = form.values['impawn_list'] as readonly PledgedEntry[] | '';
-    const isLost = value === String(PledgedMode.multiple) ? list.length > 0 : form.values.num !== '';
-    const name = modes.find((choice) => choice.value === mode)!.label;
-    const message = `您的质押券信息将被清空，请确认是否切换至${name}模式？`;
-    if (isLost && !(await confirm({ title: '提示', message }))) return;
-    form.set({ impawn_list: '', num: '' });
-    onChange(mode);
-  };
-  return <RadioGroup joined label={label} options={modes} value={value} onChange={(mode) => void turn(mode)} />;
+export const PledgeMode = observer(function PledgeMode({ order, book, 'aria-label': label, value }: PledgeModeProps) {
+  const ask = (message: string) => confirm({ title: '提示', message });
+  const turn = (mode: string) => void turnPledgeMode(order.form as object as Form, book, mode, ask);
+  return <RadioGroup joined label={label} options={pledgeModes} value={value} onChange={turn} />;
 });

@@ -2,12 +2,11 @@ import {
   bondPutOption,
   bsFlagConst,
   PBDicts as F,
+  isAgreedAtRate,
   isBondImpawnTrade,
   isBondStkType,
   isFixedIncomeFlag,
   isRepoTrade,
-  isRepurchaseAgreement,
-  isSZBondLendingAgreement,
   type Security,
   type TradeRow,
   textOf,
@@ -23,6 +22,6 @@ export function isOfBonds(
 ): boolean {
   const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
   if (own.has(flag) || isRepoTrade(flag) || isBondImpawnTrade(flag) || isFixedIncomeFlag(flag)) return true;
-  if (isRepurchaseAgreement(flag) || isSZBondLendingAgreement(flag, market)) return true;
+  if (isAgreedAtRate(flag, market)) return true;
   return isBondStkType(securityOf(market, textOf(row[F.FN_STKCODE]))?.stktype ?? '');
 }

@@ -1,12 +1,4 @@
-import {
-  PBDicts as F,
-  formatPercent,
-  isRepurchaseAgreement,
-  isSZBondLendingAgreement,
-  numberOf,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { PBDicts as F, formatPercent, isAgreedAtRate, numberOf, type TradeRow, textOf } from '@ob/trade';
 
 // Where all businesses stand in one list: agreed repos and loans of bonds have a rate for their price. It is kept as a
 // fraction and read in percent.
@@ -15,8 +7,7 @@ const DECIMALS = 3;
 const fields = [F.FN_INSTRPRICE, F.FN_ORDERPRICE_S, F.FN_MATCHPRICE_S, F.FN_AVG_MATCHPRIVE];
 
 export function agreedRates(view: TradeRow): TradeRow {
-  const [flag, market] = [textOf(view[F.FN_BSFLAG]), textOf(view[F.FN_MARKET])];
-  if (!isRepurchaseAgreement(flag) && !isSZBondLendingAgreement(flag, market)) return {};
+  if (!isAgreedAtRate(textOf(view[F.FN_BSFLAG]), textOf(view[F.FN_MARKET]))) return {};
   const told = fields.filter((field) => numberOf(view[field]));
   return Object.fromEntries(told.map((field) => [field, formatPercent(numberOf(view[field]), DECIMALS)]));
 }

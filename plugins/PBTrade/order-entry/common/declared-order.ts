@@ -61,6 +61,8 @@ export interface DeclaredBusiness extends PricedBusiness {
   readonly question?: string;
   /** Under which it is signed for and counted. */
   readonly menuid: number;
+  /** Of all its securities, where they have one in common: the other side is looked up there. */
+  readonly market?: string;
   /** What is counted, where that isn't a matter of the security. */
   readonly unit?: string;
   /** What the question calls security, price and quantity, where they have names of their own. */

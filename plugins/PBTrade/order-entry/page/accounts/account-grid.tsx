@@ -46,13 +46,17 @@ interface ColumnWishes {
   isShared: boolean;
   /** The user trades through accounts that need no password. */
   isAgency: boolean;
+  /** Something is ordered for them. */
+  isOrdered: boolean;
 }
 
 const isOfAccount = new Set<string>([F.FN_EX_FUNDACCT, F.FN_NETASSET]);
 
 /** With the columns that a business and its user have besides. */
-export function columnsFor({ hasCards, isForProfessionals, isShared, isAgency }: ColumnWishes): readonly GridColumn[] {
+export function columnsFor(wishes: ColumnWishes): readonly GridColumn[] {
+  const { hasCards, isForProfessionals, isShared, isAgency, isOrdered } = wishes;
   const own = (isShared ? sharingColumns : columns).flatMap((column) => {
+    if (!isOrdered && column.title === ORDERED) return [];
     if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
     // there is no room for all: the card tells the account
     if (hasCards && isOfAccount.has(column.title)) return [{ ...column, hide: true }];

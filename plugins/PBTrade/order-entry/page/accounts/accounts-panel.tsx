@@ -32,10 +32,16 @@ export interface AccountsPanelProps {
   accounts: TradeAccounts;
   /** What is being ordered for them, where there is a form for it. */
   order: OrderModel | undefined;
+  /** To be read only: forms beside it choose their account themselves. */
+  readOnly?: boolean;
 }
 
 /** The accounts that orders can be for, with their money and what each gets of the order. */
-export const AccountsPanel = observer(function AccountsPanel({ accounts, order }: AccountsPanelProps) {
+export const AccountsPanel = observer(function AccountsPanel({
+  accounts,
+  order,
+  readOnly = false,
+}: AccountsPanelProps) {
   const panel = useRef<HTMLElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
   const parts = useMemo((): AccountGridParts => {
@@ -46,6 +52,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
     };
   }, [accounts, order]);
   useEffect(() => {
+    if (readOnly) return;
     const listening = tradeCacheStore.on(storeEvent.HoldingsDblClickToTradeFund, (projectid) => {
       // other pages have accounts and forms of their own
       if (!panel.current?.checkVisibility()) return;
@@ -53,7 +60,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
       if (!accounts.choose(projectid)) void showNotice('该持仓的账户不在账户信息中，或不能交易。已取消勾选所有账户。');
     });
     return () => listening.dispose();
-  }, [accounts]);
+  }, [accounts, readOnly]);
 
   const note = useRecordsNote();
   const isForProfessionals = order?.business.isForProfessionals?.(order) ?? false;
@@ -68,8 +75,8 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
   useShortcuts({ [ACCOUNTS_KEY]: goToRows });
   const isAgency = User.isFreeAccoutUser();
   const headers = useMemo(
-    () => columnsFor({ hasCards, isForProfessionals, isShared, isAgency }),
-    [hasCards, isForProfessionals, isShared, isAgency],
+    () => columnsFor({ hasCards, isForProfessionals, isShared, isAgency, isOrdered: !readOnly }),
+    [hasCards, isForProfessionals, isShared, isAgency, readOnly],
   );
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
@@ -84,8 +91,16 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         <b>账户信息</b>
         <small className="hotkey">{ACCOUNTS_KEY}</small>
         <span className={classes('count', order && !chosen.length && 'none')}>
-          已选 <i>{chosen.length}</i> / {accounts.count}
-          {chosen === accounts.accounts && accounts.hidden > 0 && <em>{accounts.hidden} 个已选账户未显示</em>}
+          {readOnly ? (
+            `共 ${accounts.count} 个`
+          ) : (
+            <>
+              已选 <i>{chosen.length}</i> / {accounts.count}
+            </>
+          )}
+          {!readOnly && chosen === accounts.accounts && accounts.hidden > 0 && (
+            <em>{accounts.hidden} 个已选账户未显示</em>
+          )}
           {note && (
             <em role="status" title={note}>
               资金可能不是最新
@@ -133,7 +148,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
       </header>
       <AccountGrid
         ref={setGrid}
-        name="trade_fund_instr"
+        name={readOnly ? 'trade_fund_shown' : 'trade_fund_instr'}
         className={classes('tradefund', note && 'stale')}
         headers={headers}
         data={accounts.rows}
@@ -142,7 +157,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         reflection={parts}
         sort={sort}
         flatten
-        checkable={!order?.business.accountField}
+        checkable={!readOnly && !order?.business.accountField}
         selectable
         sortable
         keySupport
@@ -155,7 +170,7 @@ export const AccountsPanel = observer(function AccountsPanel({ accounts, order }
         onToggleCheck={() => void accounts.toggled()}
         onToggleCheckAll={() => void accounts.toggled(true)}
       />
-      <Totals available={accounts.moneyOf(chosen)} order={order} />
+      {!readOnly && <Totals available={accounts.moneyOf(chosen)} order={order} />}
     </section>
   );
 });
