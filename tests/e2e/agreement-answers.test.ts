@@ -48,7 +48,7 @@ it.each([
     await ask.click();
     await until('what is declared', async () => (await rows().count()) === 1);
     await rows().dblclick();
-    const [number, rate] = await Promise.all(['成交编号', '利率'].map(told));
+    const [number, rate] = await Promise.all(['订单编号', '利率'].map(told));
     expect(number).toBe(declared.id);
     // nothing is chosen yet, and Enter sends nothing
     await main.keyboard.press('Enter');

@@ -1,5 +1,5 @@
 import { createRepoCalc, type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow } from '@ob/trade';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { testBonds } from '../../rules/common/bond.testing';
 import { TestAccount } from '../../rules/common/rules.testing';
@@ -8,7 +8,6 @@ import { type AgreementType, type BusinessDays, contractKinds, isContractOf, isO
 import { type OperationName, refusalOf } from './operation';
 import { OperationForm, type OperationHost } from './operation-form';
 import { type PledgeChange, pledgeFault } from './pledge';
-import { SentInquiries } from './sent-inquiries';
 import { formatRepoOpValue, roads } from './units';
 
 // Wednesday, the last day of 2025
@@ -275,22 +274,6 @@ test('what is wrong with a bond is told while it is typed, whatever else is miss
   model.form.$('stkcode').edit(undefined);
   await model.form.submit();
   expect([model.form.errorMsg, sent]).toEqual(['您所输入的换入质押券代码无法识别，请确认核实', []]);
-});
-
-test('who asks again for what nobody has answered is told, also when his popup is long closed', async () => {
-  const all = new SentInquiries();
-  let tell = (_: LbmAnswer) => {};
-  const later = new Promise<LbmAnswer>((resolve) => (tell = resolve));
-  const answered = async (answer: LbmAnswer) => {
-    const { model } = open('sh_repurchase', 'expiredPurchase', contractOf('sh_repurchase', due), undefined, answer);
-    all.follow('k1', model, () => '到期购回');
-    await model.form.submit();
-    return [all.about('k1'), all.doubtAbout('k1')];
-  };
-  expect(await answered({ errcode: 5, errmsg: '可用不足' })).toEqual(['', '']);
-  expect(await answered({ errcode: TIMED_OUT, later })).toEqual(['到期购回，结果未知', '到期购回，结果未知']);
-  tell({ errcode: 0 });
-  await vi.waitFor(() => expect([all.about('k1'), all.doubtAbout('k1')]).toEqual(['到期购回', '']));
 });
 
 test('a refusal, a lost answer and a ban of the risk rules are told, and nothing goes out twice', async () => {

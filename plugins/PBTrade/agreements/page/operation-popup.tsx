@@ -21,12 +21,12 @@ import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
 import type { ContractOperation, Desk, Fact } from '../common/operation';
 import { YUAN } from '../common/operation-fields';
 import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
-import { SentInquiries } from '../common/sent-inquiries';
 import { formatRepoOpValue } from '../common/units';
 import { readPledge } from './contract-pledge';
 import { PledgedTable } from './pledge-cell';
@@ -48,7 +48,7 @@ export function inquiryDesk(contract: TradeRow): Desk {
   return { contract, calendar: CacheStore.data.tradeCalendar, unit, calc: repoCalc, today: today() };
 }
 
-const sent = new SentInquiries();
+const sent = new SentAnswers();
 
 /** Asks what an operation needs, and sends it. Answers whether it is out. */
 export async function operate(
@@ -62,9 +62,9 @@ export async function operate(
   const message = `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
   if (before && !(await confirm({ title: '提示', message }))) return false;
   const model = new OperationForm(business, operation, inquiryDesk(contract), host);
-  sent.follow(key, model, () => operation.caption);
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
   const isDone = await openInquiry(model);
+  if (model.outcome) sent.note(key, operation.caption, model.outcome);
   if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
   return isDone;
 }

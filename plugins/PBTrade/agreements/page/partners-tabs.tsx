@@ -17,6 +17,7 @@ import { rowHost, tradePage } from '../../lists/page/list-host';
 import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { canAnswer } from '../../order-entry/page/declared-host';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
   answerAmong,
@@ -32,7 +33,6 @@ import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
 import { type PartnersHost, type PartnersTab, partnersTabs } from '../common/partners-quotes';
 import type { AnswerDesk, Declared } from '../common/partners-terms';
-import { SentInquiries } from '../common/sent-inquiries';
 import { agreementDesk } from './agreement-desk';
 import { inquiryDesk, inquiryHost, openInquiry } from './operation-popup';
 import { repoCalc, today } from './repo-calc';
@@ -48,7 +48,7 @@ const desk: AnswerDesk = {
 
 const SETTLED = 3000;
 
-const answered = new SentInquiries();
+const answered = new SentAnswers();
 /** What the user has looked at isn't new any more. */
 const opened = new Set<string>();
 
@@ -88,7 +88,6 @@ async function answer(clicked: Declared): Promise<boolean> {
   const host = inquiryHost(answerRules(declared, orderRulesRegistry.bond));
   const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), host);
   // who takes it learns what the risk rules say before he can send it
-  answered.follow(key, model, answerText);
   const stop = reaction(
     () => model.form.values['answer'] === 'yes' && operation.isTried && canTryRisk([model.input['projectid']]),
     (isTried) => isTried && void model.tryRisk(),
@@ -98,9 +97,12 @@ async function answer(clicked: Declared): Promise<boolean> {
     return { title, buttons: [{ label: button, kind }, '关闭'] };
   });
   stop();
-  if (!isOut) return false;
-  toast({ type: 'success', content: `${answerText(model.outcome!.row)}已提交，请以最新指令为准` });
-  return true;
+  const { outcome } = model;
+  if (!outcome) return false;
+  const word = answerText(outcome.row);
+  answered.note(key, word, outcome);
+  if (isOut) toast({ type: 'success', content: `${word}已提交，请以最新指令为准` });
+  return isOut;
 }
 
 function pageOf(type: AgreementType, { id, describe, isAskedAtOnce }: PartnersTab): ListPage {

@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import { type BusinessType, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
-import { type ControlProps, FormView, ListPanel, ListTabs, Popup, StandardIcon, toast } from '@ob/ui';
+import { type ControlProps, confirm, FormView, ListPanel, ListTabs, Popup, StandardIcon, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
@@ -12,6 +12,7 @@ import { canAnswer, declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { inTheEnd } from '../../rules/common/answers';
 import { bothWays } from '../../rules/common/bond-face';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
@@ -45,8 +46,14 @@ const quoteHost: Omit<QuoteHost, 'answer'> = {
   lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
 };
 
+const sent = new SentAnswers();
+
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
+  const key = JSON.stringify([quote.stkcode, quote.terms, quote.sides.map(({ terms }) => terms)]);
+  const doubt = sent.doubtAbout(key);
+  const message = `已提交过对该报价的应答（${doubt}），请先核对指令。确定再次应答？`;
+  if (doubt && !(await confirm({ title: '提示', message }))) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;
   const details = [accruedInterest(tradeCacheStore), ...quote.details];
@@ -72,6 +79,7 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
     },
     send: (input) => answer.send(input),
   });
+  if (outcome) sent.note(key, name, outcome);
   if (outcome?.state === 'unknown') tellOutcomes(name, [outcome]);
   return outcome;
 }

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import type { RowOutcome } from './answers';
+import { SentAnswers } from './sent-answers';
+
+test('who answers again what nobody has heard of is told, until it is known what became of it', async () => {
+  const sent = new SentAnswers();
+  const told = () => [sent.about('a'), sent.doubtAbout('a')];
+  const lost = (): [RowOutcome, (state: 'done' | 'refused') => void] => {
+    let tell = (_: RowOutcome) => {};
+    const later = new Promise<RowOutcome>((resolve) => (tell = resolve));
+    return [{ row: {}, state: 'unknown', reason: '', later }, (state) => tell({ row: {}, state, reason: '' })];
+  };
+  sent.note('a', '接受', { row: {}, state: 'refused', reason: '可用不足' });
+  expect(told()).toEqual(['', '']);
+  const [first, tellFirst] = lost();
+  sent.note('a', '接受', first);
+  expect(told()).toEqual(['接受，结果未知', '接受，结果未知']);
+  tellFirst('done');
+  await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+  // what was refused later leaves what was there before
+  const [second, tellSecond] = lost();
+  sent.note('a', '拒绝', second);
+  expect(sent.about('a')).toBe('拒绝，结果未知');
+  tellSecond('refused');
+  await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+});
