@@ -3,7 +3,8 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
+import { control } from './control';
 
 export const root = join(import.meta.dirname, '../..');
 
@@ -40,7 +41,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     endAll();
     throw error;
   });
-  let browser = await chromium.connectOverCDP(port);
+  let browser = await control(port);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   return {
     userData,
@@ -55,7 +56,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     log: () => readLogs(userData),
     async reconnect() {
       await browser.close();
-      browser = await chromium.connectOverCDP(port);
+      browser = await control(port);
     },
     async stop(signal = 'SIGTERM') {
       const exited = new Promise((resolve) => child.once('exit', resolve));
