@@ -62,3 +62,6 @@ export const orderSplitRows: readonly TradeRow[] = ['StockZB', 'Fund'].flatMap((
     ([paramname, paramvalue]) => ({ sno: sno + 1, subfuncname, paramname, paramvalue }),
   ),
 );
+
+/** What the numbers of refusals are called in files for other programs. */
+export const businessErrorRows: readonly TradeRow[] = [{ errno: '-1', errname: '999', errmsg: '业务处理失败' }];

@@ -7,6 +7,7 @@ import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
 import { assetRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
 import {
+  businessErrorRows,
   calendarMessageRows,
   eventTypeRows,
   monitoredRows,
@@ -138,6 +139,7 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY]: () => ({ sets: [eventTypeRows] }),
   [PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY]: (_call, { clock }) => ({ sets: [calendarMessageRows(clock.now())] }),
   [PB_LBM.ORDER_SPLIT_PARAMS_QUERY]: () => ({ sets: [orderSplitRows] }),
+  [PB_LBM.QUERY_BUSI_ERRCODE]: () => ({ sets: [businessErrorRows] }),
   [PB_LBM.QUERY_STATIC_FILE_INFO]: (_call, { templates }) => ({ sets: [[...templates()]] }),
 };
 

@@ -81,6 +81,7 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   private otherCards: ReadonlySet<string> = new Set();
   private basketInfo: readonly TradeRow[] = [];
   private businessParameters: readonly TradeRow[] = [];
+  private businessErrors: ReadonlyMap<string, TradeRow> = new Map();
   private newIssues: readonly TradeRow[] = [];
   private agreements: readonly TradeRow[] = [];
   private readonly clientSettings = new Map<string, unknown>();
@@ -203,6 +204,16 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   savedClientSettings(): { paramname: string; paramvalue: string }[] {
     const own = [...this.clientSettings].filter(([name]) => !name.startsWith('web'));
     return own.map(([paramname, value]) => ({ paramname, paramvalue: JSON.stringify(value) }));
+  }
+
+  /** What the firm calls an error (`errname`), by the number that its answers tell. */
+  getBusinessErrorInfo(errno: unknown): TradeRow | undefined {
+    return this.businessErrors.get(textOf(errno));
+  }
+
+  setBusinessErrorInfo(rows: readonly TradeRow[]): void {
+    this.businessErrors = new Map(rows.map((row) => [textOf(row['errno']), row]));
+    this.emit(storeEvent.BusinessErrorCodeChange, rows);
   }
 
   getSysBusParam(): readonly TradeRow[] {

@@ -100,6 +100,8 @@ export class AutoFoMonitor implements Disposable {
       if (this.pageCache.has(file.kid)) continue;
       file.instr_checked = true;
       this.pageCache.set(file.kid, file);
+      // it could not be read
+      if (file.progressStatus !== notExec) this.warn(file, 0);
     }
     this.tell();
     if (this.host.isAutomatic()) this.doExec(() => true);
@@ -182,8 +184,9 @@ export class AutoFoMonitor implements Disposable {
       this.host.clock.after(GATHERED, () => {
         const [first, ...others] = this.failing.splice(0) as [(typeof this.failing)[number]];
         const all = [first, ...others].reduce((sum, one) => sum + one.count, 0);
-        const files = others.length ? `${others.length + 1}个文件单共` : `文件单${first.name}有`;
-        this.host.warn(`${files}${all}条指令未成功：${first.reason}。请在文件单列表和反馈文件中查看。`);
+        const files = others.length ? `${others.length + 1}个文件单` : `文件单${first.name}`;
+        const rows = all ? `有${all}条指令未成功` : '未处理';
+        this.host.warn(`${files}${rows}：${first.reason}。请在文件单列表和反馈文件中查看。`);
       });
     }
     this.failing.push({ name, count, reason });

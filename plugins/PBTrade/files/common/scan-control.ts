@@ -19,7 +19,7 @@ export interface ScanHost {
   readonly bridge: Pick<
     WorkerTaskBridge,
     | ('readFileOrderStart' | 'readFileOrderManualStart' | 'readFileOrderStop')
-    | ('onScanState' | 'onScanError' | 'onLost')
+    | ('onScanState' | 'onScanError' | 'onLost' | 'onInit')
   >;
   mode(): FileMode;
   isTradeDate(): boolean;
@@ -44,6 +44,8 @@ export class ScanControl implements Disposable {
   status: ScanStatus = 'cease';
   /** What the user has to see to before files are read, or written, again. */
   fault = '';
+  /** Why the thread can't begin, which another try may change. */
+  private initFault = '';
   private readonly owned = new DisposableStore();
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
@@ -55,6 +57,12 @@ export class ScanControl implements Disposable {
       bridge.onScanError(({ FoScanError: fault }) => {
         if (fault && fault !== this.fault) warn(`文件单：${fault}`);
         this.set({ fault });
+      }),
+    );
+    this.owned.add(
+      bridge.onInit(({ errmsg }) => {
+        if (errmsg || this.fault === this.initFault) this.set({ fault: errmsg });
+        this.initFault = errmsg;
       }),
     );
     this.owned.add(

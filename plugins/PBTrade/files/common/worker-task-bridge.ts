@@ -74,19 +74,23 @@ export class WorkerTaskBridge implements Disposable {
     return errmsg ? undefined : this.host.workers.ask<T>(FILE_ORDERS, subTopic, data);
   }
 
-  private async send(subTopic: string, data: unknown): Promise<string> {
+  /** What is known of accounts and algorithms may have changed since the thread began. */
+  private async startScan(subTopic: string, scan: ScanStart): Promise<string> {
+    const { workers, init } = this.host;
     const { errmsg } = await this.sendWKFileOrderInitData();
-    if (!errmsg) this.host.workers.send(FILE_ORDERS, subTopic, data);
-    return errmsg;
+    if (errmsg) return errmsg;
+    workers.send(FILE_ORDERS, WKFileOrder.InitData, init());
+    workers.send(FILE_ORDERS, subTopic, scan);
+    return '';
   }
 
   /** Answers why nothing is scanned, or ''. */
   readFileOrderStart(scan: ScanStart): Promise<string> {
-    return this.send(WKFileOrder.ReadFilesStart, scan);
+    return this.startScan(WKFileOrder.ReadFilesStart, scan);
   }
 
   readFileOrderManualStart(scan: ScanStart): Promise<string> {
-    return this.send(WKFileOrder.ManualStart, scan);
+    return this.startScan(WKFileOrder.ManualStart, scan);
   }
 
   readFileOrderStop(): void {

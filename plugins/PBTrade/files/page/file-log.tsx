@@ -1,6 +1,9 @@
-import { Empty, TextField } from '@ob/ui';
+import { AppDispatcher } from '@ob/renderer';
+import { ActionTypes } from '@ob/trade';
+import { Checkbox, Empty, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { logLines } from './file-orders';
+import { scanConfig } from './file-settings';
 import { useChanges } from './fo-setting';
 
 const SHOWN = 500;
@@ -8,11 +11,19 @@ const SHOWN = 500;
 /** What happened to the day's files since the terminal was started. */
 export function FileLog() {
   const [words, setWords] = useState('');
+  const [isKept, setKept] = useState(scanConfig().enableProcessLog === true);
   useChanges(logLines.onChange);
+  const keep = (params: boolean) => {
+    setKept(params);
+    AppDispatcher.handleViewAction({ type: ActionTypes.SWITCH_FOLDER_PROCESS_LOG, params });
+  };
   const lines = logLines.find(words, SHOWN);
   return (
     <section className="file-log" aria-label="日志查询">
       <header>
+        <Checkbox checked={isKept} onChange={keep}>
+          为每个文件保存日志
+        </Checkbox>
         <TextField
           value={words}
           onChange={({ target }) => setWords(target.value)}

@@ -20,6 +20,7 @@ import {
   formatDate,
   fund_info_fundswitch,
   isTradeDay,
+  PB_LBM,
   PB_MENU,
   processLog,
   raceTimeout,
@@ -32,7 +33,7 @@ import {
 import { FO_INDEX } from '../../data/common/page-snap-cache';
 import { TradeErrorLogger, TradeFileLogger } from '../../data/common/trade-loggers';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
+import { ask, fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { instrChangeCache } from '../../services/page/instr-index';
 import { onWorkerFailReload } from '../../services/page/worker-failure';
@@ -43,7 +44,7 @@ import { AutoFoMonitor } from '../common/fo-monitor';
 import { LogLines } from '../common/log-lines';
 import { type FoScanConfig, ScanControl } from '../common/scan-control';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
-import { fileConfig, scanConfig } from './file-settings';
+import { fileConfig, saveScanConfig, scanConfig } from './file-settings';
 
 // Orders from files, in this window, for as long as it lives.
 
@@ -72,6 +73,9 @@ function mode(): FileMode {
   return CacheStore.isOn(SYS_PARAMS.SPEED_MODE_TWO_VERSION) ? fileModeType.speedModeTwo : fileModeType.speedMode;
 }
 export const isSpeedMode = () => mode() !== fileModeType.normalMode;
+
+/** So long after the records have come, what is made of them is there too. */
+const INDEXED = 1000;
 
 const workers = startTaskWorkers({ [FILE_ORDERS]: { program: 'file-order', description: '文件单线程' } });
 
@@ -121,10 +125,10 @@ export const foMonitor = new AutoFoMonitor({
       if (recordLoads?.isCurrent) return resolve();
       const listening = recordLoads!.onCurrent(() => {
         listening.dispose();
-        resolve();
+        systemClock.after(INDEXED, resolve);
       });
     }),
-  errorName: () => '',
+  errorName: (errno) => textOf(tradeCacheStore.getBusinessErrorInfo(errno)?.['errname']),
   allowedAccounts: (isAuto) => new Set(accountsFor(isAuto ? FILE_ORDER_AUTO_EXEC_ENABLE : FILE_ORDER_PAGE_ENABLE)),
   pace: () => ({
     count: Number(parameter(SYS_PARAMS.FILE_ORDER_MAX_EXEC_FILE_COUNTS)) || 10,
@@ -183,6 +187,13 @@ function begin(): void {
   if (enableProcessLog) TradeFileLogger.enabledWriteProcessLog();
   fileOrderConnectionLog.init(filePath);
   if (filePath) void fileBridge.sendWKFileOrderInitData();
+  void ask(PB_LBM.QUERY_BUSI_ERRCODE).then(({ data }) => tradeCacheStore.setBusinessErrorInfo(data));
+}
+
+function switchProcessLog(enableProcessLog: boolean): void {
+  saveScanConfig({ enableProcessLog });
+  if (enableProcessLog) TradeFileLogger.enabledWriteProcessLog();
+  else TradeFileLogger.disabledWriteProcessLog();
 }
 
 export function startFileOrders(): void {
@@ -196,6 +207,7 @@ export function startFileOrders(): void {
       if (action.type === ActionTypes.FOLDER_SCAN_START) {
         void scanControl.fileOrderScanControl(structuredClone(action['params']) as FoScanConfig);
       } else if (action.type === Events.StopWKReadFileOrder) fileBridge.readFileOrderStop();
+      else if (action.type === ActionTypes.SWITCH_FOLDER_PROCESS_LOG) switchProcessLog(action['params'] === true);
     }),
   );
   foMonitor.addListenerEvent();

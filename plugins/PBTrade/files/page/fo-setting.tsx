@@ -1,5 +1,5 @@
-import { AppDispatcher, CacheStore, mainRestart } from '@ob/renderer';
-import { ActionTypes, type Event, FoFileCode, fileModeType, processLog, textOf } from '@ob/trade';
+import { AppDispatcher, api, CacheStore, mainRestart } from '@ob/renderer';
+import { ActionTypes, type Event, FoFileCode, fileModeType, fund_info_fundswitch, processLog, textOf } from '@ob/trade';
 import { Button, FolderSelect, FormRow, Icon, Popup, Select, ShowMessageBox, TextField } from '@ob/ui';
 import { useEffect, useReducer, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -59,7 +59,7 @@ async function switchMode(next: FileMode): Promise<boolean> {
     const funds = new Map(CacheStore.data.fund.map((fund) => [textOf(fund.fundid), fund]));
     const lacking = tradeCacheStore
       .getAsset()
-      .filter(({ fundid }) => !funds.get(textOf(fundid))?.hasAuthority(EXPORT_RIGHT))
+      .filter(({ fundid }) => !funds.get(textOf(fundid))?.hasAuthority(fund_info_fundswitch.permit_data_auto_export))
       .map(({ projectid }) => textOf(projectid));
     const text = `极速模式需所有产品进行授权才能启动，以下产品projectid = ${lacking.join('、')}，需开通授权，请联系您的客户经理。`;
     ShowMessageBox('提示', text);
@@ -78,7 +78,6 @@ async function switchMode(next: FileMode): Promise<boolean> {
   if (!(await mainRestart())) setFileMode(before);
   return true;
 }
-const EXPORT_RIGHT = '97';
 
 /** Where order files come from, how they are read, and whether they are. */
 export function FoSetting() {
@@ -105,6 +104,11 @@ export function FoSetting() {
     if (wrong) return;
     saveScanConfig({ handle });
     fileOrderConnectionLog.setLogPath(next.filePath);
+    if (handle === 'start') {
+      const { filePath: path, scanInterval: scan_lag } = next;
+      const told = { type: 'import', enc_type: files.importFileCode, scan_lag, path };
+      api.writeOBLog(`[start.FoSetting], ${JSON.stringify(told)}`);
+    }
     FolderScanStart(next);
   };
   const told = fault || scanControl.fault;

@@ -1,0 +1,90 @@
+import { FoProgressStatus, type LbmAnswer, ManualClock, NOT_SENT, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import type { Callback } from '../../data/common/request-service';
+import type { FileRecord, InstrData, MonitorAnswer, ResultMessage } from './file-orders';
+import { AutoFoMonitor, type FoMonitorHost } from './fo-monitor';
+
+const unsent: LbmAnswer = { errcode: NOT_SENT, errmsg: '未连接交易站点', isUnsent: true };
+
+/** A file with one row for each account, in the order of `instrCells`. */
+function fileOf(...accounts: string[]): FileRecord {
+  const rows = accounts.map((projectid, at) => {
+    const data = [projectid, '', '2', '', 10, 100, 0, '1', '600000', '0', '0B', '1', '{}', 0, 0, '{}', `N${at}`];
+    return { data, dataLine: at + 2 };
+  });
+  return {
+    ...{ kid: 'process_a_st1', order: 1, name: 'a.csv', type: '1', start: '', start_format: '1', remark: '' },
+    ...{ progressStatus: FoProgressStatus.notExec, sum: rows.length, effective: rows.length, invalid: 0 },
+    ...{ successNum: 0, failNum: 0, data: { instr: rows, ft: [], combine: {} } satisfies InstrData },
+  };
+}
+
+function open(answer: (request: TradeRow) => LbmAnswer | Promise<LbmAnswer>, more: Partial<FoMonitorHost> = {}) {
+  const clock = new ManualClock(0);
+  const written: string[] = [];
+  const recorded = vi.fn(async (): Promise<MonitorAnswer> => ({ errmsg: '' }));
+  const asked = vi.fn(answer);
+  const warn = vi.fn();
+  const monitor = new AutoFoMonitor({
+    ...{ clock, warn, log() {}, mode: () => 'normalMode', isAutomatic: () => true, errorName: () => '' },
+    ...{ serverTime: () => new Date(0), whenCurrent: async () => {}, pace: () => ({ count: 10, ms: 100 }) },
+    bridge: {
+      onFiles: () => ({ dispose() {} }),
+      async writeFoResult({ resultObj, nos }: ResultMessage) {
+        for (const [at, row] of resultObj.rows.entries()) written.push(`${nos[at]} ${row.slice(-2).join(' ')}`);
+      },
+      sendMonitorMsg: recorded,
+    },
+    requests: {
+      async instrOrderMulti(request: TradeRow, callback: Callback) {
+        const told = await asked(request);
+        if (told.errcode) callback(told);
+        else callback(null, told);
+      },
+    } as unknown as FoMonitorHost['requests'],
+    records: { index: { proIdMap: {} }, getFastFileOrder: () => [] },
+    allowedAccounts: () => new Set(['1', '2']),
+    ...more,
+  });
+  const wait = async (ms: number) => {
+    for (let passed = 0; passed < ms; passed += 100) {
+      clock.advance(100);
+      await new Promise((resolve) => setImmediate(resolve));
+    }
+  };
+  return { monitor, clock, written, recorded, asked, warn, wait };
+}
+
+test('nothing of a file is sent before it is on record, and it goes out by itself when that can be written again', async () => {
+  const { monitor, recorded, asked, written, wait } = open(() => ({ errcode: 0, errmsg: '' }));
+  recorded.mockResolvedValueOnce({ errmsg: '磁盘已满' });
+  const file = fileOf('1');
+  monitor.addCache({ instr: [file], cancel: [] });
+  await wait(1000);
+  expect([asked.mock.calls.length, file.progressStatus, file.remark]).toEqual([0, '1', '未下达：磁盘已满']);
+  await wait(5000);
+  expect([asked.mock.calls.length, file.progressStatus, file.remark, written]).toEqual([1, '2', '', ['N0 0 ']]);
+});
+
+test('accounts that may not order by themselves are refused here, and the firm’s reasons have its own names', async () => {
+  const refuse = () => ({ errcode: -7, errmsg: '可用资金不足' });
+  const { monitor, asked, written, warn, wait } = open(refuse, { errorName: (errno) => (errno === -7 ? '1007' : '') });
+  monitor.addCache({ instr: [fileOf('1', '3')], cancel: [] });
+  await wait(4000);
+  expect(asked).toHaveBeenCalledTimes(1);
+  expect(written).toEqual(['N1 999 该产品的资产单元ID:3，不允许自动执行', 'N0 1007 可用资金不足']);
+  expect(warn.mock.calls).toEqual([[expect.stringMatching(/^文件单a\.csv有2条指令未成功/)]]);
+});
+
+test('what waited for a line in vain says so, and the rest of its file isn’t tried at other prices', async () => {
+  const { monitor, clock, asked, written, wait } = open(
+    () => new Promise((resolve) => clock.after(9000, () => resolve(unsent))),
+  );
+  monitor.addCache({ instr: [fileOf(...Array<string>(60).fill('1'))], cancel: [] });
+  await wait(12_000);
+  expect(asked).toHaveBeenCalledTimes(50);
+  expect([written.length, new Set(written.map((line) => line.split(' ').slice(1).join(' ')))]).toEqual([
+    60,
+    new Set(['999 未发送：未连接交易站点', '999 未发送：连接中断']),
+  ]);
+});
