@@ -105,7 +105,8 @@ export async function openFiles(window: Window, folder: OrderFolder, wanted: Wan
   const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
   const { errmsg } = await bridge.sendWKFileOrderInitData();
   if (errmsg) throw new Error(errmsg);
-  await bridge.readFileOrderStart(folder.scan({ isSpeedMode: mode !== fileModeType.normalMode }));
+  const isSingleFileMode = mode === fileModeType.singleFileMode;
+  await bridge.readFileOrderStart(folder.scan({ isSpeedMode: mode !== fileModeType.normalMode, isSingleFileMode }));
   const files = () => [...monitor.pageCache.values()];
   return {
     ...{ monitor, bridge, warn, log, files },

@@ -1,4 +1,4 @@
-import { FoProgressStatus, fileModeType, ManualClock, PB_LBM } from '@ob/trade';
+import { FoProgressStatus, fileModeType, formatDate, ManualClock, PB_LBM } from '@ob/trade';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../../practice/common/faults';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
@@ -170,3 +170,13 @@ test('a text that is refused as a whole gets one line, and cancels in texts find
   await until(() => expect(results('cancel')).toMatchObject({ H1: '0,', H2: '0,', H3: /^999/ }), 30_000);
   expect(files().map(({ name }) => name)).toEqual(['instr_7.csv', 'cancel_8.csv']);
 }, 40_000);
+
+test('what is added to the one file of the day goes out as it comes, each row once', async () => {
+  const { until, files } = await begin({ mode: fileModeType.singleFileMode });
+  const name = `instr_${formatDate('yyyyMMdd', new Date())}.csv`;
+  folder.drop(name, fileOf(heading, buy('J1'), buy('J2')));
+  await until(() => expect(results('instr')).toEqual({ J1: '0,', J2: '0,' }));
+  folder.drop(name, fileOf(heading, buy('J1'), buy('J2'), buy('J3')));
+  await until(() => expect(results('instr')).toMatchObject({ J3: '0,' }));
+  expect([numbersOf('J1', 'J2', 'J3'), files()]).toEqual([['J1', 'J2', 'J3'], []]);
+});

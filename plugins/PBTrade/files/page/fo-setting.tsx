@@ -1,23 +1,15 @@
-import { AppDispatcher, api, CacheStore, mainRestart } from '@ob/renderer';
-import { ActionTypes, type Event, FoFileCode, fileModeType, fund_info_fundswitch, processLog, textOf } from '@ob/trade';
-import { Button, FolderSelect, FormRow, Icon, Popup, Select, ShowMessageBox, TextField } from '@ob/ui';
+import { AppDispatcher, api } from '@ob/renderer';
+import { ActionTypes, type Event, FoFileCode } from '@ob/trade';
+import { Button, FolderSelect, FormRow, Icon, Select, TextField, toast } from '@ob/ui';
 import { useEffect, useReducer, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { FileConfig } from '../common/file-orders';
-import type { FileMode } from '../common/file-requests';
 import { type FoScanConfig, scanFault } from '../common/scan-control';
 import { showFileHelp } from './file-help';
-import { fileBridge, fileOrderConnectionLog, isSpeedMode, mayScan, scanControl } from './file-orders';
-import {
-  fileConfig,
-  fileSettings,
-  saveScanConfig,
-  scanConfig,
-  setFileMode,
-  shortestInterval,
-  storedMode,
-} from './file-settings';
+import { chosenMode, modes, switchMode } from './file-mode';
+import { fileBridge, fileOrderConnectionLog, mayScan, scanControl } from './file-orders';
+import { fileConfig, fileSettings, saveScanConfig, scanConfig, shortestInterval } from './file-settings';
 
 /** Draws anew when it is told. */
 export function useChanges(event: Event<void>): void {
@@ -33,14 +25,6 @@ const splits = [
   { value: 'merge', label: '合并' },
   { value: 'split', label: '按资产单元' },
 ];
-const modes = [
-  { value: fileModeType.normalMode as FileMode, label: '普通模式' },
-  { value: fileModeType.speedMode as FileMode, label: '极速模式' },
-];
-const ways = [
-  { value: 'many', label: '多个文件' },
-  { value: 'single', label: '单个文件' },
-];
 const states = {
   ...{ cease: '未启动自动扫描', starting: '正在启动自动扫描', start: '自动扫描中' },
   stopping: '正在停止自动扫描',
@@ -51,33 +35,6 @@ const FolderScanStart = (params: FoScanConfig) => {
   // accounts may have signed since
   void tradeRequestService.queryAgreementResignList((rows) => tradeCacheStore.setAgreementResignList(rows));
 };
-
-/** The mode counts from the next login on: the firm is told of it there. */
-async function switchMode(next: FileMode): Promise<boolean> {
-  if (next === storedMode()) return false;
-  if (next === fileModeType.speedMode && !CacheStore.getIsSpeedModeAuth()) {
-    const funds = new Map(CacheStore.data.fund.map((fund) => [textOf(fund.fundid), fund]));
-    const lacking = tradeCacheStore
-      .getAsset()
-      .filter(({ fundid }) => !funds.get(textOf(fundid))?.hasAuthority(fund_info_fundswitch.permit_data_auto_export))
-      .map(({ projectid }) => textOf(projectid));
-    const text = `极速模式需所有产品进行授权才能启动，以下产品projectid = ${lacking.join('、')}，需开通授权，请联系您的客户经理。`;
-    ShowMessageBox('提示', text);
-    return false;
-  }
-  const [from, to] = next === fileModeType.speedMode ? ['普通', '极速'] : ['极速', '普通'];
-  const { idx } = await Popup.showAsync({
-    ...{ title: '模式切换', modal: true, closable: false, buttons: ['确定', '取消'], onBtnClick: () => true },
-    content: `从${from}模式切换至${to}模式，需要重新登录才能生效，是否进行重新登录？`,
-  });
-  if (idx !== 0 && idx !== 'enter') return false;
-  const before = storedMode();
-  setFileMode(next);
-  processLog.info(`文件单模式：手动切换为[${to}模式]`);
-  // who stays after all stays in his mode
-  if (!(await mainRestart())) setFileMode(before);
-  return true;
-}
 
 /** Where order files come from, how they are read, and whether they are. */
 export function FoSetting() {
@@ -110,8 +67,10 @@ export function FoSetting() {
       api.writeOBLog(`[start.FoSetting], ${JSON.stringify(told)}`);
     }
     FolderScanStart(next);
+    if (handle === 'manual') toast({ type: 'info', content: '正在扫描，找到的文件显示在列表中' });
   };
   const told = fault || scanControl.fault;
+  const isHeld = status === 'start' && scanControl.fault !== '';
   return (
     <section className="file-settings" aria-label="文件单设置">
       <FormRow label="导入文件夹">
@@ -151,21 +110,11 @@ export function FoSetting() {
       <FormRow label="处理模式">
         <Select
           options={modes}
-          value={isSpeedMode() ? fileModeType.speedMode : fileModeType.normalMode}
+          value={chosenMode()}
           disabled={isRunning}
-          onChange={(mode) => void switchMode(mode)}
+          onChange={(mode) => void switchMode(mode).then(() => setConfig(scanConfig()))}
         />
       </FormRow>
-      {isSpeedMode() && (
-        <FormRow label="读取方式">
-          <Select
-            options={ways}
-            value={config.isSingleFile ? 'single' : 'many'}
-            disabled={isRunning}
-            onChange={(way) => change({ isSingleFile: way === 'single' })}
-          />
-        </FormRow>
-      )}
       <div className="scan">
         {mayScan() && (
           <Button
@@ -179,9 +128,9 @@ export function FoSetting() {
         <Button disabled={isRunning} onClick={() => run('manual')}>
           手动扫描
         </Button>
-        <span className={`scan-state ${status}`} role="status">
+        <span className={`scan-state ${isHeld ? 'held' : status}`} role="status">
           <i className="dot" />
-          {states[status]}
+          {isHeld ? '自动扫描受阻' : states[status]}
         </span>
         <button
           type="button"
