@@ -1,6 +1,6 @@
 import { Constants, isRecord, safeJSONParse, textOf } from '@ob/trade';
 import type { DayRecord, ResultLine } from './day-record';
-import type { ResultMessage, ResultRows } from './file-orders';
+import type { ResultMessage, ResultRows, RowNo } from './file-orders';
 import { kindOf, type OrderKind } from './order-kinds';
 
 // Lines of result files. Other programs read them: a value is written as it is, without quotes, so that none may hold what
@@ -50,21 +50,41 @@ export interface ResultPlace {
   readonly split: ReadonlySet<string>;
 }
 
-/** What is to be written of a message: lines for rows that have none yet, by the files that they go to. */
-export function newResultLines(record: DayRecord, message: ResultMessage, place: ResultPlace): ResultLine[] {
-  const { type, kid, nos, resultObj } = message;
-  const texts = resultLines(kindOf(type), resultObj);
-  const files = new Map<string, { nos: string[]; lines: string[]; done: number }>();
+/**
+ * What is to be written of results for files of one kind: lines for rows that have none yet, by the files that they go to.
+ * `place` is that of an order file, by its `kid`.
+ */
+export function newResultLines(
+  record: DayRecord,
+  messages: readonly ResultMessage[],
+  place: (kid: string) => ResultPlace,
+): ResultLine[] {
+  const byFile = new Map<string, { type: ResultMessage['type']; nos: RowNo[]; texts: ResultText[] }>();
+  for (const { type, kid, nos, resultObj } of messages) {
+    const file = byFile.get(kid) ?? { type, nos: [], texts: [] };
+    byFile.set(kid, file);
+    const texts = resultLines(kindOf(type), resultObj);
+    file.texts.push(...texts);
+    file.nos.push(...texts.map((_text, at) => nos[at] ?? ''));
+  }
+  return [...byFile].flatMap(([kid, file]) => linesOf(record, kid, file, place(kid)));
+}
+
+function linesOf(
+  record: DayRecord,
+  kid: string,
+  { type, nos, texts }: { type: ResultMessage['type']; nos: RowNo[]; texts: ResultText[] },
+  { folder, day, split }: ResultPlace,
+): ResultLine[] {
+  const files = new Map<string, { nos: RowNo[]; lines: string[]; done: number }>();
   for (const at of record.withoutResult(kid, nos)) {
-    const text = texts[at];
-    if (!text) continue;
-    const own = place.split.has(text.projectid) ? `_${text.projectid}` : '';
-    const path = `${place.folder}/result_${type}${own}.${place.day}.csv`;
+    const { line, projectid, isDone } = texts[at] as ResultText;
+    const path = `${folder}/result_${type}${split.has(projectid) ? `_${projectid}` : ''}.${day}.csv`;
     const file = files.get(path) ?? { nos: [], lines: [], done: 0 };
     files.set(path, file);
     file.nos.push(nos[at] ?? '');
-    file.lines.push(text.line);
-    if (text.isDone) file.done++;
+    file.lines.push(line);
+    if (isDone) file.done++;
   }
   return [...files].map(([path, { done, ...file }]) => ({
     ...{ t: 'result', kid, kind: type, path, done, failed: file.lines.length - done },

@@ -66,8 +66,9 @@ export class FileOrderThread {
   private isSplit = false;
   /** What the user has to see to, by what it is about. */
   private readonly troubles = new Map<string, string>();
-  /** One result after the other, or two of one row would both find that it has none. */
   private keeping: Promise<unknown> = Promise.resolve();
+  /** Results that come while the last ones are put on record. */
+  private told: ReturnType<FileOrderThread['keepNext']> | undefined;
 
   constructor(private readonly host: FileOrderHost) {
     const { clock } = host;
@@ -84,7 +85,7 @@ export class FileOrderThread {
     this.intake = new OrderIntake({
       now: () => host.now(),
       isKnown: (kid) => this.journal?.record.files.has(kid) ?? false,
-      newLines: (message) => this.newLines(message),
+      newLines: (message) => this.newLines([message]),
       sentRows: (path) => this.journal?.record.grown.get(path)?.rows,
       save: async (lines) => {
         await this.save(lines);
@@ -205,14 +206,24 @@ export class FileOrderThread {
 
   /** `WKFileOrder.WriteResult`. True when the rows are in their file. */
   async writeResult(message: ResultMessage): Promise<true> {
+    this.told ??= this.keepNext();
+    this.told.messages.push(message);
+    await this.told.written;
+    return true;
+  }
+
+  /** One batch after the other, or two results of one row would both find that it has none. */
+  private keepNext() {
+    const messages: ResultMessage[] = [];
     const kept = this.keeping.then(async () => {
-      const lines = this.newLines(message);
+      this.told = undefined;
+      const lines = this.newLines(messages);
       if (lines.length) await this.save(lines);
-      return lines.map(({ path }) => path);
+      return new Set(lines.map(({ path }) => path));
     });
     this.keeping = kept.catch((error) => processLog.error('[WriteResult]', error));
-    await Promise.all((await kept).map((path) => this.results.write(path)));
-    return true;
+    const written = kept.then((paths) => Promise.all([...paths].map((path) => this.results.write(path))));
+    return { messages, written };
   }
 
   /** `finishWriteToFileMonitor`: the terminal ends. */
@@ -232,12 +243,15 @@ export class FileOrderThread {
     await this.journal?.close();
   }
 
-  private newLines(message: ResultMessage): ResultLine[] {
+  private newLines(messages: readonly ResultMessage[]): ResultLine[] {
     const { journal, given, isSplit } = this;
     if (!journal) return [];
-    const folder = journal.record.files.get(message.kid)?.file.dir ?? this.intake.folder;
     const split = new Set(isSplit ? given?.asset.map(({ projectid }) => textOf(projectid)) : []);
-    return newResultLines(journal.record, message, { folder, split, day: dayOf(this.host.now()) });
+    const day = dayOf(this.host.now());
+    return newResultLines(journal.record, messages, (kid) => {
+      const folder = journal.record.files.get(kid)?.file.dir ?? this.intake.folder;
+      return { folder, day, split };
+    });
   }
 
   /** Nothing goes on before it is on record: not while the disk is full either. */

@@ -174,6 +174,8 @@ export class OrderScan {
   /** Tried again with the next listing. */
   private async putAway(file: TakenFile): Promise<void> {
     const folder = join(this.path, 'done', dayOf(this.host.now()));
+    // the user has taken it away, or the whole folder
+    if (!existsSync(join(this.path, takenName(file)))) return;
     try {
       await mkdir(folder, { recursive: true });
       const name = existsSync(join(folder, file.name)) ? nameWithMoment(file.name, file.moment) : file.name;
