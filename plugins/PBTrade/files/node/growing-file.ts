@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { type Clock, type Disposable, processLog } from '@ob/trade';
 import { diskFaultOf } from '../common/disk-errors';
 import { dayOf, momentOf, nameWithMoment, type OrderKind } from '../common/order-kinds';
-import { readBytes, writeBytes } from './bytes';
+import { readBytes, writeBytes } from './disk';
 
 export interface GrowingFileHost {
   readonly clock: Clock;

@@ -85,7 +85,8 @@ export class OrderIntake {
     await this.host.save([line, ...refused.map((one) => ({ ...one, done: 0, failed: 0 }))]);
     this.host.handOver({ ...record, ...(data && { data }), ...(minModeData && { minModeData }) });
     const title = `${kind.caption} ${file.name}`;
-    this.host.log('scan', `${title} 读取成功`);
+    this.host.log('scan', `${title} ${minModeData ? '文件' : ''}读取成功`);
+    this.host.log(record.kid, `${title} 文件 进行处理`);
     const summary = `总数数量${record.sum}条，有效数量${record.effective}条，无效数量${record.invalid}条。`;
     const details = faults.length ? `具体结果如下：${faults.map(({ message }) => `|${message}`).join('')}` : '';
     this.host.log(record.kid, `${title} 文件 数据校验完成，${summary}${details}`, faults.length > 0);

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Clock, processLog, sleep } from '@ob/trade';
 import { isWholeText } from '../common/order-csv';
@@ -12,6 +12,7 @@ import {
   takenFileOf,
   takenName,
 } from '../common/order-kinds';
+import { fileNames } from './disk';
 import { WatchedFolder } from './watched-folder';
 
 export interface OrderScanHost {
@@ -68,7 +69,7 @@ export class OrderScan {
 
   async scanOnce(): Promise<void> {
     try {
-      await this.receive(await readdir(this.path));
+      await this.receive(await fileNames(this.path));
       this.host.onTrouble(this.path);
     } catch (error) {
       this.host.onTrouble(this.path, error);

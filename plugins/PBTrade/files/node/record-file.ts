@@ -2,7 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { processLog } from '@ob/trade';
-import { writeBytes } from './bytes';
+import { writeBytes } from './disk';
 
 /** As `node:fs/promises` has it. */
 export type OpenFile = (path: string, flags: string | number) => Promise<RecordHandle>;

@@ -5,7 +5,7 @@ import { dirname } from 'node:path';
 import { type Clock, processLog } from '@ob/trade';
 import type { AppendedLine, AppendLine, RecordLine, WaitingFile } from '../common/day-record';
 import { kindOf } from '../common/order-kinds';
-import { readBytes, writeBytes } from './bytes';
+import { readBytes, writeBytes } from './disk';
 import { encode } from './file-text';
 
 export interface ResultFilesHost {

@@ -1,9 +1,13 @@
 import { type FSWatcher, watch } from 'node:fs';
-import { readdir, stat } from 'node:fs/promises';
-import { type Clock, DisposableStore, processLog, throttle } from '@ob/trade';
+import { stat } from 'node:fs/promises';
+import { type Clock, type Disposable, processLog, throttle } from '@ob/trade';
+
+import { fileNames } from './disk';
 
 /** Some folders, those of other machines above all, don't tell when something arrives. */
 const LISTING = 10_000;
+/** One that is missing or can't be read. */
+const AGAIN = 1000;
 
 export interface WatchedFolderHost {
   readonly clock: Clock;
@@ -16,11 +20,12 @@ export interface WatchedFolderHost {
 
 /** Lists a folder at once, whenever something in it changes, and every ten seconds. */
 export class WatchedFolder {
-  private readonly owned = new DisposableStore();
+  private readonly listings: Disposable;
   private watcher: FSWatcher | undefined;
   /** The folder that is watched: one that was removed and made again is another one. */
   private watched: bigint | undefined;
   private listing: Promise<void> | undefined;
+  private again: Disposable | undefined;
   private isStale = false;
   private isStopped = false;
   /** Lists it as soon as the interval allows. */
@@ -31,13 +36,14 @@ export class WatchedFolder {
     private readonly host: WatchedFolderHost,
   ) {
     this.look = throttle(() => void this.list(), host.clock, host.interval);
-    this.owned.add(host.clock.every(LISTING, this.look));
+    this.listings = host.clock.every(LISTING, this.look);
     this.look();
   }
 
   stop(): void {
     this.isStopped = true;
-    this.owned.dispose();
+    this.listings.dispose();
+    this.again?.dispose();
     this.watcher?.close();
   }
 
@@ -55,11 +61,13 @@ export class WatchedFolder {
       this.isStale = false;
       try {
         await this.follow();
-        const names = await readdir(this.path);
+        const names = await fileNames(this.path);
         this.host.onTrouble();
         if (!this.isStopped) await this.host.onNames(names);
       } catch (error) {
         this.host.onTrouble(error);
+        this.again?.dispose();
+        this.again = this.host.clock.after(AGAIN, this.look);
       }
     }
   }

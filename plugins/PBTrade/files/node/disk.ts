@@ -1,4 +1,4 @@
-import type { FileHandle } from 'node:fs/promises';
+import { type FileHandle, readdir } from 'node:fs/promises';
 
 /** At `at`, or where the file ends when it was opened for that. A full disk takes a part. */
 export async function writeBytes(file: Pick<FileHandle, 'write'>, bytes: Uint8Array, at?: number): Promise<void> {
@@ -16,4 +16,10 @@ export async function readBytes(file: Pick<FileHandle, 'read'>, at: number, leng
     read = (await file.read(bytes, done, length - done, at + done)).bytesRead;
   }
   return bytes.subarray(0, done);
+}
+
+/** Without the folders in it. */
+export async function fileNames(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  return entries.filter((entry) => !entry.isDirectory()).map(({ name }) => name);
 }
