@@ -1,73 +1,14 @@
-import {
-  Emitter,
-  FoProgressStatus,
-  fileModeType,
-  type ManualClock,
-  storeEvent,
-  systemClock,
-  type TradeRow,
-  WK_SUBTOPIC,
-} from '@ob/trade';
+import { FoProgressStatus, fileModeType, type ManualClock, storeEvent, type TradeRow } from '@ob/trade';
 import { vi } from 'vitest';
 import { FO_INDEX, InstrChangeCache } from '../../data/common/page-snap-cache';
 import type { TestFirm } from '../../rules/node/firm.testing';
-import type { FileOrderInit, MonitorMessage, ResultMessage, ScanStart } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';
 import { AutoFoMonitor } from '../common/fo-monitor';
-import { type BridgeHost, WorkerTaskBridge } from '../common/worker-task-bridge';
-import { FileOrderThread } from './file-order-thread';
+import { WorkerTaskBridge } from '../common/worker-task-bridge';
 import { ACCOUNT, type OrderFolder, OTHER_ACCOUNT } from './order-folder.testing';
+import { threadWorkers } from './thread-workers.testing';
 
 // A window of the practice firm that takes orders from a folder, with the thread that reads it but for its worker.
-
-const { WKFileOrder, finishWriteToFileMonitor } = WK_SUBTOPIC;
-const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
-
-export function threadWorkers() {
-  const pushes = new Emitter<{ subTopic: string; data: unknown }>();
-  const lost = new Emitter<never>();
-  let thread: FileOrderThread | undefined;
-  const start = () =>
-    (thread ??= new FileOrderThread({
-      ...{ clock: systemClock, now: () => new Date() },
-      push: (subTopic, data) => pushes.fire(copy({ subTopic, data })),
-    }));
-  const handle = (subTopic: string, data: unknown): unknown => {
-    const running = start();
-    switch (subTopic) {
-      case WKFileOrder.InitData:
-        return running.begin(data as FileOrderInit);
-      case WKFileOrder.ReadFilesStart:
-        return running.start(data as ScanStart, true);
-      case WKFileOrder.ManualStart:
-        return running.start(data as ScanStart, false);
-      case WKFileOrder.ReadFilesStop:
-        return running.stop();
-      case WKFileOrder.sendMonitorMsg:
-        return running.monitor(data as MonitorMessage);
-      case WKFileOrder.WriteResult:
-        return running.writeResult(data as ResultMessage);
-      case finishWriteToFileMonitor:
-        return running.finish();
-      default:
-        throw new Error(`nobody hears ${subTopic}`);
-    }
-  };
-  const workers: BridgeHost['workers'] = {
-    send: (_name, subTopic, data) => void handle(subTopic, copy(data)),
-    ask: async <T>(_name: string, subTopic: string, data: unknown) => copy(await handle(subTopic, copy(data))) as T,
-    on: (subTopic, listener) => pushes.event((push) => push.subTopic === subTopic && listener(push.data as never)),
-    onLost: lost.event,
-    dispose() {},
-  };
-  return {
-    workers,
-    async close() {
-      await thread?.close();
-      thread = undefined;
-    },
-  };
-}
 
 type Window = Awaited<ReturnType<TestFirm['open']>>;
 

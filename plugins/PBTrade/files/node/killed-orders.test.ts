@@ -1,22 +1,16 @@
-import { type ChildProcess, fork } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { systemClock } from '@ob/trade';
-import { build } from 'esbuild';
 import { afterAll, expect, it, vi } from 'vitest';
 import { DayJournal } from './day-journal';
 import { instrText, OrderFolder } from './order-folder.testing';
+import { buildProgram, programFolder, startProgram } from './program.testing';
 
 // Files arrive all the time, and the program that reads them is killed again and again, wherever it may be.
 
-const root = join(import.meta.dirname, '..', '..', '..', '..');
-mkdirSync(join(root, '.run'), { recursive: true });
-const alias = {
-  '@ob/trade': join(root, 'base/renderer/common/trade-package.ts'),
-  '@ob/workers': join(root, 'base/workers/node/workers-package.ts'),
-};
-const programs = mkdtempSync(join(root, '.run', 'orders-'));
+const programs = programFolder();
 const folder = new OrderFolder();
 afterAll(() => {
   rmSync(programs, { recursive: true, force: true });
@@ -26,16 +20,11 @@ afterAll(() => {
 const [FILES, ROWS, KILLS] = [120, 5, 10];
 
 it('sends no row twice and writes one result for each, however often it is killed', async () => {
-  const program = join(programs, 'window.mjs');
-  await build({
-    ...{ entryPoints: [join(import.meta.dirname, 'order-window.testing.ts')], outfile: program, bundle: true },
-    ...{ platform: 'node', format: 'esm', packages: 'external', alias, loader: { '.proto': 'text' } },
-  });
+  const program = await buildProgram('order-window', programs);
   const books = join(folder.root, 'books');
   const task = join(folder.root, 'task.json');
   writeFileSync(books, '');
   writeFileSync(task, JSON.stringify({ init: folder.init(), scan: folder.scan(), books }));
-  const start = () => fork(program, [task], { stdio: ['ignore', 'ignore', 'inherit', 'ipc'], execArgv: [] });
 
   const numbers: string[] = [];
   let dropped = 0;
@@ -52,8 +41,7 @@ it('sends no row twice and writes one result for each, however often it is kille
 
   let child: ChildProcess | undefined;
   for (let kill = 0; kill < KILLS; kill++) {
-    child = start();
-    await once(child, 'message');
+    child = await startProgram(program, task);
     const end = performance.now() + Math.random() * 150;
     while (performance.now() < end) {
       if (dropped < FILES) drop();
@@ -62,8 +50,7 @@ it('sends no row twice and writes one result for each, however often it is kille
     child.kill('SIGKILL');
     await once(child, 'exit');
   }
-  child = start();
-  await once(child, 'message');
+  child = await startProgram(program, task);
   await vi.waitFor(() => expect(folder.names().filter((name) => /instr_\d/.test(name))).toEqual([]), 10_000);
   child.send('finish');
   await once(child, 'exit');
