@@ -111,6 +111,22 @@ test.each(modes)('%s: nothing is sent twice or told wrongly, whatever breaks', {
   };
   writeFileSync(task, JSON.stringify(asked));
 
+  /** The list, when nothing is under way any more. */
+  const settled = () =>
+    vi.waitFor(
+      async () => {
+        const { files, unwritten } = await ask();
+        const results = resultsIn(folder);
+        const waiting = isSingleFileMode
+          ? sender.numbers.filter((no) => !results.has(no))
+          : folder.names().filter((name) => /instr_\d/.test(name));
+        const unfinished = files.filter(({ progressStatus }) => open.has(progressStatus));
+        expect([waiting.length, unfinished.length, unwritten]).toEqual([0, 0, 0]);
+        return files;
+      },
+      { timeout: 300_000, interval: 300 },
+    );
+
   for (let kill = 0; kill < KILLS; kill++) {
     terminal = await startProgram(program, task);
     await sender.send();
@@ -125,24 +141,13 @@ test.each(modes)('%s: nothing is sent twice or told wrongly, whatever breaks', {
   await ask({ isFull: false });
   for (let drop = 0; drop < 2; drop++) {
     await sender.send();
+    // what is lost on its way is unknown for a minute
+    if (!isWhole) await settled();
     practice.faults.add({ kind: 'drop', ms: 300 });
     await wait(500);
   }
   while (!sender.isDone) await sender.send();
-
-  const shown = await vi.waitFor(
-    async () => {
-      const { files, unwritten } = await ask();
-      const results = resultsIn(folder);
-      const waiting = isSingleFileMode
-        ? sender.numbers.filter((no) => !results.has(no))
-        : folder.names().filter((name) => /instr_\d/.test(name));
-      const unfinished = files.filter(({ progressStatus }) => open.has(progressStatus));
-      expect([waiting.length, unfinished.length, unwritten]).toEqual([0, 0, 0]);
-      return files;
-    },
-    { timeout: 300_000, interval: 500 },
-  );
+  const shown = await settled();
   terminal.kill('SIGKILL');
 
   const own = new Set(sender.numbers);
