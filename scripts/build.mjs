@@ -35,6 +35,10 @@ function fingerprint(paths) {
   return hash.digest('hex');
 }
 
+/**
+ * A login starts a dozen processes and worker threads. Each would look for its packages file by file, which takes as long as
+ * all the rest of its start: they are built in, but for the one that is no script.
+ */
 async function buildNode(files) {
   const esbuild = await import('esbuild');
   const entries = files.filter((path) => /\/node\/[^/]+\.entry\.ts$/.test(path));
@@ -44,13 +48,17 @@ async function buildNode(files) {
     outdir: join(dist, 'node'),
     bundle: true,
     alias: nodeAliases,
-    packages: 'external',
+    external: ['better-sqlite3'],
+    // packages of the older kind ask for Node's own modules by this name
+    banner: { js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);" },
     platform: 'node',
     format: 'esm',
     target: 'node20',
+    minifyWhitespace: true,
     splitting: true,
     chunkNames: 'chunks/[name]-[hash]',
     sourcemap: true,
+    sourcesContent: false,
     logLevel: 'warning',
     loader: { '.proto': 'text' },
   });
