@@ -10,6 +10,8 @@ export interface Security {
   readonly stkcode: string;
   readonly market: string;
   readonly name: string;
+  /** Of a fund that is listed once for each way of getting it. */
+  readonly chaneltype?: string;
 }
 
 export interface StockFieldProps<T extends Security = Security> extends FieldProps {
@@ -118,8 +120,8 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
   );
 }
 
-function keyOf({ market, stkcode }: Security): string {
-  return `${market}:${stkcode}`;
+function keyOf({ market, stkcode, chaneltype = '' }: Security): string {
+  return `${market}:${stkcode}:${chaneltype}`;
 }
 
 function optionOf(stock: Security): Option & { name: string } {

@@ -27,17 +27,19 @@ export function basketFault(preview: BasketPreview): InputResult {
   if (!preview.tabs.length) return refuse('assets', '请在账户信息下方勾选组合');
   if (preview.fault) return refuse('stock', preview.fault);
   if (preview.isLoading) return refuse('stock', '篮子成分加载中，请稍候');
+  if (preview.isOnTarget) return refuse('stock', '持仓已符合调仓目标，没有可下达的指令');
   if (!preview.rows.length) return refuse('stock', '篮子内无成分股信息，请检查篮子');
   const unable = preview.tabs.map(({ asset }) => accountRemark(asset)).find(Boolean);
   if (unable) return refuse('assets', unable);
   const fault = preview.chosen.length ? priceFault(preview) || algorithmFault(preview) : '';
   if (fault) return refuse('priceMode', fault);
   if (!preview.chosen.length) {
-    if (preview.sent) return refuse('stock', '预览中的指令均已下达；再次下单请重新选择');
+    if (preview.rows.some(({ isSent }) => isSent)) return refuse('stock', '预览中的指令均已下达；再次下单请重新选择');
     const isSale = preview.values.opType === opTypeConst.Sale && preview.rows.every((row) => !row[F.FN_INSTRQTY]);
     return refuse('stock', isSale ? '持仓中可卖股票数量为0' : '篮子内无符合下单条件的成分股信息');
   }
-  const lacking = preview.totals.filter((total) => total.lacking > 0).length;
+  const short = preview.totals.filter((total) => total.lacking > 0);
+  const lacking = new Set(short.map(({ tab }) => tab.asset.projectid)).size;
   const warning = lacking ? `${lacking}个账户可用资金不足，部分证券可能被拒绝` : '';
   return { ...createValidateResponse(!lacking, '', warning), shouldDoOrder: lacking > 0 };
 }

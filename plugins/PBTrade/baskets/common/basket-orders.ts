@@ -1,4 +1,4 @@
-import { Dict, numberOf, opTypeConst, PriceMode, price_diff_type, toDisposable } from '@ob/trade';
+import { Dict, numberOf, opTypeConst, PriceMode, PriceType, price_diff_type, toDisposable } from '@ob/trade';
 import { reaction } from 'mobx';
 import {
   marketFields,
@@ -40,8 +40,12 @@ function fields(order: OrderModel): readonly OrderField[] {
       ...{ name: 'templetType', label: '标的', kind: 'radio', value: 'basket' },
       props: () => ({
         ...{ joined: true, options: templateKinds(values().opType) },
-        onChange: (templetType: string) =>
-          order.form.set({ templetType, stock: templetType === 'position' ? holdingTemplate : '', num: '' }),
+        onChange(templetType: string) {
+          const isHolding = templetType === 'position';
+          // of a holding it is a share
+          const isOther = isHolding || values().templetType === 'position';
+          order.form.set({ templetType, stock: isHolding ? holdingTemplate : '', ...(isOther && { num: '' }) });
+        },
       }),
     },
     {
@@ -60,7 +64,17 @@ function fields(order: OrderModel): readonly OrderField[] {
         ],
       },
     },
-    own.get('priceMode')!,
+    {
+      ...own.get('priceMode')!,
+      props: () => ({
+        options: order.priceModes,
+        onChange(mode: string) {
+          order.choose('priceMode', mode);
+          // a limit price begins at the last one, whatever was followed before
+          if (mode === PriceMode.LIMIT_PRICE) order.form.set({ priceType: PriceType.LAST_PRICE });
+        },
+      }),
+    },
     { ...own.get('priceType')!, props: { options: followedPrices } },
     ...marketFields.map(
       ({ name, market, otherwise }): OrderField => ({

@@ -7,10 +7,12 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { CreditAccount } from '../../rules/common/credit.testing';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
+import { basketFault } from './basket-checks';
 import { type BasketValues, holdingTemplate } from './basket-choice';
 import { basketOrders } from './basket-orders';
 import { BasketPreview } from './basket-preview';
 import { basketLines, basketRequest, sendLines } from './basket-request';
+import { soldForCash } from './cash-rebalancing';
 import { noFilter } from './preview-exclusions';
 
 const codes = (count: number) => Array.from({ length: count }, (_, at) => String(600000 + at));
@@ -31,7 +33,7 @@ function open({
   quotes.clear();
   const watched: string[] = [];
   const securities = codes(shares).map((stkcode) => ({
-    ...{ name: stkcode, precision: 2, priceunit: 0.01, ...securityOf({ stkcode }) },
+    ...{ name: stkcode, stkname: stkcode, precision: 2, priceunit: 0.01, ...securityOf({ stkcode }) },
   }));
   for (const { market, stkcode } of securities) {
     quotes.set(stkcode, { market, stkcode, lastprice: 10, closeprice: 9.9, maxrisevalue: 11, maxdownvalue: 9 });
@@ -251,6 +253,17 @@ test('what was typed for a purchase is none for the sale that a rebalancing make
   expect(told()).toEqual([['0S', 400, 10]]);
 });
 
+test('what a rebalancing has sent counts as sent when it is matched, and then there is nothing left to do', async () => {
+  const held = { projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 0, t0stkavl: 0 };
+  const { preview, fill } = open({ shares: 1, accounts: 1, holdings: [held] });
+  await fill({ opType: 'Transfer', stock: basket(), num: '5' });
+  preview.settle(preview.chosen.map((row) => ({ row, state: 'done', reason: '' })));
+  Object.assign(held, { stkholdqty: 500, t0stkavl: 500 });
+  preview.refresh();
+  expect([preview.rows.length, preview.sent]).toEqual([0, 1]);
+  expect(basketFault(preview).errMsg).toBe('持仓已符合调仓目标，没有可下达的指令');
+});
+
 test('only a purchase opens a scheme: others show the one that they are for', async () => {
   const { preview, fill } = open({ shares: 1, accounts: 1 });
   await fill({ stock: basket(), num: '1', hasPlan: true, plan: '新组合' });
@@ -294,6 +307,17 @@ describe('a rebalancing by weight', () => {
     await fill({ numType: '2', num: '10010' });
     preview.change('1_1_600000', { price: 10 });
     expect(preview.chosen).toEqual([]);
+  });
+
+  test('of the cash alone says what it sells, for which accounts', async () => {
+    const { preview, fill } = open({ shares: 2, accounts: 2, holdings, money: 2002 });
+    await fill(wish);
+    await fill({ numType: '4', num: '100' });
+    const sold = () => soldForCash(preview.values, preview.chosen);
+    expect(sold()).toEqual([{ projectid: 1, names: ['600000'], money: 9000 }]);
+    // what counts the holdings too, or was typed, is meant
+    await fill({ numType: '2', num: '2002' });
+    expect([preview.chosen.length, sold()]).toEqual([4, []]);
   });
 
   test('reckons at the last price, also where it orders at that of the market', async () => {

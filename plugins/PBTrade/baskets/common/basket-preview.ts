@@ -67,7 +67,11 @@ export interface AccountTotal extends ReturnType<BasketRules['calculateSummary']
 const RECHECK_EVERY = 3000;
 /** Of keys that follow each other only the last one is reckoned with. */
 const TYPING = 60;
-const gone = { done: '已下达', unknown: '结果未知，请核对指令' } as const;
+/** What became of rows that don't go out again. */
+const gone: Partial<Record<RowOutcome['state'], string>> = { done: '已下达', unknown: '结果未知，请核对指令' };
+
+const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
+  algorithm?.selectStore?.priceMode === PriceMode.ANY_PRICE;
 
 function keepBack(row: TradeRow, reason: string): void {
   if (!row['isSent']) Object.assign(row, { isHasError: true, [F.FN_REMARK]: reason, [F.FN_EX_INSTR_CHECKED]: false });
@@ -162,9 +166,15 @@ export class BasketPreview {
     return this.rows.filter((row) => row[F.FN_EX_INSTR_CHECKED]);
   }
 
-  /** So many of them have gone out already. */
+  /** So many have gone out already. Those of a rebalancing leave the preview once they are matched. */
   get sent(): number {
-    return this.rows.filter((row) => row['isSent']).length;
+    void this.rows;
+    return [...this.fates.values()].filter(({ state }) => gone[state]).length;
+  }
+
+  /** There is nothing to do: each account holds what it should. */
+  get isOnTarget(): boolean {
+    return !this.rows.length && isTransfer(this.values) && Boolean(this.template.all?.length);
   }
 
   /** The parts of what the ticked accounts hold, where one of these can be meant. */
@@ -454,15 +464,17 @@ export class BasketPreview {
     }
     row[F.FN_BASKET_CALCREMARK] = row[F.FN_REMARK];
     const fate = this.fates.get(textOf(row['kid']));
-    const isGone = fate?.state === 'done' || fate?.state === 'unknown';
     const barred = () =>
       algorithm ? algorithmFault(this.algorithms, { selection: algorithm, market, stktype, bsflag: flagIn(row) }) : '';
-    const fault = isGone ? gone[fate.state] : faultOf(judged, typed.price !== undefined) || barred();
+    const told = (fate && gone[fate.state]) ?? '';
+    const fault = told || faultOf(judged, typed.price !== undefined) || barred();
     const left = fault || exclusionOf(this.filter, judged);
-    row['isSent'] = isGone;
+    row['isSent'] = told !== '';
     row['isHasError'] = fault !== '';
     row[F.FN_REMARK] = left || (fate?.reason && `未下达：${fate.reason}`) || row[F.FN_BASKET_CALCREMARK];
     row[F.FN_EX_INSTR_CHECKED] = !fault && (typed.isTicked ?? !left);
+    // whom it is left to may pay what he likes: the price was good for reckoning alone
+    if (isAtAnyPrice(algorithm)) Object.assign(row, { [F.FN_PRICEMODE]: PriceMode.ANY_PRICE, [F.FN_PRICETYPE]: '' });
   }
 
   // What the user does with them
@@ -490,8 +502,8 @@ export class BasketPreview {
   /** What is ordered, and on which side. */
   get subject(): string {
     const { stock, templetType, opType } = this.values;
-    const { market, stkcode } = stock || { market: '', stkcode: '' };
-    return [templetType, market, stkcode, opType].join();
+    const { market = '', stkcode = '', chaneltype = '' } = stock || {};
+    return [templetType, market, stkcode, chaneltype, opType].join();
   }
 
   /** What became of rows that were sent, now or later: it says nothing of another basket with the same shares. */

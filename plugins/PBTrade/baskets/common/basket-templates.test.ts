@@ -2,7 +2,7 @@ import { IMPORT_STATE, ImportRows, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
-import { memberHeaders, memberImport, membersRequest, textsOfMember } from './basket-templates';
+import { memberHeaders, memberImport, membersFault, membersRequest, textsOfMember } from './basket-templates';
 
 const securities = [
   securityOf({ market: '1', stkcode: '600000' }),
@@ -11,13 +11,19 @@ const securities = [
 ];
 const stock = (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code);
 
-function read(righttype: string, lines: readonly (readonly string[])[]) {
-  const rows = new ImportRows(memberImport({ righttype: () => righttype, stock, save: async () => [] }));
+const hostOf = (righttype: string) => ({ righttype: () => righttype, stock, save: async () => [] });
+
+function open(righttype: string, lines: readonly (readonly string[])[]) {
+  const rows = new ImportRows(memberImport(hostOf(righttype)));
   // captions say nothing: the columns are taken by their places
   const headers = ['a', 'b', 'c', 'd', 'e'];
   const texts = lines.map((line) => Object.fromEntries(headers.map((header, at) => [header, line[at] ?? ''])));
   rows.read([{ name: '', headers, rows: texts }]);
-  return rows.rows.map((row) => [
+  return rows.rows;
+}
+
+function read(righttype: string, lines: readonly (readonly string[])[]) {
+  return open(righttype, lines).map((row) => [
     row['code'],
     row['marketid'],
     row[IMPORT_STATE] === 'ready' ? '' : row['importResult'],
@@ -41,6 +47,23 @@ test.each([
 test('a security that stands in a sheet twice is named', () => {
   const line = ['沪市', '600000', '100'];
   expect(read('1', [line, line]).map(([, , fault]) => fault)).toEqual(Array(2).fill('证券代码（600000）重复，请检查'));
+});
+
+const good = ['深市', '000001', '100', '1', '1'];
+test.each([
+  ['1', [good, ['沪市', '600000', '100']], ''],
+  // what isn't known has no quantity that could be wrong
+  [
+    '1',
+    [['沪市', '600000', '50'], good, ['港股', '700']],
+    '存在部分成分股证券代码不合法，必须为A股、债券证券代码（第3行）',
+  ],
+  ['1', [good, ['沪市', '600000', '50']], '存在部分成分股数量不合法（第2行）'],
+  ['2', [good, ['沪市', '600000', '100']], '存在部分成分股权重不合法，必须为数字格式（第2行）'],
+  ['3', [['沪市', '600000', '', '', '0.001']], '存在部分成分股金额不合法，必须为数字（保留两位小数）格式（第1行）'],
+  ['1', [good, good, good], '证券代码（[000001]）重复，请检查'],
+])('a basket of kind %s with %j is saved, or says why not', (righttype, lines, fault) => {
+  expect(membersFault(hostOf(righttype), open(righttype, lines))).toBe(fault);
 });
 
 test('weights are fractions at the firm and per cent in tables, there and back', () => {

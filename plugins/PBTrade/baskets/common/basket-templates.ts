@@ -158,15 +158,44 @@ export interface MembersHost {
   /** How much is said of each security. */
   righttype(): string;
   stock(market: string, stkcode: string): (Security & { readonly name?: string }) | undefined;
+  /** Whether a row was there before, or came from a file. */
+  originOf?(row: TradeRow): string;
   save: ImportDescription['send'];
 }
 
 const decimal = /^\d+(\.\d+)?$/;
 const money = /^\d+(\.\d{1,2})?$/;
 
+/** A template has each security once. */
+export const memberKey = ({ marketid, code }: TradeRow): string => `${textOf(marketid)}:${textOf(code)}`;
+
+const stockOf = (host: MembersHost, { marketid, code }: TradeRow) => host.stock(textOf(marketid), textOf(code));
+
+function securityFault(host: MembersHost, row: TradeRow): string {
+  if (!(textOf(row['marketid']) in marketNames)) return '暂只支持A股（沪市、深市、京市）、债券（沪市、深市）';
+  const security = stockOf(host, row);
+  if (!security) return '无法识别证券信息，请确认证券代码及市场信息';
+  return isMember(security) ? '' : '不支持此证券类型导入';
+}
+
+/** Why the template can't be saved, or ''. */
+export function membersFault(host: MembersHost, rows: readonly TradeRow[]): string {
+  const at = (row: TradeRow) => `（第${textOf(row['importLine'])}行）`;
+  const unfit = rows.find((row) => securityFault(host, row));
+  if (unfit) return `存在部分成分股证券代码不合法，必须为A股、债券证券代码${at(unfit)}`;
+  const wrong = rows.find((row) => amountFault(row, stockOf(host, row)!, host.righttype()));
+  if (wrong) return `${amountFaults[host.righttype()] ?? '存在部分成分股数量不合法'}${at(wrong)}`;
+  const keys = new Set<string>();
+  const twice = rows.filter((row) => keys.size === keys.add(memberKey(row)).size).map(({ code }) => textOf(code));
+  return twice.length ? `证券代码（[${[...new Set(twice)].join()}]）重复，请检查` : '';
+}
+const amountFaults: Readonly<Record<string, string>> = {
+  [RIGHT_MODE]: '存在部分成分股权重不合法，必须为数字格式',
+  [AMT_MODE]: '存在部分成分股金额不合法，必须为数字（保留两位小数）格式',
+};
+
 /** What is in a template, typed in or from a sheet, which is read by the places of its columns. */
 export function memberImport(host: MembersHost): ImportDescription {
-  const stockOf = ({ marketid, code }: TradeRow) => host.stock(textOf(marketid), textOf(code));
   return {
     name: 'basketMembers',
     columns: [
@@ -185,21 +214,21 @@ export function memberImport(host: MembersHost): ImportDescription {
       return { code, marketid, stkname: host.stock(marketid, code)?.name ?? '' };
     },
     checks: [
-      ({ marketid }) => (textOf(marketid) in marketNames ? '' : '暂只支持A股（沪市、深市、京市）、债券（沪市、深市）'),
-      (row) => (stockOf(row) ? '' : '无法识别证券信息，请确认证券代码及市场信息'),
-      (row) => (isMember(stockOf(row)!) ? '' : '不支持此证券类型导入'),
-      (row) => amountFault(row, stockOf(row)!, host.righttype()),
+      (row) => securityFault(host, row),
+      (row) => amountFault(row, stockOf(host, row)!, host.righttype()),
       (row, all) =>
-        all.filter(({ code, marketid }) => code === row['code'] && marketid === row['marketid']).length > 1
+        all.filter((other) => memberKey(other) === memberKey(row)).length > 1
           ? `证券代码（${textOf(row['code'])}）重复，请检查`
           : '',
     ],
+    warnings: [(row) => host.originOf?.(row) ?? ''],
     send: (rows) => host.save(rows),
   };
 }
 
-function isMember({ stktype, market }: Security): boolean {
-  if (isBuyBackStkType(stktype)) return false;
+/** Whether a template can have it. */
+export function isMember({ stktype, market }: Security): boolean {
+  if (!(market in marketNames) || isBuyBackStkType(stktype)) return false;
   return isGpStkType(stktype) || (isBondStkType(stktype) && market !== marketType.NT);
 }
 

@@ -136,7 +136,7 @@ export function basketPreview(host: PreviewListHost): ListDescription<SearchFilt
       { label: '卖出金额', sum: 'sold', decimals: 2, colour: 'down', needs: 'sold' },
     ],
     actions: host.actions,
-    ...{ empty: '选择篮子、填写数量并勾选账户后，在此预览每个账户的指令', exportName: '篮子指令预览' },
+    ...{ empty: '选择篮子、填写数量并勾选账户或组合后，在此逐笔预览指令', exportName: '篮子指令预览' },
   };
 }
 
@@ -147,6 +147,7 @@ export function priceTypeText(row: TradeRow, { priceType = '', priceDiff, priceD
   const mode = textOf(row[F.FN_PRICEMODE]);
   if (mode === PriceMode.MARKET_PRICE) return places[textOf(row[F.FN_PRICETYPE])] ?? '';
   const text = places[priceType] ?? '';
+  if (mode === PriceMode.ANY_PRICE) return '';
   const diff = numberOf(priceDiff) || 0;
   if (!diff) return text;
   const sign = (sideOf(row) === 'Sale' ? -1 : 1) * diff >= 0 ? '+' : '-';

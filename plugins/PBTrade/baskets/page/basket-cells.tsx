@@ -1,4 +1,4 @@
-import { PBDicts as F, PriceMode, type TradeRow, textOf, toFixed } from '@ob/trade';
+import { Dict, PBDicts as F, PriceMode, type TradeRow, textOf, toFixed } from '@ob/trade';
 import { NumberField } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -48,6 +48,7 @@ function EditCell({ preview, row, field, number }: EditedProps) {
   );
 }
 
+const isAtAnyPrice = (row: TradeRow) => textOf(row[F.FN_PRICEMODE]) === PriceMode.ANY_PRICE;
 const isLimited = (row: TradeRow) => textOf(row[F.FN_PRICEMODE]) === PriceMode.LIMIT_PRICE;
 
 /** What has gone out, and the line of an account, are only to be read. */
@@ -55,6 +56,8 @@ export const editableCells = (preview: BasketPreview) => ({
   [F.FN_INSTRPRICE]: (row: TradeRow) =>
     row['tab'] && !row['isSent'] && isLimited(row) ? (
       <EditCell key={textOf(row['kid'])} {...{ preview, row }} field="price" number={amountOf(row, F.FN_INSTRPRICE)} />
+    ) : isAtAnyPrice(row) ? (
+      <span>{Dict.price_mode[PriceMode.ANY_PRICE]}</span>
     ) : undefined,
   [F.FN_INSTRQTY]: (row: TradeRow) =>
     row['tab'] && !row['isSent'] ? (

@@ -10,6 +10,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
+import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, orderHost, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
@@ -21,6 +22,8 @@ import { untilKnown } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { BasketPreview } from '../common/basket-preview';
 import { type BasketLine, basketLines, basketRequest, sendLines } from '../common/basket-request';
+import { soldForCash } from '../common/cash-rebalancing';
+import { askAboutSales } from './ask-about-sales';
 
 // What the forms for baskets stand on besides.
 
@@ -60,6 +63,7 @@ function sendBasket(preview: BasketPreview): SendOrder {
   return async (_rows, about) => {
     const { values, subject, chosen: shares } = preview.pressed!;
     const lines = basketLines(minstr, shares, values);
+    if (!(await askAboutSales(soldForCash(values, shares)))) return keep(lines, '已取消');
     let risks: readonly ComplianceAnswer[] = [];
     const send = sendOrderBy({
       ...{ entry, confirm: askedIn(entry, { topInfo: topInfo(values.stock || undefined, lines) }) },

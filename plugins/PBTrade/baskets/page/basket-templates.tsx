@@ -57,17 +57,26 @@ const actions: readonly ListAction[] = [
     async run(rows) {
       const row = ownOf(rows);
       if (!row) return undefined;
-      const message = `是否将${textOf(row['indexname'])}篮子进行删除?`;
-      if (!(await confirm({ title: '删除篮子', message }))) return undefined;
-      const { errcode, errmsg } = await basketTemplateCache.createIndexInfo(
+      const name = textOf(row['indexname']);
+      if (!(await confirm({ title: '删除篮子', message: `是否将${name}篮子进行删除?` }))) return undefined;
+      const { state, reason } = await basketTemplateCache.remove(
         indexInfo(row, indexAction.remove, User.PB_USERINFO.uid),
       );
-      if (errcode) ShowMessageBox('删除篮子', `删除失败：${errmsg}`);
-      else for (const preview of Object.values(previews)) preview.templateChanged(textOf(row['indexid']), undefined);
-      return errcode ? undefined : rows;
+      if (state === 'refused') ShowMessageBox('删除篮子', `删除失败：${reason}`);
+      if (state === 'unknown') await tellUnknown(name);
+      if (state === 'refused' || basketTemplateCache.has(row['indexid'])) return undefined;
+      for (const preview of Object.values(previews)) preview.templateChanged(textOf(row['indexid']), undefined);
+      return rows;
     },
   },
 ];
+
+/** No answer came. By the time that this was read, the list knows. */
+async function tellUnknown(name: string): Promise<void> {
+  const message = `没有收到应答，不知道篮子“${name}”是否已删除。确定后重新读取篮子列表，仍在其中时可以再次删除。`;
+  await confirm({ title: '删除结果未知', message, confirmText: '确定', cancelText: '' });
+  await basketTemplateCache.queryBasketInfo();
+}
 
 /** Hands a template to the form. */
 function takeTemplate(templetType: TemplateKind, code: CodeTemplate): void {
@@ -120,7 +129,8 @@ const describeEtfs = () =>
         stkcode: textOf(stkcode),
         market: textOf(market),
         name: textOf(stkname),
-        data: { chaneltype },
+        chaneltype: textOf(chaneltype),
+        data: {},
       }),
   });
 

@@ -3,7 +3,6 @@ import { BasketTypeOptions, right_type_val, TIMED_OUT, type TradeRow, textOf } f
 import {
   Button,
   FormRow,
-  importDesk,
   ListPanel,
   type OpenImport,
   openImport,
@@ -11,6 +10,7 @@ import {
   RadioGroup,
   Select,
   ShowMessageBox,
+  StockInput,
   TextField,
   UploadContent,
 } from '@ob/ui';
@@ -20,8 +20,13 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import {
   indexAction,
   indexInfo,
+  isMember,
+  type MembersHost,
+  marketNames,
   memberHeaders,
   memberImport,
+  memberKey,
+  membersFault,
   membersRequest,
   textsOfMember,
 } from '../common/basket-templates';
@@ -34,6 +39,13 @@ class TemplateEditor {
   name: string;
   righttype: string;
   private known: string;
+  private origins: ReadonlyMap<string, string> = new Map();
+  private readonly host: MembersHost = {
+    righttype: () => this.righttype,
+    stock: (market, stkcode) => tradeCacheStore.stock(market, stkcode),
+    originOf: (row) => this.origins.get(memberKey(row)) ?? '',
+    save: (rows) => this.write(rows),
+  };
   readonly members: OpenImport['rows'];
   readonly page: OpenImport['page'];
 
@@ -43,11 +55,7 @@ class TemplateEditor {
     this.righttype = textOf(template['righttype']) || right_type_val.QUANTITY_MODE;
     this.known = this.mark;
     const opened = openImport(
-      memberImport({
-        righttype: () => this.righttype,
-        stock: (market, stkcode) => tradeCacheStore.stock(market, stkcode),
-        save: (rows) => this.write(rows),
-      }),
+      memberImport(this.host),
       // it is saved as a whole, with its name
       { hasNoButton: true },
     );
@@ -65,6 +73,12 @@ class TemplateEditor {
     if (members.length) this.members.read([sheetOf(members.map(textsOfMember))]);
   }
 
+  /** In place of those that are there. */
+  replace(lines: readonly string[][]): void {
+    this.origins = new Map(lines.map((line) => [this.keyOf(line), '新增证券']));
+    this.members.read([sheetOf(lines)]);
+  }
+
   /** Behind those that are there. One of the same security takes its place. */
   append(lines: readonly string[][]): void {
     const { members: rows } = this;
@@ -72,19 +86,37 @@ class TemplateEditor {
       const texts = rows.textsOf(row);
       return ['market', 'stkcode', 'qty', 'rightrate', 'stkamt'].map((field) => textOf(texts[field]));
     });
-    const keyOf = ([, code = '']: string[]) => code.replace(/\D/g, '').padStart(6, '0');
-    const news = new Set(lines.map(keyOf));
-    rows.read([sheetOf([...own.filter((line) => !news.has(keyOf(line))), ...lines])]);
+    const before = new Set(own.map((line) => this.keyOf(line)));
+    const news = new Set(lines.map((line) => this.keyOf(line)));
+    this.origins = new Map([
+      ...[...before].map((key) => [key, '原有证券'] as const),
+      ...[...news].map((key) => [key, before.has(key) ? '新增证券覆盖原有篮子证券' : '新增证券'] as const),
+    ]);
+    rows.read([sheetOf([...own.filter((line) => !news.has(this.keyOf(line))), ...lines])]);
+  }
+
+  /** Answers why it can't be taken in, or ''. */
+  add({ market, stkcode }: Chosen, amount: string): string {
+    const [at] = amountOf(this.righttype);
+    const line = memberHeaders.map(
+      (_header, place) => [marketNames[market] ?? market, stkcode][place] ?? (place === at ? amount : ''),
+    );
+    if (this.members.rows.some((row) => memberKey(row) === this.keyOf(line))) return '篮子明细已经存在';
+    this.append([line]);
+    return '';
+  }
+
+  private keyOf([market = '', stkcode = '']: readonly string[]): string {
+    return memberKey(this.members.spec.build!({ market, stkcode }));
   }
 
   /** Answers whether it was saved. What isn't right is told. */
   async save(): Promise<boolean> {
     const { members: rows } = this;
-    const wrong = rows.rows.find((row) => row['importState'] === 'faulty');
     const refusal =
       (!this.name.trim() && '请填写篮子名称') ||
       (!rows.rows.length && '篮子没有成分证券') ||
-      (wrong && `第 ${wrong['importLine']} 行：${textOf(wrong['importResult'])}`);
+      membersFault(this.host, rows.rows);
     if (refusal) {
       ShowMessageBox('篮子模板设置', refusal);
       return false;
@@ -151,23 +183,61 @@ export function openBasketEditor(template?: TradeRow): void {
   });
 }
 
+type Chosen = Parameters<NonNullable<Parameters<typeof StockInput>[0]['onInputStock']>>[0];
+
+/** The place in a sheet of what is said of each security, and what it is called. */
+function amountOf(righttype: string): readonly [number, string] {
+  const at = righttype === right_type_val.RIGHT_MODE ? 3 : righttype === right_type_val.AMT_MODE ? 4 : 2;
+  return [at, memberHeaders[at]];
+}
+
+const none: Chosen = { stkcode: '', market: '', name: '' };
+
+/** One more security, found by its code or name. */
+function Adding({ editor, label }: { editor: TemplateEditor; label: string }) {
+  const [stock, setStock] = useState<Chosen>(none);
+  const [amount, setAmount] = useState('');
+  const [fault, setFault] = useState('');
+  const add = () => {
+    const refusal = stock.stkcode ? editor.add(stock, amount) : '请选择证券';
+    setFault(refusal);
+    if (refusal) return;
+    setStock(none);
+    setAmount('');
+  };
+  return (
+    <div className="head adding">
+      <StockInput aria-label="证券代码" value={stock} onInputStock={setStock} optionsFilter={isOffered} width={180} />
+      <TextField
+        aria-label={label}
+        placeholder={label}
+        value={amount}
+        onChange={({ target }) => setAmount(target.value.trim())}
+        onKeyDown={({ key }) => key === 'Enter' && add()}
+      />
+      <Button onClick={add}>添加</Button>
+      {fault && <em role="alert">{fault}</em>}
+    </div>
+  );
+}
+
+function isOffered({ market, stkcode }: Chosen): boolean {
+  const security = tradeCacheStore.stock(market, stkcode);
+  return security !== undefined && isMember(security);
+}
+
 const ways = [
   { value: 'replace', label: '替换' },
   { value: 'append', label: '追加' },
-];
+] as const;
 
 function Editor({ editor }: { editor: TemplateEditor }) {
   const [, setVersion] = useState(0);
-  const [way, setWay] = useState('replace');
+  const [way, setWay] = useState<'replace' | 'append'>('replace');
   const change = (values: Partial<Pick<TemplateEditor, 'name' | 'righttype'>>) => {
     Object.assign(editor, values);
     if (values.righttype) editor.members.renew();
     setVersion((version) => version + 1);
-  };
-  const add = async () => {
-    const columns = editor.members.spec.columns.filter(({ isBuilt }) => !isBuilt);
-    const texts = await importDesk.mend(columns, {}, '');
-    if (texts) editor.append([columns.map(({ title }) => textOf(texts[title]))]);
   };
   return (
     <>
@@ -190,14 +260,14 @@ function Editor({ editor }: { editor: TemplateEditor }) {
         </FormRow>
       </div>
       <div className="head">
-        <Button onClick={() => void add()}>添加证券</Button>
         <RadioGroup joined label="文件导入方式" options={ways} value={way} onChange={setWay} />
         <UploadContent
           supportType={['xls', 'xlsx', 'csv']}
           templateName="篮子导入模板"
-          handleFile={({ sheets }) => (way === 'append' ? editor.append(linesIn(sheets)) : editor.members.read(sheets))}
+          handleFile={({ sheets }) => editor[way](linesIn(sheets))}
         />
       </div>
+      <Adding editor={editor} label={amountOf(editor.righttype)[1]} />
       <div className="members">
         <ListPanel page={editor.page} />
       </div>

@@ -1,5 +1,6 @@
 import type { Ask, Told } from '@ob/trade';
-import { PB_LBM, processLog, storeEvent, type TradeRow } from '@ob/trade';
+import { PB_LBM, processLog, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import { outcomeOf, type RequestOutcome } from '../../rules/common/answers';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface BasketTemplateHost {
@@ -19,6 +20,29 @@ export class BasketTemplateCache {
     const answer = await this.host.send(PB_LBM.CREATE_INDEX_INFO, params);
     await this.queryBasketInfo();
     return answer;
+  }
+
+  /**
+   * Deletes it. Without an answer the list tells, which is read anew: what isn't in it is gone. Of what still is nobody knows,
+   * for the deletion may be on its way.
+   */
+  async remove(params: TradeRow): Promise<{ state: RequestOutcome; reason: string }> {
+    const answer = await this.createIndexInfo(params);
+    const told = outcomeOf({ errcode: answer.errcode });
+    const state = told === 'unknown' && !this.has(params['indexid']) ? 'done' : told;
+    // the list may not have come
+    if (state === 'done') this.forget(params['indexid']);
+    return { state, reason: answer.errmsg };
+  }
+
+  private forget(indexid: unknown): void {
+    const templates = this.host.cache.getBasketInfo();
+    const others = templates.filter((template) => textOf(template['indexid']) !== textOf(indexid));
+    if (others.length < templates.length) this.saveBasketToCache(others);
+  }
+
+  has(indexid: unknown): boolean {
+    return this.host.cache.getBasketInfo().some((template) => textOf(template['indexid']) === textOf(indexid));
   }
 
   /** Answers the template's members as they are then, or why they could not be created. */

@@ -121,7 +121,7 @@ export const cacheReadyMonitor = new CacheReadyMonitor({
 
 export const basketTemplateCache = new BasketTemplateCache({
   ...{ cache: tradeCacheStore, ask },
-  send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT })),
+  send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params, { timeout: ANSWER_LIMIT })),
 });
 
 const contracts = new ContractTeller(tradeCacheStore, clock);

@@ -8,7 +8,8 @@ test('lists baskets as they are now, securities as they came, and finds either b
   ];
   let etfs: { stkcode: string; market: string; name: string }[] = [];
   const templates = new CodeTemplates({
-    cache: { getBasketInfo: () => baskets },
+    cache: { getBasketInfo: () => baskets, getETFBaseInfo: () => [{ chaneltype: '0', tradingday: '20270101' }] },
+    ...{ today: () => new Date(2027, 0, 1), nameOfWay: () => '' },
     etfs: () => etfs,
     buybacks: () => [],
   });
@@ -19,4 +20,38 @@ test('lists baskets as they are now, securities as they came, and finds either b
   expect([codes('basket'), codes('etf'), codes('position')]).toEqual([['B1'], [], ['0']]);
   etfs = [{ stkcode: '510050', market: '1', name: '上证50ETF' }];
   expect([codes('etf'), codes('etf', '50ETF'), codes('etf', '159')]).toEqual([['510050'], ['510050'], []]);
+});
+
+test('each way of an ETF is offered apart, unless its list is of an earlier day or of another fund', () => {
+  const way = {
+    market: '1',
+    stkcode: '510010',
+    ofcode: '510010',
+    ofname: '红利ETF',
+    etftype: '1',
+    tradingday: '20270104',
+  };
+  const ways = [
+    { ...way, chaneltype: '0' },
+    { ...way, chaneltype: '1' },
+    { ...way, chaneltype: '1' },
+    { ...way, chaneltype: '2', tradingday: '20270101' },
+    { ...way, chaneltype: '3', etftype: '7', ofcode: '510011' },
+  ];
+  const etfs = Array.from({ length: 12 }, (_, at) => ({ stkcode: String(510010 + at), market: '1', name: '红利' }));
+  const templates = new CodeTemplates({
+    cache: {
+      getBasketInfo: () => [],
+      getETFBaseInfo: (_market, stkcode) => (stkcode === '510010' ? ways : [{ ...way, chaneltype: '0' }]),
+    },
+    ...{ etfs: () => etfs, buybacks: () => [], today: () => new Date(2027, 0, 4, 9) },
+    nameOfWay: (chaneltype) => ['默认', '现金申赎'][Number(chaneltype)] ?? '',
+  });
+  const found = templates.search('etf', '5100');
+  expect(found.slice(0, 3).map(({ stkcode, name, chaneltype }) => [stkcode, name, chaneltype])).toEqual([
+    ['510010', '红利ETF（默认）', '0'],
+    ['510010', '红利ETF（现金申赎）', '1'],
+    ['510011', '红利ETF', '0'],
+  ]);
+  expect(new Set(found.map(({ stkcode }) => stkcode)).size).toBe(10);
 });

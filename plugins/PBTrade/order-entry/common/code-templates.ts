@@ -1,4 +1,4 @@
-import { marketType, type TradeRow, textOf } from '@ob/trade';
+import { ETF_TYPE, formatDate, marketType, type TradeRow, textOf } from '@ob/trade';
 
 // What the code field of forms for many securities lists instead of securities: baskets, ETFs, the firm's own holding.
 
@@ -8,12 +8,20 @@ export interface CodeTemplate {
   readonly stkcode: string;
   readonly market: string;
   readonly name: string;
+  /** An ETF that is bought and given back in several ways consists of something else in each. */
+  readonly chaneltype?: string;
   /** The basket or security itself. */
   readonly data: object;
 }
 
 export interface TemplateHost {
-  readonly cache: { getBasketInfo(): readonly TradeRow[] };
+  readonly cache: {
+    getBasketInfo(): readonly TradeRow[];
+    getETFBaseInfo(market: string, stkcode: string): readonly TradeRow[];
+  };
+  /** The firm's day. */
+  today(): Date;
+  nameOfWay(chaneltype: string): string;
   etfs(): readonly Named[];
   buybacks(): readonly Named[];
 }
@@ -27,6 +35,12 @@ export function queryOf(kind: TemplateKind, { stkcode, market }: Pick<CodeTempla
 }
 
 type Named = Omit<CodeTemplate, 'data'>;
+
+/** So many ETFs are offered at once. */
+const MOST = 10;
+/** An ETF's list is of the day. Older ones than these, in days, say nothing any more. */
+const OLDEST = 2;
+const DAY = 86_400_000;
 
 const position: CodeTemplate = { stkcode: '0', market: '', name: '公仓', data: {} };
 
@@ -51,7 +65,27 @@ export class CodeTemplates {
   /** By a part of the code or of the name. */
   search(kind: TemplateKind, text: string): readonly CodeTemplate[] {
     const code = text.toLowerCase();
-    return this.of(kind).filter(({ stkcode, name }) => stkcode.toLowerCase().includes(code) || name.includes(text));
+    const found = this.of(kind).filter(
+      ({ stkcode, name }) => stkcode.toLowerCase().includes(code) || name.includes(text),
+    );
+    return kind === 'etf' ? found.slice(0, MOST).flatMap((etf) => this.waysOf(etf)) : found;
+  }
+
+  /** Each way of an ETF is a template of its own. */
+  private waysOf(etf: CodeTemplate): CodeTemplate[] {
+    const today = Date.parse(formatDate('yyyy-MM-dd', this.host.today()));
+    const ways = new Map<string, TradeRow>();
+    for (const way of this.host.cache.getETFBaseInfo(etf.market, etf.stkcode)) {
+      const [chaneltype, day] = [textOf(way['chaneltype']), textOf(way['tradingday'])];
+      const isOfOther = textOf(way['etftype']) === ETF_TYPE.XJZQETF && textOf(way['ofcode']) !== etf.stkcode;
+      const isOld = today - Date.parse(day.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')) > OLDEST * DAY;
+      if (!ways.has(chaneltype) && !isOfOther && !isOld) ways.set(chaneltype, way);
+    }
+    return [...ways].map(([chaneltype, way]) => {
+      const name = textOf(way['ofname']) || etf.name;
+      const told = ways.size > 1 ? this.host.nameOfWay(chaneltype) : '';
+      return { ...etf, chaneltype, name: told ? `${name}（${told}）` : name };
+    });
   }
 
   private baskets(): readonly CodeTemplate[] {

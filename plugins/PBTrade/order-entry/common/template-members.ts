@@ -46,7 +46,7 @@ export class TemplateMembers {
   private get source(): string {
     const { kind, code, held } = this.chosen();
     if (held) return held.of;
-    return code ? `${kind}:${code.market}:${code.stkcode}` : '';
+    return code ? `${kind}:${code.market}:${code.stkcode}:${code.chaneltype ?? ''}` : '';
   }
 
   /** For as long as somebody looks. `heard`: a price has moved, or doesn't come. */

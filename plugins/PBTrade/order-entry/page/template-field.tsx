@@ -1,11 +1,14 @@
-import { CacheStore } from '@ob/renderer';
+import { CacheStore, serverClock, systemDict } from '@ob/renderer';
 import { type Event, isBuyBackStkType, storeEvent } from '@ob/trade';
 import { StockField, type StockFieldProps } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { fundDicts } from '../../lists/common/fund-info';
 import { type CodeTemplate, CodeTemplates, type TemplateKind } from '../common/code-templates';
 
 const templates = new CodeTemplates({
   cache: tradeCacheStore,
+  today: () => serverClock.now(),
+  nameOfWay: (chaneltype) => systemDict.nameOf(fundDicts.channels, chaneltype),
   etfs: () => tradeCacheStore.getETF(),
   buybacks: () => [...CacheStore.stockInfo.values()].filter(({ stktype }) => isBuyBackStkType(stktype)),
 });

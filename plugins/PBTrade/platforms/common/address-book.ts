@@ -1,4 +1,4 @@
-import { type Ask, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { type Ask, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 
 // Each user's address book of those with whom he agrees on trades. The firm keeps it.
@@ -90,7 +90,9 @@ export class AddressBook {
         ...entry.values,
       });
       runInAction(() => {
-        entry.fault = errcode ? errmsg || '没有应答，请重新打开核对' : '';
+        // whoever takes this for a failure writes it twice
+        const isUnknown = errcode === TIMED_OUT;
+        entry.fault = isUnknown ? '没有应答，结果未知，请重新打开通讯录核对' : errcode ? `未保存：${errmsg}` : '';
         if (!errcode) entry.saved = values;
         if (!errcode && entry.isRemoved) this.entries = this.entries.filter((one) => one !== entry);
       });

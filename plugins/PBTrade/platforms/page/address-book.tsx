@@ -135,7 +135,7 @@ const AddressList = observer(function AddressList({ book }: { book: AddressBook 
                     删除
                   </Button>
                 )}
-                {entry.fault && <em role="alert">未保存：{entry.fault}</em>}
+                {entry.fault && <em role="alert">{entry.fault}</em>}
               </td>
             </tr>
           ))}

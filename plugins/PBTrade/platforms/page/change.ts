@@ -3,4 +3,4 @@ import { ANSWER_LIMIT, type Ask, toldOf } from '@ob/trade';
 
 /** Sends once, whatever becomes of the line. */
 export const change: Ask = async (funcid, params = {}) =>
-  toldOf(await api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT }));
+  toldOf(await api.callLBMAsync(funcid, params, { timeout: ANSWER_LIMIT }));

@@ -164,7 +164,7 @@ const toBasket: ListAction = {
     const outcome = await exportBasket(
       { ...wish, datas: rows },
       {
-        call: (funcid, params) => api.callLBMAsync(funcid, params, { givesUpAfter: ANSWER_LIMIT }) as never,
+        call: (funcid, params) => api.callLBMAsync(funcid, params, { timeout: ANSWER_LIMIT }) as never,
         sendMsgToNotice: (request, answer) => tradeRequestService.sendMsgToNotice(request, answer as LbmAnswer),
         stock: (market, stkcode) => CacheStore.getStockAsync(market, stkcode),
       },
