@@ -102,7 +102,8 @@ function lineOf(row: TradeRow, today: string): TradeRow {
     ...{ price: Number(algorithm?.price ?? text('price')) || 0, instrqty: Number(text('qty')) || 0 },
     ...{ hedgeflag: text('hedgeflag'), credit_flag: text('credit_flag'), local_report_no: text('local_report_no') },
     ori_paramvalue: withFileTrade('', { local_report_no: text('local_report_no') }),
-    ...(algorithm && { strategy_id, paramvalue: JSON.stringify({ StkAlgoParam: algorithm.params }) }),
+    strategy_id: numberOf(strategy_id) || 0,
+    ...(algorithm && { paramvalue: JSON.stringify({ StkAlgoParam: algorithm.params }) }),
   };
 }
 
