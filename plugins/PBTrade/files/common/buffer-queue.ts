@@ -21,6 +21,11 @@ export class BufferQueue<Item> implements Disposable {
     if (!this.pause) this.next();
   }
 
+  /** What has not been handed on, and won't be. */
+  clear(): Item[] {
+    return this.items.splice(0);
+  }
+
   dispose(): void {
     this.pause?.dispose();
     this.items = [];

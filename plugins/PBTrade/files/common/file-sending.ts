@@ -66,6 +66,7 @@ export const UNSENT = '未发送：';
 export class FileSending {
   private readonly lane = new Limiter(AT_ONCE);
   private orders = 0;
+  private stops = 0;
 
   constructor(private readonly host: SendingHost) {}
 
@@ -82,13 +83,20 @@ export class FileSending {
     }
   }
 
+  /** Nothing more of the files that are on their way. */
+  stop(): void {
+    this.stops++;
+  }
+
   /** One that waited for a line in vain isn't followed by the rest of its file: prices have changed. */
   private askerOf(): Ask {
     const { clock } = this.host;
+    const { stops } = this;
     let isCut = false;
     return (begin) =>
       this.lane.queue(async () => {
-        if (isCut) return { errcode: -1, errmsg: '连接中断', isUnsent: true };
+        const isStopped = stops !== this.stops;
+        if (isCut || isStopped) return { errcode: -1, errmsg: isStopped ? '用户已退出' : '连接中断', isUnsent: true };
         const since = clock.passed();
         const answer = await begin();
         isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;

@@ -93,6 +93,14 @@ export class AutoFoMonitor implements Disposable {
     return { waiting: count(notExec), processing: count(process) };
   }
 
+  /** The user leaves: what has not gone out yet doesn't any more. Files of which nothing has are his, should he stay. */
+  stop(): void {
+    for (const { file } of this.queue.clear()) file.progressStatus = notExec;
+    this.putOff.clear();
+    this.sending.stop();
+    this.tell();
+  }
+
   /** Takes files that were read. */
   addCache({ instr, cancel }: FileBatch): void {
     processLog.info('[addCache] WKFileOrderEvent.ReadFiles', instr.length, cancel.length);
@@ -258,7 +266,7 @@ export class AutoFoMonitor implements Disposable {
     const results = open.length ? await this.sending[check](record, open as never) : [];
     if (results.length) this.settle(record, results);
     const lost = results.filter((result) => !isDone(result)).length;
-    record.remark = lost ? `${openRemark(lost)}${UNKNOWN_REMARK}` : '';
+    record.remark = lost ? `${openRemark(lost)}；${UNKNOWN_REMARK}` : '';
     if (lost) this.warn(record, lost);
     this.finish(record, lost ? cancel : complete);
   }

@@ -26,6 +26,7 @@ import {
   raceTimeout,
   SensorsCustomEvent,
   SYS_PARAMS,
+  sleep,
   storeEvent,
   systemClock,
   textOf,
@@ -175,10 +176,15 @@ export const fileOrderConnectionLog = new ConnectionLog({
 /** Ends the scan, and waits for results that are on their way to their files. What is not written, or ''. */
 export async function endFileOrders(): Promise<string> {
   if (scanControl.isRunning) void scanControl.fileOrderScanControl({ ...scanConfig(), handle: 'cease' });
+  const { processing } = foMonitor.unfinished;
+  foMonitor.stop();
+  // rows that are held back get their results
+  if (processing) await sleep(systemClock, HELD_BACK);
   const late = () => `${fileBridge.unwrittenRows}条文件单反馈未写入`;
   return raceTimeout(fileBridge.finishWrite(), WRITING, late, systemClock);
 }
-const WRITING = 2800;
+const HELD_BACK = 200;
+const WRITING = 2600;
 
 /** Files that an earlier run has left get their results at once, whether their page is opened or not. */
 function begin(): void {

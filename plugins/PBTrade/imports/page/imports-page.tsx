@@ -5,6 +5,7 @@ import type { ComponentType } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
 import { useMenus } from '../../data/page/use-menus';
 import { menuCaption } from '../../data/page/user';
+import { checkAllowAutoScan } from '../../files/page/file-orders';
 import { FoMainLayout } from '../../files/page/fo-main-layout';
 import { AgreedRepoLists, FixedIncomeLists, OrdinaryLists } from './import-lists';
 
@@ -16,13 +17,15 @@ const pages: readonly (readonly [menuid: number, Page: ComponentType<{ isShown: 
   [PB_MENU.REPURCHASE_INSTR_IMPORT, AgreedRepoLists],
 ];
 
-const all = pages.map(([menuid]) => menuid);
+/** Without scans there are no order files. */
+const allowed = () =>
+  pages.map(([menuid]) => menuid).filter((id) => id !== PB_MENU.FILEORDER_INST_MAIN || checkAllowAutoScan());
 
 /** What bonds cost and how they settle has to be there before rows are looked at. */
 const load = () => checkBondInfo();
 
 export default function FileTradePage({ isShown }: MenuPageProps) {
-  const { menus, menu, setMenu, opened } = useMenus(all, isShown);
+  const { menus, menu, setMenu, opened } = useMenus(allowed(), isShown);
   const isReady = useLoaded(load);
   if (menu === undefined) return <Empty title="您无此菜单权限" />;
   if (!isReady) return <Loader tip="债券信息加载中" />;
