@@ -204,6 +204,22 @@ test('a rate survives the road to the form and back, to its last digit', () => {
   ]);
 });
 
+test.each<readonly [AgreementType, OperationName, number]>([
+  ['sh_repurchase', 'expiredContinue', due],
+  ['sh_repurchase', 'earlyStop', later],
+  ['sz_repurchase', 'expiredContinue', due],
+  ['sz_repurchase', 'earlyStop', later],
+  ['sz_bond_lending', 'earlyStop', later],
+])('%s %s: the rate that nobody has touched goes back as it came', async (type, name, day) => {
+  for (const rate of [0.0235, 0.029, 0.0007, ...(type === 'sz_bond_lending' ? [] : [0.02345, 0.01999])]) {
+    const { model, sent } = open(type, name, { ...contractOf(type, day), matchprice: rate, orderprice: rate });
+    if (name === 'expiredContinue') model.type('buybackDays', '7');
+    if (type === 'sz_bond_lending') model.form.set(back);
+    await model.form.submit();
+    expect([model.form.errorMsg, rowOf(sent.at(-1)!)['price']]).toEqual(['', rate]);
+  }
+});
+
 const days: BusinessDays = {
   today: () => today,
   // the 27th was a Saturday, and the first day to settle on after it is today

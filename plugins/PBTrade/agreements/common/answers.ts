@@ -150,11 +150,15 @@ export function answerTo(declared: Declared, desk: AnswerDesk): Inquiry {
   const [row] = declared.rows as readonly [TradeRow];
   const flag = textOf(row['bsflag']);
   const known = contractOf(declared, desk);
+  const lentIn = desk.unitOf(textOf(held['market']), textOf(held['stkcode']));
   return {
     ...{ name: order, caption, isTried, bonds: held['impawn_list'] as readonly TradeRow[] },
     terms: ({ values }) => (open.size && !isLoan ? termsWith(pick(values, open)) : held),
     notice: ({ answer }) => (answer ? `是否对此${caption}委托进行${answer === NO ? '拒绝' : '确认'}？` : ''),
-    facts: facts.filter(([name]) => !open.has(name) && !isBlankValue(held[name])),
+    facts: facts
+      .filter(([name]) => !open.has(name) && !isBlankValue(held[name]))
+      // funds are lent by shares
+      .map(([name, label, unit]) => [name, label, isLoan && name === 'instrqty' ? lentIn : unit]),
     fields: () => [
       choice('answer', '应答', { [YES]: '接受', [NO]: '拒绝' }, ''),
       ...asked.map((field) => ({ ...field, ...pledgedValue(field.name, known), isHidden: isRefused })),

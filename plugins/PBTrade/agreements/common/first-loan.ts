@@ -89,6 +89,7 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
       market: marketType.sz,
       menuid: PB_MENU.BOND_SZ_LENDING,
       name: '债券借贷初始交易',
+      question: '债券借贷初始交易确认',
       isRate: true,
       isLong: true,
     },

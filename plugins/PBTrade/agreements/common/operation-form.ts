@@ -51,6 +51,8 @@ export class OperationForm {
   outcome: RowOutcome | undefined = undefined;
   /** The bonds in pledge, as far as the firm has told them. */
   pledged: readonly TradeRow[] | undefined = undefined;
+  /** It has not told them. */
+  lacksPledged = false;
   private tried: { readonly values: string; readonly verdict: RiskVerdict } | undefined = undefined;
 
   constructor(
@@ -68,7 +70,7 @@ export class OperationForm {
       onSubmit: () => this.send(),
     });
     makeObservable<this, 'tried'>(this, {
-      ...{ outcome: observableRef, pledged: observableRef, tried: observableRef },
+      ...{ outcome: observableRef, pledged: observableRef, lacksPledged: observableRef, tried: observableRef },
       ...{ terms: computed, input: computed, found: computed, type: action },
     });
   }

@@ -30,7 +30,7 @@ export interface OperationField {
 }
 
 /** Something to be read: a value of `terms`. */
-export type Fact = readonly [field: string, label: string, unit?: string];
+export type Fact = readonly [field: string, label: string, unit?: string | undefined];
 
 export type OperationName = 'expiredPurchase' | 'expiredContinue' | 'earlyStop' | 'pledgeChange' | 'releasePledge';
 

@@ -98,6 +98,9 @@ const shenzhenColumns = columnTable([
   ...repoColumns.filter(({ title }) => !['bprsrc_status', 'remark'].includes(title)).map(inShenzhen),
   { title: 'trdsubtype', label: '续做类型', width: 76 },
   { title: 'stock_property', label: '质押券性质', width: 84 },
+  { title: 'stock_property_out', label: '换出券性质', width: 84 },
+  { title: 'orig_year_rate', label: '原回购利率', width: 84 },
+  { title: 'orig_date_back', label: '原回购到期日', ...day },
   { title: 'grace_days', label: '宽限期', dataType: 'number', width: 60 },
   { title: 'disposal_flag', label: '处置质押券', width: 84 },
   { title: 'remark', label: '备注' },
@@ -122,6 +125,8 @@ const loanColumns = columnTable([
 
 const percent = (field: string, places: number) => (row: TradeRow) =>
   isBlankValue(row[field]) ? '' : formatPercent(numberOf(row[field]), places);
+const rate = (field: string, places: 2 | 3) => (row: TradeRow) =>
+  isBlankValue(row[field]) ? '' : `${rateText(row[field], places)}%`;
 const caption = (texts: object, field: string) => (row: TradeRow) => captionText(texts, row[field]);
 
 /** What is new is marked until the user has opened it. */
@@ -133,8 +138,9 @@ const looks = (host: PartnersHost, columns: List['columns']) => {
     values: {
       entrust_prop: caption(Dict.entrustPropCn, 'entrust_prop'),
       entrust_bs: caption(Dict.buybackDirection, 'bsflag'),
-      expire_year_rate: ({ expire_year_rate: rate }: TradeRow) =>
-        isBlankValue(rate) ? '' : `${rateText(rate, columns === repoColumns ? 3 : 2)}%`,
+      expire_year_rate: rate('expire_year_rate', columns === repoColumns ? 3 : 2),
+      orig_year_rate: rate('orig_year_rate', 2),
+      stock_property_out: caption(Dict.stockPropertyCn, 'stock_property_out'),
       funder_ratio: percent('funder_ratio', 2),
       // Shanghai counts in tens
       impawn_amount: (row: TradeRow) =>

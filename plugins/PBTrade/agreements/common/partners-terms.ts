@@ -27,6 +27,8 @@ export interface AnswerDesk {
   /** Those of the user's accounts that run. */
   contracts(): Iterable<TradeRow>;
   stkname(market: string, stkcode: string): string;
+  /** What a security is counted in. */
+  unitOf(market: string, stkcode: string): string;
   /** Shenzhen's exchange is told numbers that both sides have agreed on. */
   hasNumbers(): boolean;
 }

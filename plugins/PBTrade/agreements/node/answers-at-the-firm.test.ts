@@ -27,6 +27,7 @@ const desk = (): AnswerDesk => ({
   account: (projectid) => window.cache.asset(projectid) as TradeRow | undefined,
   stkname: (market, stkcode) => window.cache.stock(market, stkcode)?.stkname ?? '',
   hasNumbers: () => true,
+  unitOf: () => '张',
 });
 
 const quotes: Record<AgreementType, () => Promise<TradeRow[]>> = {

@@ -5,7 +5,7 @@ import { type AgreementType, contractSno, isContractOf } from '../common/contrac
 import { type OperationName, refusalOf } from '../common/operation';
 import { OperationForm } from '../common/operation-form';
 import type { PledgeChange } from '../common/pledge';
-import { calendar, clock, contracts, repoCalc, startAgreementFirm, today, window } from './agreements.testing';
+import { calendar, clock, contracts, firm, repoCalc, startAgreementFirm, today, window } from './agreements.testing';
 
 // What the form said is what the firm's contract says afterwards.
 
@@ -148,3 +148,21 @@ async function operate({ model, contract }: ReturnType<typeof open>, typed: Trad
     expect(row).toMatchObject(expected as object);
   }, 8000);
 }
+
+test('a contract that two users end at the same moment is settled once', async () => {
+  const isMeant = (row: TradeRow) => !hasSeveral(row) && !hasLent(row);
+  const [one, other] = [
+    open('sh_repurchase', 'expiredPurchase', isMeant),
+    open('sh_repurchase', 'expiredPurchase', isMeant),
+  ];
+  expect(one.contract['kid']).toBe(other.contract['kid']);
+  const account = firm.practice.exchange.accounts.get(Number(one.contract['projectid']))!;
+  const before = account.available;
+  await Promise.all([one.model.form.submit(), other.model.form.submit()]);
+  await vi.waitFor(() => expect(again(one.contract)['brp_contract_status']).toBe('2'), 8000);
+  const paid = () => before - account.available;
+  await vi.waitFor(() => expect(paid()).toBeCloseTo(Number(one.contract['clearamt']), 2), 5000);
+  // nothing else is on its way
+  await new Promise((done) => setTimeout(done, 1500));
+  expect(paid()).toBeCloseTo(Number(one.contract['clearamt']), 2);
+});

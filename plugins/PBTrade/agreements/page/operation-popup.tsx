@@ -14,7 +14,7 @@ import {
 } from '@ob/ui';
 import { autorun, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { trying } from '../../confirm-popups/common/risk-trial';
 import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { VerdictLine } from '../../confirm-popups/page/declared-question';
@@ -116,7 +116,10 @@ export function openInquiry(
 
 async function loadPledge(model: OperationForm, contract: TradeRow): Promise<void> {
   const pledged = await readPledge(contract);
-  if (pledged) runInAction(() => (model.pledged = pledged));
+  runInAction(() => {
+    model.pledged = pledged;
+    model.lacksPledged = !pledged;
+  });
 }
 
 interface OperationProps {
@@ -127,6 +130,11 @@ const Operation = observer(function Operation({ model }: OperationProps) {
   const { operation, form, terms, warning, verdict, business } = model;
   const market = textOf(model.desk.contract['market']);
   const [controls] = useState(() => controlsOf(model, market));
+  useEffect(() => {
+    // the hands begin at what has to be said; a choice that is made already can wait
+    const first = form.fields.find(({ hidden, kind, value }) => !hidden && (kind !== 'radio' || value === ''));
+    if (first) form.focus(first.name);
+  }, [form]);
   const rows = form.fields.map(({ name, kind }) => (kind === 'pledge' ? { fields: [name], span: 2 } : name));
   return (
     <div className="contract-operation">
@@ -160,6 +168,8 @@ const Operation = observer(function Operation({ model }: OperationProps) {
 const noticeOf = ({ operation: { notice }, form }: OperationForm) =>
   typeof notice === 'function' ? notice(form.values) : notice;
 
+const counted: ReadonlySet<unknown> = new Set([YUAN, '张', '份']);
+
 /** 47519.50 as 47,519.50. */
 const grouped = (number: string) => number.replace(/^\d+/, (whole) => formatQty(whole));
 
@@ -168,7 +178,7 @@ function Facts({ facts, terms, market }: { facts: readonly Fact[]; terms: TradeR
     <dl>
       {facts.map(([field, label, unit]) => {
         const plain = formatRepoOpValue(field, terms[field], market);
-        const text = unit === YUAN || unit === '张' ? grouped(plain) : plain;
+        const text = counted.has(unit) ? grouped(plain) : plain;
         return (
           <div key={field}>
             <dt>{label}</dt>
@@ -194,8 +204,8 @@ function controlsOf(model: OperationForm, market: string) {
     bond: (field: Omit<ComponentProps<typeof BondStockField>, 'search'>) => (
       <BondStockField {...field} search={search} />
     ),
-    pledge: observer((field: Omit<ComponentProps<typeof PledgeField>, 'pledged'>) => (
-      <PledgeField {...field} pledged={model.pledged} />
+    pledge: observer((field: Omit<ComponentProps<typeof PledgeField>, 'pledged' | 'isMissing'>) => (
+      <PledgeField {...field} pledged={model.pledged} isMissing={model.lacksPledged} />
     )),
     partner: (field: ControlProps<string>) => <PartnerInput {...field} side={side} />,
   };

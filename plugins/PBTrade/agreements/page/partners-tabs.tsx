@@ -44,6 +44,7 @@ const desk: AnswerDesk = {
   account: (projectid) => tradeCacheStore.asset(projectid) as TradeRow | undefined,
   stkname: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
   hasNumbers: agreementDesk.hasNumbers,
+  unitOf: (market, stkcode) => inquiryDesk({ market, stkcode }).unit,
 };
 
 const SETTLED = 3000;

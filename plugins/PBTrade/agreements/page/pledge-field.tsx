@@ -23,10 +23,12 @@ interface PledgeFieldProps {
   onChange(change: PledgeChange): void;
   /** What is in pledge. Undefined while nobody knows. */
   pledged: readonly TradeRow[] | undefined;
+  /** Nobody will. */
+  isMissing: boolean;
 }
 
 /** The bonds that are pledged for a loan: what of them goes out, and what comes in. */
-export function PledgeField({ value, onChange, pledged }: PledgeFieldProps) {
+export function PledgeField({ value, onChange, pledged, isMissing }: PledgeFieldProps) {
   const setIn = (at: number, change: Partial<PledgedBond>) =>
     onChange({ ...value, in: value.in.map((bond, index) => (index === at ? { ...bond, ...change } : bond)) });
   const takeOut = (row: TradeRow, qty: string) => {
@@ -67,7 +69,7 @@ export function PledgeField({ value, onChange, pledged }: PledgeFieldProps) {
           {!pledged?.length && (
             <tr>
               <td colSpan={6} className="none">
-                {pledged ? '暂无数据' : '质押券读取中…'}
+                {isMissing ? '质押券读取失败，请重新打开' : pledged ? '暂无数据' : '质押券读取中…'}
               </td>
             </tr>
           )}
