@@ -1,4 +1,4 @@
-import { Emitter } from '../../core/common/lifecycle';
+import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import type { ListSource, SourceTarget } from '../../lists/common/list';
 import type { GridColumn } from '../../ui/common/grid/types';
@@ -59,6 +59,8 @@ export interface ImportDescription extends SheetOfRows {
   /** Rows that go together or not at all have the same of these. '' for one that goes alone. */
   together?(row: TradeRow): string;
   readonly details?: ImportDetails;
+  /** Follows what the rows show besides their file, as prices, while somebody looks at them. */
+  watch?(rows: ImportRows): Disposable;
   /** Asks the user where it has to, and answers for each row what became of it. `heard` may be told earlier of some. */
   send(
     rows: readonly TradeRow[],
@@ -89,11 +91,22 @@ export class SheetRows implements ListSource {
   rows: readonly TradeRow[] = [];
   private target: SourceTarget | undefined;
 
+  constructor(private readonly watch?: () => Disposable | undefined) {}
+
   open(target: SourceTarget) {
     this.target = target;
     target.rows.replace(this.rows);
+    let watching = this.watch?.();
     return {
+      see: (isSeen: boolean) => {
+        if (isSeen) watching ??= this.watch?.();
+        else {
+          watching?.dispose();
+          watching = undefined;
+        }
+      },
       dispose: () => {
+        watching?.dispose();
         this.target = undefined;
       },
     };
@@ -113,7 +126,7 @@ export class SheetRows implements ListSource {
 
 /** The rows of a file on their way to the firm. */
 export class ImportRows {
-  readonly shown = new SheetRows();
+  readonly shown = new SheetRows(() => this.spec.watch?.(this));
   readonly details = new SheetRows();
   private readonly changing = new Emitter<void>();
   /** Rows came, went or were mended. */

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { PriceTypeSettingStore } from '../../query-panels/common/setting-stores';
 import { instrRequests } from '../../rules/common/instr-requests';
 import { readAlgoConfigs } from './algo-config';
-import { AlgoSelectionStore, snapshotOf } from './algo-store';
+import { AlgoSelectionStore, choiceOf, snapshotOf } from './algo-store';
 import { AutoAddOrderParamStore } from './chase-store';
 
 const { QX_TWAP, QX_VWAP, KF_TWAP } = QXAlgoType;
@@ -68,6 +68,16 @@ test('an algorithm that the next tab does not have is refused there, and not exc
   expect(selection.selectStore!.error).toBe('');
   selection.setTradeSubType('instr_sti');
   expect([selection.algorithms.algoType, selection.selectStore!.error]).toEqual([QX_VWAP, 'A8001算法暂不支持该业务']);
+});
+
+test('whom thousands of rows are left to stays the same while its parameters are typed', () => {
+  const selection = open(until('11', '00', '00'));
+  selection.choose(QX_TWAP);
+  const chosen = choiceOf(selection);
+  selection.algorithms.setStoreValue('Rate', '2');
+  expect(choiceOf(selection)).toEqual(chosen);
+  selection.setPriceMode(PriceMode.ANY_PRICE);
+  expect(choiceOf(selection)).not.toEqual(chosen);
 });
 
 test('what was agreed to is sent with each security, whatever is chosen afterwards', () => {

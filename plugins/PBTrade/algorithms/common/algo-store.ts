@@ -241,6 +241,23 @@ export function snapshotOf({ selectType, selectStore }: AlgoSelection = {}): Alg
   return { selectType, isQXAlgo: selectType === SelectType.QXAlgo, selectStore: store };
 }
 
+/** What rows hang on of it. Its other parameters are looked at once, when they go out. */
+export function choiceOf({
+  selectType,
+  isQXAlgo,
+  selectStore,
+  algorithms,
+}: AlgoSelectionStore): AlgoSelection | undefined {
+  if (!selectType || !selectStore) return undefined;
+  const { type, currentAlgoName, priceMode } = selectStore;
+  // some markets don't take all of its limits
+  const own = isQXAlgo && {
+    algoType: algorithms.algoType,
+    value: { SoftLimitBase: algorithms.valueOf('SoftLimitBase') },
+  };
+  return { selectType, isQXAlgo, selectStore: { type, currentAlgoName, priceMode, ...own } };
+}
+
 function namesOf({ name, children = [] }: AlgoParam): string[] {
   return [...[name ?? []].flat(), ...children.flatMap(namesOf)];
 }

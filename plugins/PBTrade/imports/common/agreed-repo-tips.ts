@@ -1,11 +1,11 @@
-import { pledgeColumns, repoColumns } from './agreed-repos';
+import { pledgeColumns, repoColumnsOf } from './agreed-repos';
 import { tipsOf } from './tips';
 
 /** With the numbers that both sides agree on, where the exchange is told them. */
 export const repoTips = (hasNumbers: boolean) =>
   tipsOf(hasNumbers ? '新沪深协议回购指令导入模板' : '沪深协议回购指令导入模板', '指令导入模板说明', [
     {
-      columns: repoColumns.filter(({ title }) => hasNumbers || title !== 'cbpconfer_id'),
+      columns: repoColumnsOf(hasNumbers),
       fields: {
         extraId: ['字符串', '输入用户系统定义的外部指令的序号，与质押库中的外部序号对应。'],
         exfundacct: ['字符串', '下达指令的资金账号。'],

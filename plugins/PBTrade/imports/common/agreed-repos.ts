@@ -34,6 +34,8 @@ export interface AgreedRepoDesk {
   readonly cache: RulesCache & { getBuybackContract(): ReadonlyMap<string, TradeRow> };
   readonly bond: BondRules;
   account(exfundacct: string): TradeRow | undefined;
+  /** Both sides agree on a number, which the exchange is told. */
+  hasNumbers?(): boolean;
   /** What a declaration about a contract is worked out from. */
   deskOf(contract: TradeRow): Desk;
   readonly order: ImportDescription['send'];
@@ -84,6 +86,9 @@ export const repoColumns: readonly ImportColumn[] = [
   { label: '约定号', title: 'cbpconfer_id', width: 84 },
   { label: '备注', title: 'remarks', width: 110 },
 ];
+
+export const repoColumnsOf = (hasNumbers: boolean) =>
+  repoColumns.filter(({ title }) => hasNumbers || title !== 'cbpconfer_id');
 
 export const pledgeColumns: readonly ImportColumn[] = [
   { label: '外部序号', title: 'extraId', width: 84, isRequired: true },
@@ -221,7 +226,7 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
     return found.hasError && !found.shouldDoOrder ? found.errorMsg : '';
   };
   return {
-    ...{ name: 'repurchase_instr_import', sheet: '协议回购指令', columns: repoColumns },
+    ...{ name: 'repurchase_instr_import', sheet: '协议回购指令', columns: repoColumnsOf(desk.hasNumbers?.() ?? true) },
     build(row) {
       const asset = desk.account(textOf(row['exfundacct']));
       return {

@@ -18,6 +18,7 @@ import { readSheets } from '../../../../base/workers/node/sheets';
 import { agreementBusinesses } from '../../agreements/common/businesses';
 import { isContractOf } from '../../agreements/common/contracts';
 import { refusalOf } from '../../agreements/common/operation';
+import type { AlgoSelection } from '../../rules/common/order-form';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import {
   type AgreedRepoDesk,
@@ -75,20 +76,30 @@ async function readInto(rows: ImportRows, template: Sheet, lines: readonly (read
   return rows;
 }
 
-test('a filled template reaches the books row by row, and what went out once never goes again', async () => {
-  const window = await firm.open();
-  const { cache, rules } = window;
+const ordinaryDesk = (
+  { cache, rules }: Window,
+  {
+    algorithm,
+    selectStore = algorithm?.selectStore,
+  }: { algorithm?: AlgoSelection; selectStore?: object | undefined } = {},
+): OrdinaryDesk => {
   const desk: OrdinaryDesk = {
-    ...{ cache, rules: rules.instrImport, algorithm: () => undefined, isTrader: () => true },
+    ...{ cache, rules: rules.instrImport, algorithm: () => algorithm, isTrader: () => true },
     account: (number) => cache.getAsset().find(({ exfundacct }) => exfundacct === number),
     loadQuotes: async () => {},
     order: (rows, heard) =>
       sendImported(
         { clock: systemClock, heard, send: (request) => rules.instrImport.instrOrderMulti(request) },
         rows.map((row) => asked(desk, row)),
-        (row) => requestOf(rules.instrImport, row, { remark: '导入' }),
+        (row) => requestOf(rules.instrImport, row, { remark: '导入', algorithm: selectStore }),
       ),
   };
+  return desk;
+};
+
+test('a filled template reaches the books row by row, and what went out once never goes again', async () => {
+  const window = await firm.open();
+  const desk = ordinaryDesk(window);
   const [template] = await templateOf(window, '指令导入模板');
   expect(template!.headers).toEqual(captionsOf(ordinaryColumns));
   const lines = [
@@ -122,6 +133,83 @@ test('a filled template reaches the books row by row, and what went out once nev
   ]);
   await rows.send([]);
   expect(instrs.size).toBe(before + 4);
+  window.line.close();
+});
+
+test('market orders say their kind and the worst price that they take', async () => {
+  const window = await firm.open();
+  const [template] = await templateOf(window, '指令导入模板');
+  const at = (market: string, ...more: string[]) => [
+    ...['8810010001', market, market === '深市' ? '000001' : '600000', '买入', '市价', ...more],
+  ];
+  const rows = await readInto(new ImportRows(ordinaryImport(ordinaryDesk(window))), template!, [
+    at('深市', '对手方最优', '', '100'),
+    at('沪市', '五档即成剩撤', '90', '200'),
+    at('沪市', '五档即成剩撤', '', '100'),
+    at('深市', '', '', '100'),
+  ]);
+  const { instrs } = firm.practice.exchange;
+  const before = instrs.size;
+  await rows.send([]);
+  expect(rows.rows.map((row) => [row[IMPORT_STATE], row['importResult']])).toEqual([
+    ['done', ''],
+    ['done', ''],
+    ['faulty', '市价交易需填入保护价格，请确认核实'],
+    ['faulty', '市价指令的价格类型须为五档即成剩撤、即成剩撤、对手方最优、本方最优、全额成或撤'],
+  ]);
+  const booked = [...instrs.values()].slice(before).sort((one, other) => one.instrqty - other.instrqty);
+  expect(booked).toMatchObject([
+    { pricemode: '1', pricetype: 'a', instrqty: 100 },
+    { pricemode: '1', pricetype: 'f', instrqty: 200 },
+  ]);
+  window.line.close();
+});
+
+test('an algorithm gets the rows that it trades at its own kind of price, and the others go without it', async () => {
+  const window = await firm.open();
+  const [template] = await templateOf(window, '指令导入模板');
+  const day = formatDate('yyyyMMdd', new Date(clock.now()));
+  const value = { strategy_id: '3001', TimeStart: `${day}-00:00:01`, TimeEnd: `${day}-23:59:59` };
+  const left = (priceMode: string): AlgoSelection => ({
+    ...{ selectType: 'QXAlgo', isQXAlgo: true },
+    selectStore: {
+      ...{ type: 'QXAlgo', algoType: '3001', currentAlgoName: 'KF VWAP', priceMode, orderName: 'paramvalue' },
+      value: { ...value, hidden: ['hidden', 'strategy_id'] },
+    },
+  });
+  const of = (code: string, ...more: string[]) => ['8810010001', '沪市', code, '买入', ...more];
+  const lines = [
+    of('600000', '限价', '', '25', '100'),
+    of('600001', '跟盘价', '对方一档', '', '200'),
+    of('175301', '限价', '', '100', '300'),
+    of('600002', '跟盘价', '对方一档', '', '400', '7'),
+    of('175301', '限价', '', '100', '500', '7'),
+  ];
+  const read = (algorithm: AlgoSelection) =>
+    readInto(new ImportRows(ordinaryImport(ordinaryDesk(window, { algorithm }))), template!, lines);
+  const rows = await read(left('4'));
+  expect(rows.rows.map((row) => [row['instrtype'], row['modetext'], row['typetext'], row['importResult']])).toEqual([
+    ['KF VWAP', '任意价', '', ''],
+    ['KF VWAP', '任意价', '', ''],
+    ['单券', '限价', '', 'KF VWAP算法暂不支持可转债之外的其他债券，按普通指令下达'],
+    ['KF VWAP', '任意价', '', '同组的第 5 行有误，整组不下达'],
+    ['KF VWAP', '限价', '', 'KF VWAP算法暂不支持可转债之外的其他债券'],
+  ]);
+  const { instrs } = firm.practice.exchange;
+  const before = instrs.size;
+  await rows.send([]);
+  const booked = [...instrs.values()].slice(before).sort((one, other) => one.instrqty - other.instrqty);
+  expect(booked).toMatchObject([
+    { stkcode: '600000', instrsubtype: 'a', pricemode: '4', strategy_id: 3001 },
+    { stkcode: '600001', instrsubtype: 'a', pricemode: '4', strategy_id: 3001 },
+    { stkcode: '175301', instrsubtype: '1', pricemode: '2', instrprice: 100 },
+  ]);
+  // one that keeps to a limit has to be told it
+  const limited = await read(left('2'));
+  expect(limited.rows.slice(0, 2).map((row) => [row['modetext'], row['importResult']])).toEqual([
+    ['限价', ''],
+    ['限价', '算法按限价执行，须填写大于0的指令价格'],
+  ]);
   window.line.close();
 });
 

@@ -50,6 +50,7 @@ async function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
 
 const desk: AgreedRepoDesk = {
   ...{ cache: tradeCacheStore, bond: orderRulesRegistry.bond, account: accountOf, deskOf: inquiryDesk },
+  hasNumbers: () => agreementDesk.hasNumbers(),
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);
     if (!(await mayGoOn(datas))) return rows.map((row) => ({ row, state: 'kept', reason: '流程检查未通过' }));
@@ -68,9 +69,10 @@ const desk: AgreedRepoDesk = {
   },
 };
 
-const repos = openImport(agreedRepoImport(desk), agreedRepoLooks);
+let repos: ReturnType<typeof openImport> | undefined;
 
 export function AgreedRepoPanel() {
   const tips = repoTips(agreementDesk.hasNumbers());
+  repos ??= openImport(agreedRepoImport(desk), agreedRepoLooks);
   return <ImportPanel spec={repos} supportType={['xls', 'xlsx']} templateName={tips.templateName} tipsConfig={tips} />;
 }

@@ -1,17 +1,20 @@
 import { CacheStore, User, WorkflowStore } from '@ob/renderer';
-import { BusinessType, filterFundsOf, systemClock, type TradeRow } from '@ob/trade';
-import { openImport } from '@ob/ui';
-import { snapshotOf } from '../../algorithms/common/algo-store';
+import { BusinessType, filterFundsOf, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { openImport, ShowMessageBox } from '@ob/ui';
+import { compareStructural, computed } from 'mobx';
+import { choiceOf, snapshotOf } from '../../algorithms/common/algo-store';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AmountsHost, accountsByNumber, summaryOf } from '../common/amounts';
 import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/ordinary';
 import { ordinaryLooks } from '../common/ordinary-looks';
+import { followPrices } from '../common/row-prices';
 import { sendImported } from '../common/send-imported';
 import { agreesToSummary } from './summary-popup';
 
@@ -48,11 +51,14 @@ const orderWith = (asked: readonly TradeRow[], heard: Parameters<OrdinaryDesk['o
     sent() {},
   });
 
-/** Which algorithm it is is all that amounts need: a snapshot for each of thousands of rows works out its parameters too. */
-const amountsHost: AmountsHost = { cache: tradeCacheStore, rules, algorithm: importAlgorithm };
+/** It stays the same while parameters are typed, and with it thousands of rows. */
+const chosen = computed(() => choiceOf(importAlgorithm()), { equals: compareStructural, keepAlive: true });
+export const importChoice = () => chosen.get();
+
+const amountsHost: AmountsHost = { cache: tradeCacheStore, rules, algorithm: importChoice };
 
 export const ordinaryDesk: OrdinaryDesk = {
-  ...{ cache: tradeCacheStore, rules, account: accountOf, algorithm: () => snapshotOf(importAlgorithm()) },
+  ...{ cache: tradeCacheStore, rules, account: accountOf, algorithm: importChoice },
   isTrader: ({ projectid, bsflag = '', market = '' }) => WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
   loadQuotes(rows) {
     const stocks = new Map(
@@ -60,12 +66,21 @@ export const ordinaryDesk: OrdinaryDesk = {
     );
     return tradeRequestService.queryQuote([...stocks.values()]);
   },
+  watch: (rows) => followPrices({ clock: systemClock, quotes: tradeCacheStore.quotes, watch: quoteWatch }, rows),
   async order(rows, heard) {
-    if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) {
-      return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
+    const kept = (reason: string) => rows.map((row) => ({ row, state: 'kept', reason }));
+    const selection = importAlgorithm();
+    const algorithm = snapshotOf(selection);
+    const fault = textOf(algorithm?.selectStore?.error);
+    if (fault) {
+      ShowMessageBox('提示', fault);
+      selection.go2Select();
+      return kept(fault);
     }
-    const algorithm = ordinaryDesk.algorithm();
-    const datas = rows.map((row) => asked(ordinaryDesk, row));
+    const left = rows.filter((row) => rules.isSupportAlgo({ inputData: row, paramStore: algorithm }).isSupportAlgo);
+    if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return kept('账户没有算法权限');
+    if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return kept('已取消');
+    const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
     return orderWith(datas, heard)({ datas }, { businessType: file_instr_import, tips: '', algorithm });
   },
 };

@@ -1,13 +1,12 @@
-import { Dict, LangUtil, PriceMode, processLog, textOf } from '@ob/trade';
+import { BusinessType, Dict, LangUtil, PriceMode, processLog, textOf } from '@ob/trade';
 import { Button, confirm, ImportPanel, Select } from '@ob/ui';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { snapshotOf } from '../../algorithms/common/algo-store';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
-import { mayUseAnyPrice } from '../common/ordinary';
+import { mayUseAnyPrice, partialNote } from '../common/ordinary';
 import { ordinaryTips } from '../common/ordinary-tips';
-import { importAccounts, importAlgorithm, ordinary, ordinaryDesk } from './ordinary-desk';
+import { importAccounts, importAlgorithm, importChoice, ordinary, ordinaryDesk } from './ordinary-desk';
 import './imports.css';
 
 const { Lang } = LangUtil;
@@ -37,12 +36,10 @@ const Terms = observer(function Terms() {
   const [chosen, setMode] = useState<string>(FOLLOW_PRICE);
   const [type, setType] = useState('M');
   useEffect(() => {
+    selection.setTradeSubType(BusinessType.file_instr_import);
     const changes = rows.onChange(() => redraw((count) => count + 1));
     // what the rows come to, and what speaks against them, depends on who carries them out
-    const stop = reaction(
-      () => JSON.stringify(snapshotOf(selection)),
-      () => rows.renew(),
-    );
+    const stop = reaction(importChoice, () => rows.renew());
     return () => {
       changes.dispose();
       stop();
@@ -55,6 +52,7 @@ const Terms = observer(function Terms() {
     label: `${textOf(asset['exfundacct'])} ${textOf(asset['fundname'])}/${textOf(asset['projectname'])}`,
   }));
   const count = rows.rows.length;
+  const note = partialNote(importChoice(), rows.rows);
   const modeText = textOf(Dict.price_mode[mode as keyof typeof Dict.price_mode]);
   const typeText = mode === ANY_PRICE ? '' : (types.find(({ value }) => value === type)?.label ?? '');
 
@@ -98,6 +96,7 @@ const Terms = observer(function Terms() {
         {Lang('替换价格')}
       </Button>
       <AlgorithmField selection={selection} />
+      {note && <p className="note">{note}</p>}
     </div>
   );
 });

@@ -4,7 +4,9 @@ import {
   CashType,
   errorOf,
   PBDicts as F,
+  FTQXAlgoTypeList,
   formatDataset,
+  HXQXAlgoTypeList,
   instr_sub_type_const,
   instrSource,
   isBondStkType,
@@ -12,9 +14,11 @@ import {
   isGpStkType,
   isHKMarket,
   isRecord,
+  KFQXAlgoTypeList,
   type LbmAnswer,
   limitPriceFlag,
   mul,
+  type Numeric,
   numberOf,
   numTypeConst,
   OriParamValue,
@@ -30,7 +34,13 @@ import {
 } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { mustSignAgain } from './agreements';
-import { algoTypeOf, CheckReitsSupportAutoOrder, SelectType } from './algorithm-checks';
+import {
+  algorithmChecks,
+  algorithmFault,
+  algoTypeOf,
+  CheckReitsSupportAutoOrder,
+  SelectType,
+} from './algorithm-checks';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import { type AlgoSelection, type InputResult, type OrderInput, rowResultOf } from './order-form';
 import { orderMoney } from './order-money';
@@ -38,7 +48,7 @@ import { followedPrice, lastPrice } from './order-quote';
 import { sharedConditions } from './order-remarks';
 import { marketPriceType } from './order-rows';
 import { OrderRulesBase } from './order-rules-base';
-import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
+import { isMarketPrice, keepsProtectionPrice, newListing, protectionPrice } from './stock-checks';
 
 // Instructions that come as rows: from spreadsheets, and from services that order by themselves.
 
@@ -63,7 +73,7 @@ export interface ImportInput {
 
 export interface ImportRequest {
   readonly datas?: readonly ImportRow[];
-  /** The chase or algorithm that was chosen for all. */
+  /** The chase or algorithm that was chosen, where the rows can have it. */
   readonly orderParamSetting?: TradeRow;
   readonly investstrategy?: string;
   readonly risk_precalc?: unknown;
@@ -73,8 +83,21 @@ const { MQHQ, MQHK, RQMC, ZXRQMC } = bsFlagConst;
 const repayments = new Set<unknown>([MQHQ, MQHK]);
 const shortSales = new Set<unknown>([RQMC, ZXRQMC]);
 const REPO_FACE = 100;
+/** What these don't trade goes out without them. */
+const partial: readonly string[] = [FTQXAlgoTypeList, HXQXAlgoTypeList, KFQXAlgoTypeList].flat();
+
+/** Whether the chosen algorithm or chase can have a row, and if not, whether the row goes out without it. */
+export interface AlgoSupport {
+  readonly isSupportAlgo: boolean;
+  readonly shouldDoOrder: boolean;
+  readonly errorMsg: string;
+}
+const SUPPORTED: AlgoSupport = { isSupportAlgo: true, shouldDoOrder: true, errorMsg: '' };
 
 export class ImportRules extends OrderRulesBase {
+  /** Why accounts can't use the chosen algorithm: thousands of rows share a few of them. */
+  private readonly barred = new WeakMap<object, Map<unknown, string>>();
+
   /** What is wrong with a row. */
   override validate(input: OrderInput & Partial<ImportInput>): InputResult & ValidationSummary {
     const { inputData: row = {}, paramStore = {} } = input;
@@ -82,16 +105,26 @@ export class ImportRules extends OrderRulesBase {
     const { cache } = this.host;
     const asset = cache.asset(row.projectid);
     const security = cache.stock(market, stkcode);
+    const terms = this.termsOf({ inputData: row, paramStore });
+    const { price_mode: priceMode, price_type: priceType } = terms;
+    const form = { input: { market, priceMode, priceType, price: terms.price as Numeric }, cache, security };
+    const support = this.isSupportAlgo({ inputData: row, paramStore });
     const summary = summarizeValidation([
       { isError: !asset, errorField: 'projectid', errorMsg: '资产单元不存在' },
       { isError: !security, errorField: 'stkcode', errorMsg: '证券代码不存在' },
       { isError: !(numberOf(row.qty) > 0), errorField: 'qty', errorMsg: '指令数量必须大于0' },
-      { isError: () => this.isBeyondLimits(row), errorField: 'price', errorMsg: '指令价格超出涨跌停价格范围' },
+      ...(security ? [...protectionPrice(form, {}), ...newListing(form, {})] : []),
+      {
+        isError: () => this.isBeyondLimits({ ...row, ...terms }),
+        errorField: 'price',
+        errorMsg: '指令价格超出涨跌停价格范围',
+      },
       {
         isError: () => this.isUnsigned(row, paramStore),
         errorField: 'instrtype',
         errorMsg: '账户需重新签署该算法的增值服务协议',
       },
+      { ...support, isError: !support.isSupportAlgo, errorField: 'instrtype' },
       ...this.getAutoOrderStrategies({ inputData: row, paramStore }),
       ...sharedConditions({ funds: asset ? [{ asset }] : [], paramStore }),
     ]);
@@ -120,6 +153,44 @@ export class ImportRules extends OrderRulesBase {
     const asset = cache.asset(projectid);
     if (!asset || !algoType || isGpStkType(cache.stock(market, stkcode)?.stktype ?? '')) return false;
     return mustSignAgain({ cache, providers: () => this.host.algorithmProviders?.() ?? [] }, asset, algoType);
+  }
+
+  isSupportAlgo({ inputData: row, paramStore = {} }: ImportInput): AlgoSupport {
+    const selectType = paramStore.selectType || paramStore.selectStore?.type;
+    if (!selectType) return SUPPORTED;
+    const { market = '', stkcode = '', bsflag = '' } = row;
+    const stktype = this.host.cache.stock(market, stkcode)?.stktype ?? '';
+    const algoType = algoTypeOf(paramStore);
+    const nameOf = (type: string) =>
+      paramStore.selectStore?.currentAlgoName || (this.host.algorithmName?.(type) ?? type);
+    const selection = { ...paramStore, selectType };
+    const fault = algorithmFault(algorithmChecks(nameOf), { selection, market, stktype, bsflag });
+    const barred = fault ? '' : this.barredFrom(paramStore, algoType, row.projectid);
+    if (!fault && !barred) return SUPPORTED;
+    const goesWithout =
+      barred !== '' || partial.includes(algoType) || (selectType === SelectType.AutoOrder && isHKMarket(market));
+    // a basket is one instruction: all of it is left to somebody, or nothing
+    return { isSupportAlgo: false, shouldDoOrder: goesWithout && !row.group_no, errorMsg: fault || barred };
+  }
+
+  private barredFrom({ selectStore }: AlgoSelection, algoType: string, projectid: unknown): string {
+    if (!algoType || !selectStore || !this.host.algorithmAuth) return '';
+    const known = this.barred.get(selectStore) ?? new Map<unknown, string>();
+    this.barred.set(selectStore, known);
+    const fault = known.get(projectid) ?? this.host.algorithmAuth(projectid, algoType);
+    known.set(projectid, fault);
+    return fault;
+  }
+
+  /** How a row is priced: by the algorithm that has it, which keeps to the row's price or to none, or as the row says. */
+  termsOf({ inputData: row, paramStore = {} }: ImportInput): Pick<ImportRow, 'price_mode' | 'price_type' | 'price'> {
+    const { price_mode = '', price_type = '', price } = row;
+    const isLeft = algoTypeOf(paramStore) && this.isSupportAlgo({ inputData: row, paramStore }).isSupportAlgo;
+    if (!isLeft) return { price_mode, price_type, price };
+    const isAny = paramStore.selectStore?.priceMode === PriceMode.ANY_PRICE;
+    return isAny
+      ? { price_mode: PriceMode.ANY_PRICE, price_type: '', price: 0 }
+      : { price_mode: PriceMode.LIMIT_PRICE, price_type: '', price };
   }
 
   getAutoOrderStrategies({ inputData: row, paramStore = {} }: ImportInput): Validator[] {
@@ -177,6 +248,7 @@ export class ImportRules extends OrderRulesBase {
   getData(row: ImportRow): TradeRow {
     const { projectid, market = '', stkcode = '', bsflag, price, qty } = row;
     const group = textOf(row.group_no);
+    const { serialNum, pellmarStatus } = row;
     return {
       ...{ projectid, combid: 0, pricemode: row.price_mode, pricetype: row.price_type, price, qty },
       ...{ market, stkcode, bsflag, hedgeflag: '0' },
@@ -184,6 +256,8 @@ export class ImportRules extends OrderRulesBase {
       ori_paramvalue: OriParamValue.setVal('{}', OriParamValue.Module.TradePanel, {
         ...{ inputNum: qty, stkType: this.host.cache.stock(market, stkcode)?.stktype, numType: numTypeConst.NUM_TYPE },
         zdzqSignId: textOf(row['monitorStockSignStr']),
+        // what the compliance service said goes with the order
+        ...(serialNum ? { pellmar: { status: pellmarStatus, serialNum } } : {}),
         ...(group ? { local_group_no: group, local_group_name: textOf(row.group_name) } : {}),
       }),
     };
@@ -223,7 +297,7 @@ export class ImportRules extends OrderRulesBase {
     const typed = numberOf(row.price) || 0;
     const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
     const security = cache.stock(market, stkcode);
-    if (algoTypeOf(paramStore)) {
+    if (algoTypeOf(paramStore) && this.isSupportAlgo({ inputData: row, paramStore }).isSupportAlgo) {
       const isAny = paramStore.selectStore?.priceMode === PriceMode.ANY_PRICE;
       return (isAny && quote && lastPrice(quote)) || typed;
     }
@@ -250,7 +324,8 @@ export class ImportRules extends OrderRulesBase {
 
 /** Hong Kong's shares go out without the chase that was chosen for all. */
 function isChased({ market = '' }: ImportRow, setting: TradeRow = {}): boolean {
-  return !(isHKMarket(market) && textOf(setting[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder);
+  const isChase = setting['$autoAddOrder'] || textOf(setting[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder;
+  return !(isHKMarket(market) && isChase);
 }
 
 function rowsIn(answer: LbmAnswer): TradeRow[] {

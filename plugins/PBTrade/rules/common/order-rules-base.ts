@@ -62,6 +62,8 @@ export interface RulesHost {
   isTrader(projectid: unknown, bsflag: string, market: string): boolean;
   /** What the firm calls an algorithm. */
   algorithmName?(algoType: string): string;
+  /** Why an account can't use an algorithm, or "". */
+  algorithmAuth?(projectid: unknown, algoType: string): string;
   /** Who provides which algorithms, by the codes of these. */
   algorithmProviders?(): readonly DictRow[];
   userId(): number;

@@ -3,6 +3,7 @@ import { CacheStore, firmClock, quoteLine, systemDict, User, WorkflowStore } fro
 import { flagAndMarketOf, formatDate, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
+import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
 import { algorithmChecks } from '../common/algorithm-checks';
 import { createBondRules } from '../common/bond-registry';
 import { TransmissionQuery } from '../common/counter-queries';
@@ -19,6 +20,7 @@ const host = {
   isTrader: (projectid: unknown, bsflag: string, market: string) =>
     WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
   algorithmName: (algoType: string) => systemDict.QXAlgo_type[algoType] ?? '',
+  algorithmAuth: (projectid: unknown, algoType: string) => algoAuthFault({ projectid }, algoType),
   algorithmProviders: () => systemDict.algo_service_providers.raws,
   nextPerson(instr: TradeRow) {
     const [bsflag, market] = flagAndMarketOf(instr);
