@@ -1,6 +1,7 @@
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import type { ListAction, ListDescription, ListTotal } from '../../lists/common/list';
 import { codesFilter } from '../../lists/common/list-filter';
+import { stockFilter } from '../../lists/common/shared-filters';
 import { isNumberType } from '../../ui/common/grid/format-value';
 import type { Measures } from '../../ui/common/grid/row-tally';
 import { type ImportColumn, type ImportRows, LINE, mayGo, RESULT, STATE } from './import-rows';
@@ -45,6 +46,12 @@ export const importFilters = {
     ...{ name: '状态', index: 'importState', all: '全部状态', field: STATE, isShown: true },
     options: () => Object.entries(captions).map(([value, label]) => ({ value, label })),
   }),
+};
+
+/** In a second sheet users also look for a security. */
+export const detailFilters = {
+  ...importFilters,
+  importStock: stockFilter('importStock', { code: 'stkcode', market: 'market' }),
 };
 
 /** The list that shows them, with a button that sends. With a desk users can mend and remove rows too. */
@@ -97,6 +104,7 @@ export function detailList(rows: ImportRows, looks: ImportLooks = {}, desk?: Imp
   return {
     ...listOf(rows, `import.${name}`, columns, looks, desk),
     source: rows.details,
+    filters: Object.keys(detailFilters),
     actions: desk ? [removing(rows, looks, desk)] : [],
     empty: `文件中没有${label}`,
   };

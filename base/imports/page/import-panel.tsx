@@ -3,7 +3,7 @@ import { FilterCatalog } from '../../lists/common/filter-catalog';
 import { ListPage } from '../../lists/common/list-page';
 import { ListPanel } from '../../lists/page/list-panel';
 import { confirm } from '../../ui/page/kit/confirm';
-import { detailList, type ImportLooks, importFilters, importList } from '../common/import-list';
+import { detailFilters, detailList, type ImportLooks, importFilters, importList } from '../common/import-list';
 import { type ImportDescription, ImportRows, STATE } from '../common/import-rows';
 import { importDesk } from './import-desk';
 import { UploadContent, type UploadContentProps } from './upload-content';
@@ -23,7 +23,7 @@ export function openImport(spec: ImportDescription, looks?: ImportLooks): OpenIm
     importList(rows, looks, importDesk, (row) => shown.onFilter(row)),
     catalog,
   );
-  const details = spec.details && new ListPage(detailList(rows, looks, importDesk), new FilterCatalog(importFilters));
+  const details = spec.details && new ListPage(detailList(rows, looks, importDesk), new FilterCatalog(detailFilters));
   return { rows, page, details };
 }
 

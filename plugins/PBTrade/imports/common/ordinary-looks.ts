@@ -29,13 +29,21 @@ export function ordinaryLooks(host: AmountsHost): ImportLooks {
     label: '指令下达',
     sums: {
       ...{ buys: amount(isBuy), sales: amount(isSale), net: (row) => (row['bsflag'] ? netOf(host, row) : 0) },
+      normalBuys: amount((row) => !isOnMargin(row) && isBuy(row)),
+      normalSales: amount((row) => !isOnMargin(row) && isSale(row)),
+      normalNet: (row) => (row['bsflag'] && !isOnMargin(row) ? netOf(host, row) : 0),
       marginBuys: amount((row) => isOnMargin(row) && isBuy(row)),
       marginSales: amount((row) => isOnMargin(row) && isSale(row)),
+      marginNet: (row) => (isOnMargin(row) ? netOf(host, row) : 0),
+      onMargin: (row) => Number(isOnMargin(row)),
       ...{ quantity: (row) => numberOf(row['qty']) || 0, up: atLimit('maxrisevalue'), down: atLimit('maxdownvalue') },
     },
     totals: [
       ...[total('买入金额', 'buys'), total('卖出金额', 'sales'), total('轧差', 'net')],
-      ...[total('两融买入', 'marginBuys', 'marginBuys'), total('两融卖出', 'marginSales', 'marginSales')],
+      // without rows on margin the others are all there are
+      ...[total('普通买入', 'normalBuys', 'onMargin'), total('普通卖出', 'normalSales', 'onMargin')],
+      ...[total('普通轧差', 'normalNet', 'onMargin'), total('两融买入', 'marginBuys', 'onMargin')],
+      ...[total('两融卖出', 'marginSales', 'onMargin'), total('两融轧差', 'marginNet', 'onMargin')],
       ...[
         { label: '总数量', sum: 'quantity' },
         { label: '涨停数量', sum: 'up', needs: 'up' },
@@ -43,6 +51,7 @@ export function ordinaryLooks(host: AmountsHost): ImportLooks {
       { label: '跌停数量', sum: 'down', needs: 'down' },
     ],
     cellClass(field, row) {
+      if (field === 'instrtype') return `${row['goesWithout'] ? 'yellow' : 'white'} text-left`;
       if (field !== 'business') return '';
       return `${businessProps[textOf(row['bsflag'])]?.color || 'white'} text-left`;
     },

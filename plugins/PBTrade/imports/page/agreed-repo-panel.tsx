@@ -22,6 +22,7 @@ import {
   sendRepo,
 } from '../common/agreed-repos';
 import { sendImported } from '../common/send-imported';
+import { mayGoAgain } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 /** Only what the firm has taken was operated. */
@@ -53,7 +54,9 @@ const desk: AgreedRepoDesk = {
   hasNumbers: () => agreementDesk.hasNumbers(),
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);
-    if (!(await mayGoOn(datas))) return rows.map((row) => ({ row, state: 'kept', reason: '流程检查未通过' }));
+    const kept = (reason: string) => rows.map((row) => ({ row, state: 'kept', reason }));
+    if (!(await mayGoOn(datas))) return kept('流程检查未通过');
+    if (!(await mayGoAgain(datas))) return kept('今日已有相同的指令');
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,
       requestOf: repoRequest,

@@ -16,6 +16,7 @@ import {
 } from '../common/fixed-income';
 import { fixedIncomeTips } from '../common/fixed-income-tips';
 import { sendImported } from '../common/send-imported';
+import { mayGoAgain } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 /** Kinds of the entities that trade on the platforms, by their codes. Asked for once. */
@@ -32,10 +33,11 @@ const desk: FixedIncomeDesk = {
   units: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
   investorType: (investor) => investors.get(investor) ?? '',
   async order(rows, heard) {
+    const kept = (reason: string) => rows.map((row) => ({ row, state: 'kept', reason }));
+    const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
-    if (note && !(await confirm({ message: note }))) {
-      return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
-    }
+    if (note && !(await confirm({ message: note }))) return kept('已取消');
+    if (!(await mayGoAgain(datas))) return kept('今日已有相同的指令');
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,
       requestOf: (row, wishes) => declarationOf(desk, row, wishes),
@@ -46,7 +48,7 @@ const desk: FixedIncomeDesk = {
       sent() {},
     });
     const tips = declarationTips(desk, rows);
-    return send({ datas: rows.map(declaredRow) }, { businessType: BusinessType.fileFixedIncome, tips });
+    return send({ datas }, { businessType: BusinessType.fileFixedIncome, tips });
   },
 };
 

@@ -16,6 +16,7 @@ import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/o
 import { ordinaryLooks } from '../common/ordinary-looks';
 import { followPrices } from '../common/row-prices';
 import { sendImported } from '../common/send-imported';
+import { mayGoAgain } from './ask-again';
 import { agreesToSummary } from './summary-popup';
 
 // Instructions from sheets, in this window. The rows are there as long as it is.
@@ -81,6 +82,7 @@ export const ordinaryDesk: OrdinaryDesk = {
     if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return kept('账户没有算法权限');
     if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return kept('已取消');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
+    if (!(await mayGoAgain(datas))) return kept('今日已有相同的指令');
     return orderWith(datas, heard)({ datas }, { businessType: file_instr_import, tips: '', algorithm });
   },
 };
