@@ -12,6 +12,7 @@ import {
   isBondStkType,
   marketType,
   numberOf,
+  OriParamValue,
   opTypeConst,
   SettleType,
   type TradeRow,
@@ -195,10 +196,16 @@ export const declaredRow = (row: TradeRow): TradeRow => ({
 });
 
 /** `sendDeclared` takes it. */
-export function declarationOf(desk: FixedIncomeDesk, { source }: TradeRow, { isTrial, remark = '' }: RequestWishes) {
+export function declarationOf(desk: FixedIncomeDesk, given: TradeRow, { isTrial, remark = '' }: RequestWishes) {
+  const { source, serialNum, pellmarStatus: status } = given;
   const row = source as TradeRow;
+  // what the compliance service said goes with the declaration
+  const ori_paramvalue = OriParamValue.setVal('{}', OriParamValue.Module.TradePanel, {
+    pellmar: { status, serialNum },
+  });
   const trial = isTrial ? { risk_precalc: 1, risk_precalc_str: textOf(row['importLine']) } : { risk_precalc: '0' };
-  return { datas: [{ ...inputOf(desk, row), ...trial, investstrategy: remark }] };
+  const told = serialNum ? { ori_paramvalue } : {};
+  return { datas: [{ ...inputOf(desk, row), ...trial, ...told, investstrategy: remark }] };
 }
 
 export function sendDeclared({ bond }: FixedIncomeDesk, input: TradeRow) {

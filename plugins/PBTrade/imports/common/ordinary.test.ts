@@ -1,4 +1,4 @@
-import { IMPORT_STATE, ImportRows, ManualClock, type TradeRow } from '@ob/trade';
+import { IMPORT_STATE, ImportRows, ManualClock, OriParamValue, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
@@ -62,4 +62,13 @@ test('a level that Hong Kong does not have is shown as the one that goes out', (
   const row: TradeRow = { marketname: '沪港通', code: '700', business: '买入', mode: '跟盘价', type: '对方三档' };
   const { build } = ordinaryImport({ ...desk, cache: own.cache, rules: own.rules.instrImport });
   expect(build!({ ...row, exfundacct: '66', qty: '100' })).toMatchObject({ price_type: 'A', typetext: '对方一档' });
+});
+
+test('what was signed and said about a security goes with its order', () => {
+  const row = {
+    ...asked(desk, { projectid: 1, market: '1', stkcode: '600000', bsflag: '0B', qty: '100', price: '10' }),
+  };
+  Object.assign(row, { serialNum: 'S1', pellmarStatus: '2', monitorStockSignStr: 'M1' });
+  const told = OriParamValue.getVal(requestOf(rules.instrImport, row, {}).datas![0]!['ori_paramvalue'], 'TradePanel');
+  expect(told).toMatchObject({ pellmar: { status: '2', serialNum: 'S1' }, zdzqSignId: 'M1' });
 });

@@ -46,20 +46,20 @@ flagsByText.set('买入', ZQMR).set('卖出', ZQMC);
 const ofBonds: Readonly<Record<string, string>> = { [ZQMR]: BONDB, [ZQMC]: BONDS };
 
 export const ordinaryColumns: readonly ImportColumn[] = [
-  { label: '资金账号', title: 'exfundacct', width: 110, isRequired: true },
-  { label: '产品/账户', title: 'accountname', width: 150, isBuilt: true },
-  { label: '交易市场', title: 'marketname', width: 72, isRequired: true },
-  { label: '证券代码', title: 'code', width: 76, isRequired: true },
-  { label: '证券名称', title: 'stkname', width: 90, isBuilt: true },
-  { label: '指令类型', title: 'instrtype', width: 84, isBuilt: true },
-  { label: '业务类型', title: 'business', width: 84, isRequired: true },
+  { label: '资金账号', title: 'exfundacct', width: 92, isRequired: true },
+  { label: '产品/账户', title: 'accountname', width: 136, isBuilt: true },
+  { label: '交易市场', title: 'marketname', width: 68, isRequired: true },
+  { label: '证券代码', title: 'code', width: 68, isRequired: true },
+  { label: '证券名称', title: 'stkname', width: 84, isBuilt: true },
+  { label: '指令类型', title: 'instrtype', width: 72, isBuilt: true },
+  { label: '业务类型', title: 'business', width: 72, isRequired: true },
   { label: '价格模式', title: 'mode', isUnseen: true },
-  { label: '价格模式', title: 'modetext', width: 72, isBuilt: true },
+  { label: '价格模式', title: 'modetext', width: 68, isBuilt: true },
   { label: '价格类型', title: 'type', isUnseen: true },
-  { label: '价格类型', title: 'typetext', width: 96, isBuilt: true },
-  { label: '指令价格', title: 'price', width: 84, dataType: 'string' },
-  { label: '最新价', title: 'lastprice', width: 72, dataType: 'string', isBuilt: true },
-  { label: '指令数量', title: 'qty', width: 92, dataType: 'number', isRequired: true },
+  { label: '价格类型', title: 'typetext', width: 92, isBuilt: true },
+  { label: '指令价格', title: 'price', width: 72, dataType: 'price' },
+  { label: '指令数量', title: 'qty', width: 76, dataType: 'number', isRequired: true },
+  { label: '最新价', title: 'lastprice', width: 72, dataType: 'price', isBuilt: true },
   { label: '篮子编号', title: 'group_no', width: 72 },
   { label: '篮子名称', title: 'group_name', width: 84 },
 ];
@@ -90,9 +90,9 @@ const WITHOUT = '按普通指令下达';
 const modes: Readonly<Record<string, string>> = Dict.price_mode;
 
 /** '' while there is none, or only one from before an outage. */
-export function lastPriceOf(cache: Pick<RulesCache, 'quote'>, { market = '', stkcode = '' }: ImportRow): string {
+export function lastPriceOf(cache: Pick<RulesCache, 'quote'>, { market = '', stkcode = '' }: ImportRow): number | '' {
   const { lastprice, isOld } = (cache.quote(market, stkcode) as CachedQuote | undefined) ?? {};
-  return lastprice && !isOld ? `${lastprice}` : '';
+  return (!isOld && lastprice) || '';
 }
 
 export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
@@ -159,7 +159,7 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
         const { price_mode, price } = termsOf(row);
         if (price_mode !== PriceMode.LIMIT_PRICE || numberOf(price) > 0) return '';
         const isOwn = row['price_mode'] === PriceMode.LIMIT_PRICE;
-        return `${isOwn ? '限价指令' : '算法按限价执行，'}须填写大于0的指令价格`;
+        return isOwn ? '限价指令须填写大于0的指令价格' : '算法按限价执行，须填写指令价格，或改为任意价执行';
       },
       (row) =>
         termsOf(row).price_mode === PriceMode.ANY_PRICE &&

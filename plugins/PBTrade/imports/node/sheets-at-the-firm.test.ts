@@ -208,7 +208,7 @@ test('an algorithm gets the rows that it trades at its own kind of price, and th
   const limited = await read(left('2'));
   expect(limited.rows.slice(0, 2).map((row) => [row['modetext'], row['importResult']])).toEqual([
     ['限价', ''],
-    ['限价', '算法按限价执行，须填写大于0的指令价格'],
+    ['限价', '算法按限价执行，须填写指令价格，或改为任意价执行'],
   ]);
   window.line.close();
 });
@@ -252,6 +252,8 @@ test('bonds are declared on the platform of their exchange, and what a declarati
     ['faulty', '无法识别是否合并申报“Y”'],
   ]);
   expect(declarationTips(desk, rows.rows.slice(2, 3))).toBe('固收约定编号必须填3位');
+  const checked = { ...declaredRow(rows.rows[0]!), serialNum: 'S1', pellmarStatus: '2' };
+  expect(textOf(declarationOf(desk, checked, {}).datas[0]!['ori_paramvalue'])).toContain('"serialNum":"S1"');
   const { instrs } = firm.practice.exchange;
   const before = instrs.size;
   await rows.send(rows.rows.slice(0, 2));

@@ -233,6 +233,7 @@ export class ImportRules extends OrderRulesBase {
         instrtype: group ? PB_GSDT_InstrType.Combine : PB_GSDT_InstrType.Single,
         ...{ instrsource: instrSource.instrImport, investstrategy, risk_precalc: isTrial ? 1 : '0' },
         risk_precalc_str: isTrial ? textOf(row['risk_precalc_str']) : '',
+        // unless the row says otherwise the firm checks money and holdings
         ...(row['avlcheckflag'] === undefined ? {} : { avlcheckflag: row['avlcheckflag'] }),
         ...(group ? { local_group_no: group } : {}),
         ...(isChased(row, orderParamSetting) ? orderParamSetting : {}),
