@@ -217,7 +217,7 @@ function listed(one: Series, random: Random): Security[] {
   return securities;
 }
 
-/** Shares that are issued today. */
+/** Can be subscribed to today: shares of each exchange, one of them for the STAR market, and a bond that becomes shares. */
 export const newIssues: readonly Security[] = [
   {
     market: sh,
@@ -228,7 +228,20 @@ export const newIssues: readonly Security[] = [
     issue: { most: 16_000, listed: '600991' },
   },
   { market: sz, code: '301991', name: '云泽科技', spell: 'YZKJ', close: 26.3, issue: { most: 9500, listed: '301991' } },
-].map((issue) => ({ ...common, stktype: kind.gp, ...issue, limit: 0, unit: 500, minimum: 500 }));
+  {
+    ...{ market: sh, code: '787991', name: '岚芯申购', spell: 'LXSG', close: 42.16, block: StockBlock.STI },
+    issue: { most: 60_000, listed: '688991' },
+  },
+  {
+    ...{ market: NT, code: '889991', name: '衡远股份', spell: 'HYGF', close: 9.8, unit: 100, minimum: 100 },
+    issue: { most: 950_000, listed: '920991' },
+  },
+  {
+    ...{ market: sh, code: '754991', name: '松原发债', spell: 'SYFZ', close: 100, stktype: kind.zhzq },
+    ...{ unit: 10, minimum: 10 },
+    issue: { most: 10_000, listed: '113991' },
+  },
+].map((issue) => ({ ...common, stktype: kind.gp, unit: 500, minimum: 500, ...issue, limit: 0 }));
 
 /** What is issued to shareholders alone. Accounts hold as much of it as they may pay for. */
 export const allotments: readonly Security[] = [

@@ -14,7 +14,7 @@ import { conversionPriceOf, putBackPriceOf } from '../bonds/put-options';
 import { exchangeRateOf } from '../bonds/terms';
 import { hongKongSteps } from '../hong-kong';
 import type { Prices } from '../prices';
-import { newIssues, orderCodeOf, type Securities, type Security } from '../securities';
+import { orderCodeOf, type Securities, type Security } from '../securities';
 import type { Project } from '../seed-projects';
 
 // What belongs to accounts by their kind, and lists of funds, bonds and prices that trading screens read.
@@ -145,12 +145,6 @@ export function quoteRow(security: Security, prices: Prices, now: number): Trade
     ...Object.fromEntries(levels),
   };
 }
-
-/** Of today, as the exchanges name them for subscriptions. */
-export const newIssueRows: readonly TradeRow[] = newIssues.map(({ market, code, name, stktype, close, issue }) => ({
-  ...{ market, stkcode: code, stkname: name, stktype, price: close.toFixed(2), lowerprice: close.toFixed(2) },
-  ...{ maxqty: `${issue?.most}`, applyqtymax: `${issue?.most}`, linkstk: issue?.listed },
-}));
 
 /** Groups of settings, and what belongs to them. */
 export const businessParameterSets: readonly (readonly TradeRow[])[] = [

@@ -78,8 +78,14 @@ export const cardsOf = ({ projectid }: Pick<Project, 'projectid'>, market: strin
 /** Of each twelve accounts those at the desk for institutions, and the second ones for shares. */
 const withTwoCards = new Set([4, 6]);
 
-/** One card for each exchange, or two. */
-export function shareholderRows(projects: readonly Project[]): TradeRow[] {
+/**
+ * One card for each exchange, or two. The main one tells how much of new issues the account may ask for: `newstkqty` at its
+ * exchange, `newstiqty` on the STAR market.
+ */
+export function shareholderRows(
+  projects: readonly Project[],
+  quotasOf?: (projectid: number) => Readonly<{ sh: number; sz: number; sti: number }>,
+): TradeRow[] {
   return projects.flatMap(({ projectid, fundid }) =>
     [marketType.sh, marketType.sz].flatMap((market) =>
       cardsOf({ projectid }, market).map((secuid, card) => ({
@@ -87,7 +93,11 @@ export function shareholderRows(projects: readonly Project[]): TradeRow[] {
         accounttype: card ? shareHolderCardType.fund : shareHolderCardType.stock,
         seat: seatOf({ fundid }, market),
         mainflag: card ? StkHolderMainFlag.other : StkHolderMainFlag.main,
+        ...(!card && quotasOf && quotaFields(market, quotasOf(projectid))),
       })),
     ),
   );
 }
+
+const quotaFields = (market: string, { sh, sz, sti }: { sh: number; sz: number; sti: number }): TradeRow =>
+  market === marketType.sh ? { newstkqty: sh, newstiqty: sti } : { newstkqty: sz };

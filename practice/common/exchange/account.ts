@@ -139,7 +139,8 @@ export class Account {
 
   /** What a deal of this size costs at most, fees included. */
   costOf(deal: Deal, security: Security, qty: number, price: number): number {
-    if (!deal.opens) return 0;
+    // what is allotted is paid for later, but in Beijing
+    if (!deal.opens || (deal.kind === 'issue' && security.market !== marketType.NT)) return 0;
     const value = worth(deal, security, qty, price);
     const paid = isWritten(deal, security) ? marginOf(deal, security, qty) : mul(value, security.margin);
     const beside = add(interestFor(deal, security, qty), mul(value, feeOf(security)));

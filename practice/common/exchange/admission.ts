@@ -20,6 +20,7 @@ import { isPutBack, putBackRefusal } from './put-backs';
 import { isBlacklisted } from './risk';
 import type { InstrLine, PriceChoice } from './rows';
 import { heldFor } from './standard-bonds';
+import { subscriptionRefusal } from './subscriptions';
 import { isTransfer, transferRefusal } from './transfers';
 
 // What the firm takes, and why it refuses the rest.
@@ -33,12 +34,12 @@ export interface Asked {
 }
 
 /** What each kind of business asks for besides. The first answer that isn't empty refuses the line. */
-const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, futuresRefusal, issueRefusal, fundRefusal];
+const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, futuresRefusal, fundRefusal];
 
 export class Admission {
   constructor(
     private readonly host: Pick<ExchangeHost, 'clock' | 'prices' | 'securities'>,
-    private readonly books: Pick<Books, 'accounts' | 'advices' | 'credit' | 'covers' | 'instrOf'>,
+    private readonly books: Pick<Books, 'accounts' | 'advices' | 'credit' | 'covers' | 'instrs' | 'instrOf'>,
   ) {}
 
   /** Why a line can't be placed, or ''. */
@@ -83,6 +84,8 @@ export class Admission {
       const unfit = refusalOf({ line, project, security, today });
       if (unfit) return refuse(unfit);
     }
+    const unissued = subscriptionRefusal(line, account, security, this.books.instrs.values());
+    if (unissued) return refuse(unissued);
     const card = more['secuid'];
     if (card && !cardsOf(project, market).includes(String(card))) return refuse('股东卡不存在或不属于该市场');
     const isDone = madeUp && makeUpRefusal(this.books.instrOf(madeUp.instrsno, madeUp.stkid), line);
@@ -142,7 +145,7 @@ export class Admission {
   priceOf(security: Security, { side, kind }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
     if (kind === 'fund') return offerOf(security).isIssued ? security.close : ISSUE_PRICE;
     // two sides agree on one, however it is called
-    if (kind === 'agreed' || kind === 'contract' || (kind === 'request' && price > 0)) return price;
+    if (kind === 'agreed' || kind === 'contract' || kind === 'issue' || (kind === 'request' && price > 0)) return price;
     const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
     if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
     // what has no limits is taken at the other side's price
@@ -166,9 +169,4 @@ function optionRefusal({ line: { bsflag }, project, security, today }: Asked): s
   if (isExercise(bsflag) && day !== today) return '非行权日，不能行权';
   const isCall = bsflag === bsFlagConst.QQRGXQ;
   return isExercise(bsflag) && isCall !== security.contract?.isCall ? '行权方向与合约类型不符' : '';
-}
-
-function issueRefusal({ line: { bsflag, qty }, security: { issue, unit } }: Asked): string {
-  if (Boolean(issue) !== (bsflag === bsFlagConst.XGSG)) return '业务类别与证券不符';
-  return issue && (qty % unit || qty > issue.most) ? `申购数量须为${unit}的整数倍，且不超过${issue.most}` : '';
 }

@@ -138,8 +138,8 @@ export class Books {
     const account = this.account(of);
     const touched = this.touched.get(account) ?? new Set();
     const deal = dealOf(of.bsflag)!;
-    // who lends money in a repo holds nothing for it, and what contracts move is told by their book
-    if (deal.kind !== 'contract' && (deal.kind !== 'repo' || !deal.opens)) {
+    // who lends money in a repo or subscribes holds nothing for it, and what contracts move is told by their book
+    if (deal.kind !== 'contract' && deal.kind !== 'issue' && (deal.kind !== 'repo' || !deal.opens)) {
       const held = heldFor(deal, this.security(of));
       for (const { kid } of account.holdingsOf(held, String(of.direction), of)) touched.add(kid);
     }

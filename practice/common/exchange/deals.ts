@@ -19,10 +19,10 @@ export interface Deal {
   /**
    * Who borrows in a repo uses up standard bonds, who lends has no holding. What is lent on credit is none of the account's.
    * Funds make their shares and take them back at what they are worth. Two sides agree on blocks and on platform trades, and on
-   * contracts: repos and loans of bonds, which the book of contracts moves. Requests to banks and issuers never meet an
+   * contracts: repos and loans of bonds, which the book of contracts moves. New issues are subscribed to until lots are drawn. Requests to banks and issuers never meet an
    * order, nor do declarations that another side has to answer.
    */
-  kind: 'trade' | 'agreed' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request' | 'contract';
+  kind: 'trade' | 'agreed' | 'repo' | 'lent' | 'fund' | 'exercise' | 'request' | 'contract' | 'issue';
 }
 
 const { Long, Short } = ftPositionType;
@@ -96,6 +96,7 @@ export function dealOf(bsflag: string): Deal | undefined {
   const known = contracts[bsflag] ?? options[bsflag] ?? lent[bsflag];
   if (known) return known;
   const isSale = props.opType === 'Sale';
+  if (bsflag === f.XGSG) return { ...deal('buy', Long, true), kind: 'issue' };
   if (isOfContracts(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, false), kind: 'contract' };
   // the price is what money costs: who lends sells
   if (isRepoTrade(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, isSale), kind: 'repo' };

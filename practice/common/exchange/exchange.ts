@@ -211,7 +211,7 @@ export class Exchange extends Books implements Disposable {
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (!instr.order_counts) return { errmsg: '指令尚未委托，不能追单' };
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
-    if (dealOf(instr.bsflag)!.kind === 'fund') return { errmsg: '认购、申购和赎回不能追单' };
+    if (['fund', 'issue'].includes(dealOf(instr.bsflag)!.kind)) return { errmsg: '认购、申购和赎回不能追单' };
     if (['agreed', 'contract'].includes(dealOf(instr.bsflag)!.kind)) return { errmsg: '双方约定的交易不能追单' };
     const security = this.security(instr);
     const limit = Number(instr.limitqty);

@@ -26,7 +26,7 @@ import { heldFor } from './standard-bonds';
 // The orders in the market: they wait until the price comes to them, and are matched there.
 
 /** These wait for somebody who agrees, or for the day's end. */
-const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise', 'contract']);
+const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise', 'contract', 'issue']);
 
 export class Floor {
   private readonly waiting = new Set<OrderRow>();

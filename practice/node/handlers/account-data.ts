@@ -13,7 +13,6 @@ import {
   creditRateRow,
   exchangeRateRow,
   futuresMarginRows,
-  newIssueRows,
   priceStepRows,
   priceUnitRow,
   putBackRows,
@@ -25,7 +24,9 @@ import {
 } from '../../common/base-info/account-data';
 import { assetRow } from '../../common/base-info/accounts';
 import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/base-info/funds';
+import { newIssueRows, unlistedRows } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
+import { allotmentRows } from '../../common/exchange/subscriptions';
 import type { Securities, Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
@@ -157,7 +158,14 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_PUT_BACK_INFO]: (_call, { securities, clock }) => ({ sets: [putBackRows(securities, clock.now())] }),
   // nobody can place any yet
   [PB_LBM.QUERY_CONDITION_ORDER_DATA]: () => ({ sets: [[]] }),
-  [PB_LBM.QUERY_IPO_Info]: () => ({ sets: [newIssueRows] }),
+  /** Of today, or with `listflag` 0 those that aren't listed yet. */
+  [PB_LBM.QUERY_IPO_Info]: ({ params }, { clock }) => ({
+    sets: [textOf(params.listflag) === '0' ? unlistedRows(clock.now()) : newIssueRows],
+  }),
+  [PB_LBM.QUERY_IPO_MATE_HIT]({ session }, { exchange, clock }) {
+    const own = projectIds(session.user.projects).flatMap((projectid) => exchange.accounts.get(projectid) ?? []);
+    return { sets: [allotmentRows(own, clock.now())] };
+  },
   [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };
 

@@ -25,6 +25,7 @@ import {
 import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } from '../../common/base-info/securities';
 import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
+import { quotasOf } from '../../common/exchange/subscriptions';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
@@ -85,7 +86,9 @@ export const baseInfoHandlers: Handlers = {
   }),
   [PB_LBM.ALL_RIGHT_ASSET]: ({ session }, firm) => ({ sets: [projectsOf(session, firm).map(assetRow)] }),
   [PB_LBM.CACHE_FUND]: ({ session }, firm) => ({ sets: [fundRows(projectsOf(session, firm))] }),
-  [PB_LBM.CACHE_STKHOLDER]: ({ session }, firm) => ({ sets: [shareholderRows(projectsOf(session, firm))] }),
+  [PB_LBM.CACHE_STKHOLDER]: ({ session }, firm) => ({
+    sets: [shareholderRows(projectsOf(session, firm), (id) => quotasOf(firm.exchange.accounts.get(id)!))],
+  }),
   [PB_LBM.QUERY_WORK_FLOW_ONLINE]({ session }, firm) {
     const there = new Set(firm.logins.all().flatMap(({ user, line }) => (line?.isOpen ? user.uid : [])));
     return { sets: firm.workflows.rowsFor(projectsOf(session, firm), session.user.uid, (uid) => there.has(uid)) };

@@ -133,7 +133,7 @@ export const subscription: PopupLooks = {
       [F.FN_INSTR_PRICE_TYPE_S]: (Dict.price_mode as Readonly<Record<string, string>>)[textOf(row['pricemode'])] ?? '',
       [F.FN_INSTRPRICE]: numberOf(first(F.FN_INSTRPRICE, 'price')),
       [F.FN_EX_APPLY_QTY]: numberOf(first('qty', F.FN_INSTRQTY)),
-      ...{ [F.FN_REMARK]: '', digits: priceDigits(cache, row) },
+      ...{ [F.FN_REMARK]: textOf(row['remark'] || row['note']), digits: priceDigits(cache, row) },
     };
   },
   cssClassForCell: (field, view) => (field === F.FN_EX_APPLY_QTY ? 'data' : cellClass(field, view)),

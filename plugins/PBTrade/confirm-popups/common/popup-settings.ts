@@ -11,6 +11,7 @@ export const askedPopups = [
   ...['stockDoMinstrOrder', 'stockMinstrCancelInstr'],
   ...['FuturesDoOrder', 'stockCancelFutures', 'futureHoldSale'],
   ...['hedgeOrder', 'hedgeStockCancelInstr', 'hedgeFuturesCancelInstr'],
+  ...['ipoAddOrder', 'ipoCancelInstr'],
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
   ...['bondDoOrder', 'bondCancel', 'putBack', 'convertible', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
   'stockMinstrAutoAddition',

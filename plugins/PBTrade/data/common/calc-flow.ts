@@ -9,6 +9,7 @@ import {
   getInstrKeyID,
   getSchemeKeyID,
   instr_sub_type_const,
+  marketType,
   mul,
   numberOf,
   PB_GSDT_BUSIN_CLASS,
@@ -30,8 +31,6 @@ export interface CalcFlowHost {
   readonly cache: TradeCacheStore;
   /** The session's map from an instruction to its project, which later calls about it need. */
   readonly instructionProjects: Record<string, unknown>;
-  /** How much of new issues an account may subscribe, by market or for the STAR market. */
-  newIssueLimits?(projectid: unknown): { sh: number; sz: number; sti: number } | undefined;
   /** The terminal has to begin anew: its figures can't be relied on any more. */
   mustRestart(): void;
 }
@@ -52,8 +51,16 @@ const holdingNumbers = [
 const assetNumbers = [
   ...[F.FN_BUYBAL, F.FN_SALEBAL, F.FN_T1_UNSETTLEFRZBAL, F.FN_T1_UNSETTLEUNFRZBAL, F.FN_BASEBAL, F.FN_LASTPROFIT],
   ...[F.FN_ADJUSTASSET, F.FN_INSTRFROZEN_BAL, F.FN_TD_PROFIT, F.FN_STKASSET, F.FN_ORDERFROZEN_BAL],
-  ...[F.FN_T1INSASSETAVL, F.FN_MATCHPROFIT, F.FN_NETASSET, F.FN_T1_ADJUSTAVL, F.FN_EX_LIMIT_QTY_SH],
-  ...[F.FN_EX_LIMIT_QTY_SZ, F.FN_FT_FEE, F.FN_FTMARGIN, F.FN_FT_CLOSEPROFIT_D, F.FN_FT_FLOATPROFIT_D],
+  ...[
+    F.FN_T1INSASSETAVL,
+    F.FN_MATCHPROFIT,
+    F.FN_NETASSET,
+    F.FN_T1_ADJUSTAVL,
+    F.FN_FT_FEE,
+    F.FN_FTMARGIN,
+    F.FN_FT_CLOSEPROFIT_D,
+    F.FN_FT_FLOATPROFIT_D,
+  ],
 ];
 
 const takenOnce = [
@@ -231,15 +238,21 @@ export class CalcFlow implements Disposable {
   calcAsset(record: TradeRow | undefined): void {
     if (!record) return;
     initNumberFieldDefault(assetNumbers, record);
-    const limits = this.host.newIssueLimits?.(record[F.FN_PROJECTID]);
-    if (!limits) return;
-    this.updateNumField(record, F.FN_EX_LIMIT_QTY_SH, limits.sh);
-    this.updateNumField(record, F.FN_EX_LIMIT_QTY_SZ, limits.sz);
-    this.updateNumField(record, F.FN_EX_LIMIT_QTY_STI, limits.sti);
+    this.calcQuotas(record);
+  }
+
+  /** How much of new issues an account may ask for. What the firm hasn't told is unknown, and not 0. */
+  calcQuotas(record: TradeRow): void {
+    const { cache } = this.host;
+    const { [F.FN_PROJECTID]: projectid } = record;
+    this.updateNumField(record, F.FN_EX_LIMIT_QTY_SH, cache.getNewStkLimitQty(projectid, marketType.sh));
+    this.updateNumField(record, F.FN_EX_LIMIT_QTY_SZ, cache.getNewStkLimitQty(projectid, marketType.sz));
+    this.updateNumField(record, F.FN_EX_LIMIT_QTY_STI, cache.getNewStiLimitQty(projectid));
   }
 
   updateNumField(record: TradeRow, field: string, value: unknown): void {
-    record[field] = numberOf(value) || 0;
+    if (value === undefined) delete record[field];
+    else record[field] = numberOf(value) || 0;
   }
 
   private calcSchemeGroupByStkhold(holding: TradeRow): void {

@@ -243,6 +243,10 @@ describe('without an answer', () => {
     pushLate('b');
     await new Promise(setImmediate);
     expect(later).toMatchObject({ errcode: 0 });
+    // answers that come now say what has been told
+    const before = notices.length;
+    for (const { funcid, options } of calls) options.callback!(resultOf(funcid, { funcid, errno: 0 }));
+    expect([answers.length, notices.length]).toEqual([2, before]);
   });
 
   test('thousands of cancels leave one message, which counts them', () => {

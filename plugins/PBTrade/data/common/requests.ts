@@ -92,6 +92,7 @@ export class Requests {
   ): Promise<void> {
     let hear = answered;
     let isDoubtful = false;
+    let isRecorded = false;
     const shown = new Set<unknown>();
     const settle = (answer: LbmAnswer) => {
       if (msgID) this.unanswered.delete(msgID);
@@ -100,6 +101,7 @@ export class Requests {
     /** The records have all of it: that is as good as an answer. */
     const settleByRecords = () => {
       if (!instrs || shown.size < instrs) return false;
+      isRecorded = true;
       settle({ funcid, errcode: 0, errmsg: '' });
       return true;
     };
@@ -126,6 +128,8 @@ export class Requests {
       // what was never sent does not say what it was
       answer.funcid ??= funcid;
       if (answer.reqmsgid) this.trace.answered(answer.reqmsgid);
+      // it has been told already
+      if (isRecorded) return;
       if (isDoubtful) late?.(answer);
       settle(answer);
     };

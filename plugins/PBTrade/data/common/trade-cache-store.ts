@@ -11,6 +11,7 @@ import {
   type HoldingPart,
   isFtMarket,
   MainFlag,
+  marketType,
   netpriceflag,
   numberOf,
   type OptionContract,
@@ -27,6 +28,7 @@ import { Asset } from './account';
 import type { CachedQuote } from './cached-quote';
 import { FundLists } from './fund-lists';
 import { futuresWithLimits } from './futures';
+import { type Quotas, quotasOf } from './quotas';
 import { QuoteTable } from './quote-table';
 import { dealtHolding } from './record-helpers';
 import { TradeRecords } from './trade-records';
@@ -83,6 +85,8 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   private businessParameters: readonly TradeRow[] = [];
   private businessErrors: ReadonlyMap<string, TradeRow> = new Map();
   private newIssues: readonly TradeRow[] = [];
+  private allotments: readonly TradeRow[] = [];
+  private quotas: ReadonlyMap<string, Quotas> = new Map();
   private agreements: readonly TradeRow[] = [];
   private readonly clientSettings = new Map<string, unknown>();
   private fileTradeMode = '';
@@ -140,7 +144,21 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
     this.otherCards = otherCardsOf(rows);
     this.mainCards = new Set(rows.filter(isMain).map(({ market, secuid }) => `${market}:${secuid}`));
     this.hasSeveralCards = new Set(rows.map(({ projectid, market }) => `${projectid}:${market}`)).size < rows.length;
+    this.quotas = quotasOf(rows);
+    const balances = [...this.combs.rows.values()];
+    for (const balance of balances) this.calcFlow?.calcQuotas(balance);
     this.emit(storeEvent.StkholderChange, rows);
+    if (balances.length) this.emit(storeEvent.FundProjectCombChange, balances);
+  }
+
+  /** How much of new issues an account may ask for at an exchange. Nothing until the firm has told it. */
+  getNewStkLimitQty(projectid: unknown, market: string): number | undefined {
+    return this.quotas.get(textOf(projectid))?.[market === marketType.sz ? 'sz' : 'sh'];
+  }
+
+  /** The same for the STAR market. */
+  getNewStiLimitQty(projectid: unknown): number | undefined {
+    return this.quotas.get(textOf(projectid))?.sti;
   }
 
   holding(projectid: unknown, market: string, stkcode: string, part?: HoldingPart): TradeRow | undefined {
@@ -180,6 +198,16 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   setIPOToday(rows: readonly TradeRow[]): void {
     this.newIssues = rows;
     this.emit(storeEvent.IPOStockInfoChange, rows);
+  }
+
+  /** What the accounts have won of new issues. */
+  getIpoMateHit(): readonly TradeRow[] {
+    return this.allotments;
+  }
+
+  setIpoMateHit(rows: readonly TradeRow[]): void {
+    this.allotments = rows;
+    this.emit(storeEvent.IPOMateHitChange, rows);
   }
 
   /** Agreements that customers have to sign again. */

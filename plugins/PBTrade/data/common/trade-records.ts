@@ -95,7 +95,7 @@ export class TradeRecords {
   private readonly reservedBySecurity = new RecordIndex(securityOf);
   private readonly instrsByNumber = new RecordIndex((row) => textOf(row[PBDicts.FN_INSTRSNO]));
   private readonly fileOrders = new RecordIndex((row) => textOf(row[PBDicts.FN_LOCAL_REPORT_NO]));
-  private calcFlow: CalcFlow | undefined;
+  protected calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
 
   /** The flow reads these records, and they feed the flow. */
@@ -187,7 +187,7 @@ export class TradeRecords {
   }
 
   private receiveBalances(data: readonly TradeRow[]): void {
-    const rows = this.combs.put(data);
+    const rows = this.combs.put(data, (row) => this.calcFlow?.calcQuotas(row));
     this.emit(storeEvent.FundProjectCombChange, rows);
     for (const row of rows) this.calcFlow?.addAsset(row);
   }

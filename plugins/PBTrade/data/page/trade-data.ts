@@ -5,6 +5,7 @@ import {
   api,
   CacheStore,
   Events,
+  firmClock,
   host,
   localGateway,
   MsgManager,
@@ -50,6 +51,7 @@ import { FuturesMarkets } from '../common/futures-markets';
 import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
+import { NewIssues } from '../common/new-issues';
 import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
 import { TradeCacheStore } from '../common/trade-cache-store';
@@ -111,6 +113,11 @@ export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },
   refreshAccounts: () => CacheStore.queryAsset(),
+});
+
+export const newIssues = new NewIssues({
+  ...{ ask, clock: firmClock, cache: tradeCacheStore, testStocks: env['NOVRA_IPO_TEST_STOCKS'] },
+  loadShareholders: () => accountLoads.loadShareholders(),
 });
 
 export const cacheReadyMonitor = new CacheReadyMonitor({
@@ -185,6 +192,7 @@ const GATEWAY_FAILED = '2';
 const INCOMPLETE = '股东账户、篮子或业务参数加载失败，部分功能不可用，请重新启动终端后再试';
 const NAMES_LIMIT = 2000;
 const MEMORY_CHECK = 60_000;
+const DAY_CHECK = 60_000;
 /** In units of 1048576 bytes. */
 const MUCH_MEMORY = 3000;
 
@@ -230,6 +238,7 @@ export function startTradeData(): void {
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
   owned.add(contracts.start());
   owned.add(clock.every(MEMORY_CHECK, logMemory));
+  owned.add(clock.every(DAY_CHECK, () => host.loginInfo.getTradeLoginId() && newIssues.followDay()));
   owned.add(localGateway.onStatus(hearGateway));
   owned.add(localGateway.onRestart(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway()));
   const { BaseCacheLoadFailed, BasketInfoChange, BasketInfoChangeNoneDetail, IPOStockInfoChange } = storeEvent;
@@ -258,7 +267,7 @@ function begin(): void {
   const ready = cacheReadyMonitor;
   const names = [
     ready.load(PB_LBM.CACHE_INDEX_INFO, allTemplates, (rows) => basketTemplateCache.saveBasketToCache(rows)),
-    ask(PB_LBM.QUERY_IPO_Info).then(({ data }) => tradeCacheStore.setIPOToday(data)),
+    newIssues.load(),
   ];
   // the records that wait get their names on the way here
   void raceTimeout(Promise.all(names), NAMES_LIMIT, undefined, clock).then(() => line.ready());

@@ -15,6 +15,7 @@ import { instructionsOf } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
 import { answerWithConfirm, passCaption } from '../../workflow/page/approve-instructions';
+import { cancelRulesOf } from '../../workflow/page/cancel-instructions';
 import { editAlgorithm } from '../../workflow/page/edit-algorithm';
 import { actionIn, cancelInstructions, cancellingIn, chaseInstructions } from '../../workflow/page/list-actions';
 import {
@@ -35,7 +36,7 @@ type Actions = Pick<ListDescription, 'actions'>;
 interface Operation {
   caption(rows: readonly TradeRow[]): string;
   /** Whether it would do anything now. */
-  fits(rows: readonly TradeRow[]): boolean;
+  fits(rows: readonly TradeRow[], list: Actions): boolean;
   /** As the list has it. */
   run(rows: readonly TradeRow[], list: Actions): Promise<unknown>;
 }
@@ -48,10 +49,13 @@ const anyOf = (fits: (datas: readonly TradeRow[]) => boolean) => (rows: readonly
   rows.some((row) => fits([row]));
 const isWaiting = anyOf((datas) => common.calcApproveData({ datas }).filterData.length > 0);
 const isChasable = anyOf((datas) => common.calcAdditionalData({ datas }).filterData.length > 0);
-const isCancellable = anyOf((datas) => {
-  const { stopped, cancelled } = planCancel(common, datas);
-  return stopped.length + cancelled.length > 0;
-});
+const isCancellable = (rows: readonly TradeRow[], list: Actions) => {
+  const rules = cancelRulesOf(cancellingIn(list));
+  return anyOf((datas) => {
+    const { stopped, cancelled } = planCancel(rules, datas);
+    return stopped.length + cancelled.length > 0;
+  })(rows);
+};
 
 const operations = {
   pass: { caption: passCaption, fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.PASS) },
@@ -79,7 +83,7 @@ const operations = {
   },
   cancel: {
     caption: () => '撤单',
-    fits: (rows) => isPlacing() && isCancellable(rows),
+    fits: (rows, list) => isPlacing() && isCancellable(rows, list),
     run: async (rows, list) => actionIn(list, cancelInstructions).run([...rows]),
   },
 } satisfies Record<string, Operation>;
@@ -91,7 +95,7 @@ export function operationCell(row: TradeRow, list: Actions): object | undefined 
   const members = detailsOf(row);
   const kids = (members.length ? members : [row]).map((one) => textOf(one[F.FN_KID]));
   const rows = instructionsOf(kids);
-  const offered = names.filter((name) => operations[name].fits(rows));
+  const offered = names.filter((name) => operations[name].fits(rows, list));
   const fault = rows.map((one) => algoOperations.faultOf(one)).find(Boolean);
   if (!offered.length && !fault) return undefined;
   return <OperationCell kids={kids.join(' ')} offered={offered.join(' ')} {...{ fault, list }} />;

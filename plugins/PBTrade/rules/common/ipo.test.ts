@@ -43,11 +43,13 @@ test('a subscription goes out with what its message knows', async () => {
 });
 
 test('what the exchange has can not be taken back', () => {
-  const instr = { directoperid: 7, instrqty: 500, matchqty: 0, order_counts: 0, FN_EX_INSTRSTATUS: '04' };
+  const open = { directoperid: 7, instrqty: 500, matchqty: 0, order_counts: 0 };
+  const instr = { ...open, instrstkstatus: '1', FN_EX_INSTRSTATUS: '04' };
   const cancellable = (over: object) => rules.ipo.calcCancelData({ datas: [{ ...instr, ...over }] }).filterData.length;
   expect([cancellable({}), cancellable({ directoperid: 8 }), cancellable({ matchqty: 500 })]).toEqual([1, 0, 0]);
-  const ordered = { order_counts: 1 };
-  expect([cancellable({ ...ordered, FN_EX_INSTRSTATUS: '08' }), cancellable(ordered)]).toEqual([0, 1]);
+  expect([cancellable({ instrstkstatus: '3' }), cancellable({ instrstkstatus: '2' })]).toEqual([0, 1]);
+  const ordered = (FN_EX_INSTRSTATUS: string) => cancellable({ order_counts: 1, FN_EX_INSTRSTATUS });
+  expect(['08', '04', '10'].map(ordered)).toEqual([0, 0, 1]);
   const asked = { FN_EX_CURRENT_INSTROPERTYPE: '3', FN_EX_INSTRSTATUS: '03' };
   expect([cancellable(asked), cancellable({ ...instr, level: 0 })]).toEqual([0, 0]);
 });

@@ -25,8 +25,10 @@ import type { OrderRow, SelectedAccount } from './order-form';
 
 const SUBSCRIPTION = '0D';
 const BEIJING_UNIT = 100;
-const { NotApprove, ExecComplete, OrderComplete } = instr_status_const;
-const settled = new Set<string>([NotApprove, ExecComplete, OrderComplete]);
+const { valid, modifyied, NotApprove, NotExec, NotOrder, ExecComplete, OrderComplete } = instr_status_const;
+const inForce = new Set<string>([valid, modifyied]);
+/** What is ordered has reached its exchange, or is on the way there. */
+const settled = new Set<string>([NotApprove, NotExec, NotOrder, ExecComplete, OrderComplete]);
 
 export interface IssueRequest {
   readonly funds?: readonly SelectedAccount[];
@@ -70,7 +72,8 @@ export class IpoRules extends InstrRules {
     const state = textOf(instr[F.FN_EX_INSTRSTATUS]);
     const isCancel = textOf(instr[F.FN_EX_CURRENT_INSTROPERTYPE]) === current_instr_oper_type_const.Cancel;
     const isOrdered = numberOf(instr[F.FN_ORDER_COUNTS]) > 0;
-    return isOpen && isOwn && (isOrdered ? !settled.has(state) : !(isCancel && state === NotApprove));
+    const isInForce = inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS]));
+    return isInForce && isOpen && isOwn && (isOrdered ? !settled.has(state) : !(isCancel && state === NotApprove));
   }
 
   override calcCancelData({ datas }: { datas?: readonly TradeRow[] }): { filterData: TradeRow[] } {

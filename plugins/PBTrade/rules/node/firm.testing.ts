@@ -49,10 +49,8 @@ export type TestFirm = Awaited<ReturnType<typeof startFirm>>;
 const HONG_KONG = '8';
 /** Has its records when all accounts that tests use have theirs. */
 const LAST = 1009;
-/** Two of each kind: each window loads them all. */
-const projects = 24;
-
-export async function startFirm(clock: ManualClock) {
+/** `projects`: two of each kind, unless a test needs more. Each window loads them all. */
+export async function startFirm(clock: ManualClock, projects = 24) {
   const folder = mkdtempSync(join(tmpdir(), 'orders-'));
   const practice = await startPractice({ folder, projects });
   const accounts = seedProjects(projects).map(assetRow);

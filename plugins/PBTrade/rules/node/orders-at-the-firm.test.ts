@@ -11,7 +11,7 @@ import {
   type TradeRow,
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { newIssueRows } from '../../../../practice/common/base-info/account-data';
+import { newIssueRows } from '../../../../practice/common/base-info/new-issues';
 import { outcomeOf } from '../common/answers';
 import { instrRowOf } from '../common/instr-requests';
 import { makeUpRow } from '../common/make-up';

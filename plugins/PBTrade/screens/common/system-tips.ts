@@ -1,4 +1,4 @@
-import { parseStkid, type TradeRow, textOf } from '@ob/trade';
+import { isConvertibleBond, parseStkid, type TradeRow, textOf } from '@ob/trade';
 
 // What users are reminded of today: new issues, and bonds that can be sold back or changed into shares.
 
@@ -9,11 +9,12 @@ export interface IssuesOfToday {
 
 const SHARE = '0';
 const bondTypes = new Set(['8', 'B']);
+const isBond = (stktype: string) => bondTypes.has(stktype) || isConvertibleBond(stktype);
 
 export function issuesOfToday(rows: readonly TradeRow[]): IssuesOfToday {
   return {
     shares: rows.filter(({ stktype }) => textOf(stktype) === SHARE),
-    bonds: rows.filter(({ stktype }) => bondTypes.has(textOf(stktype))),
+    bonds: rows.filter(({ stktype }) => isBond(textOf(stktype))),
   };
 }
 

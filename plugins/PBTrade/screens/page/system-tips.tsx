@@ -11,8 +11,9 @@ import {
   textOf,
 } from '@ob/trade';
 import { Button, Checkbox, Empty, type OpenPopup, Popup } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
-import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { ask, newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import { issuesOfToday, putOptions } from '../common/system-tips';
 import './system-tips.css';
 
@@ -25,16 +26,17 @@ const isBoundToHoldings = () => {
   return !isRecord(stored) || stored['isPutOptionBindHold'] !== false;
 };
 
-function SystemTips({ close }: { close(): void }) {
+const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
   const [isBound, setBound] = useState(isBoundToHoldings);
   const [rows, setRows] = useState<readonly TradeRow[] | 'failed'>();
   useEffect(() => {
+    void newIssues.load();
     void ask(PB_LBM.QUERY_PUT_BACK_INFO).then(({ errcode, errmsg, data }) => {
       if (errcode) processLog.error('[SystemTips]', errcode, errmsg);
       setRows(errcode ? 'failed' : data);
     });
   }, []);
-  const { shares, bonds } = issuesOfToday(tradeCacheStore.getIPOToday());
+  const { shares, bonds } = issuesOfToday(newIssues.today ?? []);
   const all = Array.isArray(rows) ? rows : [];
   const holdings = [...tradeCacheStore.getStkhold().values()];
   const numbers = holdings.map((row) => buildStkid(textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])));
@@ -44,9 +46,11 @@ function SystemTips({ close }: { close(): void }) {
     close();
     void host.router.navigateTo(menuid);
   };
-  if (rows && !shares.length && !bonds.length && !all.length && rows !== 'failed') return <Empty title="暂无通知" />;
+  const isKnown = newIssues.today !== undefined && rows !== undefined && rows !== 'failed';
+  if (isKnown && !shares.length && !bonds.length && !all.length) return <Empty title="暂无通知" />;
   return (
     <>
+      {newIssues.fault && <p className="fault">{newIssues.fault}，请重新打开</p>}
       <Section title="新股申购" count={shares.length} action="一键申购" onAction={() => go(PB_MENU.IPO_PURCHASE)}>
         <Issues rows={shares} />
       </Section>
@@ -97,7 +101,7 @@ function SystemTips({ close }: { close(): void }) {
       </Section>
     </>
   );
-}
+});
 
 interface SectionProps {
   title: string;

@@ -16,7 +16,7 @@ import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelInstructions, planCancel, planStop } from '../common/cancel';
+import { type CancelRules, cancelInstructions, planCancel, planStop } from '../common/cancel';
 import { checkNextPersons } from './divergence';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
@@ -27,6 +27,10 @@ const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 /** The keys of instructions that pushes have changed. */
 export const changedInstructions: Event<Iterable<string>> = (listener) =>
   tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
+
+/** What may be taken back of subscriptions to new issues is another matter than of orders in the market. */
+export const cancelRulesOf = (entry: PopupKey | undefined): CancelRules =>
+  entry === 'ipoCancelInstr' ? orderRulesRegistry.ipo : orderRulesRegistry.instr.common;
 
 interface Taking {
   readonly entry: PopupKey;
@@ -72,7 +76,10 @@ async function takeBack(
   const config = Config.pageConf[entry];
   const outcomes = await cancelInstructions(
     {
-      ...{ clock: systemClock, rules: orderRulesRegistry.instr.common },
+      ...{
+        clock: systemClock,
+        rules: cancelRulesOf(entry),
+      },
       record: (kid) => tradeCacheStore.getInstr(String(kid)),
       onRecords: changedInstructions,
       sending: (rows, answers) => followOutcomes(caption, rows.length, answers),

@@ -46,17 +46,19 @@ interface ColumnWishes {
   isShared: boolean;
   /** The user trades through accounts that need no password. */
   isAgency: boolean;
-  /** Something is ordered for them. */
-  isOrdered: boolean;
+  /** Told where no order form says what each account gets. */
+  figures?: readonly GridColumn[] | undefined;
 }
 
 const isOfAccount = new Set<string>([F.FN_EX_FUNDACCT, F.FN_NETASSET]);
 
 /** With the columns that a business and its user have besides. */
 export function columnsFor(wishes: ColumnWishes): readonly GridColumn[] {
-  const { hasCards, isForProfessionals, isShared, isAgency, isOrdered } = wishes;
+  const { hasCards, isForProfessionals, isShared, isAgency, figures } = wishes;
   const own = (isShared ? sharingColumns : columns).flatMap((column) => {
-    if (!isOrdered && column.title === ORDERED) return [];
+    if (figures && column.title === ORDERED) return figures;
+    // there is no room for all
+    if (figures?.length && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
     if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
     // there is no room for all: the card tells the account
     if (hasCards && isOfAccount.has(column.title)) return [{ ...column, hide: true }];
@@ -106,7 +108,9 @@ export const AccountGrid = extendConfig()({
     };
   },
   cssClassForRow: ({ row }) => (row['isUnable'] ? 'gridrow-disabled' : ''),
-  cssClassForCell: ({ label, row }) => {
+  cssClassForCell: ({ label, row }, grid) => {
+    if ((grid.props.reflection as AccountGridParts).accounts.figures.some(({ title }) => title === label))
+      return 'data';
     if (label === ORDERED) return row['isOver'] ? 'error-info' : row[ORDERED] === '—' ? 'gray' : 'highlight';
     if (label === agency.title) return row[label] === '正常' ? 'gray' : 'error-info';
     if (label === F.FN_EX_ACCOUNT_STATUS) return row[label] === '已激活' ? 'gray' : 'error-info';

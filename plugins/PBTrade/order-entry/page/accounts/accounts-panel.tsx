@@ -74,9 +74,10 @@ export const AccountsPanel = observer(function AccountsPanel({
   };
   useShortcuts({ [ACCOUNTS_KEY]: goToRows });
   const isAgency = User.isFreeAccoutUser();
+  const figures = order ? undefined : accounts.figures;
   const headers = useMemo(
-    () => columnsFor({ hasCards, isForProfessionals, isShared, isAgency, isOrdered: !readOnly }),
-    [hasCards, isForProfessionals, isShared, isAgency, readOnly],
+    () => columnsFor({ hasCards, isForProfessionals, isShared, isAgency, figures }),
+    [hasCards, isForProfessionals, isShared, isAgency, figures],
   );
   function press(event: KeyboardEvent): void {
     if (event.key === 'Escape' && accounts.searched) accounts.search('');
@@ -148,7 +149,7 @@ export const AccountsPanel = observer(function AccountsPanel({
       </header>
       <AccountGrid
         ref={setGrid}
-        name={readOnly ? 'trade_fund_shown' : 'trade_fund_instr'}
+        name={readOnly ? 'trade_fund_shown' : order ? 'trade_fund_instr' : `trade_fund_${accounts.catalog}`}
         className={classes('tradefund', note && 'stale')}
         headers={headers}
         data={accounts.rows}
@@ -188,17 +189,21 @@ const Totals = observer(function Totals({ available, order }: TotalsProps) {
       <span>
         可用合计 <b>{formatMoneyDefault(available, 2)}</b>
       </span>
-      <span>
-        {order?.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')} <b>{formatMoneyDefault(told.money, 2)}</b>
-      </span>
+      {order && (
+        <span>
+          {order.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')} <b>{formatMoneyDefault(told.money, 2)}</b>
+        </span>
+      )}
       {isBoth && (
         <span>
           预计卖出 <b>{formatMoneyDefault(sold.money, 2)}</b>
         </span>
       )}
-      <span>
-        {isBoth ? '买入' : '分配合计'} <b>{formatQty(told.qty)}</b> {order?.unit}
-      </span>
+      {order && (
+        <span>
+          {isBoth ? '买入' : '分配合计'} <b>{formatQty(told.qty)}</b> {order.unit}
+        </span>
+      )}
       {isBoth && (
         <span>
           卖出 <b>{formatQty(sold.qty)}</b> {order?.unit}

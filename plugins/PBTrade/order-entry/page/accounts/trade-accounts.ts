@@ -18,6 +18,7 @@ import {
   type AccountChoice,
   accountChoices,
   confirm,
+  type GridColumn,
   GridData,
   type GridRow,
   type GridSearch,
@@ -62,6 +63,8 @@ export interface TradeAccountsOptions {
   /** Whether it is ticked again the next time. */
   keepsTick?(account: Asset): boolean;
   isForProfessionals?(): boolean;
+  /** Fields of their balances that are told where no order form says what each gets. */
+  readonly figures?: readonly GridColumn[];
 }
 
 export interface AccountCard extends ShareholderCard {
@@ -75,6 +78,7 @@ interface Listed {
   readonly card?: AccountCard;
 }
 
+const noFigures: readonly GridColumn[] = [];
 const forShares = [accountBusiFlag.stock, accountBusiFlag.credit];
 
 /**
@@ -128,7 +132,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.owned.add(
       tradeCacheStore.on<TradeRow[]>(storeEvent.FundProjectCombChange, (changed) => {
         const all = changed.flatMap((balance) => this.byProject.get(textOf(balance[F.FN_PROJECTID])) ?? []);
-        this.rows.push(all.map(rowOf));
+        this.rows.push(all.map(this.rowOf));
         addUp();
       }),
     );
@@ -217,7 +221,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   /** Ticked accounts that the list doesn't show. */
   get hidden(): number {
     const { filter, accounts } = this;
-    const shows = (one: SelectedAccount) => filter?.onFilter?.(rowOf(this.listed.get(keyOf(one))!));
+    const shows = (one: SelectedAccount) => filter?.onFilter?.(this.rowOf(this.listed.get(keyOf(one))!));
     return filter ? accounts.filter((one) => !shows(one)).length : 0;
   }
 
@@ -285,7 +289,17 @@ export class TradeAccounts implements AccountSelection, Disposable {
     runInAction(() => {
       this.count = all.length;
     });
-    this.rows.replace(all.map(rowOf));
+    this.rows.replace(all.map(this.rowOf));
+  }
+
+  /** What is unknown stays so: it is no 0. */
+  private rowOf = (one: Listed): GridRow => ({
+    ...rowOf(one),
+    ...Object.fromEntries(this.figures.map(({ title }) => [title, one.asset.detail?.[title]])),
+  });
+
+  get figures(): readonly GridColumn[] {
+    return this.options.figures ?? noFigures;
   }
 
   private get storedAs(): string {
