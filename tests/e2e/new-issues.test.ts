@@ -8,11 +8,13 @@ import { until } from './terminal';
 logInFirst(100015, { projects: 24 });
 
 it('a day without an answer is no empty day; what was subscribed to goes out once', async () => {
-  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.QUERY_IPO_Info, text: '系统繁忙' });
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.QUERY_IPO_Info, text: '系统繁忙', times: 9 });
   await main.getByRole('tab', { name: '新股申购' }).click();
   const issues = main.getByRole('region', { name: '今日新股' });
   await issues.getByText('系统繁忙').waitFor();
-  await issues.getByRole('button', { name: '重试' }).click();
+  practice.faults.clear();
+  // it is asked anew whenever the page is shown
+  for (const name of ['单券指令', '新股申购']) await main.getByRole('tab', { name }).click();
   await issues.getByText('系统繁忙').waitFor({ state: 'detached' });
 
   const press = () => issues.locator('.TbodyWrap').press('Enter');
