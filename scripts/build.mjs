@@ -50,7 +50,9 @@ async function buildNode(files) {
     alias: nodeAliases,
     external: ['better-sqlite3'],
     // packages of the older kind ask for Node's own modules by this name
-    banner: { js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);" },
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
     platform: 'node',
     format: 'esm',
     target: 'node20',
