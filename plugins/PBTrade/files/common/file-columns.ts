@@ -1,5 +1,5 @@
-import { Dict } from '@ob/trade';
-import { directionsOfFiles } from './file-directions';
+import { Dict, QXAlgoType } from '@ob/trade';
+import { type CodeText, directionsOfFiles, priceTypesOfFiles } from './file-directions';
 
 // The columns of order files: what is checked of them, and what the help beside their template tells.
 
@@ -12,14 +12,16 @@ export interface FileColumn {
   readonly isRequired?: true;
   readonly meaning: string;
   /** Codes and what they stand for. */
-  readonly values?: Readonly<Record<string, string>>;
+  readonly values?: readonly CodeText[];
 }
 
 const text = '字符串';
 const decimal = '浮点数';
 
 const pick = (captions: Readonly<Record<string, string>>, codes: string) =>
-  Object.fromEntries([...codes].map((code) => [code, captions[code] ?? '']));
+  [...codes].map((code): CodeText => [code, captions[code] ?? '']);
+
+const algorithms = Object.entries(QXAlgoType).map(([name, type]): CodeText => [type, name.replaceAll('_', ' ')]);
 
 const projectid: FileColumn = {
   ...{ name: 'projectid', caption: '资产单元编号', type: '整数', maxLength: 10, isRequired: true },
@@ -42,7 +44,7 @@ export const instrFileColumns: readonly FileColumn[] = [
   },
   {
     ...{ name: 'market', caption: '交易市场', type: text, maxLength: 1, isRequired: true },
-    ...{ meaning: '证券所在的市场', values: pick(Dict.outMarketToCn, '0189GFHIDZ') },
+    ...{ meaning: '证券所在的市场', values: pick(Dict.outMarketToCn, '1098GFHIDZ') },
   },
   {
     ...{ name: 'stkcode', caption: '证券代码', type: text, maxLength: 10, isRequired: true },
@@ -54,12 +56,12 @@ export const instrFileColumns: readonly FileColumn[] = [
   },
   {
     ...{ name: 'price_mode', caption: '价格模式', type: text, maxLength: 1 },
-    ...{ meaning: '算法指令以外必填', values: Dict.price_mode },
+    ...{ meaning: '算法指令以外必填', values: Object.entries(Dict.price_mode) },
   },
   {
     ...{ name: 'price_type', caption: '价格类型', type: text, maxLength: 2 },
     meaning: '市价和跟盘价必填，期货市价除外；可用的类型随市场而不同',
-    values: Dict.price_type,
+    values: priceTypesOfFiles,
   },
   {
     ...{ name: 'price', caption: '指令价格', type: decimal, maxLength: 15 },
@@ -71,15 +73,16 @@ export const instrFileColumns: readonly FileColumn[] = [
   },
   {
     ...{ name: 'hedgeflag', caption: '投机套保标志', type: text, maxLength: 1 },
-    ...{ meaning: '用于期货，不填为投机', values: Dict.ftHedgeFlagToCn },
+    ...{ meaning: '用于期货，不填为投机', values: Object.entries(Dict.ftHedgeFlagToCn) },
   },
   {
     ...{ name: 'credit_flag', caption: '信用标志', type: text, maxLength: 1 },
-    ...{ meaning: '用于信用账户', values: { 0: '普通', 1: '信用' } },
+    ...{ meaning: '用于信用账户', values: pick({ 0: '普通', 1: '信用' }, '01') },
   },
   {
     ...{ name: 'algo_type', caption: '算法类型', type: text, maxLength: 10 },
     meaning: '填写后作为算法指令下达，以下各列用于算法指令',
+    values: algorithms,
   },
   {
     ...{ name: 'algo_price', caption: '算法限价', type: decimal, maxLength: 15 },
@@ -107,7 +110,7 @@ export const instrFileColumns: readonly FileColumn[] = [
   },
   {
     ...{ name: 'reach_limit_continue', caption: '涨跌停继续', type: text, maxLength: 1 },
-    ...{ meaning: 'FT 算法到达涨跌停时是否继续', values: { 0: '否', 1: '是' } },
+    ...{ meaning: 'FT 算法到达涨跌停时是否继续', values: pick({ 0: '否', 1: '是' }, '01') },
   },
   { name: 'splitAmount', caption: '拆单金额', type: text, maxLength: 20, meaning: 'HX 算法' },
   { name: 'enableOpenAuction', caption: '参与开盘集合竞价', type: text, maxLength: 20, meaning: 'HX 算法' },
@@ -125,7 +128,7 @@ export const cancelFileColumns: readonly FileColumn[] = [
   },
   {
     ...{ name: 'group_flag', caption: '批量处理标记', type: text, maxLength: 1, isRequired: true },
-    ...{ meaning: '撤销单笔指令，或整个篮子', values: { 0: '单笔', 1: '批量' } },
+    ...{ meaning: '撤销单笔指令，或整个篮子', values: pick({ 0: '单笔', 1: '批量' }, '01') },
   },
   {
     ...{ name: 'local_no', caption: '本地报单组编号', type: text, maxLength: 255, isRequired: true },

@@ -23,20 +23,39 @@ import { marketPriceTypesOf } from '../../rules/common/price-types';
 const { sz, sh, NT, ggt, szgt, SHFE, INE } = marketType;
 const { RQMC, ZXRQMC, ETFSG, ETFSH, ZQRZ, ZQCZ, XJHK, XQHQ, ZXXQHQ } = bsFlagConst;
 
-const businesses: readonly { readonly flags: readonly string[]; readonly markets: readonly string[] }[] = [
+interface FileBusiness {
+  readonly flags: readonly string[];
+  readonly markets: readonly string[];
+  /** Where others have directions with the same captions. */
+  readonly name?: string;
+}
+
+const businesses: readonly FileBusiness[] = [
   { flags: bsflagSt, markets: [sz, sh, NT, ggt, szgt] },
-  { flags: bsflagFt, markets: marketsFt },
-  { flags: bsflagOp, markets: [sz, sh] },
+  { flags: bsflagFt, markets: marketsFt, name: '期货' },
+  { flags: bsflagOp, markets: [sz, sh], name: '期权' },
   { flags: bsFlagHKSell, markets: [ggt, szgt] },
   { flags: bsFlagMargin, markets: [sz, sh, NT] },
   { flags: bsFlagT0, markets: [sz, sh] },
 ];
 const marketsOf = new Map(businesses.flatMap(({ flags, markets }) => flags.map((flag) => [flag, markets] as const)));
 
-/** All of them, by their codes. The firm may take fewer. */
-export const directionsOfFiles: Readonly<Record<string, string>> = Object.fromEntries(
-  [...marketsOf.keys()].map((flag) => [flag, businessProps[flag]?.text ?? flag]),
+export type CodeText = readonly [code: string, text: string];
+
+/** All of them. The firm may take fewer. */
+export const directionsOfFiles: readonly CodeText[] = businesses.flatMap(({ flags, name = '' }) =>
+  flags.map((flag): CodeText => [flag, name + (businessProps[flag]?.text ?? flag)]),
 );
+
+const marketOrders = (exchange: string, market: string) =>
+  marketPriceTypesOf(market, true).map(({ value, label }): CodeText => [value, exchange + label]);
+
+/** What a price can follow, and the market orders of each exchange. */
+export const priceTypesOfFiles: readonly CodeText[] = [
+  ...Object.entries(Dict.instr_price_type_select),
+  ...[...marketOrders('沪市', sh), ...marketOrders('深市', sz), ...marketOrders('北交所', NT)],
+  ...Object.entries(Dict.stockoption_price_type_sh).map(([type, text]): CodeText => [type, `沪市期权${text}`]),
+];
 
 export const isTradedAt = (bsflag: string, market: string): boolean => marketsOf.get(bsflag)?.includes(market) === true;
 

@@ -3,7 +3,6 @@ import {
   algoParamNames,
   numberOf,
   OriParamValue,
-  QXAlgoType,
   T0STRATEGYAlgoTypeList,
   type TradeRow,
   textOf,
@@ -45,7 +44,7 @@ const everywhere: readonly Step[] = instrFileColumns.flatMap(({ name, caption, m
   [name, 'isLegalString', (value) => `${caption}${value}不符合要求`],
 ]);
 const codes: readonly Step[] = instrFileColumns.flatMap(({ name, caption, values }): Step[] =>
-  values ? [[name, `isOneOf:${Object.keys(values).join(' ')}`, (value) => `${caption}“${value}”不合法`]] : [],
+  values ? [[name, `isOneOf:${values.map(([code]) => code).join(' ')}`, (value) => `${caption}“${value}”不合法`]] : [],
 );
 
 /** What is wrong with a row, or ''. */
@@ -90,7 +89,6 @@ function addPrice(row: TradeRow, add: Add): void {
 function addAlgorithm(row: TradeRow, algorithms: ReadonlyMap<string, AlgoConfig>, add: Add): void {
   const type = textOf(row['algo_type']);
   const isT0 = (T0STRATEGYAlgoTypeList as readonly string[]).includes(type);
-  add('algo_type', `isOneOf:${Object.values(QXAlgoType).join(' ')}`, (value) => `算法类型“${value}”不合法`);
   add('bsflag', isT0 ? 'isT0' : 'isNotT0', (value) => `交易方向“${value}”不适用于算法类型“${type}”`);
   if (!algoFamilyOf(type).isUnpriced) add('algo_price', 'isNumber', (value) => `算法限价“${value}”须为数字，0为不限价`);
   const [start, end] = [textOf(row['start_time']), textOf(row['end_time'])];

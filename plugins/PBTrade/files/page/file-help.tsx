@@ -57,7 +57,7 @@ function FileHelp() {
 }
 
 function ColumnRow({ column, number }: { column: FileColumn; number: number }) {
-  const { name, type, maxLength, isRequired, meaning, values = {} } = column;
+  const { name, type, maxLength, isRequired, meaning, values = [] } = column;
   return (
     <tr>
       <td>{number}</td>
@@ -67,7 +67,7 @@ function ColumnRow({ column, number }: { column: FileColumn; number: number }) {
       <td>{isRequired ? '是' : '否'}</td>
       <td>{meaning}</td>
       <td>
-        {Object.entries(values).map(([code, text]) => (
+        {values.map(([code, text]) => (
           <span key={code}>
             {code} {text}
           </span>
