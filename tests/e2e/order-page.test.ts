@@ -60,7 +60,7 @@ it('finds and ticks accounts by keys, and says which ticked ones are out of sigh
 it('keeps what was typed while other menus are looked at, however quickly', async () => {
   await main.getByLabel('证券代码').fill('6000');
   for (const name of ['篮子指令', '期货指令', '单券指令', '新股申购']) await main.getByRole('tab', { name }).click();
-  await main.getByText('「新股申购」尚未开放').waitFor();
+  await main.getByRole('region', { name: '今日新股' }).waitFor();
   expect(await main.getByLabel('证券代码').isVisible()).toBe(false);
   await main.getByRole('tab', { name: '单券指令' }).click();
   expect(await main.getByLabel('证券代码').inputValue()).toBe('6000');
