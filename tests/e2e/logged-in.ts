@@ -35,12 +35,13 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     while (ends.length) await ends.pop()!();
   };
   let userData = '';
-  async function begin(): Promise<void> {
+  async function begin(prepare?: () => unknown): Promise<void> {
     const { origin, sites } = practice;
     const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
     running.terminal = await startTerminal({ userData, env });
     main = await running.terminal.page('main');
-    await logIn(running.terminal, account);
+    const ready = logIn(running.terminal, account).then(() => prepare?.());
+    await Promise.race([ready, firstError(main)]);
   }
   async function restart(): Promise<void> {
     await running.terminal.stop();
@@ -53,10 +54,10 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     ends.push(practice.stop);
     ends.push(() => running.terminal?.stop());
     userData = join(folder, 'user');
-    await begin();
-    await prepare?.();
+    await begin(prepare);
   }
   let isReady = false;
+  const vain: unknown[] = [];
   beforeEach(async ({ task, onTestFailed }) => {
     onTestFailed(async () => {
       isReady = false;
@@ -65,9 +66,23 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     });
     if (isReady) return;
     await stop();
-    await start();
+    // the other tests would learn nothing new
+    if (vain.length > 1) throw vain[0];
+    await start().catch((error) => {
+      vain.push(error);
+      throw error;
+    });
+    vain.length = 0;
     isReady = true;
   });
   afterAll(stop);
   return running;
+}
+
+/** A page that breaks while everything begins says so at once: what is waited for would never come. */
+async function firstError(page: Page): Promise<never> {
+  const later = new Promise<Error>((resolve) => page.once('pageerror', resolve));
+  const [earlier] = await page.pageErrors();
+  const error = earlier ?? (await later);
+  throw new Error(`The main window's page broke: ${error.stack ?? error.message}`);
 }
