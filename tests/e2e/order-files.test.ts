@@ -1,0 +1,43 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { until } from './terminal';
+
+// Another program drops orders into a folder that the user has chosen.
+
+const running = logInFirst(100014, { projects: 12 });
+
+it('sends what is dropped, shows and writes what became of it, and asks before its scan ends', async () => {
+  const folder = join(running.terminal.userData, 'orders');
+  mkdirSync(folder);
+  await main.getByRole('tab', { name: '文件交易' }).click();
+  await main.getByRole('button', { name: '启动扫描' }).click();
+  await main.getByRole('alert').getByText('请输入合法的文件导入路径').waitFor();
+  await main.getByRole('button', { name: '导入文件夹' }).click();
+  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
+  await path.fill(folder);
+  await path.press('Enter');
+  await main.getByRole('button', { name: '选择该文件夹' }).click();
+  await main.getByRole('button', { name: '启动扫描' }).click();
+  await main.getByRole('status').getByText('自动扫描中').waitFor();
+
+  const heading = 'projectid,local_report_no,market,stkcode,bsflag,price_mode,price_type,price,qty';
+  const rows = ['1001,A1,1,600000,0B,3,A,,100', '1001,A2,1,600013,0B,3,A,,100'];
+  writeFileSync(join(folder, 'instr_1.csv'), [heading, ...rows, ''].join('\r\n'));
+  await main.getByRole('row', { name: /instr_1\.csv.*处理完成/ }).waitFor();
+  const written = () => {
+    const name = readdirSync(folder).find((one) => one.startsWith('result_instr'));
+    const lines = name ? readFileSync(join(folder, name), 'latin1').split('\n').slice(1) : [];
+    return lines.length === 2 && lines.map((line) => line.split(',')[7]).toSorted();
+  };
+  expect(await until('the results', written)).toEqual(['0', '999']);
+  const booked = [...practice.exchange.instrs.values()].filter(({ instrsource }) => instrsource === 'F');
+  expect(booked.map((instr) => instr['local_report_no'])).toEqual(['A1']);
+
+  await main.getByRole('button', { name: '退出登录' }).click();
+  await main.getByRole('dialog', { name: '用户退出' }).getByText('自动扫描中').waitFor();
+  await main.keyboard.press('Escape');
+  await main.getByRole('button', { name: '停止扫描' }).click();
+  await main.getByRole('status').getByText('未启动自动扫描').waitFor();
+});
