@@ -172,15 +172,21 @@ export class FileSending {
 
   /** What became of instructions that no answer tells of: what complete records don't show stays unknown. */
   checkOrderStatus(file: FileRecord, rows: readonly FileRow[]): Promise<RowResult[]> {
-    return this.lookFor(file, rows, '[doOrder][checkOrderStatus][报单文件-缓存');
+    return this.lookFor(file, rows, ['[doOrder]', 'checkOrderStatus', '报单文件']);
   }
 
   checkCancelStatus(file: FileRecord, rows: readonly CancelRow[]): Promise<RowResult[]> {
-    return this.lookFor(file, rows, '[doCancel][checkCancelStatus][撤单文件-缓存');
+    return this.lookFor(file, rows, ['[doCancel]', 'checkCancelStatus', '撤单文件']);
   }
 
-  private async lookFor(file: FileRecord, rows: readonly FileRow[], tag: string): Promise<RowResult[]> {
+  private async lookFor(
+    file: FileRecord,
+    rows: readonly FileRow[],
+    [tag, check, caption]: readonly [string, string, string],
+  ): Promise<RowResult[]> {
     const { records, whenCurrent } = this.host;
+    const name = `${file.start}_${file.name}`;
+    processLog.info(tag, `[${check}.start]`, `[${caption}]`, name, '[resolve]', rows);
     const find = (row: FileRow) => shownOf(records, file, row);
     if (!rows.every(find)) await whenCurrent();
     const results = rows.map((row) => {
@@ -188,7 +194,8 @@ export class FileSending {
       return instr ? succeeded(row, instr) : unknown(row);
     });
     const found = results.filter(isDone).length;
-    processLog.info(`${tag}找到]`, found, `[找不到]`, rows.length - found, `${file.start}_${file.name}`);
+    if (found) processLog.info(tag, `[${check}]`, `[${caption}-缓存找到]`, name, found);
+    if (found < rows.length) processLog.warn(tag, `[${check}]`, `[${caption}-缓存找不到]`, name, rows.length - found);
     return results;
   }
 }

@@ -57,6 +57,8 @@ const UNKNOWN_REMARK = `999 ${UNKNOWN_RESULT}`;
 export class AutoFoMonitor implements Disposable {
   /** The files that the list shows, by their keys. */
   readonly pageCache = new Map<string, FileRecord>();
+  /** All that this window has ever had. */
+  private readonly known = new Set<string>();
   private readonly sending: FileSending;
   private readonly queue: BufferQueue<{ file: FileRecord; isAutomatic: boolean }>;
   private readonly owned = new DisposableStore();
@@ -105,14 +107,19 @@ export class AutoFoMonitor implements Disposable {
   addCache({ instr, cancel }: FileBatch): void {
     processLog.info('[addCache] WKFileOrderEvent.ReadFiles', instr.length, cancel.length);
     for (const file of [...instr, ...cancel]) {
-      if (this.pageCache.has(file.kid)) continue;
+      if (this.known.has(file.kid)) continue;
       file.instr_checked = true;
-      this.pageCache.set(file.kid, file);
+      this.put(file);
       // it could not be read
       if (file.progressStatus !== notExec) this.warn(file, 0);
     }
     this.tell();
     if (this.host.isAutomatic()) this.doExec(() => true);
+  }
+
+  private put(file: FileRecord): void {
+    this.known.add(file.kid);
+    this.pageCache.set(file.kid, file);
   }
 
   /** Begins with those that wait, where `isMeant`. False: there is none. */
@@ -162,8 +169,10 @@ export class AutoFoMonitor implements Disposable {
       failures.push(...results.filter((result) => !isDone(result)));
       this.settle(file, results);
     };
-    const name = `${file.start}_${file.name}`;
-    processLog.info('[AutoFoMonitor][doExec-start]', name, file.effective);
+    const [step, caption] = file.type === FoType.instr ? ['fileDoOrder', '报单'] : ['fileDoCancel', '撤单'];
+    const note = (moment: string, ...more: unknown[]) =>
+      processLog.info('[AutoFoMonitor]', `[doExec-${step}-${moment}]`, `[${caption}文件]`, file.kid, ...more);
+    note('start', '[data]', file.minModeData ?? file.data);
     try {
       if (file.minModeData) await sendTexts(host, file, tell);
       else {
@@ -174,10 +183,10 @@ export class AutoFoMonitor implements Disposable {
         await this.sending.send(file, tell);
       }
     } catch (error) {
-      processLog.error('[AutoFoMonitor] it is unknown what of this file went out', name, error);
+      processLog.error('[AutoFoMonitor] it is unknown what of this file went out', file.kid, error);
       return this.noteUnknown(file, '下达中断，请在指令明细中确认');
     }
-    processLog.info('[AutoFoMonitor][doExec-end]', name, file.successNum, file.failNum);
+    note('end', file.successNum, file.failNum);
     this.changeRowDataMsg(file, failures);
   }
 
@@ -222,6 +231,7 @@ export class AutoFoMonitor implements Disposable {
     this.finish(file, complete);
     // whoever has thousands of them wants to see what went wrong
     if (file.minModeData && !failures.length) this.hasRemoved = this.pageCache.delete(file.kid);
+    delete file.minModeData;
   }
 
   private finish(file: FileRecord, progressStatus: FileRecord['progressStatus']): void {
@@ -239,10 +249,10 @@ export class AutoFoMonitor implements Disposable {
   initFoMonitorOBLogData(files: readonly LeftFile[]): number {
     for (const { record, rows } of files) {
       // a new thread also tells of those that this window has in hand
-      if (this.pageCache.has(record.kid)) continue;
+      if (this.known.has(record.kid)) continue;
       const isFast = this.host.mode() !== fileModeType.normalMode;
       if (isFast && !rows.length && record.progressStatus === complete) continue;
-      this.pageCache.set(record.kid, record);
+      this.put(record);
       const open = leftRows(record, rows);
       if (record.progressStatus === notExec) {
         const text = '终端已退出，未下达';

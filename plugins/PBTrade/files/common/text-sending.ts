@@ -88,7 +88,11 @@ class SentText {
       const instr = shownOf(this.host.records, this.file, row);
       return instr ? [succeeded(row, instr)] : [];
     });
-    processLog.info('[doOrder][checkMinModeOrderStatus]', this.file.kid, 'found', found.length, 'of', open.length);
+    const check =
+      this.file.type === FoType.instr
+        ? ['[doOrder]', '[checkMinModeOrderStatus.start]', '[报单文件]']
+        : ['[doCancel]', '[checkMinModeCancelStatus.start]', '[撤单文件]'];
+    processLog.info(...check, this.file.kid, found.length, open.length);
     this.settle(found);
   }
 

@@ -149,12 +149,8 @@ export const scanControl = new ScanControl({
     const isSingle = used === fileModeType.singleFileMode;
     const Ombrel_subChannel = isSingle ? used : used === fileModeType.normalMode ? '' : fileModeType.speedMode;
     const kind = Ombrel_subAction === 'autoScanStart' ? 'autoScan' : 'manualScan';
-    processLog.info(
-      '[FILE_ORDER_START_SCAN_REPORT]',
-      kind,
-      Ombrel_subChannel ? 'speed' : 'normal',
-      isSingle ? 'singleFile' : 'multiFile',
-    );
+    const detail = [kind, Ombrel_subChannel ? 'speed' : 'normal', isSingle ? 'singleFile' : 'multiFile'];
+    api.writeOBLog(`[文件单扫描] ${detail.join()}`);
     sensorsStat.customEvent(SensorsCustomEvent.FILE_ORDER_START_SCAN_REPORT, {
       ...{ Ombrel_subAction, Ombrel_subChannel, Ombrel_userid: User.PB_USERINFO.uid },
     });
