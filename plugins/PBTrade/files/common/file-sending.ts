@@ -6,6 +6,7 @@ import {
   type LbmAnswer,
   Limiter,
   processLog,
+  sleep,
   type TradeRow,
 } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
@@ -22,6 +23,7 @@ import {
   type SentRecords,
   shownOf,
 } from './file-requests';
+import { PlacedRows } from './placed-rows';
 import {
   codeOf,
   type ErrorName,
@@ -53,8 +55,9 @@ const AT_ONCE = 50;
 /** After its caller was told that no answer has come, one may still come for so long. */
 const LATE = 50_000;
 const LOOK = 1000;
-/** What a file cancels may have been sent a moment ago. */
-const NEW_INSTRUCTIONS = 5000;
+/** What was placed shows in the records within this time. */
+const SHOWN = 5000;
+const LOOK_FOR_NEW = 200;
 /** What could not leave for so long had no line. */
 const NO_LINE = 3000;
 export const UNSENT = '未发送：';
@@ -65,6 +68,7 @@ export const UNSENT = '未发送：';
  */
 export class FileSending {
   private readonly lane = new Limiter(AT_ONCE);
+  private readonly placed = new PlacedRows();
   private orders = 0;
   private stops = 0;
 
@@ -79,7 +83,12 @@ export class FileSending {
       await inTurn(clock, rows, async (row) => tell([await this.cancel(file, row, ask)]));
     } else {
       const requests = instrRequests(file, file.data as InstrData, mode(), () => ++this.orders);
-      await inTurn(clock, requests, async ({ rows, params }) => tell(await this.place(file, rows, params, ask)));
+      for (const { rows } of requests) this.placed.begin(file.start_format, rows);
+      await inTurn(clock, requests, async ({ rows, params }) => {
+        const results = await this.place(file, rows, params, ask);
+        this.placed.end(results);
+        tell(results);
+      });
     }
   }
 
@@ -143,12 +152,15 @@ export class FileSending {
     return failed(row, count + whyNot(known, refused[0]!.reason), codeOf(known, errorName));
   }
 
-  /** Whatever is to be cancelled may be on its way into the records. */
+  /** Whatever is to be cancelled may still wait for its turn, or be on its way into the records. */
   private async meantBy(row: CancelRow): Promise<TradeRow[]> {
     const { clock, records } = this.host;
-    const isKnown = () => instrsToCancel(records.index, row).length > 0;
-    if (!isKnown()) await this.untilShown(isKnown, clock.passed() + NEW_INSTRUCTIONS);
-    return instrsToCancel(records.index, row);
+    for (let since = clock.passed(); ; await sleep(clock, LOOK_FOR_NEW)) {
+      const instrs = instrsToCancel(records.index, row);
+      if (this.placed.isAwaited(row)) since = clock.passed();
+      else if (this.placed.isNewest(row, instrs)) return instrs;
+      else if (clock.passed() - since >= SHOWN) return [];
+    }
   }
 
   /** An answer that says what became of the request, however late. Nothing when none has come. */

@@ -104,3 +104,29 @@ test('what waited for a line in vain says so, and the rest of its file isn’t t
     new Set(['999 未发送：未连接交易站点', '999 未发送：连接中断']),
   ]);
 });
+
+test('a cancel waits for the instruction that was dropped before it, and takes back no earlier one of its number', async () => {
+  const instr = (startTime: string) => ({
+    kid: startTime,
+    projectid: '1',
+    instr_filename: { name: 'a.csv', startTime },
+  });
+  const known: Record<string, TradeRow> = { 0: instr('0') };
+  const proIdMap = { 1: { local_report_no: { N0: known }, local_group_no: {} } };
+  const cancelled: unknown[] = [];
+  const { monitor, clock, written, wait } = open(
+    () => new Promise((resolve) => clock.after(8000, () => resolve({ errcode: 0, errmsg: '' }))),
+    { records: { index: { proIdMap }, getFastFileOrder: () => [] } },
+  );
+  monitor['host'].requests.batchCancelFoInstr = ({ ori_paramvalue }, callback) => {
+    cancelled.push(JSON.parse(String(ori_paramvalue)).FileTrade.cancel_filename.startTime);
+    callback?.(null, { errcode: 0, errmsg: '' });
+  };
+  const data = [{ local_cancel_no: 'C', group_flag: '0', local_no: 'N0', projectid: '1' }];
+  monitor.addCache({ instr: [fileOf('1')], cancel: [{ ...fileOf('1'), kid: 'cancel', type: '2', data }] });
+  await wait(9000);
+  expect(cancelled).toEqual([]);
+  known['1'] = instr('1');
+  await wait(1000);
+  expect([cancelled, written]).toEqual([['1'], ['N0 0 ', 'C 0 ']]);
+});
