@@ -1,15 +1,10 @@
-import { env } from '@ob/common';
-import { api, CacheStore, host, MsgManager, startTaskWorkers, User, WorkflowStore } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, storeEvent, systemClock, type TradeRow, textOf, WK_SUBTOPIC } from '@ob/trade';
+import { api, CacheStore, host, MsgManager, User, WorkflowStore } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { AlgoManager } from '../common/algo-manager';
 import { type RequestHost, TradeRequestService } from '../common/request-service';
 import { TraceStage } from '../common/trace-marks';
+import { onSystemInfo, readSystemInfo } from './system-info';
 import { tradeCacheStore } from './trade-data';
-
-const workers = startTaskWorkers({ WKNodeCtp: { program: 'node-ctp', description: '启动CTP信息上报线程' } });
-const { GetSystemInfo } = WK_SUBTOPIC.WKNodeCtp;
-/** The add-on is made for Windows alone. */
-const hasAddons = navigator.userAgent.includes('Windows') && !env['NOVRA_NO_ADDON'];
 
 const requestHost: RequestHost = {
   ...{ clock: systemClock, cache: tradeCacheStore, api, anyFlag: { bsflag: ALL_BSFLAG, market: ALL_MARKET } },
@@ -20,7 +15,7 @@ const requestHost: RequestHost = {
     return { ip: part('IP'), mac: part('MAC') };
   },
   sendNotice: ({ topic, subType, message }) => MsgManager.sendNotice(topic, subType, named(message)),
-  ...(hasAddons && { readSystemInfo: () => workers.send('WKNodeCtp', GetSystemInfo, {}) }),
+  ...(readSystemInfo && { readSystemInfo }),
 };
 
 /** The push side writes the message, and knows neither options nor what was looked up since the login. */
@@ -32,7 +27,7 @@ function named(message: TradeRow): TradeRow {
 
 /** The window's one way to ask the firm for anything about its trades. */
 export const tradeRequestService = new TradeRequestService(requestHost);
-workers.on(GetSystemInfo, (report) => tradeRequestService.ctpLogin(report));
+onSystemInfo((report) => tradeRequestService.ctpLogin(report));
 /** The same for instructions that algorithms carry out. */
 export const algoManager = new AlgoManager(requestHost);
 

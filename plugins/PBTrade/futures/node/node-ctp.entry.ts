@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { WK_SUBTOPIC } from '@ob/trade';
+import { processLog, WK_SUBTOPIC } from '@ob/trade';
 import { appPaths, requireAddon, workerBase } from '@ob/workers';
 import { SystemInfo } from '../common/system-info';
 
@@ -13,6 +13,9 @@ const info = new SystemInfo({
 base.onSend(GetSystemInfo, () => info.getSystemInfo());
 base.onSend(CloseAddon, () => {
   info.closeAddon();
+  processLog.info('[ADDON.CTP][Worker_WKNodeCtp]发送关闭Addon应答给主线程');
   base.pushMainMsg(CloseAddon, {});
+  // whoever quits waits for it
+  return true;
 });
 void base.init();
