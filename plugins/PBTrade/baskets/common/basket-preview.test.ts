@@ -29,9 +29,11 @@ function open({
   members = 300,
   schemes = [] as TradeRow[],
   credit = undefined as CreditAccount | undefined,
+  loadQuotes = async () => {},
 } = {}) {
   quotes.clear();
   const watched: string[] = [];
+  const heard: ((quote: never) => void)[] = [];
   const securities = codes(shares).map((stkcode) => ({
     ...{ name: stkcode, stkname: stkcode, precision: 2, priceunit: 0.01, ...securityOf({ stkcode }) },
   }));
@@ -61,11 +63,12 @@ function open({
   const preview = new BasketPreview({
     ...{ clock, cache: cache as never, rules: rules.minstr, filter: { get: () => noFilter, set: () => {} } },
     ...{
-      watchQuote({ stkcode }: { stkcode: string }) {
+      watchQuote({ stkcode }: { stkcode: string }, onQuote: (quote: never) => void) {
         watched.push(stkcode);
+        heard.push(onQuote);
         return toDisposable(() => {});
       },
-      loadQuotes: async () => {},
+      loadQuotes,
     },
     membersOf: async () =>
       securities.slice(0, members).map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
@@ -82,7 +85,7 @@ function open({
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { questions, watched, preview, order, rules: rules.minstr, sent, fill };
+  return { questions, watched, heard, preview, order, rules: rules.minstr, sent, fill };
 }
 
 const send = vi.fn<SendOrder>();
@@ -208,6 +211,20 @@ test('what is suspended, has no price or an old one stays out, whoever ticks it'
     () => true,
   );
   expect(preview.chosen.map(({ stkcode }) => stkcode)).toEqual(['600000', '600004']);
+});
+
+test('a basket is priced as soon as its quotes have come, however short before one of them moved', async () => {
+  let come = () => {};
+  const { preview, heard, fill } = open({ accounts: 1, loadQuotes: () => new Promise((resolve) => (come = resolve)) });
+  const all = new Map(quotes);
+  quotes.clear();
+  await fill({ stock: basket(), num: '1' });
+  quotes.set('600000', all.get('600000')!);
+  heard[0]!({} as never);
+  await vi.waitFor(() => expect(preview.chosen).toHaveLength(1));
+  for (const [code, quote] of all) quotes.set(code, quote);
+  come();
+  await vi.waitFor(() => expect(preview.chosen).toHaveLength(3));
 });
 
 test('holdings are sold by account, with what is available of each', async () => {

@@ -219,7 +219,7 @@ export class BasketPreview {
     for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange]) {
       watching.add(cache.on(event, recheck));
     }
-    watching.add(this.template.watch(recheck));
+    watching.add(this.template.watch(recheck, () => this.recheck()));
     const ends = [
       reaction(
         () => [this.values.stock, this.values.opType],

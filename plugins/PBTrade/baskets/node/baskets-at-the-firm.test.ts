@@ -10,13 +10,14 @@ import { indexAction, indexInfo, membersRequest } from '../common/basket-templat
 
 // What the preview of a basket shows is what the firm has in its books afterwards, row by row.
 
-const ACCOUNTS = [1001, 1002, 1013, 1014];
+/** Of each product the four that order shares themselves. */
+const ACCOUNTS = [0, 12, 24, 36, 48].flatMap((first) => [1001, 1002, 1008, 1012].map((id) => first + id));
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let window: Awaited<ReturnType<TestFirm['open']>>;
 
 beforeAll(async () => {
-  firm = await startFirm(clock);
+  firm = await startFirm(clock, 60);
   window = await firm.open();
 });
 afterAll(async () => {
@@ -30,7 +31,7 @@ const ask = async (funcid: number, params: object) => {
   return told.data;
 };
 
-test('a new basket is ordered for several accounts, and the books have it row by row', async () => {
+test('300 shares for 20 accounts: previewed at once, changed in two rows, sent, and in the books row by row but for three', async () => {
   const { cache, requests, rules, line } = window;
   const user = line.user.PB_GPARAMS.g_userid;
   const created = indexInfo({ indexname: '三百', righttype: '1' }, indexAction.create, user);
@@ -59,6 +60,11 @@ test('a new basket is ordered for several accounts, and the books have it row by
     expect(preview.chosen).toHaveLength(297 * ACCOUNTS.length);
   }, 10_000);
 
+  // by processor time: others work on this machine too
+  const before = process.cpuUsage();
+  preview.refresh();
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(500);
+
   preview.change('1001_1_600000', { qty: 700 });
   const cheap = Number(preview.rows[1]!['instrprice']) - 0.01;
   preview.change('1001_1_600001', { price: cheap });
@@ -80,4 +86,4 @@ test('a new basket is ordered for several accounts, and the books have it row by
 
   preview.settle(outcomes);
   expect(preview.chosen).toHaveLength(refused.length);
-}, 60_000);
+}, 120_000);

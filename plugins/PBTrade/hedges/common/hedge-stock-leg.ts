@@ -156,7 +156,7 @@ export class HedgeStockLeg {
     for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange]) {
       watching.add(cache.on(event, recheck));
     }
-    watching.add(this.template.watch(recheck));
+    watching.add(this.template.watch(recheck, () => this.recheck()));
     return watching;
   }
 

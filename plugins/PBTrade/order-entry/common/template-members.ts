@@ -49,8 +49,11 @@ export class TemplateMembers {
     return code ? `${kind}:${code.market}:${code.stkcode}:${code.chaneltype ?? ''}` : '';
   }
 
-  /** For as long as somebody looks. `heard`: a price has moved, or doesn't come. */
-  watch(heard: () => void): Disposable {
+  /**
+   * For as long as somebody looks. `heard`: a price has moved, or doesn't come. `known`: the first prices of all of it have
+   * come, which nobody wants to wait for any longer.
+   */
+  watch(heard: () => void, known: () => void): Disposable {
     const watching = new DisposableStore();
     const follow = reaction(
       () => this.source,
@@ -58,7 +61,7 @@ export class TemplateMembers {
       { fireImmediately: true },
     );
     watching.add(toDisposable(follow));
-    watching.add(this.watchQuotes(heard));
+    watching.add(this.watchQuotes(heard, known));
     return watching;
   }
 
@@ -66,7 +69,7 @@ export class TemplateMembers {
     return [...(this.all ?? []), ...this.others()];
   }
 
-  private watchQuotes(heard: () => void): Disposable {
+  private watchQuotes(heard: () => void, known: () => void): Disposable {
     let quotes = new DisposableStore();
     const follow = () => {
       // the next ones first: what stays is watched on
@@ -76,7 +79,7 @@ export class TemplateMembers {
       }));
       for (const stock of stocks) next.add(this.host.watchQuote(stock, heard, heard));
       // those that stay without a price say so
-      if (stocks.length) this.host.loadQuotes(stocks).then(heard, heard);
+      if (stocks.length) this.host.loadQuotes(stocks).then(known, known);
       quotes.dispose();
       quotes = next;
     };
