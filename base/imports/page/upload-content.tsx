@@ -1,7 +1,9 @@
+import { useState } from 'react';
 import { textOf } from '../../core/common/trade/row';
 import { CacheStore } from '../../renderer/page/market';
 import { FileImportControl } from '../../ui/page/fields/file-import';
 import { Icon } from '../../ui/page/kit/icons';
+import { TabStrip } from '../../ui/page/kit/tab-strip';
 import { ShowMessageBox } from '../../ui/page/popup/message-box';
 import { Modal } from '../../ui/page/popup/modal';
 import type { Sheet } from '../../workers/common/sheets';
@@ -17,6 +19,8 @@ const tipColumns = [
 export interface ImportTip {
   description: string;
   templateName?: string;
+  /** Of a file with several sheets: its own tab. */
+  tab?: string;
   /** What each field of the file means, by the captions of the columns. */
   data: readonly Readonly<Record<string, unknown>>[];
 }
@@ -99,31 +103,53 @@ function showTips({ title, configs }: NonNullable<UploadContentProps['tipsConfig
 }
 
 export function ImportTips({ configs }: { configs: readonly ImportTip[] }) {
-  return configs.map(({ description, templateName, data }) => (
-    <section key={description} className="import-tips">
-      <p>
-        {description}:{templateName && <TemplateLink name={templateName} text="下载模板" />}
-      </p>
-      <table style={{ height: 30 + 27 * data.length }}>
-        <thead>
-          <tr>
-            {tipColumns.map(([caption, width]) => (
-              <th key={caption} style={{ width }}>
-                {caption}
-              </th>
+  const tabs = configs.flatMap(({ tab }) => (tab ? [{ id: tab, label: tab }] : []));
+  const [chosen, setChosen] = useState(tabs[0]?.id);
+  const [first] = configs;
+  if (!first || !tabs.length) return configs.map((config) => <Fields key={config.description} {...config} />);
+  return (
+    <>
+      <Heading {...first} />
+      <TabStrip label="工作表" tabs={tabs} value={chosen ?? ''} onChange={setChosen} />
+      {configs.map(({ tab, data }) => tab === chosen && <FieldTable key={tab} data={data} />)}
+    </>
+  );
+}
+
+const Fields = (tip: ImportTip) => (
+  <section className="import-tips">
+    <Heading {...tip} />
+    <FieldTable data={tip.data} />
+  </section>
+);
+
+const Heading = ({ description, templateName }: ImportTip) => (
+  <p>
+    {description}:{templateName && <TemplateLink name={templateName} text="下载模板" />}
+  </p>
+);
+
+const FieldTable = ({ data }: Pick<ImportTip, 'data'>) => (
+  <div className="import-tips">
+    <table style={{ height: 30 + 27 * data.length }}>
+      <thead>
+        <tr>
+          {tipColumns.map(([caption, width]) => (
+            <th key={caption} style={{ width }}>
+              {caption}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {data.map((row, at) => (
+          <tr key={textOf(row['kid'] ?? at)}>
+            {tipColumns.map(([caption]) => (
+              <td key={caption}>{textOf(row[caption])}</td>
             ))}
           </tr>
-        </thead>
-        <tbody>
-          {data.map((row, at) => (
-            <tr key={textOf(row['kid'] ?? at)}>
-              {tipColumns.map(([caption]) => (
-                <td key={caption}>{textOf(row[caption])}</td>
-              ))}
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </section>
-  ));
-}
+        ))}
+      </tbody>
+    </table>
+  </div>
+);

@@ -5,6 +5,7 @@ import { tipsOf } from './tips';
 export const repoTips = (hasNumbers: boolean) =>
   tipsOf(hasNumbers ? '新沪深协议回购指令导入模板' : '沪深协议回购指令导入模板', '指令导入模板说明', [
     {
+      tab: '协议回购指令模板',
       columns: repoColumnsOf(hasNumbers),
       fields: {
         extraId: ['字符串', '输入用户系统定义的外部指令的序号，与质押库中的外部序号对应。'],
@@ -28,7 +29,7 @@ export const repoTips = (hasNumbers: boolean) =>
       },
     },
     {
-      label: '质押券模板（第二张工作表“质押库”）',
+      tab: '质押券模板',
       columns: pledgeColumns,
       fields: {
         extraId: [

@@ -103,7 +103,9 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
     validated.set(row, found);
     return found.hasError && !found.shouldDoOrder ? found.errorMsg : '';
   };
-  const isFollowed = ({ price_mode }: ImportRow) => price_mode === PriceMode.FOLLOW_PRICE;
+  /** What the algorithm prices is none of the row's concern. */
+  const isPriced = (row: ImportRow, mode: string) => row.price_mode === mode && !row['isLeft'];
+  const isFollowed = (row: ImportRow) => isPriced(row, PriceMode.FOLLOW_PRICE);
   const termsOf = (row: ImportRow) => rules.termsOf({ inputData: row, paramStore: desk.algorithm() });
   const withoutAlgorithm = (row: ImportRow) => {
     const { shouldDoOrder, errorMsg, errorField } = validated.get(row) ?? {};
@@ -136,7 +138,7 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
         ...{ projectid, accountname: accountText(asset), market, stkcode, bsflag, price_mode, price_type },
         ...{ stkname: stockName(cache, { market, stkcode }), isLevelChanged: isFar },
         instrtype: kindOf(own, algorithm, support),
-        goesWithout: !support.isSupportAlgo && support.shouldDoOrder,
+        ...{ goesWithout: !support.isSupportAlgo && support.shouldDoOrder, isLeft },
         modetext: modes[(isLeft && algorithm?.selectStore?.priceMode) || price_mode] ?? textOf(row['mode']),
         typetext: isLeft ? '' : (types[price_type] ?? textOf(row['type'])),
         lastprice: lastPriceOf(cache, { market, stkcode }),
@@ -148,8 +150,9 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
       (row) => (row['bsflag'] ? '' : isUnknown(row['business'], '业务类型')),
       (row) => (row['price_mode'] ? '' : isUnknown(row['mode'], '价格模式')),
       (row) => (isFollowed(row) && !row['price_type'] ? isUnknown(row['type'], '价格类型') : ''),
-      ({ price_mode, price_type, market, type }) => {
-        if (price_mode !== PriceMode.MARKET_PRICE || price_type) return '';
+      (row) => {
+        const { price_type, market, type } = row;
+        if (!isPriced(row, PriceMode.MARKET_PRICE) || price_type) return '';
         const kinds = Object.values(marketKinds[textOf(market)] ?? {}).join('、');
         if (!kinds) return '该市场不支持市价';
         return `${type ? `无法识别价格类型“${textOf(type)}”，` : ''}市价指令的价格类型须为${kinds}`;
@@ -162,11 +165,7 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
         return isOwn ? '限价指令须填写大于0的指令价格' : '算法按限价执行，须填写指令价格，或改为任意价执行';
       },
       (row) =>
-        termsOf(row).price_mode === PriceMode.ANY_PRICE &&
-        row['price_mode'] === PriceMode.ANY_PRICE &&
-        !desk.isTrader(row)
-          ? '该账户的指令不经交易员执行，不支持任意价'
-          : '',
+        isPriced(row, PriceMode.ANY_PRICE) && !desk.isTrader(row) ? '该账户的指令不经交易员执行，不支持任意价' : '',
       validate,
     ],
     warnings: [

@@ -6,13 +6,15 @@ export interface SheetTips {
   readonly columns: readonly ImportColumn[];
   /** Type and meaning, by column. */
   readonly fields: Readonly<Record<string, readonly [type: string, meaning: string]>>;
-  readonly label?: string;
+  /** Of a file with several sheets. */
+  readonly tab?: string;
 }
 
 export const tipsOf = (templateName: string, title: string, sheets: readonly SheetTips[]) => ({
   ...{ templateName, title },
-  configs: sheets.map(({ columns, fields, label }, at) => ({
-    description: label ?? '模板的数据格式参照以下',
+  configs: sheets.map(({ columns, fields, tab }, at) => ({
+    description: '模板的数据格式参照以下',
+    ...(tab && { tab }),
     ...(at === 0 && { templateName }),
     data: columns
       .filter(({ isBuilt }) => !isBuilt)

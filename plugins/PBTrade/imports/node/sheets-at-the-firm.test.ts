@@ -180,7 +180,7 @@ test('an algorithm gets the rows that it trades at its own kind of price, and th
   const of = (code: string, ...more: string[]) => ['8810010001', '沪市', code, '买入', ...more];
   const lines = [
     of('600000', '限价', '', '25', '100'),
-    of('600001', '跟盘价', '对方一档', '', '200'),
+    of('600001', '市价', '', '', '200'),
     of('175301', '限价', '', '100', '300'),
     of('600002', '跟盘价', '对方一档', '', '400', '7'),
     of('175301', '限价', '', '100', '500', '7'),
