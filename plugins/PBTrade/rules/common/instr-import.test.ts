@@ -24,7 +24,10 @@ const { rules } = testRules({
     bond: () => ({ netpriceflag: '0', nextbondintr: 1.2 }) as never,
     getAgreementResignList: () => [{ agree_id_type: '1076', fund_account: '66', sub_type: '甲' }],
   },
-  host: { algorithmProviders: () => [{ dictitem: 'p', subitem: '8001', subitemname: '甲' }] },
+  host: {
+    algorithmProviders: () => [{ dictitem: 'p', subitem: '8001', subitemname: '甲' }],
+    algorithmAuth: (projectid) => (projectid === 2 ? '无该算法交易权限' : ''),
+  },
   answer: ({ instrtype }) => (instrtype === '2' ? { results: [[{ instrsno: 7 }]] } : { errcode: -1, errmsg: '不行' }),
 });
 const { instrImport } = rules;
@@ -65,6 +68,23 @@ describe('a row is refused with the words of its first fault', () => {
     const hongKong = check({ market: 'G', stkcode: '00700' }, chase);
     expect(hongKong).toMatchObject({ errorMsg: '自动追单暂不支持港股', shouldDoOrder: true });
   });
+});
+
+test('a row whose account lacks the algorithm goes without it, and of a basket nothing does', () => {
+  const supportOf = (over: ImportRow) =>
+    instrImport.isSupportAlgo({ inputData: row(over), paramStore: algorithm('4') });
+  const [own, other, part] = [{}, { projectid: 2 }, { projectid: 2, group_no: '7' }].map(supportOf);
+  expect([own, other, part].map((one) => [one!.isSupportAlgo, one!.shouldDoOrder])).toEqual([
+    [true, true],
+    [false, true],
+    [false, false],
+  ]);
+  const termsOf = (projectid: number) =>
+    instrImport.termsOf({ inputData: row({ projectid }), paramStore: algorithm('4') });
+  expect([termsOf(1), termsOf(2)]).toMatchObject([
+    { price_mode: '4', price: 0 },
+    { price_mode: '2', price: 10 },
+  ]);
 });
 
 test('rows of a group are one instruction, and numbered groups go first', async () => {
