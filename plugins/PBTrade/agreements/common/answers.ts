@@ -7,7 +7,6 @@ import {
   PledgedMode,
   type TradeRow,
   textOf,
-  type ValidationSummary,
 } from '@ob/trade';
 import type { BondRules } from '../../order-entry/common/declared-order';
 import { loanFacts, settledAmounts, shanghaiFacts, shenzhenFacts } from './answer-facts';
@@ -192,7 +191,7 @@ function pledgedValue(name: string, { market, stkcode, stkname, matchqty, stock_
   return name in values ? { value: values[name] } : {};
 }
 
-type Rules = Readonly<Record<string, (input: TradeRow) => ValidationSummary>>;
+type Rules = Readonly<Record<string, InquiryRules['validate']>>;
 type Orders = Readonly<Record<string, (input: TradeRow, isConfirm?: boolean) => ReturnType<InquiryRules['order']>>>;
 
 const groups: Readonly<Record<AgreementType, (bond: BondRules) => { validate: Rules; order: Orders }>> = {
@@ -206,12 +205,14 @@ export function answerRules(declared: Declared, bond: BondRules): InquiryRules {
   const group = groups[declared.type](bond);
   return {
     order: (input) => group.order[order]!(input, true),
-    validate(input) {
+    validate(input, option) {
       const nothing = { hasError: false, shouldDoOrder: true, errorMsg: '', errorField: '' };
       if (!input['answer']) {
-        return { hasError: true, shouldDoOrder: false, errorMsg: '请选择接受或拒绝', errorField: 'answer' };
+        const unsaid = { hasError: true, shouldDoOrder: false, errorMsg: '请选择接受或拒绝', errorField: 'answer' };
+        // of what isn't chosen yet nothing is wrong
+        return option ? nothing : unsaid;
       }
-      const found = group.validate[check]!(input);
+      const found = group.validate[check]!(input, option);
       if (!found.hasError) return nothing;
       // only who lends pays for it, and only when he takes it
       const pays = !isRefused(input) && lenders.has(input['bsFlag']);

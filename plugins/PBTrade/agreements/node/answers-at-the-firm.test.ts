@@ -50,7 +50,7 @@ async function declarations(type: AgreementType): Promise<Declared[]> {
   return [...ids].map((id) => ({ type, rows: rows.filter((row) => row['cbpconfer_id'] === id) }));
 }
 
-async function answer(declared: Declared, choice: 'yes' | 'no', from = window) {
+async function answer(declared: Declared, choice: 'yes' | 'no', from = window, typed: TradeRow = {}) {
   const [row] = declared.rows as [TradeRow];
   const pledge =
     declared.type === 'sz_bond_lending'
@@ -67,7 +67,10 @@ async function answer(declared: Declared, choice: 'yes' | 'no', from = window) {
       ...{ ask: async () => true, vaildNextFlow: async () => true },
     },
   );
+  // nothing is wrong before anything was said
+  expect(model.warning).toBe('');
   model.form.$('answer').edit(choice);
+  for (const [name, value] of Object.entries(typed)) model.form.$(name).edit(value);
   await model.form.submit();
   return model;
 }
@@ -129,7 +132,12 @@ async function declareAgain(business: string, what: string, change: TradeRow = {
   const known = [...agreements.declarations.values()].find(
     ({ terms, to, order }) => !order && terms.business === business && terms.what === what && to?.projectid === ACCOUNT,
   )!;
-  const { id } = agreements.declare({ terms: known.terms, by: known.by, to: known.to });
+  const running = [...firm.practice.exchange.contracts.of(ACCOUNT)].find(
+    ({ contract: { business: own, status, due }, side }) =>
+      own === business && status === '1' && side === 'lender' && due > Number(today()),
+  )!;
+  const about = what === 'begin' ? {} : { contract: running.contract };
+  const { id } = agreements.declare({ terms: known.terms, by: known.by, to: known.to, ...about });
   const rows = await quotes.sz_repurchase();
   const row = rows.find((one) => one['cbpconfer_id'] === id)!;
   return { type: 'sz_repurchase', rows: [{ ...row, ...change }] };
@@ -153,12 +161,22 @@ test('two users who take the same at the same moment agree once, and both learn 
   other.line.close();
 });
 
-test('what Shenzhen wants to know of a pledge and the declaration leaves open is asked', async () => {
+test('what Shenzhen wants to know of a pledge and the declaration leaves open is asked, and told', async () => {
   const open = { stock_code_in: '', stock_code: '', impawn_amount_in: '', stock_property_in: '', asset_net_value: '' };
-  const declared = await declareAgain('sz', 'release', open);
-  const inquiry = answerTo(declared, desk());
-  const names = inquiry.fields({} as never).map(({ name }) => name);
+  const declared = await declareAgain('sz', 'stop', open);
+  const names = answerTo(declared, desk())
+    .fields({} as never)
+    .map(({ name }) => name);
   expect(names).toEqual(['answer', 'stkcode', 'instrqty', 'stock_property', 'investstrategy']);
+  const other = await answer(declared, 'yes', window, { instrqty: '900' });
+  expect([other.terms['denomination'], other.form.errorMsg]).toEqual([90_000, expect.stringContaining('900，对方')]);
+  // the contract's pledge stands there already
+  const same = await answer(declared, 'yes', window, { stock_property: '01' });
+  expect([same.form.errorMsg, same.outcome?.state]).toEqual(['', 'done']);
+  const { stkcode } = same.terms;
+  const instr = [...firm.practice.exchange.instrs.values()].at(-1);
+  expect(instr).toMatchObject({ stkcode, instrqty: 1000, contractterms: { stock_property: '01' } });
+  await vi.waitFor(() => expect(stateOf(declared)).toBe('taken'), 5000);
 });
 
 test('an answer of which nothing is heard is unknown, happens once, and is found by who begins anew', async () => {

@@ -1,4 +1,5 @@
-import { formatDate, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { firmClock } from '@ob/renderer';
+import { formatDate, type TradeRow, textOf } from '@ob/trade';
 import { Modal, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { Config } from '../../confirm-popups/page/config';
@@ -55,7 +56,7 @@ export async function putOptionNotice({ isAvailable, type }: { isAvailable: bool
 
 export async function goesOn({ type, input }: { type: PutOptionKind; input: TradeRow }): Promise<boolean> {
   const bond = tradeCacheStore.bond(textOf(input['market']), textOf(input['stkcode']));
-  const today = formatDate('yyyyMMdd', new Date(systemClock.now()));
+  const today = formatDate('yyyyMMdd', new Date(firmClock.now()));
   const { idx } = await putOptionNotice({ isAvailable: isPutOptionOpen(bond, type, today), type });
   return idx === 0 || idx === 'enter';
 }

@@ -1,4 +1,5 @@
-import { bondFacts, formatDate, netpriceflag, sub, systemClock, type TradeRow, toFixed } from '@ob/trade';
+import { firmClock } from '@ob/renderer';
+import { bondFacts, formatDate, netpriceflag, sub, type TradeRow, toFixed } from '@ob/trade';
 import { Button, FormView, RadioGroup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -10,7 +11,7 @@ const calculators = new WeakMap<DeclaredOrder, BondCalculator>();
 
 /** Each form has its own, for as long as it lives. */
 function calculatorOf(order: DeclaredOrder): BondCalculator {
-  const today = () => formatDate('yyyyMMdd', new Date(systemClock.now()));
+  const today = () => formatDate('yyyyMMdd', new Date(firmClock.now()));
   const calculator = calculators.get(order) ?? new BondCalculator(order, { ask, cache: tradeCacheStore, today });
   calculators.set(order, calculator);
   return calculator;
