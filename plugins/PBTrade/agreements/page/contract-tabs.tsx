@@ -17,6 +17,7 @@ import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
+import { inTheEnd } from '../../rules/common/answers';
 import { type AgreementBusiness, agreementBusinesses } from '../common/businesses';
 import { type ContractListHost, contractList, PLEDGE } from '../common/contract-list';
 import {
@@ -68,9 +69,19 @@ const actionOf = (business: AgreementBusiness, operation: ContractOperation): Li
     const contract = tradeCacheStore.getBuybackContract().get(textOf(rows[0]?.['kid']));
     const refusal = refusalOf(operation, contract, days);
     if (refusal || !contract) return refuse(refusal);
-    if (!(await operate(business, operation, contract))) return [];
-    await operatedContracts.markOperatedAgreement(business.type, markOf(contract));
-    return rows;
+    const outcome = await operate(business, operation, contract);
+    const mark = () => operatedContracts.markOperatedAgreement(business.type, markOf(contract));
+    if (outcome?.state === 'done') {
+      await mark();
+      return rows;
+    }
+    // it may have gone well all the same
+    if (outcome) {
+      void inTheEnd(outcome).then(({ state }) => {
+        if (state === 'done') void mark();
+      });
+    }
+    return [];
   },
 });
 

@@ -21,6 +21,7 @@ import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
+import type { RowOutcome } from '../../rules/common/answers';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
@@ -50,23 +51,23 @@ export function inquiryDesk(contract: TradeRow): Desk {
 
 const sent = new SentAnswers();
 
-/** Asks what an operation needs, and sends it. Answers whether it is out. */
+/** Asks what an operation needs, and sends it. Answers what became of it, as far as the user has waited for that. */
 export async function operate(
   business: AgreementBusiness,
   operation: ContractOperation,
   contract: TradeRow,
-): Promise<boolean> {
+): Promise<RowOutcome | undefined> {
   const host = inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name));
   const key = textOf(contract['kid']);
   const before = sent.doubtAbout(key);
   const message = `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
-  if (before && !(await confirm({ title: '提示', message }))) return false;
+  if (before && !(await confirm({ title: '提示', message }))) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), host);
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
   const isDone = await openInquiry(model);
   if (model.outcome) sent.note(key, operation.caption, model.outcome);
   if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
-  return isDone;
+  return model.outcome;
 }
 
 interface Asked {
