@@ -1,0 +1,97 @@
+import type { ApiQueryExportName, ExportCVSStatus, ExportSource, TradeRow } from '@ob/trade';
+
+// What the window and the thread that keeps the export files say to each other.
+//
+// The window hands over settings, and gets one answer to each: what runs now, or what became of a full export once it is
+// written. Records come to the thread from the push side and the local tables, never by way of the window.
+
+/** The thread that keeps the files up to date. */
+export const LIVE_EXPORTS = 'WKExportCVS';
+
+type Values<T> = T[keyof T];
+export type ExportState = Values<typeof ExportCVSStatus>;
+export type Source = Values<typeof ExportSource>;
+/** Files whose rows the window asks the firm for. */
+export type QueriedFile = Values<typeof ApiQueryExportName>;
+
+export type ExportFlag =
+  | 'assetFlag'
+  | 'holdFlag'
+  | 'orderFlag'
+  | 'matchFlag'
+  | 'newstkFlag'
+  | 'credit.contractFlag'
+  | 'algoFlag'
+  | 'special.contractFlag'
+  | 'collateralFlag';
+
+export interface CloseMarketTime {
+  readonly hh: string;
+  readonly mm: string;
+}
+
+/** As the user has saved it. */
+export interface ExportConfig {
+  /** The folder; "" while none is chosen. */
+  readonly filePath: string;
+  /** How often, in milliseconds, money and holdings are written while `hasExportTime` is on; five minutes where it is empty. */
+  readonly exportInterval: number | string;
+  readonly hasExportTime?: boolean;
+  readonly closeMarketTime?: readonly CloseMarketTime[];
+  /** Files end with a line end. */
+  readonly endLineBreak?: boolean;
+  /** For one hand-over: everything is to be written once, now. */
+  readonly isFullExport?: boolean;
+  /** What the user chose last; "" before he ever did. */
+  readonly handle: ExportState | '';
+}
+
+/** What users choose; `startLiveExports` in `page` adds the rest of `LiveExportInit`. */
+export interface ExportSettings {
+  readonly exportStore: {
+    readonly exportTime: {
+      readonly realTime: { readonly isCheck: boolean };
+      /** `time`: how often it is looked whether a closing time has come, in milliseconds. */
+      readonly after: { readonly isCheck: boolean; readonly time: number };
+    };
+  };
+  readonly exportConfig: ExportConfig;
+  /** By product. */
+  readonly exportUserConfig: Readonly<Record<string, Partial<Record<ExportFlag, boolean>>>>;
+}
+
+/** `WKExportCVS.Init`, asked. It takes the place of everything that was handed over before. */
+export interface LiveExportInit extends ExportSettings {
+  readonly pbtradesettingctrl: { readonly can_setting_export_realtime?: boolean };
+  /** "mini": the firm sends rows as files have them. "records": they are made of the records that windows show. */
+  readonly rows: 'mini' | 'records';
+  readonly fund: readonly TradeRow[];
+  /** Accounts: `fundid`, `projectid`, `projectname`, `busiflag`, `creditflag`, and `instravl`, the money for new issues. */
+  readonly asset: readonly TradeRow[];
+  readonly fileConfig: { readonly exportFileMode: string; readonly exportFileCode: string };
+  /** Today's new issues. */
+  readonly ipoInfo: readonly TradeRow[];
+  /** `projectid`, `market`, `limitqty` */
+  readonly secuidDatasAll: readonly TradeRow[];
+  readonly projectMarketMap: Readonly<Record<string, readonly string[]>>;
+  readonly isReplaceOrderSpecialSymbol?: boolean;
+}
+
+/** The answer. A full export is answered when its files are written, or weren't. */
+export interface LiveExportAnswer {
+  readonly status: ExportState;
+  /** What wasn't done, and why, for the user; "" when all was. */
+  readonly errmsg: string;
+}
+
+/** `Export.ApiQuery`, asked: rows that the window got from the firm, by names of fields. The answer comes when they are written. */
+export interface QueriedData {
+  readonly exportSource: Source;
+  readonly exportFileName: QueriedFile;
+  readonly data: readonly TradeRow[];
+}
+
+/** `WKExportCVS.ErrorMsg`, pushed: what the user has to see to while files wait for it; "" when it is over. */
+export interface ExportTrouble {
+  readonly errmsg: string;
+}
