@@ -89,6 +89,8 @@ export interface QueriedData {
   readonly exportSource: Source;
   readonly exportFileName: QueriedFile;
   readonly data: readonly TradeRow[];
+  /** Its closing time was over when exports began: a file that is there stays as it is. */
+  readonly isLate?: boolean;
 }
 
 /** `WKExportCVS.ErrorMsg`, pushed: what the user has to see to while files wait for it; "" when it is over. */
