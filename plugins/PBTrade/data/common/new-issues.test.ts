@@ -1,5 +1,5 @@
 import { ManualClock, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { CalcFlow } from './calc-flow';
 import { NewIssues } from './new-issues';
 import { type BaseInfo, TradeCacheStore } from './trade-cache-store';
@@ -23,8 +23,9 @@ function open(testStocks?: unknown) {
         ),
       ),
     );
-  const issues = new NewIssues({ ask, clock, cache, testStocks, loadShareholders: async () => {} });
-  return { clock, cache, flow, issues, answers };
+  const loadShareholders = vi.fn(async () => {});
+  const issues = new NewIssues({ ask, clock, cache, testStocks, loadShareholders });
+  return { clock, cache, flow, issues, answers, loadShareholders };
 }
 
 test('a failed question is no empty day, and the latest answer counts', async () => {
@@ -43,7 +44,7 @@ test('a failed question is no empty day, and the latest answer counts', async ()
 });
 
 test("at midnight yesterday's issues and quotas are gone", async () => {
-  const { issues, answers, cache, clock } = open();
+  const { issues, answers, cache, clock, loadShareholders } = open();
   cache.receive({ topic: 'asset', data: [{ kid: 'a', projectid: 1, t1insassetavl: 5 }] });
   cache.setStkholder([card({ market: '1', newstkqty: 3000, newstiqty: '' }), card({ market: '0', newstkqty: 0 })]);
   const detail = cache.getFundProjectComb(1)!;
@@ -55,7 +56,10 @@ test("at midnight yesterday's issues and quotas are gone", async () => {
   issues.followDay();
   expect([issues.today, answers]).toEqual([[], []]);
   clock.advance(12 * 3600 * 1000);
+  // whoever notices it first
+  void issues.load();
   issues.followDay();
+  expect(loadShareholders).toHaveBeenCalledOnce();
   expect([issues.today, answers.length, quotas()]).toEqual([undefined, 1, [undefined, undefined, undefined]]);
 });
 

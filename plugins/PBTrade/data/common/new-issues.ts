@@ -28,6 +28,13 @@ export class NewIssues {
     makeObservable(this, { today: observableRef, fault: observableRef, beginDay: action });
   }
 
+  /** Somebody has logged in: what others have won is none of his. */
+  begin(): Promise<void> {
+    this.host.cache.setIpoMateHit([]);
+    this.loadAllotments().catch((error) => processLog.error('[NewIssues] what was won is not known', error));
+    return this.load();
+  }
+
   /** The latest question counts. Of an earlier day nothing is kept. */
   async load(): Promise<void> {
     const asked = ++this.asked;
@@ -46,9 +53,7 @@ export class NewIssues {
 
   /** Called every now and then: at midnight another day's issues and quotas begin. */
   followDay(): void {
-    if (!this.day || this.day === this.now()) return;
-    void this.load();
-    void this.host.loadShareholders();
+    if (this.day && this.day !== this.now()) void this.load();
   }
 
   /** Today's issues. It throws what users are to read when the firm doesn't tell them. */
@@ -73,6 +78,7 @@ export class NewIssues {
     if (this.day) {
       const cards = this.host.cache.getStkholder();
       this.host.cache.setStkholder(cards.map(({ newstkqty: _, newstiqty: __, ...card }) => card));
+      void this.host.loadShareholders();
     }
     Object.assign(this, { day, today: undefined, fault: '' });
   }

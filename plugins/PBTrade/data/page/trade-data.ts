@@ -267,7 +267,7 @@ function begin(): void {
   const ready = cacheReadyMonitor;
   const names = [
     ready.load(PB_LBM.CACHE_INDEX_INFO, allTemplates, (rows) => basketTemplateCache.saveBasketToCache(rows)),
-    newIssues.load(),
+    newIssues.begin(),
   ];
   // the records that wait get their names on the way here
   void raceTimeout(Promise.all(names), NAMES_LIMIT, undefined, clock).then(() => line.ready());

@@ -97,7 +97,8 @@ export class IssueDesk {
 
   changeQty(kid: unknown, text: string): void {
     const digits = text.replace(/\D/g, '');
-    if (numberOf(digits) > numberOf(this.issue(kid)['applyqtymax'])) return;
+    const most = textOf(this.issue(kid)['applyqtymax']);
+    if (most && numberOf(digits) > numberOf(most)) return;
     this.typed.set(textOf(kid), digits);
   }
 

@@ -1,9 +1,10 @@
 import { vaildNextFlow } from '@ob/renderer';
-import { bsFlagConst, LangUtil, textOf } from '@ob/trade';
+import { bsFlagConst, LangUtil, systemClock, textOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
 import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
+import { inTurn } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { subscriptionRequest } from '../common/subscribed';
@@ -30,8 +31,9 @@ export async function subscribe({ desk, accounts }: OpenDesk): Promise<void> {
     if (!isMeant) return;
   }
   const markets = [...new Set(ipoInstrInput.map(({ market }) => textOf(market)))].join();
-  const assets = [...new Set(rows.map(({ projectid }) => projectid))].map((projectid) => ({ projectid }));
-  if (!(await vaildNextFlow(assets, bsFlagConst.XGSG, markets))) return;
+  const going = new Set(rows.flatMap(({ isHasError, projectid }) => (isHasError ? [] : [projectid])));
+  const assets = [...going].map((projectid) => ({ projectid }));
+  if (assets.length && !(await vaildNextFlow(assets, bsFlagConst.XGSG, markets))) return;
   // what may have gone out before is only sent by who has seen it
   const isDoubtful = rows.some((row) => row['isDoubtful']);
   const send = sendOrderBy({
@@ -39,7 +41,10 @@ export async function subscribe({ desk, accounts }: OpenDesk): Promise<void> {
     requestOf: subscriptionRequest,
     send: (request) => orderRulesRegistry.ipo.instrOrderMulti(request),
     sendRows(host, chosen, requestOf) {
-      const sending = subscribed.follow(chosen, () => sendRows(host, chosen, requestOf));
+      const sending = subscribed.follow(chosen, async () => {
+        const sent = await inTurn(systemClock, chosen, (row) => sendRows(host, [row], requestOf));
+        return sent.flat();
+      });
       followOutcomes('申购', chosen.length, sending);
       return sending;
     },

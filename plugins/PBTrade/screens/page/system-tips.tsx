@@ -52,10 +52,10 @@ const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
     <>
       {newIssues.fault && <p className="fault">{newIssues.fault}，请重新打开</p>}
       <Section title="新股申购" count={shares.length} action="一键申购" onAction={() => go(PB_MENU.IPO_PURCHASE)}>
-        <Issues rows={shares} />
+        <Issues rows={shares} unit="股" />
       </Section>
       <Section title="新债申购" count={bonds.length} action="一键申购" onAction={() => go(PB_MENU.IPO_BONDPURCHASE)}>
-        <Issues rows={bonds} />
+        <Issues rows={bonds} unit="张" />
       </Section>
       <Section
         {...{ title: '回售转股', count: options.length, action: '回售转股', isKept: true }}
@@ -132,7 +132,7 @@ function Section({ title, count, action, onAction, more, isKept, children }: Sec
   );
 }
 
-function Issues({ rows }: { rows: readonly TradeRow[] }) {
+function Issues({ rows, unit }: { rows: readonly TradeRow[]; unit: string }) {
   return (
     <table>
       <tbody>
@@ -143,7 +143,9 @@ function Issues({ rows }: { rows: readonly TradeRow[] }) {
             </td>
             <td>{(Dict.outMarketToCn as Readonly<Record<string, string>>)[textOf(market)]}</td>
             <td>{formatMoneyDefault(lowerprice)}元</td>
-            <td>申购上限: {textOf(applyqtymax)} 股</td>
+            <td>
+              申购上限: {textOf(applyqtymax)} {unit}
+            </td>
           </tr>
         ))}
       </tbody>
