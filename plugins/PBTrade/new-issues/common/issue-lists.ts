@@ -54,8 +54,8 @@ const today: Readonly<Record<IssueKind, readonly Column[]>> = {
     column('stkname', '股票名称', 96, sorted),
     column('stkcode', '股票代码', 76),
     column(F.FN_EX_ISSUE_PRICE, '发行价', 72, { dataType: 'price', dataTypeParam: issueDecimals(true) }),
-    column(F.FN_EX_APPLY_QTY, '申购数量（张）', 112),
-    column(F.FN_EX_APPLY_QTY_MAX, '申购上限（张）', 104, number),
+    column(F.FN_EX_APPLY_QTY, '申购数量（张）', 104),
+    column(F.FN_EX_APPLY_QTY_MAX, '申购上限（张）', 100, number),
     column('market', '交易市场', 76),
   ],
 };
