@@ -69,10 +69,17 @@ export const UNSENT = '未发送：';
 export class FileSending {
   private readonly lane = new Limiter(AT_ONCE);
   private readonly placed = new PlacedRows();
+  private readonly freed: (() => void)[] = [];
   private orders = 0;
   private stops = 0;
 
   constructor(private readonly host: SendingHost) {}
+
+  /** How many rows may go out without waiting for others. Resolves when there are any. */
+  async room(): Promise<number> {
+    while (this.lane.size >= AT_ONCE) await new Promise<void>((resolve) => this.freed.push(resolve));
+    return AT_ONCE - this.lane.size;
+  }
 
   /** Resolves when each row has its result. */
   async send(file: FileRecord, tell: Tell): Promise<void> {
@@ -102,8 +109,8 @@ export class FileSending {
     const { clock } = this.host;
     const { stops } = this;
     let isCut = false;
-    return (begin) =>
-      this.lane.queue(async () => {
+    return async (begin) => {
+      const answer = await this.lane.queue(async () => {
         const isStopped = stops !== this.stops;
         if (isCut || isStopped) return { errcode: -1, errmsg: isStopped ? '用户已退出' : '连接中断', isUnsent: true };
         const since = clock.passed();
@@ -111,6 +118,9 @@ export class FileSending {
         isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
         return answer;
       });
+      for (const resolve of this.freed.splice(0)) resolve();
+      return answer;
+    };
   }
 
   private async place(

@@ -1,7 +1,7 @@
 import { FoProgressStatus, type LbmAnswer, ManualClock, NOT_SENT, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import type { Callback } from '../../data/common/request-service';
-import type { FileRecord, InstrData, MonitorAnswer, ResultMessage } from './file-orders';
+import type { FileRecord, InstrData, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';
 import { AutoFoMonitor, type FoMonitorHost } from './fo-monitor';
 
 const unsent: LbmAnswer = { errcode: NOT_SENT, errmsg: '未连接交易站点', isUnsent: true };
@@ -22,7 +22,7 @@ function fileOf(...accounts: string[]): FileRecord {
 function open(answer: (request: TradeRow) => LbmAnswer | Promise<LbmAnswer>, more: Partial<FoMonitorHost> = {}) {
   const clock = new ManualClock(0);
   const written: string[] = [];
-  const recorded = vi.fn(async (): Promise<MonitorAnswer> => ({ errmsg: '' }));
+  const recorded = vi.fn(async (_told: MonitorMessage): Promise<MonitorAnswer> => ({ errmsg: '' }));
   const asked = vi.fn(answer);
   const warn = vi.fn();
   const monitor = new AutoFoMonitor({
@@ -90,6 +90,31 @@ test('who leaves sends no more of a file: its other rows say so, and the next fi
   monitor.addCache({ instr: [{ ...fileOf('1'), kid: 'next' }], cancel: [] });
   await wait(2000);
   expect([asked.mock.calls.length, monitor.unfinished]).toEqual([51, { waiting: 0, processing: 0 }]);
+});
+
+test('files that wait behind others are not recorded as being sent', async () => {
+  const answers: (() => void)[] = [];
+  const { monitor, recorded, asked, wait } = open(
+    () => new Promise((resolve) => answers.push(() => resolve({ errcode: 0, errmsg: '' }))),
+  );
+  const files = Array.from({ length: 8 }, (_, at) => ({
+    ...fileOf(...Array<string>(20).fill('1')),
+    kid: `file ${at}`,
+  }));
+  monitor.addCache({ instr: files, cancel: [] });
+  await wait(2000);
+  const told = () => recorded.mock.calls.flatMap(([{ datas }]) => datas);
+  const begun = () => told().flatMap(({ kid, progressStatus }) => (progressStatus === '5' ? [kid] : []));
+  expect(begun()).toEqual(['file 0', 'file 1', 'file 2']);
+  for (const answer of answers.splice(0, 30)) answer();
+  await wait(1000);
+  expect(begun().slice(3)).toEqual(['file 3']);
+  monitor.stop();
+  for (let turn = 0; turn < 5; turn++) {
+    for (const answer of answers.splice(0)) answer();
+    await wait(1000);
+  }
+  expect([asked.mock.calls.length, monitor.unfinished]).toEqual([80, { waiting: 4, processing: 0 }]);
 });
 
 test('what waited for a line in vain says so, and the rest of its file isn’t tried at other prices', async () => {

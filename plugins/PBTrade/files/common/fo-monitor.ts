@@ -41,6 +41,11 @@ export interface FoMonitorHost extends SendingHost {
   warn(text: string): void;
 }
 
+interface MeantFile {
+  readonly file: FileRecord;
+  readonly isAutomatic: boolean;
+}
+
 const { notExec, complete, cancel, process } = FoProgressStatus;
 /** Until files that could not be recorded are tried again. */
 const AGAIN = 3000;
@@ -60,7 +65,11 @@ export class AutoFoMonitor implements Disposable {
   /** All that this window has ever had. */
   private readonly known = new Set<string>();
   private readonly sending: FileSending;
-  private readonly queue: BufferQueue<{ file: FileRecord; isAutomatic: boolean }>;
+  private readonly queue: BufferQueue<MeantFile>;
+  /** Their turn has come, when those before them have gone out. */
+  private readonly next: MeantFile[] = [];
+  private beginning: Promise<void> | undefined;
+  private stops = 0;
   private readonly owned = new DisposableStore();
   private readonly changed = new Emitter<void>();
   /** The list has changed, told once for many changes. */
@@ -75,7 +84,7 @@ export class AutoFoMonitor implements Disposable {
 
   constructor(private readonly host: FoMonitorHost) {
     this.sending = new FileSending(host);
-    this.queue = new BufferQueue(host.clock, (batch) => void this.bfCacheDequeueFn(batch));
+    this.queue = new BufferQueue(host.clock, (batch) => this.bfCacheDequeueFn(batch));
   }
 
   addListenerEvent(): void {
@@ -97,7 +106,8 @@ export class AutoFoMonitor implements Disposable {
 
   /** The user leaves: what has not gone out yet doesn't any more. Files of which nothing has are his, should he stay. */
   stop(): void {
-    for (const { file } of this.queue.clear()) file.progressStatus = notExec;
+    this.stops++;
+    for (const { file } of [...this.next.splice(0), ...this.queue.clear()]) file.progressStatus = notExec;
     this.putOff.clear();
     this.sending.stop();
     this.tell();
@@ -142,13 +152,42 @@ export class AutoFoMonitor implements Disposable {
     return this.doExec(({ kid }) => kids.has(kid), false);
   }
 
-  private async bfCacheDequeueFn(batch: readonly { file: FileRecord; isAutomatic: boolean }[]): Promise<void> {
-    const { errmsg } = await this.host.bridge.sendMonitorMsg({ datas: batch.map(({ file }) => stateOf(file)) });
-    if (errmsg) return this.putBack(batch, errmsg);
-    for (const { file, isAutomatic } of batch) void this.send(file, isAutomatic);
+  private bfCacheDequeueFn(batch: readonly MeantFile[]): void {
+    this.next.push(...batch);
+    this.beginning ??= this.beginAll().finally(() => {
+      this.beginning = undefined;
+    });
   }
 
-  private putBack(batch: readonly { file: FileRecord; isAutomatic: boolean }[], errmsg: string): void {
+  /**
+   * What would only wait behind others isn't recorded as being sent yet: nobody could say after a kill whether it was, and
+   * its user would have to look for each row.
+   */
+  private async beginAll(): Promise<void> {
+    while (this.next.length) {
+      const { stops } = this;
+      let room = await this.sending.room();
+      const batch: MeantFile[] = [];
+      for (let file = this.next[0]; file && room > 0; file = this.next[0]) {
+        batch.push(file);
+        this.next.shift();
+        room -= file.file.minModeData ? 1 : file.file.effective;
+      }
+      if (!batch.length) continue;
+      const { errmsg } = await this.record(batch);
+      if (stops !== this.stops) {
+        for (const { file } of batch) file.progressStatus = notExec;
+        void this.record(batch);
+      } else if (errmsg) this.putBack(batch, errmsg);
+      else for (const { file, isAutomatic } of batch) void this.send(file, isAutomatic);
+    }
+  }
+
+  private record(batch: readonly MeantFile[]): Promise<MonitorAnswer> {
+    return this.host.bridge.sendMonitorMsg({ datas: batch.map(({ file }) => stateOf(file)) });
+  }
+
+  private putBack(batch: readonly MeantFile[], errmsg: string): void {
     for (const { file } of batch) Object.assign(file, { progressStatus: notExec, remark: `未下达：${errmsg}` });
     this.tell();
     const isWaiting = this.putOff.size > 0;

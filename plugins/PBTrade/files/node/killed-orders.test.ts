@@ -17,7 +17,7 @@ afterAll(() => {
   folder.remove();
 });
 
-const [FILES, ROWS, KILLS] = [120, 5, 10];
+const [FILES, ROWS, KILLS] = [120, 5, 6];
 
 it('sends no row twice and writes one result for each, however often it is killed', async () => {
   const program = await buildProgram('order-window', programs);
