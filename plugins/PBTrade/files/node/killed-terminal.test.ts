@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { appendFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { FoProgressStatus, fileModeType, formatDate } from '@ob/trade';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
 import { UNKNOWN_RESULT } from '../common/row-results';
 import { ACCOUNT, instrHeading, OrderFolder } from './order-folder.testing';
@@ -102,6 +102,7 @@ const open = new Set<string>([FoProgressStatus.notExec, FoProgressStatus.process
 
 test.each(modes)('%s: nothing is sent twice or told wrongly, whatever breaks', { timeout: 600_000 }, async (mode) => {
   const folder = new OrderFolder();
+  onTestFinished(() => folder.remove());
   const sender = new Sender(folder, mode);
   const task = join(programs, `${mode}.json`);
   const [isSpeedMode, isSingleFileMode] = [mode !== normalMode, mode === singleFileMode];
