@@ -31,6 +31,7 @@ export class ConfigMirror implements Disposable {
   private readonly listening = new DisposableStore();
   private readonly changed = new Emitter<ConfigChange>();
   private readonly cleared = new Emitter<'private' | 'all'>();
+  private readonly saved = new Emitter<void>();
   private readonly maps = new Map<Owner, Map<string, unknown>>();
   /** In the order in which they were made. */
   private readonly unsaved = new Set<Write>();
@@ -73,6 +74,20 @@ export class ConfigMirror implements Disposable {
 
   delete(key: string): void {
     this.write('', key, undefined);
+  }
+
+  /** Resolves when all that was written here until now is on disk. While that fails it is tried again and again. */
+  async whenSaved(): Promise<void> {
+    const written = new Set([...this.unsaved].map(({ owner, key }) => `${owner} ${key}`));
+    const isLeft = () => [...this.unsaved].some(({ owner, key }) => written.has(`${owner} ${key}`));
+    while (isLeft()) {
+      await new Promise<void>((resolve) => {
+        const listening = this.saved.event(() => {
+          listening.dispose();
+          resolve();
+        });
+      });
+    }
   }
 
   /** What a page is given when it loads. */
@@ -170,6 +185,7 @@ export class ConfigMirror implements Disposable {
       }
       case 'saved':
         for (const write of this.unsaved) if (write.rev && write.rev <= message.rev) this.unsaved.delete(write);
+        this.saved.fire();
         break;
       case 'cleared':
         this.rev = message.rev;

@@ -54,6 +54,22 @@ test('a write counts at once here, soon everywhere, and then on disk', async () 
   expect(readConfig(folder)).toEqual({ b: 0 });
 });
 
+test('what is on disk is told from what is only written here', async () => {
+  startStore();
+  const mirror = new ConfigMirror(bus.place(1).ipc, nothing);
+  await mirror.whenSaved();
+  mirror.set('a', 1);
+  let isSaved = false;
+  void mirror.whenSaved().then(() => {
+    isSaved = true;
+  });
+  await settle();
+  expect(isSaved).toBe(false);
+  clock.advance(100);
+  await settle();
+  expect([isSaved, readConfig(folder)]).toEqual([true, { a: 1 }]);
+});
+
 test('two who change the same setting end with the same value, and no echo undoes a newer write', async () => {
   startStore();
   const mirrors = [1, 2].map((id) => new ConfigMirror(bus.place(id).ipc, nothing)) as [ConfigMirror, ConfigMirror];

@@ -111,6 +111,8 @@ function createHost({ bridge, manifest, user, messages, showError, placeholder }
   return {
     manifest,
     storage,
+    /** Resolves when the settings that were written here are on disk, for who tells the user that they are kept. */
+    settingsSaved: () => config.whenSaved(),
     configs,
     prefs: new PrefStore(storage, () => user.PB_USERINFO.uid),
     privateStorage,

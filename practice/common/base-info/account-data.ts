@@ -33,9 +33,11 @@ export function collateralRows(securities: Securities, { projectid }: Project, m
     .of((one) => one.market === market && isCollateral(one))
     .map(({ code: stkcode, stktype }) => ({
       ...{ projectid, market, stkcode, pledgerate: stktype === gp ? '0.70' : '0.90', status: '0' },
-      stockgroup_name: stktype === gp ? '股票' : 'ETF',
+      ...{ stockgroup_name: stktype === gp ? '股票' : 'ETF', upddate: COLLATERAL_DAY },
     }));
 }
+/** When the list was last looked through. */
+const COLLATERAL_DAY = 20260104;
 
 /** Of them, shares that end in 0 may be bought and sold on credit; those in 50 only bought. */
 export function targetRows(securities: Securities, { projectid, pathtype }: Project, market: string): TradeRow[] {

@@ -3,6 +3,7 @@ import { countersMarkets, marketsOfCounters } from '../../../base/core/common/tr
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import {
   ATPContractType,
+  accountBusiFlag,
   asset_path_type,
   CashType,
   contractType,
@@ -14,6 +15,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { lendableOf } from '../../common/base-info/account-data';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { keptKey } from '../../common/exchange/credit';
+import { creditMoneyRow } from '../../common/exchange/credit-money';
 import { dealOf } from '../../common/exchange/deals';
 import { heldFor } from '../../common/exchange/standard-bonds';
 import type { Security } from '../../common/securities';
@@ -164,6 +166,25 @@ export const counterHandlers: Handlers = {
     const fundacct = textOf(params['fundacct']);
     const project = firm.projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
     return project ? specialGaps(params, project.projectid, firm) : refuse(-1, '资金账户不存在');
+  },
+
+  /** Of several accounts at once, by commas. */
+  [PB_LBM.MARGIN_ACCOUNT_QUERY]({ params, session }, { exchange, prices, projects, securities }) {
+    const own = new Set(projectIds(session.user.projects));
+    const credit = projects.filter(
+      ({ busiflag, projectid }) => busiflag === accountBusiFlag.credit && own.has(projectid),
+    );
+    const known = new Map(credit.map((project) => [fundAccountOf(project), project]));
+    const asked = textOf(params['accounts']).split(',');
+    const unknown = asked.find((fundacct) => !known.get(fundacct)?.isActive);
+    if (unknown !== undefined) return refuse(-1, `两融资金账户不存在或未激活：${unknown}`);
+    const last = ({ market, stkcode }: { market: string; stkcode: string }) =>
+      prices.quote(securities.get(market, stkcode)!).last;
+    const rows = asked.map((fundacct) => {
+      const account = exchange.accounts.get(known.get(fundacct)!.projectid)!;
+      return { fundacct, ...creditMoneyRow(account, exchange.credit, last) };
+    });
+    return { sets: [rows] };
   },
 
   /** Funds that are as good as money. */

@@ -148,14 +148,17 @@ export interface TimeInputProps {
   /** Hours, minutes and seconds, or a text of them (09:30:00). The parts of a text are always reported with two figures. */
   defaultValue?: readonly (string | number)[] | string;
   timeChange?(values: string[], typed: string, index: number): void;
+  withoutSeconds?: boolean;
+  'aria-label'?: string;
+  invalid?: boolean;
   disabled?: boolean;
   style?: CSSProperties;
   className?: string;
 }
 
-export function TimeInput({ defaultValue = [], timeChange, ...rest }: TimeInputProps) {
+export function TimeInput({ defaultValue = [], timeChange, withoutSeconds, ...rest }: TimeInputProps) {
   const isText = typeof defaultValue === 'string';
-  const given = Array.from({ length: 3 }, (_, at) =>
+  const given = Array.from({ length: withoutSeconds ? 2 : 3 }, (_, at) =>
     String((isText ? defaultValue.match(/\d{1,2}/g)?.[at] : defaultValue[at]) ?? ''),
   );
   const [shown, setShown] = useState({ parts: given, of: given });

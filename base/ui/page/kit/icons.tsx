@@ -42,6 +42,8 @@ const large = {
   reload: 'M15 9a6 6 0 11-1.9-4.4M15 2.5v3.3h-3.3',
   up: 'M4 11l5-5 5 5',
   bar: 'M3 3h12v12H3zM7 3v12',
+  export: 'M9 11.5V3M5.5 6.5L9 3l3.5 3.5M3 11v4h12v-4',
+  download: 'M9 3v8.5M5.5 8L9 11.5 12.5 8M3 11v4h12v-4',
 } as const;
 export type IconName = keyof typeof small | keyof typeof large;
 

@@ -41,10 +41,18 @@ export class AccountLoads {
   /** What an account may trade on credit is another now. */
   readonly onCreditLists = this.loads.event;
 
+  /** Settles when the lists that were asked for last have come, or not. */
+  settled: Promise<void> = Promise.resolve();
+
   constructor(private readonly host: AccountLoadsHost) {}
 
   /** Of the accounts, or of one of them that has changed. */
-  async setUp(accounts: readonly Asset[] = this.host.cache.getAsset(), changed?: unknown): Promise<void> {
+  setUp(accounts: readonly Asset[] = this.host.cache.getAsset(), changed?: unknown): Promise<void> {
+    this.settled = this.loadAll(accounts, changed);
+    return this.settled;
+  }
+
+  private async loadAll(accounts: readonly Asset[], changed: unknown): Promise<void> {
     const own =
       changed === undefined ? accounts : accounts.filter(({ projectid }) => textOf(projectid) === textOf(changed));
     const isReset = changed !== undefined;

@@ -31,6 +31,12 @@ export class FundRights {
     return fund?.hasAuthority(autoApproveSwitch || fund_info_fundswitch.permit_auto_approve) === true;
   }
 
+  /** Whether the day's records of a product may be exported by themselves. */
+  checkFundAutoExport(fundid: unknown): boolean {
+    const fund = this.host.funds().find((one) => textOf(one.fundid) === textOf(fundid));
+    return fund?.hasAuthority(fund_info_fundswitch.permit_data_auto_export) === true;
+  }
+
   /** Whether the day's records may be exported by themselves: of all the user's products, or not at all. */
   canAutoExport(): boolean {
     const { funds, sysParam, hasMenu, isLoggedIn } = this.host;

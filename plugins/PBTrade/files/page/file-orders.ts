@@ -14,6 +14,7 @@ import {
 } from '@ob/renderer';
 import {
   ActionTypes,
+  Emitter,
   Events,
   FoLogType,
   fileModeType,
@@ -39,13 +40,13 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { instrChangeCache } from '../../services/page/instr-index';
 import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { ConnectionLog } from '../common/connection-log';
-import { FILE_ORDERS } from '../common/file-orders';
+import { FILE_ORDERS, type FileConfig } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';
 import { AutoFoMonitor } from '../common/fo-monitor';
 import { LogLines } from '../common/log-lines';
 import { type FoScanConfig, ScanControl } from '../common/scan-control';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
-import { fileConfig, saveScanConfig, scanConfig } from './file-settings';
+import { fileConfig, fileSettings, saveScanConfig, scanConfig } from './file-settings';
 
 // Orders from files, in this window, for as long as it lives.
 
@@ -100,6 +101,17 @@ export const fileBridge = new WorkerTaskBridge({
     };
   },
 });
+
+const filesChanged = new Emitter<void>();
+/** Files that the terminal writes are to be written in another way. */
+export const onFileSettingChange = filesChanged.event;
+
+export function changeFileSetting(name: keyof FileConfig, value: string): void {
+  const { event, change } = fileSettings[name];
+  change(value);
+  if (event) fileBridge.changeSetting(event, value);
+  if (event) filesChanged.fire();
+}
 
 /** What happened to the day's files, for who looks for the reason of something. */
 export const logLines = new LogLines(systemClock);

@@ -1,15 +1,15 @@
 import { AppDispatcher, api } from '@ob/renderer';
-import { ActionTypes, type Event, FoFileCode } from '@ob/trade';
+import { ActionTypes, type Event } from '@ob/trade';
 import { Button, FolderSelect, FormRow, Icon, Select, TextField, toast } from '@ob/ui';
 import { useEffect, useReducer, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import type { FileConfig } from '../common/file-orders';
 import { type FoScanConfig, scanFault } from '../common/scan-control';
+import { FileChoice } from './file-choice';
 import { showFileHelp } from './file-help';
 import { chosenMode, modes, switchMode } from './file-mode';
-import { fileBridge, fileOrderConnectionLog, mayScan, scanControl } from './file-orders';
-import { fileConfig, fileSettings, saveScanConfig, scanConfig, shortestInterval } from './file-settings';
+import { fileOrderConnectionLog, mayScan, scanControl } from './file-orders';
+import { fileConfig, saveScanConfig, scanConfig, shortestInterval } from './file-settings';
 
 /** Draws anew when it is told. */
 export function useChanges(event: Event<void>): void {
@@ -20,11 +20,6 @@ export function useChanges(event: Event<void>): void {
   }, [event]);
 }
 
-const codes = FoFileCode.map((value) => ({ value: value as string, label: value === 'utf8' ? 'UTF-8' : 'GB2312' }));
-const splits = [
-  { value: 'merge', label: '合并' },
-  { value: 'split', label: '按资产单元' },
-];
 const states = {
   ...{ cease: '未启动自动扫描', starting: '正在启动自动扫描', start: '自动扫描中' },
   stopping: '正在停止自动扫描',
@@ -39,7 +34,6 @@ const FolderScanStart = (params: FoScanConfig) => {
 /** Where order files come from, how they are read, and whether they are. */
 export function FoSetting() {
   const [config, setConfig] = useState(scanConfig);
-  const [files, setFiles] = useState(fileConfig);
   const [fault, setFault] = useState('');
   useChanges(scanControl.onChange);
   const { status, isRunning } = scanControl;
@@ -47,12 +41,6 @@ export function FoSetting() {
     setConfig({ ...config, ...part });
     saveScanConfig(part);
     setFault('');
-  };
-  const changeFiles = (name: keyof FileConfig, value: string) => {
-    const { event, change: store } = fileSettings[name];
-    store(value);
-    setFiles(fileConfig());
-    if (event) fileBridge.changeSetting(event, value);
   };
   const run = (handle: FoScanConfig['handle']) => {
     const next: FoScanConfig = { ...config, handle, fileConfig: fileConfig() };
@@ -63,7 +51,7 @@ export function FoSetting() {
     fileOrderConnectionLog.setLogPath(next.filePath);
     if (handle === 'start') {
       const { filePath: path, scanInterval: scan_lag } = next;
-      const told = { type: 'import', enc_type: files.importFileCode, scan_lag, path };
+      const told = { type: 'import', enc_type: next.fileConfig?.importFileCode, scan_lag, path };
       api.writeOBLog(`[start.FoSetting], ${JSON.stringify(told)}`);
     }
     FolderScanStart(next);
@@ -90,22 +78,13 @@ export function FoSetting() {
         />
       </FormRow>
       <FormRow label="导入编码">
-        <Select
-          options={codes}
-          value={files.importFileCode}
-          disabled={isRunning}
-          onChange={(code) => changeFiles('importFileCode', code)}
-        />
+        <FileChoice name="importFileCode" disabled={isRunning} />
       </FormRow>
       <FormRow label="反馈编码">
-        <Select options={codes} value={files.exportFileCode} onChange={(code) => changeFiles('exportFileCode', code)} />
+        <FileChoice name="exportFileCode" />
       </FormRow>
       <FormRow label="反馈文件">
-        <Select
-          options={splits}
-          value={files.exportFileMode}
-          onChange={(mode) => changeFiles('exportFileMode', mode)}
-        />
+        <FileChoice name="exportFileMode" />
       </FormRow>
       <FormRow label="处理模式">
         <Select

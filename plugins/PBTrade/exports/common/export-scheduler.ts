@@ -1,0 +1,116 @@
+import { type Clock, type Disposable, DisposableStore, type Event, ExportSource, formatDate } from '@ob/trade';
+import type { ExportSettings, Source } from './live-exports';
+import type { ExportTask } from './queried-exports';
+
+export interface Scheduled {
+  /** Milliseconds between two runs in real time; 0 for one that runs when `onChange` says so. */
+  every(): number;
+  readonly onChange?: Event<void>;
+  /** Why there is no new file, for the user, or ''. */
+  export(task: ExportTask): Promise<string>;
+}
+
+export interface SchedulerHost {
+  readonly clock: Clock;
+  readonly files: readonly Scheduled[];
+  /** The server's time of day. */
+  serverTime(): Date;
+  /** A burst of changes is over after so many milliseconds. */
+  delay(): number;
+  warn(text: string): void;
+}
+
+/** When the firm is asked for export files: in real time at intervals, at the closing times, and when the user wants all. */
+export class ExportScheduler implements Disposable {
+  private running = new DisposableStore();
+  private readonly faults = new Map<Scheduled, string>();
+  /** Closing times that were exported, with their day. */
+  private readonly done = new Set<string>();
+  /** Something is missing for some of them. It is tried again when settings are saved. */
+  private isIncomplete = false;
+
+  constructor(private readonly host: SchedulerHost) {}
+
+  dispose(): void {
+    this.running.dispose();
+  }
+
+  /** Takes the place of what ran before. What was changed holds from the next run on. */
+  start(settings: ExportSettings): void {
+    this.running.dispose();
+    this.running = new DisposableStore();
+    const { realTime, after } = settings.exportStore.exportTime;
+    if (!settings.exportConfig.filePath) return;
+    if (realTime.isCheck && settings.exportConfig.handle === 'start') this.runLive(settings);
+    if (after.isCheck && settings.exportConfig.closeMarketTime?.length) this.runAtTimes(settings, after.time);
+  }
+
+  /** Every file once. What wasn't written, or ''. */
+  async exportAll(settings: ExportSettings, exportSource: Source = ExportSource.full, isLate = false): Promise<string> {
+    const { exportUserConfig } = settings;
+    const faults = this.host.files.map((file) => file.export({ exportSource, exportUserConfig, isLate }));
+    return (await Promise.all(faults)).filter(Boolean).join('；');
+  }
+
+  private runLive({ exportUserConfig }: ExportSettings): void {
+    const { clock, files, delay } = this.host;
+    const { running } = this;
+    const task = { exportSource: ExportSource.realTime, exportUserConfig };
+    for (const file of files) {
+      let isBusy = false;
+      let isBehind = false;
+      const run = async (hasChanged = false): Promise<void> => {
+        isBehind ||= hasChanged;
+        if (isBusy) return;
+        isBusy = true;
+        isBehind = false;
+        const fault = await file.export(task);
+        isBusy = false;
+        if (running !== this.running) return;
+        this.tell(file, fault);
+        // what changed meanwhile isn't in the file
+        if (isBehind) await run();
+      };
+      void run();
+      if (file.every()) running.add(clock.every(file.every(), () => void run()));
+      if (!file.onChange) continue;
+      let waiting: Disposable | undefined;
+      running.add({ dispose: () => waiting?.dispose() });
+      running.add(
+        file.onChange(() => {
+          waiting?.dispose();
+          waiting = clock.after(delay(), () => void run(true));
+        }),
+      );
+    }
+  }
+
+  private runAtTimes(settings: ExportSettings, every: number): void {
+    const { clock, serverTime, warn } = this.host;
+    if (this.isIncomplete) this.done.clear();
+    this.isIncomplete = false;
+    const isDue = () => {
+      const now = serverTime();
+      const [day, time] = [formatDate('yyyyMMdd', now), formatDate('hhmm', now)];
+      const due = settings.exportConfig.closeMarketTime!.map(({ hh, mm }) => `${hh}${mm}`).filter((at) => at <= time);
+      const isNew = due.filter((at) => !this.done.has(`${day} ${at}`));
+      for (const at of isNew) this.done.add(`${day} ${at}`);
+      return isNew.length > 0;
+    };
+    const run = async (isLate: boolean) => {
+      if (!isDue()) return;
+      const fault = await this.exportAll(settings, ExportSource.after, isLate);
+      if (!fault) return;
+      this.isIncomplete = true;
+      warn(`定时导出：${fault}。重新保存导出时间可再次导出`);
+    };
+    void run(true);
+    this.running.add(clock.every(every, () => void run(false)));
+  }
+
+  /** Once for each trouble, not with every try. */
+  private tell(file: Scheduled, fault: string): void {
+    if (fault && fault !== this.faults.get(file)) this.host.warn(`实时导出：${fault}`);
+    this.faults.set(file, fault);
+  }
+}
