@@ -5,12 +5,12 @@ import {
   filterHedgeFunc,
   getInstrKeyID,
   LangUtil,
-  numberOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { stockNameWithConnectSuffix } from '../../data/common/record-helpers';
 import { chaseQuantity } from '../../rules/common/add-orders';
+import { priceOfInstr } from '../../rules/common/make-up';
 import type { RulesCache } from '../../rules/common/order-form';
 import type { PopupLooks } from './popup-config';
 import { accountNames, cellClass, priceDigits, priceTypeText, schemeName, shownPrice, sideText } from './row-values';
@@ -19,9 +19,9 @@ import { basketValues, shareholderCard } from './stock-cancel';
 const { Lang } = LangUtil;
 
 /** What of an instruction would be ordered anew, as an order row. The rest of the instruction stays in it. */
-export function chaseRow(cache: Pick<RulesCache, 'stock'>, instr: TradeRow): TradeRow {
+export function chaseRow(cache: Pick<RulesCache, 'stock' | 'quote'>, instr: TradeRow): TradeRow {
   const { opType } = businessProps[textOf(instr[F.FN_BSFLAG])] ?? {};
-  return { ...instr, opType, price: numberOf(instr[F.FN_INSTRPRICE]) || 0, qty: chaseQuantity(cache, instr) };
+  return { ...instr, opType, price: priceOfInstr(cache, instr), qty: chaseQuantity(cache, instr) };
 }
 
 /** Instructions whose open rest is ordered anew at another price. */

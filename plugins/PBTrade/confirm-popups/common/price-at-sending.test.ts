@@ -17,6 +17,15 @@ test.each<[string, TradeRow | undefined, typeof follow, number, string]>([
   expect(priceAtSending(cache, instr, choice)).toMatchObject({ price, doubt: doubt && expect.stringContaining(doubt) });
 });
 
+test.each<[string, TradeRow | undefined, number, string]>([
+  ['an old quote is all there is', at('092900', true), 11, '按09:29:00的11委托'],
+  ['nothing is known', undefined, 0, '没有行情，也没有指令价'],
+])('what was sold at the market’s price isn’t chased at the lowest of the day: %s', (_name, quote, price, doubt) => {
+  const cache = { quote: () => quote } as unknown as Pick<TradeCache, 'quote'>;
+  const sold = { ...instr, bsflag: '0S', pricemode: '1', instrprice: 9 };
+  expect(priceAtSending(cache, sold, follow)).toEqual({ price, isOwn: false, doubt: expect.stringContaining(doubt) });
+});
+
 test('an instruction whose time has milliseconds is held against an old quote like others', () => {
   const cache = { quote: () => at('092900', true) } as unknown as Pick<TradeCache, 'quote'>;
   expect(priceAtSending(cache, { ...instr, directtime: 93000123 }, follow).price).toBe(10);

@@ -97,3 +97,14 @@ test('rows move with the market until they have a price of their own, which begi
   match(100);
   expect([confirmation.chosen, confirmation.refusal]).toEqual([[], '没有可下达的指令']);
 });
+
+test('nothing follows a market of which no quote has come', () => {
+  let known: object | undefined;
+  const cache = { ...{ stock: () => securityOf(), isRegistration: () => false }, quote: () => known };
+  const store = new PriceParamStore(cache as unknown as RulesCache, [row]);
+  const terms = new PriceTerms(cache as unknown as RulesCache, store, cache as never, () => {});
+  const faultNow = () => terms.faultOf(terms.applied({ ...row, price: 0 }));
+  const before = faultNow();
+  known = quote;
+  expect([before, faultNow()]).toEqual(['行情尚未到达，不能按跟盘价下达', '']);
+});

@@ -115,9 +115,12 @@ export class PriceTerms implements RowTerms {
     return { ...row, price: this.followed.get(row['kid']) ?? row['price'] };
   }
 
-  /** An order that names the worst price that it takes needs to know the day's limits. */
+  /** Who follows the market has to know where it is; who names the worst price that he takes, the day's limits. */
   faultOf(row: TradeRow): string {
     const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+    if (row['pricemode'] === PriceMode.FOLLOW_PRICE && !(numberOf(row['price']) > 0)) {
+      return '行情尚未到达，不能按跟盘价下达';
+    }
     if (row['pricemode'] !== PriceMode.MARKET_PRICE || this.quotes.quote(market, stkcode)) return '';
     const security = this.cache.stock(market, stkcode);
     return keepsProtectionPrice({ cache: this.cache, input: { market }, security })

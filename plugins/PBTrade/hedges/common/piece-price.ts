@@ -27,7 +27,7 @@ export function pricedPiece(
   const choice = { priceMode: PriceMode.FOLLOW_PRICE, priceType: textOf(row[F.FN_PRICETYPE]) };
   const { price, isOwn, doubt } = priceAtSending(cache, row, choice);
   // the instruction's own has its offset
-  if (isOwn) return { row, doubt };
+  if (isOwn || !price) return { row, doubt };
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const moved = offsetPrice(cache, { market, stkcode }, price, {
     isSale: businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale,

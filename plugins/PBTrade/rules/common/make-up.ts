@@ -20,8 +20,10 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { CachedQuote } from '../../data/common/cached-quote';
 import { type InstrCache, returnKey, returnsUnderWay } from './credit-calc';
 import type { RulesCache } from './order-form';
+import { lastPrice } from './order-quote';
 
 // What ended too early, or is owed, is ordered anew: instructions that are made up, and short positions that are closed.
 
@@ -98,11 +100,9 @@ function orderRow(cache: Cache, source: TradeRow, bsflag: string, qty: number): 
   const [market, stkcode] = [textOf(source[F.FN_MARKET]), textOf(source[F.FN_STKCODE])];
   const security = cache.stock(market, stkcode);
   const account = cache.asset(source[F.FN_PROJECTID]);
-  const quote = cache.quote(market, stkcode);
   const stktype = security?.stktype ?? '';
   const isCredit = account?.isCreditAsset() ?? false;
-  // at the market's price an instruction has none
-  const price = numberOf(source[F.FN_INSTRPRICE]) || numberOf(quote?.lastprice) || numberOf(quote?.closeprice) || 0;
+  const price = priceOfInstr(cache, source);
   return {
     ...{ kid: source[F.FN_KID], projectid: source[F.FN_PROJECTID], fundid: source[F.FN_FUNDID] },
     ...{ market, stkcode, stkName: source[F.FN_STKNAME], stktype, stkType: stktype, bsflag },
@@ -111,6 +111,18 @@ function orderRow(cache: Cache, source: TradeRow, bsflag: string, qty: number): 
     ...{ qty, inputNum: qty, numType: numTypeConst.NUM_TYPE },
     ...{ buyunit: security?.buyunit, minbuyqty: security?.minbuyqty },
   };
+}
+
+/** An instruction that leaves its price to the market has none of its own: the firm books the worst of the day for it. */
+export function namesPrice(instr: TradeRow): boolean {
+  const mode = textOf(instr[F.FN_PRICEMODE]);
+  return mode !== PriceMode.MARKET_PRICE && mode !== PriceMode.ANY_PRICE;
+}
+
+/** The price from which an instruction is ordered anew. */
+export function priceOfInstr(cache: Pick<RulesCache, 'quote'>, instr: TradeRow): number {
+  const quote = cache.quote(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
+  return (namesPrice(instr) && numberOf(instr[F.FN_INSTRPRICE])) || (quote ? lastPrice(quote as CachedQuote) : 0);
 }
 
 /** The quantity that goes out. Purchases are cut to whole units, and sales are as they were typed. */

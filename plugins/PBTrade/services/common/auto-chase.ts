@@ -311,6 +311,11 @@ export class AutoAddOrderService implements Disposable {
       if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid]) answered([kid], false);
       else {
         const { price, doubt } = this.priceOf(instr);
+        if (!price && doubt) {
+          this.host.tellOldPrice(`自动追单：${doubt}，本次未委托`);
+          answered([kid], true);
+          continue;
+        }
         if (doubt) doubts.set(kid, doubt);
         due.push(withParams({ ...instr, price }, { left }));
       }

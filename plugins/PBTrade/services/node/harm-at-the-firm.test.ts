@@ -11,8 +11,11 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { chaseRow } from '../../confirm-popups/common/additional-order';
+import { pricedRow } from '../../confirm-popups/common/price-terms';
 import { outcomesIn } from '../../rules/common/answers';
 import { instrRowOf } from '../../rules/common/instr-requests';
+import { makeUpRow } from '../../rules/common/make-up';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { AutoAddOrderService } from '../common/auto-chase';
@@ -89,6 +92,29 @@ test('a chase that follows a side on which nobody stands orders at the limit the
   service.dispose();
   limit.dispose();
   window.line.close();
+});
+
+test('what was sold at the market’s price where nobody bought is ordered anew at the last price, not at the lowest of the day', async () => {
+  const { cache, line, requests, rules } = await firm.open();
+  const holding = cache.holdingsIn(FIRST).find(({ market, t0stkavl }) => market === '1' && Number(t0stkavl) >= 100)!;
+  const stkcode = String(holding['stkcode']);
+  const limit = firm.practice.faults.add({ kind: 'fall', code: stkcode });
+  const { common } = rules.instr;
+  const input = { market: '1', stkcode, opType: 'Sale', bsflag: '0S', num: 100, priceMode: PriceMode.MARKET_PRICE };
+  const funds = [{ asset: cache.asset(FIRST)! }];
+  const datas = common.calcOrderData({ ...input, priceTypeSH: PriceType.SHF, funds }).map((row) => instrRowOf(row));
+  const [answer] = await common.instrOrderMulti({ datas, params: {} });
+  const { instrsno, kid } = firm.bookedBy(answer!, stkcode)!;
+  firm.practice.exchange.cancelInstr(instrsno, getStkid(input));
+  limit.dispose();
+  await requests.queryQuote([{ market: '1', stkcode }]);
+  await vi.waitFor(() => expect(cache.getInstr(kid)?.['instrstkstatus']).toBe('3'));
+  const { lastprice, maxdownvalue } = cache.quote('1', stkcode)!;
+  const [instr, atLimit] = [cache.getInstr(kid)!, { priceMode: PriceMode.LIMIT_PRICE }];
+  expect([instr['instrprice'], lastprice === maxdownvalue]).toEqual([maxdownvalue, false]);
+  const anew = [makeUpRow(cache, instr), chaseRow(cache, instr)].map((row) => pricedRow(cache, row, atLimit)['price']);
+  expect(anew).toEqual([lastprice, lastprice]);
+  line.close();
 });
 
 test('an execution whose answer is late is not ordered twice by who presses again, and is told as done in the end', async () => {

@@ -112,7 +112,8 @@ export class IssueTerms implements RowTerms {
     if (!wholeUnits(row)) return `指令下达数量低于最小交易数量${textOf(row['minbuyqty'])}，请确认核实`;
     const { selection, checks, authFault } = this.host;
     const [market, stktype, bsflag] = ['market', 'stktype', 'bsflag'].map((name) => textOf(row[name]));
-    if (this.tradeType === common) return this.host.prices.faultOf(row);
+    const unpriced = this.host.prices.faultOf(row);
+    if (unpriced || this.tradeType === common) return unpriced;
     const fault = algorithmFault(checks, { selection, market: market!, stktype: stktype!, bsflag: bsflag! });
     return fault || (this.tradeType === qx ? authFault(row, selection.algorithms.algoType) : '');
   }
