@@ -104,6 +104,7 @@ export class BasketPreview {
   private readonly template: TemplateMembers;
   private readonly typed = new Map<string, Typed>();
   private readonly fates = new Map<string, RowOutcome>();
+  private readonly told = new WeakSet<RowOutcome>();
   /** Limit prices stay as they were when they were first shown. */
   private readonly kept = new Map<string, TradeRow>();
   private readonly shapes = new Map<TradeRow, Map<string | undefined, TradeRow>>();
@@ -508,8 +509,11 @@ export class BasketPreview {
 
   /** What became of rows that were sent, now or later: it says nothing of another basket with the same shares. */
   settle(outcomes: readonly RowOutcome[], subject = this.subject): void {
+    // what was told before may be of a share that has gone out since
+    const news = outcomes.filter((outcome) => !this.told.has(outcome));
+    for (const outcome of news) this.told.add(outcome);
     if (subject !== this.subject) return;
-    for (const outcome of outcomes) if (outcome.state !== 'kept') this.fates.set(textOf(outcome.row['kid']), outcome);
+    for (const outcome of news) if (outcome.state !== 'kept') this.fates.set(textOf(outcome.row['kid']), outcome);
     this.refresh();
   }
 
