@@ -13,6 +13,8 @@ export interface CsvLine {
 export interface CsvTable {
   readonly keys: readonly string[];
   readonly lines: readonly CsvLine[];
+  /** The last line, where its writer has not finished it. No order may be made of it. */
+  readonly cutOff: CsvLine | undefined;
 }
 
 export function parseOrderCsv(text: string): CsvTable {
@@ -24,7 +26,7 @@ export function parseOrderCsv(text: string): CsvTable {
     const row = Object.fromEntries(keys.map((key, column) => [key, values[column] ?? '']));
     return [{ line: index + 2, text, row }];
   });
-  return { keys, lines };
+  return { keys, lines, cutOff: isCutOff(heading, rest) ? lines.at(-1) : undefined };
 }
 
 /** A tab that nothing closes is no quote: it must not join what stands behind it. */
@@ -40,12 +42,34 @@ function splitLine(line: string): string[] {
   return values;
 }
 
+const NEW_LINE = 10;
+/** Most programs write through a buffer of this size, or of several. */
+const BUFFER = 4096;
+
 /**
- * Whether nothing shows that its writer isn't done yet: there are rows, and the last line has its end. Otherwise it may be
- * half a line, and a quantity without its last digits.
+ * What the end of a text says of its writer: nothing is missing ("whole"); its last line has no end, which many programs
+ * leave out ("open"); or there must be more to come ("cut"), as a row that lacks columns, or no row at all.
  */
-export function isWholeText(bytes: Uint8Array): boolean {
-  return bytes.at(-1) === NEW_LINE && bytes.indexOf(NEW_LINE) < bytes.length - 1;
+export function endOf(bytes: Uint8Array): 'whole' | 'open' | 'cut' {
+  const heading = bytes.indexOf(NEW_LINE);
+  if (heading < 0 || heading === bytes.length - 1) return 'cut';
+  if (bytes.at(-1) === NEW_LINE) return 'whole';
+  if (bytes.length % BUFFER === 0) return 'cut';
+  // no character of the encodings that files have holds a comma
+  const cells = (from: number, to?: number) => countCells(new TextDecoder('latin1').decode(bytes.subarray(from, to)));
+  return cells(bytes.lastIndexOf(NEW_LINE) + 1) < cells(0, heading) ? 'cut' : 'open';
 }
 
-const NEW_LINE = 10;
+const countCells = (line: string) => splitLine(line).length;
+
+/**
+ * Whether the last row is a part of one: it has no end, and fewer columns than the others. What is missing may be its
+ * algorithm.
+ */
+function isCutOff(heading: string, rows: readonly string[]): boolean {
+  const last = rows.at(-1);
+  if (!last?.trim()) return false;
+  const others = rows.slice(0, -1).filter((row) => row.trim());
+  const least = [heading, ...others].reduce((count, row) => Math.min(count, countCells(row)), Number.POSITIVE_INFINITY);
+  return countCells(last) < least;
+}

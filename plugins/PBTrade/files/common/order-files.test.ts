@@ -2,7 +2,7 @@ import { ManualClock } from '@ob/trade';
 import { describe, expect, it } from 'vitest';
 import { BufferQueue } from './buffer-queue';
 import { validateCancelRow } from './cancel-file';
-import { isWholeText, parseOrderCsv } from './order-csv';
+import { endOf, parseOrderCsv } from './order-csv';
 import { findOrderFiles, kindOf, nameWithMoment, takenFileOf, takenName } from './order-kinds';
 import { readRawOrders } from './order-reading';
 import { resultLines } from './result-lines';
@@ -42,12 +42,25 @@ it('splits at every comma outside of tabs, keeps double quotes, and counts lines
 });
 
 it.each([
-  ['a,b\n1,2\n', true],
-  ['a,b\n1,2', false],
-  ['a,b\n', false],
-  ['', false],
-])('takes %j for whole: %s', (text, isWhole) => {
-  expect(isWholeText(Buffer.from(text))).toBe(isWhole);
+  ['a,b\n1,2\n', 'whole'],
+  ['a,b\n1,2', 'open'],
+  ['a,b\n1', 'cut'],
+  [`a,b\n1,${'2'.repeat(4090)}`, 'cut'],
+  ['a,b\n', 'cut'],
+  ['', 'cut'],
+])('tells by the end of a text whether its writer is done %#', (text, end) => {
+  expect(endOf(Buffer.from(text))).toBe(end);
+});
+
+it('makes no order of a last row that lacks columns which all others have', () => {
+  const read = (rows: string) => readRawOrders(kindOf('instr'), `local_report_no,qty,algo_type\n${rows}`);
+  expect(read('a,1,\nb,2')).toMatchObject({
+    found: { effective: 1, invalid: 1, minModeData: ['local_report_no,qty,algo_type\na,1,\n'] },
+    faults: [{ message: '第3行：内容不完整，本行未发送' }],
+  });
+  expect([read('a,1\nb,2'), read('a,1\nb,2\n'), read('a,1,\nb,2,')].map((one) => one?.found.effective)).toEqual([
+    2, 2, 2,
+  ]);
 });
 
 const context: RowContext = {

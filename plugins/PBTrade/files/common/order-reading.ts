@@ -3,7 +3,7 @@ import { CancelFile } from './cancel-file';
 import { rowText } from './day-record';
 import type { FileOrderInit, FileRecord, ResultRows, RowNo, ScanStart } from './file-orders';
 import { InstrFile, type RowFault } from './instr-file';
-import { parseOrderCsv } from './order-csv';
+import { type CsvLine, parseOrderCsv } from './order-csv';
 import type { OrderKind } from './order-kinds';
 import type { RowContext } from './row-context';
 
@@ -19,14 +19,14 @@ export interface ReadOrders {
 
 /** Undefined for a text whose first line isn't that of an order file. */
 export function readOrders({ kind, rowNo }: OrderKind, text: string, context: RowContext): ReadOrders | undefined {
-  const { keys, lines } = parseOrderCsv(text);
+  const { keys, lines, cutOff } = parseOrderCsv(text);
   if (!keys.includes('projectid') && !keys.includes(rowNo)) return undefined;
   const file = kind === 'instr' ? new InstrFile(context) : new CancelFile(context);
-  const faults = lines.flatMap(({ row, line }) => file.take(row, line));
+  const faults = lines.flatMap((one) => (one === cutOff ? cutOffFault(one, rowNo) : file.take(one.row, one.line)));
   const faulty = new Set(faults.map(({ line }) => line));
-  const { data, effective, invalid } = file;
+  const { data, effective } = file;
   return {
-    found: { sum: effective + invalid, effective, invalid, data },
+    found: { sum: effective + faults.length, effective, invalid: faults.length, data },
     keys,
     rows: lines.filter(({ line }) => !faulty.has(line)).map(({ row }) => valuesOf(keys, row)),
     faults,
@@ -42,11 +42,16 @@ export function readRawOrders(
   text: string,
   sent: ReadonlyMap<RowNo, string> = new Map(),
 ): ReadOrders | undefined {
-  const { keys, lines } = parseOrderCsv(text);
+  const { keys, lines, cutOff } = parseOrderCsv(text);
   if (!keys.includes(rowNo)) return undefined;
   const known = new Map<RowNo, number>();
   const faults: RowFault[] = [];
-  const fresh = lines.filter(({ line, row }) => {
+  const fresh = lines.filter((one) => {
+    if (one === cutOff) {
+      faults.push(cutOffFault(one, rowNo));
+      return false;
+    }
+    const { line, row } = one;
     const no = textOf(row[rowNo]);
     const before = sent.get(no);
     // the same line again: the file is read anew
@@ -68,6 +73,11 @@ export function readRawOrders(
     faults,
   };
 }
+
+const cutOffFault = ({ line, row }: CsvLine, rowNo: string): RowFault => ({
+  ...{ line, row, no: `${textOf(row[rowNo])}#${line}` },
+  message: `第${line}行：内容不完整，本行未发送`,
+});
 
 const valuesOf = (keys: readonly string[], row: TradeRow) => keys.map((key) => row[key]);
 

@@ -1,6 +1,6 @@
-import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, existsSync, openSync, renameSync, rmSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
-import { FoProgressStatus, installProcessLog } from '@ob/trade';
+import { FoProgressStatus, installProcessLog, ManualClock } from '@ob/trade';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ScanStart } from '../common/file-orders';
 import { takenName } from '../common/order-kinds';
@@ -77,6 +77,40 @@ it('waits for the end of a file that is still being written', async () => {
   writeFileSync(join(folder.path, taken), `${ACCOUNT},a2,1,600000,0B,2,,10.01,200\n`, { flag: 'a' });
   await handed(run, 2);
   expect(run.files[1]).toMatchObject({ name: 'instr_1.csv', sum: 1, data: { instr: [{ dataLine: 2 }] } });
+});
+
+it('takes no part of a row for a whole one, however slowly its file is written, and tells what came too late', async () => {
+  const clock = new ManualClock();
+  const run = await start({ clock });
+  const pass = async (seconds: number) => {
+    for (let at = 0; at < seconds * 20; at++) {
+      clock.advance(50);
+      await new Promise((resolve) => setTimeout(resolve, 1));
+    }
+  };
+  const path = join(folder.path, 'instr_1.csv');
+  const file = openSync(path, 'a');
+  const write = (text: string) => writeSync(file, text);
+  write(`${instrHeading}\n`);
+  await pass(6);
+  write(`${ACCOUNT},a1,1,600000,0B,2,,10.01,100\n`);
+  await pass(0.5);
+  expect(run.files).toHaveLength(1);
+  write(`${ACCOUNT},a2,1,600000,0B,2,`);
+  await pass(6);
+  expect(run.files).toHaveLength(1);
+  write(',10.01,200\n');
+  await pass(1);
+  expect(run.files.map(({ sum, invalid }) => [sum, invalid])).toEqual([
+    [1, 0],
+    [1, 0],
+  ]);
+  await pass(2);
+  expect(folder.names(`done/${DAY}`)).toEqual(['instr_1.csv']);
+  write(`${ACCOUNT},a3,1,600000,0B,2,,10.01,300\n`);
+  closeSync(file);
+  await pass(31);
+  expect(run.files[2]?.remark).toContain('后写入的部分未发送');
 });
 
 it('tells the next run what has no result yet, and whether it may have been sent', async () => {
@@ -227,4 +261,20 @@ it('lets one terminal of a user read at a time', async () => {
   const third = new TestThread();
   expect((await third.thread.begin(folder.init())).errmsg).toContain('另一个终端');
   await second.thread.close();
+});
+
+it('leaves a folder to the terminal that reads it, and takes nothing from it until that one is done', async () => {
+  const first = await start();
+  folder.drop('instr_1.csv', instrText(['a1']));
+  await handed(first, 1);
+  const other = new TestThread();
+  open.push(other);
+  await other.thread.begin(folder.init({ userDirPath: folder.logs.replace(/7$/, '8') }));
+  await other.thread.start(folder.scan(), true);
+  await vi.waitFor(() => expect(other.trouble).toContain('另一个终端正在扫描该文件夹'));
+  expect(other.files).toEqual([]);
+  first.thread.stop();
+  folder.drop('instr_2.csv', instrText(['b1']));
+  await handed(other, 1);
+  expect([other.files[0]?.name, other.trouble]).toEqual(['instr_2.csv', '']);
 });

@@ -21,6 +21,7 @@ import { dayOf, type OrderKind, orderKinds } from '../common/order-kinds';
 import { newResultLines } from '../common/result-lines';
 import { DayJournal } from './day-journal';
 import { codeOf } from './file-text';
+import { FolderLock } from './folder-lock';
 import { GrowingFile } from './growing-file';
 import { kidOf, OrderIntake } from './order-intake';
 import { OrderScan } from './order-scan';
@@ -59,6 +60,7 @@ export class FileOrderThread {
   private opening: Promise<string> | undefined;
   private given: FileOrderInit | undefined;
   private scans: Scan[] = [];
+  private folder = new FolderLock('');
   private readonly intake: OrderIntake;
   private readonly results: ResultFiles;
   private readonly queue: BufferQueue<FileRecord>;
@@ -133,6 +135,10 @@ export class FileOrderThread {
     const { given, journal } = this;
     if (!given || !journal) return this.tellState('cease');
     this.configure(scan.fileConfig);
+    if (scan.filePath !== this.folder.path) {
+      this.folder.release();
+      this.folder = new FolderLock(scan.filePath);
+    }
     const orders = [...journal.record.files.values()].map(({ record }) => record.order);
     this.intake.begin(given, scan, Math.max(0, ...orders));
     if (scan.isSingleFileMode) scans.push(...orderKinds.map((kind) => this.growingFile(kind, scan, journal)));
@@ -140,7 +146,10 @@ export class FileOrderThread {
     if (isAuto) {
       for (const one of scans) one.watch();
       this.tellState('start');
-    } else await Promise.all(scans.map((one) => one.scanOnce()));
+    } else {
+      await Promise.all(scans.map((one) => one.scanOnce()));
+      void this.leaveFolder();
+    }
     const interval = isAuto ? `，扫描间隔:${scan.scanInterval}ms` : '';
     const text = `文件单${isAuto ? '自动' : '手动'}扫描启动成功，扫描路径:${scan.filePath}${interval}`;
     this.log({ tag: 'scan', text });
@@ -148,10 +157,11 @@ export class FileOrderThread {
 
   private orderScan({ filePath, scanInterval }: ScanStart, journal: DayJournal): OrderScan {
     return new OrderScan(filePath, scanInterval, {
-      ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand },
+      ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand, hold: () => this.folder.hold() },
       nextTaken: (file) => this.intake.nextTaken(file),
       onFile: (file, content) => this.intake.receive(file, content),
       onLeft: async (file) => this.intake.receiveLeft(file, await journal.standingOf(kidOf(file), file.moment)),
+      onLate: (file) => this.intake.receiveLate(file),
       onTrouble: (path, error) => this.onTrouble(path, error ? `${path}无法读取，${diskFaultOf(error)}` : '', error),
     });
   }
@@ -159,7 +169,7 @@ export class FileOrderThread {
   private growingFile(kind: OrderKind, { filePath, scanInterval, maxReadSize }: ScanStart, journal: DayJournal) {
     const options = { folder: filePath, interval: scanInterval, maxReadSize: maxReadSize || READ_AT_ONCE };
     return new GrowingFile(kind, options, {
-      ...{ clock: this.host.clock, now: this.host.now },
+      ...{ clock: this.host.clock, now: this.host.now, hold: () => this.folder.hold() },
       readTo: (path) => journal.record.grown.get(path)?.readTo,
       noteReadTo: (path, readTo) => this.save([{ t: 'grown', path, readTo }]),
       onLines: (lines) => this.intake.receiveLines(kind, lines),
@@ -176,8 +186,15 @@ export class FileOrderThread {
 
   /** `WKFileOrder.ReadFilesStop`. What was taken is still handed over. */
   stop(): void {
-    void this.endScan();
+    void this.endScan().then(() => this.leaveFolder());
     this.tellState('cease');
+  }
+
+  /** Another terminal may have it when all that was taken is put away. */
+  private async leaveFolder(): Promise<void> {
+    const { scans, folder } = this;
+    while (this.inHand.size) await sleep(this.host.clock, PAUSE);
+    if (scans === this.scans) folder.release();
   }
 
   configure({ exportFileCode, exportFileMode }: Partial<FileConfig>): void {
@@ -239,6 +256,7 @@ export class FileOrderThread {
   async close(): Promise<void> {
     await Promise.race([this.endScan(), sleep(this.host.clock, PATIENCE)]);
     this.queue.dispose();
+    this.folder.release();
     await this.results.stop();
     await this.journal?.close();
   }

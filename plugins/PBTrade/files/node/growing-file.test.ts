@@ -135,3 +135,11 @@ it('says what keeps it from reading', async () => {
   await vi.waitFor(() => expect(reader.trouble).toBe(`${path}文件不存在`));
   expect(existsSync(copy)).toBe(true);
 });
+
+it('reads all of a file as UTF-8 that says so at its beginning', async () => {
+  writeFileSync(path, `\ufeff${HEADING}${row('a1')}`);
+  const reader = await start();
+  await handed(reader, ['a1 100']);
+  appendFileSync(path, row('a2'));
+  await handed(reader, ['a1 100', 'a2 100']);
+});

@@ -66,7 +66,7 @@ export class OrderIntake {
 
   /** What a growing file has got. */
   async receiveLines(kind: OrderKind, { name, heading, lines, path, readTo }: GrownLines): Promise<void> {
-    const text = decode(heading, this.code) + decode(lines, this.code);
+    const text = decode(Buffer.concat([heading, lines]), this.code);
     const read = readRawOrders(kind, text, this.host.sentRows(path));
     if (read?.found.sum) await this.accept(this.nextTaken(name), kind, read, { path, readTo });
     else await this.host.save([{ t: 'grown', path, readTo }]);
@@ -101,6 +101,12 @@ export class OrderIntake {
         ? '上次退出时尚未读取，其中的内容均未发送。文件已移至done目录，需要下达请重新放入'
         : '上次退出前已取走，没有当时的记录，请在指令明细中确认是否已发送。文件已移至done目录';
     await this.refuse(this.blankOf(file, kind), `${kind.caption} ${file.name}`, remark, FoProgressStatus.cancel);
+  }
+
+  async receiveLate(file: TakenFile): Promise<void> {
+    const kind = kindOfName(file.name);
+    const remark = '文件读取后又写入了内容，后写入的部分未发送，需要下达请重新放入';
+    if (kind) await this.refuse(this.blankOf(file, kind), `${kind.caption} ${file.name}`, remark);
   }
 
   private async refuse(

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Clock, processLog, sleep } from '@ob/trade';
-import { isWholeText } from '../common/order-csv';
+import { endOf } from '../common/order-csv';
 import {
   dayOf,
   type FoundFile,
@@ -19,6 +19,8 @@ export interface OrderScanHost {
   readonly clock: Clock;
   /** What was taken and isn't put away, by the names that it was given: also by the scan before this one. */
   readonly inHand: Set<string>;
+  /** Throws while the folder is another terminal's. */
+  hold(): Promise<void>;
   /** By the server's clock. */
   now(): Date;
   /** The next number, and a moment that no file was taken at. */
@@ -27,16 +29,30 @@ export interface OrderScanHost {
   onFile(file: TakenFile, content: Buffer | Error): Promise<void>;
   /** Taken by an earlier run, which has ended before it could read it or put it away. */
   onLeft(file: TakenFile): Promise<void>;
+  /** Its writer went on when it had been put away. */
+  onLate(file: TakenFile): Promise<void>;
   /** What the user has to see to, by the file or folder; nothing when it is over. */
   onTrouble(path: string, error?: unknown): void;
 }
 
-/** A program that writes a file in several pieces gets this long for the next one, in milliseconds. */
-const [PIECE, FIRST_PIECE] = [300, 2000];
+/** So long, in milliseconds, a program that writes a file in several pieces gets for the next one. */
+const patience = { whole: 0, open: 1000, cut: 10_000 } as const;
 /** Later pieces are still read, until the file is put away. */
 const PUT_AWAY = 1000;
+/** After this it is looked whether more has come. */
+const LATE = 30_000;
 /** On some systems a file can't be taken as long as its writer has it open. That isn't worth a word at first. */
 const [AGAIN, IS_HELD] = [50, 3000];
+
+/** What a file holds from a place on, below its heading. */
+interface Part {
+  readonly heading: Buffer;
+  readonly from: number;
+}
+
+const WHOLE: Part = { heading: Buffer.alloc(0), from: 0 };
+const NOTHING: Part = { ...WHOLE, from: Number.POSITIVE_INFINITY };
+const headingOf = (content: Buffer) => content.subarray(0, content.indexOf('\n') + 1);
 
 /** So few are lost unread when the program is killed. */
 const AT_ONCE = 10;
@@ -58,10 +74,10 @@ export class OrderScan {
   ) {}
 
   watch(): void {
-    const { clock, onTrouble } = this.host;
+    const { clock, hold, onTrouble } = this.host;
     const { interval } = this;
     this.folder = new WatchedFolder(this.path, {
-      ...{ clock, interval },
+      ...{ clock, interval, hold },
       onNames: (names) => this.receive(names),
       onTrouble: (error) => onTrouble(this.path, error),
     });
@@ -69,6 +85,7 @@ export class OrderScan {
 
   async scanOnce(): Promise<void> {
     try {
+      await this.host.hold();
       await this.receive(await fileNames(this.path));
       this.host.onTrouble(this.path);
     } catch (error) {
@@ -100,17 +117,17 @@ export class OrderScan {
   }
 
   private async read(file: TakenFile): Promise<void> {
-    const content = await this.contentOf(file);
+    const content = await this.contentOf(file, WHOLE);
+    const reading = this.readPart(file, file, WHOLE, content);
     // others don't wait for one that is still being written
-    if (content instanceof Error || isWholeText(content)) await this.receiveFile(file, content);
-    else void this.readLater(file, content);
+    if (content instanceof Error || endOf(content) === 'whole') await reading;
   }
 
   private async take({ name }: FoundFile): Promise<TakenFile | undefined> {
     const from = join(this.path, name);
     const file = this.host.nextTaken(name);
     try {
-      await rename(from, join(this.path, takenName(file)));
+      await rename(from, this.pathOf(file));
     } catch (error) {
       if (existsSync(from)) this.hold(name, error);
       else this.freed(name);
@@ -134,55 +151,67 @@ export class OrderScan {
     if (this.held.delete(name)) this.host.onTrouble(join(this.path, name));
   }
 
-  private async contentOf(file: TakenFile): Promise<Buffer | Error> {
-    const path = join(this.path, takenName(file));
-    return readFile(path).catch((error: Error) => error);
+  private async contentOf(file: TakenFile, { heading, from }: Part): Promise<Buffer | Error> {
+    const content = await readFile(this.pathOf(file)).catch((error: Error) => error);
+    return content instanceof Error ? content : Buffer.concat([heading, content.subarray(from)]);
   }
 
-  private async readLater(file: TakenFile, begin: Buffer): Promise<void> {
-    const { clock } = this.host;
-    let content: Buffer | Error = begin;
+  /** Hands it over when its writer seems to be done with it. */
+  private async readPart(file: TakenFile, as: TakenFile, part: Part, begin: Buffer | Error): Promise<void> {
+    const { clock, onFile } = this.host;
+    let content = begin;
     let since = clock.passed();
-    while (!(content instanceof Error) && !isWholeText(content)) {
-      if (clock.passed() - since >= (content.length ? PIECE : FIRST_PIECE)) break;
+    const sizeOf = () =>
+      stat(this.pathOf(file)).then(
+        ({ size }) => size,
+        () => 0,
+      );
+    const endsAt = (text: Buffer) => part.from + text.length - part.heading.length;
+    while (!(content instanceof Error) && clock.passed() - since < patience[endOf(content)]) {
       await sleep(clock, AGAIN / 5);
-      const next = await this.contentOf(file);
-      if (next instanceof Error || next.length !== content.length) since = clock.passed();
-      content = next;
+      if ((await sizeOf()) === endsAt(content)) continue;
+      content = await this.contentOf(file, part);
+      since = clock.passed();
     }
-    await this.receiveFile(file, content);
-  }
-
-  private async receiveFile(file: TakenFile, content: Buffer | Error): Promise<void> {
-    await this.host.onFile(file, content);
-    const size = content instanceof Error ? 0 : content.length;
-    this.host.clock.after(PUT_AWAY, () => void this.finish(file, size, content));
+    await onFile(as, content);
+    const next = content instanceof Error ? NOTHING : { heading: headingOf(content), from: endsAt(content) };
+    clock.after(PUT_AWAY, () => void this.finish(file, next));
   }
 
   /** Its writer may have gone on. Those rows are another file with the same heading. */
-  private async finish(file: TakenFile, size: number, before: Buffer | Error): Promise<void> {
-    const content = await this.contentOf(file);
-    if (!(before instanceof Error || content instanceof Error) && content.length > size) {
-      const heading = before.subarray(0, before.indexOf('\n') + 1);
-      await this.host.onFile(this.host.nextTaken(file.name), Buffer.concat([heading, content.subarray(size)]));
-      this.host.clock.after(PUT_AWAY, () => void this.finish(file, content.length, before));
-      return;
+  private async finish(file: TakenFile, part: Part): Promise<void> {
+    const content = await this.contentOf(file, part);
+    if (!(content instanceof Error) && /\S/.test(`${content.subarray(part.heading.length)}`)) {
+      return this.readPart(file, this.host.nextTaken(file.name), part, content);
     }
-    await this.putAway(file);
+    const path = await this.putAway(file);
     this.host.inHand.delete(takenName(file));
+    if (path) this.host.clock.after(LATE, () => void this.lookBack(file, path, part.from));
   }
 
-  /** Tried again with the next listing. */
-  private async putAway(file: TakenFile): Promise<void> {
+  /** What is written to a file that was put away is never sent: who has put it there thinks it was. */
+  private async lookBack({ name }: TakenFile, path: string, readTo: number): Promise<void> {
+    const rest = await readFile(path).catch(() => Buffer.alloc(0));
+    if (/\S/.test(`${rest.subarray(readTo)}`)) await this.host.onLate(this.host.nextTaken(name));
+  }
+
+  private pathOf(file: TakenFile): string {
+    return join(this.path, takenName(file));
+  }
+
+  /** Answers where it is. Tried again with the next listing. */
+  private async putAway(file: TakenFile): Promise<string | undefined> {
     const folder = join(this.path, 'done', dayOf(this.host.now()));
     // the user has taken it away, or the whole folder
-    if (!existsSync(join(this.path, takenName(file)))) return;
+    if (!existsSync(this.pathOf(file))) return undefined;
     try {
       await mkdir(folder, { recursive: true });
       const name = existsSync(join(folder, file.name)) ? nameWithMoment(file.name, file.moment) : file.name;
-      await rename(join(this.path, takenName(file)), join(folder, name));
+      await rename(this.pathOf(file), join(folder, name));
+      return join(folder, name);
     } catch (error) {
       processLog.error(`文件移动到done目录失败：${file.name}`, error);
+      return undefined;
     }
   }
 }

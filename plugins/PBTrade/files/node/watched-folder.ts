@@ -13,6 +13,8 @@ export interface WatchedFolderHost {
   readonly clock: Clock;
   /** At most one listing in this time, in milliseconds. */
   readonly interval: number;
+  /** Throws while it may not be read. */
+  hold(): Promise<void>;
   onNames(names: string[]): Promise<void>;
   /** Why it can't be read; nothing when it can again. */
   onTrouble(error?: unknown): void;
@@ -61,6 +63,7 @@ export class WatchedFolder {
       this.isStale = false;
       try {
         await this.follow();
+        await this.host.hold();
         const names = await fileNames(this.path);
         this.host.onTrouble();
         if (!this.isStopped) await this.host.onNames(names);

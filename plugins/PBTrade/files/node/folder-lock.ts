@@ -1,0 +1,37 @@
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type Disposable, processLog } from '@ob/trade';
+import { lockFile } from '@ob/workers';
+
+/**
+ * One terminal at a time takes orders from a folder, whoever its user is. Two would take each other's files for what an earlier
+ * run has left, and send the rows of a growing file twice.
+ */
+export class FolderLock {
+  private lock: Disposable | undefined;
+
+  constructor(readonly path: string) {}
+
+  /** Throws while another terminal has it. */
+  async hold(): Promise<void> {
+    if (this.lock) return;
+    const folder = join(this.path, 'done');
+    // a folder that is missing is not for us to make
+    if (existsSync(this.path)) await mkdir(folder, { recursive: true });
+    if (this.lock) return;
+    try {
+      this.lock = lockFile(join(folder, '.scan.lock'));
+    } catch (error) {
+      if ((error as { code?: string }).code === 'SQLITE_CANTOPEN') throw new Error('done目录没有写入权限');
+      // some disks of other machines know no locks
+      return processLog.warn('[文件单扫描]', folder, error);
+    }
+    if (!this.lock) throw new Error('另一个终端正在扫描该文件夹，请先在那里停止扫描');
+  }
+
+  release(): void {
+    this.lock?.dispose();
+    this.lock = undefined;
+  }
+}
