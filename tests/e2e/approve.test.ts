@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
 import { logIn, startTerminal, until } from './terminal';
 
@@ -32,6 +32,8 @@ function place(stkcode: string, over: object = {}) {
 async function open(account: number) {
   const { origin, sites } = practice;
   const terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  // a test that fails would leave it at work beside all others
+  onTestFinished(async () => void (await terminal.stop()));
   const page = await terminal.page('main');
   await logIn(terminal, account);
   return { terminal, page };
@@ -193,7 +195,6 @@ it('one trade in three terminals: sent, passed on to whom the approver chose, an
   await tab('待审批').click();
   console.info(`each sees what another one has done within ${Math.max(...waits)} ms`);
   expect(Math.max(...waits)).toBeLessThan(1000);
-  for (const { terminal } of others) await terminal.stop();
 }, 150_000);
 
 it('passes a thousand in one go, with an outcome for each, while the page stays of use', async () => {
