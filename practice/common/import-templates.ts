@@ -44,3 +44,25 @@ export const orderFileTemplates: Readonly<Record<string, string>> = {
   'cancel_模板.csv': 'local_cancel_no,group_flag,local_no,projectid',
 };
 export const ORDER_FILES = '文件单导入模板';
+
+/** What terminals write for other programs. */
+export const exportFileTemplates: Readonly<Record<string, string>> = {
+  'asset.csv': 'projectid,instravl,hkinstravl,netasset,stkasset,ftmargin,creditmargin,assurebalance,allasset',
+  'hold.csv': 'projectid,market,stkcode,direction,schemeid,hedgeflag,stkholdqty,stkavl,costprice,ftmargin',
+  'newstk.csv': 'projectid,market,stkcode,price,maxamt',
+  'credit.contract.csv':
+    'projectid,contract_type,cash_type,market,stkcode,contract_price,unrepaid_contract_qty,td_unrepaid_contract_qty,unrepaid_contract_amt,td_unrepaid_contract_amt,contract_status,contract_debt,contract_qty,contract_amt,contract_interest,open_date,remark,contract_sno',
+  'algo.csv':
+    'local_report_no,instr_no,instrstk_no,projectid,market,stkcode,hedgeflag,bsflag,instruqty,instruprice,instrustatus,algotype,algostatus,orderqty,matchqty,matchamt,matchavgprice,remark,algo_starttime,algo_endtime,completion_ratio,buymatchqty,sellmatchqty,exposure,buyavgprice,sellavgprice',
+  'order.csv':
+    'filename,local_group_no,local_group_name,local_report_no,instr_no,instrstk_no,projectid,market,stkcode,hedgeflag,bsflag,orderqty,orderprice,orderstatus,matchqty,matchamt,cancelqty,fees,accrued_interest,clearamt,ordertime,direct_operid,order_operid,remark,ordersno,orderextno',
+  'match.csv':
+    'filename,local_group_no,local_group_name,local_report_no,instr_no,instrstk_no,match_no,projectid,market,stkcode,hedgeflag,bsflag,matchtime,matchtype,matchprice,matchqty,matchamt,direct_operid,order_operid,remark,matchsno,orderextno',
+  'credit_asset.csv':
+    'projectid,netasset,allasset,cashasset,stkasset,creditmargin,usedcreditmargin,assurebalance,enablebalance,outbalance,frozenbalance,assureasset,finenbuybalance,sloenrepaidbalance,finenrepaidbalance,slosellbalance,slousedbalance,shortsurplusbalance,totaldebit,stibclientconcratio,reggemconcratio,registrationconcratio,perassurescalevalue,assuresecudisbalance,finenablequota,finusedquota,finmaxquota,finyearrate,finusedbail,fincompactbalance,fincompactfare,fincompactinterest,findebit,finmarketvalue,finincome,shortenablequota,slousedquota,slomaxquota,sloyearrate,slousedbail,slocompactbalance,slocompactfare,slocompactinterest,slodebit,shortmarketvalue,sloincome,othercompactbalance,othercompactinterest,otherfare,updatetime',
+  'spec_stk.csv':
+    'projectid,stkcode,market,createdate,compactid,compactamt,surplusamt,compactbalance,surplusbalance,refoccupedrate,refterm,validdate,refcompactstatus,interest,preoccupedinterest,occupedinterest,updatetime',
+  'stk_position_gap.csv': 'projectid,stkcode,market,sloenablequota,due_amt,short_amt,stk_hold_amt,updatetime',
+  'col_stk.csv': 'projectid,stkcode,market,convrate,datadate',
+};
+export const EXPORT_FILES = '文件单导出模板';

@@ -10,6 +10,8 @@ export interface ContentFile {
   body: string | Uint8Array;
 }
 
+type Answer = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
+
 export interface ContentServer {
   readonly port: number;
   readonly origin: string;
@@ -19,6 +21,8 @@ export interface ContentServer {
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>;
   /** Puts a file under a path that begins with "/". */
   publish(path: string, file: ContentFile): void;
+  /** Leaves what is asked of a path to somebody else. */
+  answer(path: string, answer: Answer): void;
   stop(): Promise<void>;
 }
 
@@ -29,12 +33,15 @@ export async function openContentServer(
   controlKey: string,
 ): Promise<ContentServer> {
   const files = new Map<string, ContentFile>();
+  const answers = new Map<string, Answer>();
   const isPublished = new Barrier();
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = requestUrl(request)?.pathname ?? '';
     if (path === '/control/faults') return control(request, response);
     await isPublished.wait();
+    const own = answers.get(path);
+    if (own) return own(request, response);
     const file = request.method === 'GET' ? files.get(path) : undefined;
     if (!file) return sendJson(response, 404, {});
     response.writeHead(200, { 'content-type': file.type, 'cache-control': 'no-store' }).end(file.body);
@@ -64,6 +71,7 @@ export async function openContentServer(
     open: () => isPublished.open(),
     serve,
     publish: (path, file) => void files.set(path, file),
+    answer: (path, answer) => void answers.set(path, answer),
     stop() {
       server.closeAllConnections();
       return new Promise((resolve) => server.close(() => resolve()));

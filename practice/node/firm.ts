@@ -19,6 +19,7 @@ import { FirmWorkflows } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
+import { DOWNLOAD, ExportTasks } from './export-tasks';
 import { importFiles } from './import-files';
 import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
@@ -59,6 +60,8 @@ export async function createFirm({ clock, folder, seed, faults, content, project
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
+  const exportTasks = new ExportTasks(clock, logins, pushes, () => exchange);
+  content.answer(DOWNLOAD, (request, response) => exportTasks.serve(request, response));
   const baskets = new BasketTemplates(securities);
   const listing = new Listing(securities);
   const market = new MarketData(clock, prices, listing);
@@ -86,6 +89,8 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     projects,
     workflows,
     exchange,
+    exportTasks,
+    fileService: content.origin,
     files,
     templates,
     baskets,

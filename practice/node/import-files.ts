@@ -2,7 +2,14 @@ import { buffer } from 'node:stream/consumers';
 import { utils, write } from '@e965/xlsx';
 import { ZipFile } from 'yazl';
 import type { TradeRow } from '../../base/core/common/trade/row';
-import { type ImportTemplate, importTemplates, ORDER_FILES, orderFileTemplates } from '../common/import-templates';
+import {
+  EXPORT_FILES,
+  exportFileTemplates,
+  type ImportTemplate,
+  importTemplates,
+  ORDER_FILES,
+  orderFileTemplates,
+} from '../common/import-templates';
 import type { ContentServer } from './content-server';
 
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
@@ -11,18 +18,24 @@ const LINES = 200;
 
 /** Puts the templates on the content server when they are first asked for, and tells where they are. */
 export async function importFiles(content: ContentServer): Promise<() => readonly TradeRow[]> {
-  const orderFiles = await archiveOf(orderFileTemplates);
+  const archives = [
+    { name: ORDER_FILES, path: '/templates/order-files.zip', body: await archiveOf(orderFileTemplates) },
+    { name: EXPORT_FILES, path: '/templates/export-files.zip', body: await archiveOf(exportFileTemplates) },
+  ];
   let rows: readonly TradeRow[] | undefined;
   return () => {
-    rows ??= importTemplates.map((template, at) => {
-      const path = `/templates/${at + 1}.xlsx`;
-      content.publish(path, { type: TYPE, body: workbookOf(template) });
-      return { resource_id: at + 1, resource_name: template.name, resource_path: content.origin + path };
-    });
-    const path = '/templates/order-files.zip';
-    content.publish(path, { type: 'application/zip', body: orderFiles });
-    const resource_id = importTemplates.length + 1;
-    rows = [...rows, { resource_id, resource_name: ORDER_FILES, resource_path: content.origin + path }];
+    rows ??= [
+      ...importTemplates.map((template, at) => {
+        const path = `/templates/${at + 1}.xlsx`;
+        content.publish(path, { type: TYPE, body: workbookOf(template) });
+        return { resource_id: at + 1, resource_name: template.name, resource_path: content.origin + path };
+      }),
+      ...archives.map(({ name, path, body }, at) => {
+        content.publish(path, { type: 'application/zip', body });
+        const resource_id = importTemplates.length + at + 1;
+        return { resource_id, resource_name: name, resource_path: content.origin + path };
+      }),
+    ];
     return rows;
   };
 }

@@ -156,8 +156,10 @@ export class MsgManager extends SessionSetters {
       if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === MSG_EVENTS.basePbtrade) {
         this.emit(MSG_EVENTS.basePbtrade, payload);
       }
-      if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === MSG_EVENTS.dataChange) {
-        this.emit(MSG_EVENTS.dataChange, Object(payload['data'])['data']);
+      for (const topic of [MSG_EVENTS.dataChange, MSG_EVENTS.msgNotice]) {
+        if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === topic) {
+          this.emit(topic, Object(payload['data'])['data']);
+        }
       }
     }
   }

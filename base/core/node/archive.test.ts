@@ -8,11 +8,14 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { inspect } from 'node:util';
 import { Header } from 'tar';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { tgzip, untgzip, unzip, zip } from './archive';
+import { downloadArchive, packFiles, tgzip, untgzip, unzip, zip } from './archive';
 
 let folder = '';
 const at = (...names: string[]) => join(folder, ...names);
@@ -92,4 +95,43 @@ describe('an archive that leads outside the target folder', () => {
     await expect(unzip(at('source.zip'), at('target'))).rejects.toThrow('outside');
     expect(readdirSync(at('elsewhere'))).toEqual([]);
   });
+});
+
+it('an archive takes the place of its files once it is whole', async () => {
+  for (const name of ['1.pdf', '2.pdf', '3.pdf']) writeFileSync(at(name), name);
+  await expect(packFiles(folder, ['1.pdf', '2.pdf', 'none.pdf'])).rejects.toThrow();
+  expect(readdirSync(folder).sort()).toEqual(['1.pdf', '2.pdf', '3.pdf', 'source']);
+  expect(await packFiles(folder, ['1.pdf', '2.pdf', '3.pdf'])).toBe(at('1-3.zip'));
+  expect(readdirSync(folder).sort()).toEqual(['1-3.zip', 'source']);
+  await unzip(at('1-3.zip'), at('target'));
+  expect(readdirSync(at('target')).sort()).toEqual(['1.pdf', '2.pdf', '3.pdf']);
+  writeFileSync(at('4.pdf'), '');
+  writeFileSync(at('5.pdf'), '');
+  expect(await packFiles(folder, ['4.pdf', '5.pdf'])).toBe(at('4.zip'));
+});
+
+it('half an archive, and what is none, is not kept, and nothing says its credential', async () => {
+  await zip(at('source'), at('whole'));
+  const whole = readFileSync(at('whole.zip'));
+  const bodies: Record<string, Buffer> = {
+    '/whole': whole,
+    '/half': whole.subarray(0, -30),
+    '/text': Buffer.from('{}'),
+  };
+  const server = createServer(({ url = '' }, response) => {
+    const body = bodies[url.split('?')[0]!];
+    response.writeHead(body ? 200 : 403).end(body);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const fetched = (path: string) => downloadArchive(origin + path, { auth: 'secret' }, at('day.zip'));
+  for (const path of ['/half', '/text', '/none']) {
+    const error = await fetched(path).catch((reason: unknown) => reason);
+    expect(error).toBeInstanceOf(Error);
+    expect(inspect(error)).not.toContain('secret');
+  }
+  expect(readdirSync(folder).sort()).toEqual(['source', 'whole.zip']);
+  await fetched('/whole');
+  expect(readFileSync(at('day.zip'))).toEqual(whole);
+  server.close();
 });

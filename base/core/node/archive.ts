@@ -1,10 +1,14 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, parse, resolve, sep } from 'node:path';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { create, extract } from 'tar';
 import { openPromise } from 'yauzl';
 import { ZipFile } from 'yazl';
+import { processLog } from '../common/process-log';
+import { rmrfAsync, temporaryName } from './files';
+import { HttpClient } from './http-client';
 
 // Folders as .tar.gz and .zip. An archive holds what is in the folder, without the folder itself. Archives come from
 // outside: one with an entry that would land outside the target folder is refused.
@@ -34,6 +38,58 @@ export async function zip(source: string, target?: string): Promise<void> {
     await pipeline(file.outputStream, createWriteStream(path), { signal: failure.signal });
   } catch (error) {
     throw failure.signal.reason ?? error;
+  }
+}
+
+export interface Packed {
+  readonly path: string;
+  /** In the archive. */
+  readonly name: string;
+  readonly compress?: boolean;
+}
+
+/** Writes an archive of these files. */
+export async function zipFiles(files: readonly Packed[], archive: string): Promise<void> {
+  const zip = new ZipFile();
+  const output = zip.outputStream as Readable;
+  zip.on('error', (error) => output.destroy(error));
+  for (const { path, name, compress = true } of files) zip.addFile(path, name, { compress });
+  zip.end();
+  await pipeline(output, createWriteStream(archive, { flush: true }));
+}
+
+/** Puts an archive of them in the place of files of a folder: they go once it is whole. Answers its path. */
+export async function packFiles(folder: string, names: readonly string[]): Promise<string> {
+  const [first = '', last = ''] = [names[0], names.at(-1)].map((name) => parse(name ?? '').name);
+  const archive = join(folder, `${names.length > 2 ? `${first}-${last}` : first}.zip`);
+  const files = names.map((name) => ({ path: join(folder, name), name }));
+  await madeWhole(archive, (part) => zipFiles(files, part));
+  for (const { path } of files) {
+    if (path !== archive) await rmrfAsync(path).catch((error) => processLog.warn('[packFiles] left behind:', error));
+  }
+  return archive;
+}
+
+/** Fetches an archive. It has its name once it has arrived whole, and is one. */
+export async function downloadArchive(address: string, query: Record<string, string>, archive: string): Promise<void> {
+  const url = new URL(address);
+  for (const [name, value] of Object.entries(query)) url.searchParams.set(name, value);
+  await madeWhole(archive, async (part) => {
+    await HttpClient.getInstance().download(url, part);
+    // its list of files stands at its end
+    (await openPromise(part)).close();
+  });
+}
+
+/** The file has its name once it is complete, and there is nothing of it before. */
+async function madeWhole(path: string, write: (part: string) => Promise<void>): Promise<void> {
+  const part = temporaryName(path);
+  try {
+    await write(part);
+    await rename(part, path);
+  } catch (error) {
+    await rm(part, { force: true });
+    throw error;
   }
 }
 

@@ -108,12 +108,14 @@ export class HttpClient {
       },
     });
     const written = temporaryName(path);
+    // what stands behind the "?" may be a credential
+    const [place] = String(url).split('?');
     try {
-      if (!isSuccess(response)) throw new Error(`${url}: status ${response.statusCode}`);
+      if (!isSuccess(response)) throw new Error(`${place}: status ${response.statusCode}`);
       await mkdir(dirname(path), { recursive: true });
       await pipeline(response, meter, createWriteStream(written));
       const digest = hash.digest('hex');
-      if (expectedMd5 && digest !== expectedMd5.toLowerCase()) throw new Error(`${url}: digest ${digest}`);
+      if (expectedMd5 && digest !== expectedMd5.toLowerCase()) throw new Error(`${place}: digest ${digest}`);
       await rename(written, path);
     } catch (error) {
       response.destroy();

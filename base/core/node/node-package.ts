@@ -1,6 +1,6 @@
 // The package `@ob/node`, as plugins import it. What it exports is an interface: nothing may be taken away.
 
-export { tgzip, untgzip, unzip, zip } from './archive';
+export { downloadArchive, packFiles, tgzip, untgzip, unzip, zip } from './archive';
 export { getMd5ByPlainObject, md5 } from './digest';
 export { execPromisfy, execSync } from './exec';
 export { mkdirp, readText, rmrf, rmrfAsync } from './files';

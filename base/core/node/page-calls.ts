@@ -2,9 +2,11 @@ import { getMd5ByPlainObject, md5 } from './digest';
 import { writeWholeFile } from './files';
 import { HttpClient } from './http-client';
 import {
+  downloadArchive,
   getNetworkInfoByExec,
   getNetworkInfoByOS,
   mkdirp,
+  packFiles,
   readText,
   rmrfAsync,
   tgzip,
@@ -31,6 +33,8 @@ const helpers = {
   untgzip,
   zip,
   unzip,
+  packFiles,
+  downloadArchive,
   mkdirp,
   rmrfAsync,
   getNetworkInfoByExec,

@@ -26,6 +26,11 @@ export const tgzip = helper<void, [source: string, target?: string]>('tgzip');
 export const untgzip = helper<void, [archive: string, target?: string]>('untgzip');
 export const zip = helper<void, [source: string, target?: string]>('zip');
 export const unzip = helper<void, [archive: string, target?: string]>('unzip');
+/** In place of the files stands an archive of them, whose path this answers. */
+export const packFiles = helper<string, [folder: string, names: readonly string[]]>('packFiles');
+export const downloadArchive = helper<void, [address: string, query: Record<string, string>, archive: string]>(
+  'downloadArchive',
+);
 export const mkdirp = helper<boolean, [path: string]>('mkdirp');
 export const rmrfAsync = helper<void, [path: string]>('rmrfAsync');
 export const rmrf = rmrfAsync;

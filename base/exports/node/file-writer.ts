@@ -3,8 +3,8 @@ import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { ZipFile } from 'yazl';
 import { processLog } from '../../core/common/process-log';
+import { zipFiles } from '../../core/node/archive';
 import { temporaryName } from '../../core/node/files';
 import type { ExportOrder, SettledFile } from '../common/export-file';
 import { safeFileName, unlike } from '../common/names';
@@ -78,17 +78,16 @@ export class FileWriter {
     fault: string | undefined,
   ): Promise<SettledFile> {
     const fullPath = join(this.order.folder, `${safeFileName(this.order.zipName ?? '')}.zip`);
-    const part = this.partOf(fullPath);
+    const archive = this.partOf(fullPath);
     try {
       if (fault) return { fullPath, totalData: 0, errmsg: fault };
-      const zip = new ZipFile();
-      const output = zip.outputStream as Readable;
-      zip.on('error', (error) => output.destroy(error));
       // workbooks are packed already
-      for (const { part: from, name } of files) zip.addFile(from, name, { compress: this.order.fileType === 'csv' });
-      zip.end();
-      await pipeline(output, createWriteStream(part, { flush: true }));
-      await this.keep(part, fullPath);
+      const compress = this.order.fileType === 'csv';
+      await zipFiles(
+        files.map(({ part: path, name }) => ({ path, name, compress })),
+        archive,
+      );
+      await this.keep(archive, fullPath);
       return { fullPath, totalData };
     } catch (error) {
       processLog.error('[export]', fullPath, error);

@@ -107,9 +107,13 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [users.map(({ userid, username }) => ({ orderoperid: userid, username }))] };
   },
 
-  [PB_LBM.SYS_PARAM]: (_call, { quoteSites }) => ({
+  [PB_LBM.SYS_PARAM]: (_call, { fileService, quoteSites }) => ({
     sets: [
-      [...parameterRows, { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) }],
+      [
+        ...parameterRows,
+        { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) },
+        { paramid: SYS_PARAMS.OBOP_FILE_SERVICE_URL, paramvalue: fileService },
+      ],
     ],
   }),
   [PB_LBM.QUERY_DICT]: () => ({ sets: [dictionaryRows] }),

@@ -6,6 +6,7 @@ import { bondHandlers } from './bonds';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { counterHandlers } from './counters';
+import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
@@ -29,5 +30,6 @@ export const handlers: Handlers = {
   ...counterHandlers,
   ...optionHandlers,
   ...extensionHandlers,
+  ...exportHandlers,
   ...flowHandlers,
 };

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { hasFrame } from '../../../core/page/window-frame';
+import { DownloadCenter } from '../../../exports/page/download-center';
 import { Icon } from '../../../ui/page/kit/icons';
 import { Appearance } from './appearance';
 import { useEvents, useServices } from './services';
@@ -34,6 +35,7 @@ export function TitleBar() {
       {grade && <img className="grade" src={grade} alt="" />}
       <span className="gap" />
       <div id="toolbar" />
+      {host.loginInfo.getTradeLoginId() && <DownloadCenter />}
       <Appearance />
       <SystemSettings />
       {host.loginInfo.getTradeLoginId() && (

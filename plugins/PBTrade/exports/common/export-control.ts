@@ -114,7 +114,9 @@ export class ExportControl implements Disposable {
   async scanHandle(settings = this.settings): Promise<string> {
     const turn = ++this.turn;
     this.ticking?.dispose();
-    const answer = await this.host.handOver(settings);
+    // whatever goes wrong there, the buttons live
+    const failed = (error: unknown): LiveExportAnswer => ({ status: 'cease', errmsg: `导出设置未能生效：${error}` });
+    const answer = await this.host.handOver(settings).catch(failed);
     // a later one takes the place of this one, and tells what runs
     if (turn === this.turn) {
       this.set({ exportState: answer?.status ?? 'cease' });
@@ -150,8 +152,9 @@ export class ExportControl implements Disposable {
     host.log('启动文件单全量导出');
     // never stored: the next start would export everything once more
     const asked = { ...settings, exportConfig: { ...settings.exportConfig, isFullExport: true } };
-    const faults = Promise.all([this.scanHandle(asked), host.exportQueried(asked)]);
-    const done = faults.then((all) => all.filter(Boolean).join('；'));
+    // what is asked for goes the same way as the settings, behind them
+    const write = async () => [await this.scanHandle(asked), await host.exportQueried(asked)];
+    const done = write().then((faults) => faults.filter(Boolean).join('；'));
     void done.then((left) => !left && this.tell('数据全量导出成功'));
     await this.wait('full', done, WRITTEN_WITHIN);
   }
