@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { press, until } from './terminal';
 
 // What a manager wants done, from his word to the books of the exchange and back.
 
@@ -28,7 +28,9 @@ async function take(name: string): Promise<void> {
 }
 
 it('the hands begin in the inbox, and take an intention out of it without a mouse', async () => {
-  for (const key of ['ArrowDown', 'Enter']) await main.keyboard.press(key);
+  // they come there with the rows
+  await until('the inbox to have the focus', () => inbox().evaluate((box) => box.contains(document.activeElement)));
+  await press(main, 'ArrowDown', 'Enter');
   const price = panel().getByLabel('委托价格');
   await until('the price to have the focus', () => price.evaluate((box) => box === document.activeElement));
 });

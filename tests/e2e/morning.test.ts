@@ -1,10 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
-import { logIn, type RunningTerminal, root, startTerminal, until } from './terminal';
+import { logIn, press, type RunningTerminal, root, startTerminal, until } from './terminal';
 
 // A whole morning without a mouse: no test helps the hands by giving the focus to anything.
 
@@ -12,10 +11,6 @@ const ends: (() => unknown)[] = [];
 afterEach(async () => {
   while (ends.length) await ends.pop()!();
 });
-
-async function press(page: Page, ...keys: string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
-}
 
 async function begin(): Promise<{ practice: Practice; terminal: RunningTerminal }> {
   const folder = mkdtempSync(join(tmpdir(), 'morning-'));

@@ -85,6 +85,14 @@ export async function logIn(terminal: RunningTerminal, account: number): Promise
   await until('the end of the login window', () => login.isClosed(), 60_000);
 }
 
+/** Keys as hands press them: a button takes two clicks within 50 ms for one. */
+export async function press(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await new Promise((resolve) => setTimeout(resolve, 60));
+  }
+}
+
 export async function until<T>(
   what: string,
   look: () => T | undefined | Promise<T | undefined>,
