@@ -21,6 +21,8 @@ export interface ImportLooks {
   readonly label?: string;
   /** Whoever shows the rows sends them himself. */
   readonly hasNoButton?: boolean;
+  /** What is told while there are none. */
+  readonly empty?: string;
   /** What else can be done with the rows. */
   readonly actions?: readonly ListAction[];
   readonly cellClass?: (field: string, row: TradeRow) => string;
@@ -93,7 +95,7 @@ export function importList(
       ...(looks.actions ?? []),
       ...(desk ? [removing(rows, looks, desk), clearing(rows, looks, desk)] : []),
     ],
-    empty: '请选择要导入的文件',
+    empty: looks.empty ?? '请选择要导入的文件',
     exportName: '导入结果',
   };
 }

@@ -82,7 +82,8 @@ export function UploadContent(props: UploadContentProps) {
   );
 }
 
-function TemplateLink({ name, text }: { name: string; text: string }) {
+/** Where the firm hands out a file to be filled in. */
+export function TemplateLink({ name, text }: { name: string; text: string }) {
   const path = textOf(CacheStore.getStaticFileInfoByName(name)?.['resource_path']);
   if (!path) return <span>{text}</span>;
   return (

@@ -6,7 +6,7 @@ export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exp
 export { exportByFirm, type FirmExport } from '../../exports/page/firm-exports';
 export { importDesk } from '../../imports/page/import-desk';
 export { ImportPanel, type ImportPanelProps, type OpenImport, openImport } from '../../imports/page/import-panel';
-export { ImportTips, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';
+export { ImportTips, TemplateLink, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
 export { listPages, newList, pageOf, storedChoices } from '../../lists/page/list-pages';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';

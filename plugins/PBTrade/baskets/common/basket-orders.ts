@@ -10,7 +10,7 @@ import type { OrderModel } from '../../order-entry/common/order-model';
 import { followedPrices, marketPriceTypesOf } from '../../rules/common/price-types';
 import { basketFault } from './basket-checks';
 import { type BasketValues, hasSchemes, holdingTemplate, numTypesOf, templateKinds } from './basket-choice';
-import type { BasketPreview } from './basket-preview';
+import { type BasketPreview, isAtAnyPrice } from './basket-preview';
 
 // The order form of a basket. Its preview says what that comes to, and is what goes out.
 
@@ -32,6 +32,9 @@ const valuesOf = (order: OrderModel) => order.form.values as BasketValues;
 function fields(order: OrderModel): readonly OrderField[] {
   const values = () => valuesOf(order);
   const isAtMarket = () => values().priceMode === PriceMode.MARKET_PRICE;
+  // there is nothing to be said of prices
+  const isFree = () => isAtAnyPrice(order.algorithm);
+  const isUnmoved = () => isAtMarket() || isFree();
   const unit = () => units[values().numType] ?? '';
   const own = new Map(stockFields(order).map((field) => [field.name, field]));
   const changed: readonly OrderField[] = [
@@ -66,6 +69,7 @@ function fields(order: OrderModel): readonly OrderField[] {
     },
     {
       ...own.get('priceMode')!,
+      hidden: isFree,
       props: () => ({
         options: order.priceModes,
         onChange(mode: string) {
@@ -75,27 +79,27 @@ function fields(order: OrderModel): readonly OrderField[] {
         },
       }),
     },
-    { ...own.get('priceType')!, props: { options: followedPrices } },
+    { ...own.get('priceType')!, hidden: isUnmoved, props: { options: followedPrices } },
     ...marketFields.map(
       ({ name, market, otherwise }): OrderField => ({
-        ...{ name, kind: 'select', value: otherwise, hidden: () => !isAtMarket() },
+        ...{ name, kind: 'select', value: otherwise, hidden: () => !isAtMarket() || isFree() },
         label: { priceTypeSH: '沪市市价', priceTypeSZ: '深市市价', priceTypeNT: '北交所市价' }[name]!,
         props: () => ({ options: marketPriceTypesOf(market, order.hasOwnPrices) }),
       }),
     ),
     {
-      ...{ name: 'mark', label: '偏移方向', kind: 'toggle', value: '+', hidden: isAtMarket },
+      ...{ name: 'mark', label: '偏移方向', kind: 'toggle', value: '+', hidden: isUnmoved },
       props: () => ({
         text: values().mark === '+' ? '＋' : '－',
         onToggle: () => order.form.set({ mark: values().mark === '+' ? '-' : '+' }),
       }),
     },
     {
-      ...{ name: 'priceDiff', label: '价格偏移', kind: 'number', hidden: isAtMarket },
+      ...{ name: 'priceDiff', label: '价格偏移', kind: 'number', hidden: isUnmoved },
       props: { decimals: 3, placeholder: '不偏移' },
     },
     {
-      ...{ name: 'priceDiffType', label: '偏移单位', kind: 'toggle', value: price_diff_type.Price, hidden: isAtMarket },
+      ...{ name: 'priceDiffType', label: '偏移单位', kind: 'toggle', value: price_diff_type.Price, hidden: isUnmoved },
       props: () => ({
         text: values().priceDiffType === price_diff_type.Price ? '元' : '%',
         onToggle: () => {
@@ -207,8 +211,16 @@ export const basketOrders = (preview: BasketPreview, isMargin = false): OfBasket
       (isOffered) => !isOffered && order.form.set({ templetType: 'basket', stock: '', num: '' }),
       { fireImmediately: true },
     );
+    // money is reckoned at the last price then
+    const free = reaction(
+      () => isAtAnyPrice(order.algorithm),
+      (isFree) =>
+        isFree && order.form.set({ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE, priceDiff: '' }),
+      { fireImmediately: true },
+    );
     return toDisposable(() => {
       keep();
+      free();
       watching.dispose();
     });
   },

@@ -1,4 +1,4 @@
-import { ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { bsFlagConst, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
@@ -29,6 +29,7 @@ function open({
   members = 300,
   schemes = [] as TradeRow[],
   credit = undefined as CreditAccount | undefined,
+  reserved = [] as string[],
   loadQuotes = async () => {},
 } = {}) {
   quotes.clear();
@@ -53,6 +54,7 @@ function open({
       stock: (_market: string, code: string) => known.get(code),
       quote: (_market: string, code: string) => quotes.get(code),
       on: () => toDisposable(() => {}),
+      getCreditPrivate: (_id: unknown, _market: string, code: string) => (reserved.includes(code) ? {} : undefined),
       getSchemeGroup: () => new Map(schemes.map((row) => [row['kid'], row])),
     } as never,
     answer({ instrstk }) {
@@ -304,6 +306,17 @@ test('money is held against what goes out: what was typed, and on margin the mar
   const onMargin = open({ shares: 1, credit });
   await onMargin.fill({ opType: 'MarginBuy', stock: basket(), num: '1' });
   expect(onMargin.preview.totals[0]).toMatchObject({ totalPreMargin: 800, lacking: 300 });
+});
+
+test('sold short from what is kept for the account alone: nothing else goes out, whoever ticks it', async () => {
+  const { preview, fill } = open({ shares: 2, credit: new CreditAccount({ projectid: 1 }), reserved: ['600000'] });
+  await fill({ opType: 'MarginSale', isSpecial: true as never, stock: basket(), num: '1' });
+  preview.tick(['1_1_600001'], () => true);
+  expect(shown(preview, 'stkcode', 'bsflag', 'remark')).toEqual([
+    ['600000', bsFlagConst.ZXRQMC, ''],
+    ['600001', bsFlagConst.ZXRQMC, '请输入有效专项头寸代码'],
+  ]);
+  expect(preview.chosen).toHaveLength(1);
 });
 
 describe('a rebalancing by weight', () => {

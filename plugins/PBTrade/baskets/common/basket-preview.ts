@@ -70,7 +70,8 @@ const TYPING = 60;
 /** What became of rows that don't go out again. */
 const gone: Partial<Record<RowOutcome['state'], string>> = { done: '已下达', unknown: '结果未知，请核对指令' };
 
-const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
+/** It may pay what it likes. */
+export const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
   algorithm?.selectStore?.priceMode === PriceMode.ANY_PRICE;
 
 function keepBack(row: TradeRow, reason: string): void {
@@ -457,7 +458,10 @@ export class BasketPreview {
       sideOf(row) === opTypeConst.Sale
         ? cache.holding(tab.asset.projectid, market, stkcode, { schemeid: tab.schemeid })
         : undefined;
-    const judged = { row, stktype, asset: tab.asset, quote, available: amountOf(held ?? {}, F.FN_T0STKAVL) };
+    const isReserved =
+      flagIn(row) === bsFlagConst.ZXRQMC && cache.getCreditPrivate(tab.asset.projectid, market, stkcode) !== undefined;
+    const available = amountOf(held ?? {}, F.FN_T0STKAVL);
+    const judged = { row, stktype, asset: tab.asset, quote, available, isReserved };
     if (tab.asset.isCreditAsset()) {
       row[F.FN_EX_CLTRL] = tab.asset.getCollateral?.(market, stkcode) !== undefined;
       row[F.FN_EX_FILTER_FINANCING] = isTarget(judged, 'creditfundctrl');

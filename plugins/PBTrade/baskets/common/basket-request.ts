@@ -4,6 +4,7 @@ import {
   CashType,
   PBDicts as F,
   OriParamValue,
+  opTypeConst,
   PriceMode,
   processLog,
   risk_precalc,
@@ -15,7 +16,8 @@ import { withCompliance } from '../../confirm-popups/common/compliance';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 import { queryOf } from '../../order-entry/common/code-templates';
 import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
-import { amountOf, flagOf } from '../../rules/common/basket-quantities';
+import { isOnMargin } from '../../rules/common/basket-money';
+import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { RequestWishes } from '../../rules/common/order-request';
@@ -59,6 +61,13 @@ export function basketLines(
       };
     });
 }
+
+/** On margin: so many are bought all the same, though they can't be financed. */
+export const ownPurchases = (lines: readonly BasketLine[]): number =>
+  lines
+    .filter(({ opType }) => isOnMargin(textOf(opType)))
+    .flatMap(({ shares }) => shares)
+    .filter((row) => sideOf(row) === opTypeConst.Buy && flagOf(row) !== bsFlagConst.RZMR).length;
 
 export interface BasketTerms {
   readonly values: BasketValues;

@@ -45,6 +45,8 @@ export interface Judged {
   readonly quote: CachedQuote | undefined;
   /** Available of it for a sale. */
   readonly available: number;
+  /** The firm keeps some of it for this account alone to borrow. */
+  readonly isReserved?: boolean;
 }
 
 const { RZMR, RQMC, ZXRQMC } = bsFlagConst;
@@ -145,6 +147,7 @@ function creditFault(judged: Judged): string {
   const flag = flagOf(row);
   if (flag === RZMR && !isTarget(judged, 'creditfundctrl')) return '非融资标的，不能融资买入';
   if (flag === RQMC && !isTarget(judged, 'creditstkctrl')) return '非融券标的，不能融券卖出';
+  if (flag === ZXRQMC && !judged.isReserved) return '请输入有效专项头寸代码';
   if (!asset.isCreditAsset() || flag === RZMR || sideOf(row) === 'Sale') return '';
   const isCollateral = asset.getCollateral?.(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) !== undefined;
   return isCollateral ? '' : '该证券不属于担保证券范围';

@@ -21,7 +21,7 @@ import type { OrderHost } from '../../order-entry/common/order-price';
 import { untilKnown } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { BasketPreview } from '../common/basket-preview';
-import { type BasketLine, basketLines, basketRequest, sendLines } from '../common/basket-request';
+import { type BasketLine, basketLines, basketRequest, ownPurchases, sendLines } from '../common/basket-request';
 import { soldForCash } from '../common/cash-rebalancing';
 import { askAboutSales } from './ask-about-sales';
 
@@ -87,10 +87,12 @@ function sendBasket(preview: BasketPreview): SendOrder {
 
 function topInfo(code: CodeTemplate | undefined, lines: readonly BasketLine[]) {
   if (!code) return [];
+  const own = ownPurchases(lines);
   return [
     [
       { label: '标的', value: [code.name, code.stkcode].filter((text) => text && text !== '0').join(' ') },
       { label: '账户', value: `${new Set(lines.map(({ projectid }) => textOf(projectid))).size}个` },
+      ...(own ? [{ label: '非融资标的以自有资金买入', value: `${own}笔` }] : []),
     ],
   ];
 }

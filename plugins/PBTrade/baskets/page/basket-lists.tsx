@@ -1,4 +1,4 @@
-import { useActions } from '@ob/renderer';
+import { AppDispatcher, useActions } from '@ob/renderer';
 import {
   ActionTypes,
   type BusinessType,
@@ -32,6 +32,7 @@ import './baskets.css';
 
 // The lists below the forms for baskets: what would go out, and what has become of it.
 
+const PREVIEW = 'MinstrPreview';
 const dayTabs: readonly DayTab[] = [
   ...dayTabsOf('minstr', filterCombineFunc, {
     label: '篮子指令',
@@ -66,11 +67,12 @@ export function BasketLists({ order, isShown }: BasketListsProps) {
     const { templetType, code } = data as TakenTemplate;
     order.form.set({ opType: opTypeConst.Buy, templetType, stock: code.val });
     order.form.focus('num');
+    AppDispatcher.handleViewAction({ type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: PREVIEW });
   });
   const tabs = useMemo(() => {
     const isMargin = order?.business.type === 'minstr_margin';
     const content = (toolbar: Element | null) => preview && <Preview {...{ preview, isMargin, toolbar }} />;
-    return [{ id: 'MinstrPreview', label: '指令预览', isOpen: true, content }, ...dayTabs];
+    return [{ id: PREVIEW, label: '指令预览', isOpen: true, content }, ...dayTabs];
   }, [preview, order]);
   return <DayTabs key={order?.business.type} tabs={tabs} isShown={isShown} />;
 }

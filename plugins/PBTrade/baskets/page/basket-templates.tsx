@@ -1,6 +1,6 @@
 import { AppDispatcher, User } from '@ob/renderer';
 import { ActionTypes, type ListAction, type ListSource, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { confirm, ListPanel, ShowMessageBox } from '@ob/ui';
+import { confirm, ListPanel, ShowMessageBox, TemplateLink } from '@ob/ui';
 import { basketTemplateCache, tradeCacheStore } from '../../data/page/trade-data';
 import { tradePage } from '../../lists/page/list-host';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
@@ -96,7 +96,11 @@ const describe = () =>
   });
 
 export const BasketTemplates = ({ toolbar }: { toolbar: Element | null }) => (
-  <ListPanel page={tradePage('basketTemplates', describe)} toolbar={toolbar} />
+  <ListPanel
+    page={tradePage('basketTemplates', describe)}
+    toolbar={toolbar}
+    tools={<TemplateLink name="篮子导入模板" text="模板下载" />}
+  />
 );
 
 const showMembers: ListAction = {

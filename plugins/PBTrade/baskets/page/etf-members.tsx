@@ -1,9 +1,10 @@
 import { type ListDescription, type TradeRow, textOf } from '@ob/trade';
-import { ListPanel, newList, Popup, ShowMessageBox } from '@ob/ui';
+import { GridSelected, ListPanel, newList, Popup, ShowMessageBox } from '@ob/ui';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { createCatalog } from '../../lists/page/filter-host';
 import { CASH } from '../../order-entry/common/template-members';
 import { membersOf } from './basket-desk';
+import { CodeLocator } from './code-locator';
 
 const describe = (rows: readonly TradeRow[]): ListDescription<SearchFilterKey> => ({
   name: 'EtfMembers',
@@ -18,7 +19,7 @@ const describe = (rows: readonly TradeRow[]): ListDescription<SearchFilterKey> =
     { title: 'stkname', label: '证券名称', width: 140, sortable: true },
     { title: 'qty', label: '数量', width: 110, dataType: 'number', dataTypeParam: 0, sortable: true },
   ],
-  ...{ values: {}, filters: ['stock'], sort: { sortKey: 'stkcode', asc: true }, empty: '没有成分证券' },
+  ...{ values: {}, filters: [], sort: { sortKey: 'stkcode', asc: true }, empty: '没有成分证券' },
 });
 
 /** What an ETF consists of, without the part that is paid in money. */
@@ -29,11 +30,14 @@ export async function showEtfMembers(etf: TradeRow): Promise<void> {
     const members = (await membersOf('etf', code)).filter((row) => textOf(row['stkcode']) !== CASH);
     const rows = members.map((row) => ({ ...row, kid: `${textOf(row['market'])}:${textOf(row['stkcode'])}` }));
     const page = newList(describe(rows), createCatalog({ tabIndex: 'EtfMembers' }));
+    const ticks = new GridSelected();
     Popup.show({
       ...{ title: `ETF ${textOf(stkname)}`, modal: true, buttons: ['关闭'], style: { width: 560 } },
+      // it leads to the next security
+      disableEnter: true,
       content: (
         <div className="etf-members">
-          <ListPanel page={page} hasTicks={false} />
+          <ListPanel {...{ page, ticks }} hasTicks={false} tools={<CodeLocator ticks={ticks} />} />
         </div>
       ),
       onBtnClick: () => true,

@@ -3,6 +3,7 @@ import { BasketTypeOptions, right_type_val, TIMED_OUT, type TradeRow, textOf } f
 import {
   Button,
   FormRow,
+  GridSelected,
   ListPanel,
   type OpenImport,
   openImport,
@@ -31,6 +32,7 @@ import {
   textsOfMember,
 } from '../common/basket-templates';
 import { membersOf, previews } from './basket-desk';
+import { CodeLocator } from './code-locator';
 
 // A template with all that is in it: typed in, or taken from a sheet. It is saved as a whole.
 
@@ -57,7 +59,7 @@ class TemplateEditor {
     const opened = openImport(
       memberImport(this.host),
       // it is saved as a whole, with its name
-      { hasNoButton: true },
+      { hasNoButton: true, empty: '在上方添加证券，或从文件导入' },
     );
     this.members = opened.rows;
     this.page = opened.page;
@@ -173,7 +175,7 @@ const linesIn = ([sheet]: Sheets) =>
 export function openBasketEditor(template?: TradeRow): void {
   const editor = new TemplateEditor(template);
   Popup.show({
-    ...{ title: template ? '篮子模板设置' : '新建篮子', modal: true, buttons: ['确认', '取消'], style: { width: 900 } },
+    ...{ title: template ? '篮子模板设置' : '新建篮子', modal: true, buttons: ['确认', '取消'], style: { width: 980 } },
     ...{ className: 'basket-editor', disableEnter: true },
     content: <Editor editor={editor} />,
     onBtnClick: (press) => press === 1 || editor.save(),
@@ -231,9 +233,16 @@ const ways = [
   { value: 'append', label: '追加' },
 ] as const;
 
+const explained = [
+  '支持A股（沪市、深市、京市）、债券（沪市、深市）。',
+  `文件第一行为表头，各列依次为${memberHeaders.join('、')}。`,
+  '替换：以文件中的证券取代全部明细；追加：并入现有明细，重复的证券以文件为准。',
+].join('');
+
 function Editor({ editor }: { editor: TemplateEditor }) {
   const [, setVersion] = useState(0);
   const [way, setWay] = useState<'replace' | 'append'>('replace');
+  const [ticks] = useState(() => new GridSelected());
   const change = (values: Partial<Pick<TemplateEditor, 'name' | 'righttype'>>) => {
     Object.assign(editor, values);
     if (values.righttype) editor.members.renew();
@@ -267,9 +276,13 @@ function Editor({ editor }: { editor: TemplateEditor }) {
           handleFile={({ sheets }) => editor[way](linesIn(sheets))}
         />
       </div>
+      <p className="explained">
+        <b>说明</b>
+        {explained}
+      </p>
       <Adding editor={editor} label={amountOf(editor.righttype)[1]} />
       <div className="members">
-        <ListPanel page={editor.page} />
+        <ListPanel page={editor.page} ticks={ticks} tools={<CodeLocator ticks={ticks} />} />
       </div>
     </>
   );

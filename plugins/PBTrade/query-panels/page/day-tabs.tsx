@@ -46,12 +46,13 @@ export function DayTabs({ tabs, isShown = true }: DayTabsProps) {
   const [related] = useState(() => new RelatedInstruction());
   useActions((action) => {
     if (action.type !== ActionTypes.INSTR_SKIP_TAB_POSITION || !isShown) return;
+    const { orderedAt } = action;
     // the user has ordered on another page, and gone on to this one
-    if (Number(action['orderedAt']) < shownAt.current) return;
-    if (systemClock.passed() - openedAt.current < KEPT) return;
+    if (Number(orderedAt) < shownAt.current) return;
+    if (orderedAt !== undefined && systemClock.passed() - openedAt.current < KEPT) return;
     // by its name, or by its place among the lists, from 1 on
     const wanted = textOf(action['tab']);
-    const next = lists.find(({ id }) => id === wanted) ?? lists[Number(wanted) - 1];
+    const next = tabs.find(({ id }) => id === wanted) ?? lists[Number(wanted) - 1];
     if (next) setTab(next.id);
   });
   return (
