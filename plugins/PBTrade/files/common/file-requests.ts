@@ -67,6 +67,14 @@ export function instrRequests(
   return [...single, ...groups];
 }
 
+/** All rows of a file, as cancels name them. */
+export function rowsIn({ instr, ft, combine }: InstrData): FileRow[] {
+  const groups = Object.entries(combine).flatMap(([no, { projectids }]) =>
+    Object.values(projectids).flatMap((rows) => rows.map((cells) => rowOf(cells, undefined, { no, name: '' }))),
+  );
+  return [...[...instr, ...ft].map(({ data }) => rowOf(data, undefined)), ...groups];
+}
+
 interface Group {
   readonly no: string;
   readonly name: string;

@@ -68,6 +68,8 @@ export const UNSENT = '未发送：';
  */
 export class FileSending {
   private readonly lane = new Limiter(AT_ONCE);
+  /** What takes instructions back doesn't wait behind new ones. */
+  private readonly cancels = new Limiter(AT_ONCE);
   private readonly placed = new PlacedRows();
   private readonly freed: (() => void)[] = [];
   private orders = 0;
@@ -84,8 +86,9 @@ export class FileSending {
   /** Resolves when each row has its result. */
   async send(file: FileRecord, tell: Tell): Promise<void> {
     const { clock, mode } = this.host;
-    const ask = this.askerOf();
-    if (file.type === FoType.cancel) {
+    const isCancel = file.type === FoType.cancel;
+    const ask = this.askerOf(isCancel ? this.cancels : this.lane);
+    if (isCancel) {
       const rows = ((file.data ?? []) as TradeRow[]).map(cancelRowOf);
       await inTurn(clock, rows, async (row) => tell([await this.cancel(file, row, ask)]));
     } else {
@@ -105,12 +108,12 @@ export class FileSending {
   }
 
   /** One that waited for a line in vain isn't followed by the rest of its file: prices have changed. */
-  private askerOf(): Ask {
+  private askerOf(lane: Limiter): Ask {
     const { clock } = this.host;
     const { stops } = this;
     let isCut = false;
     return async (begin) => {
-      const answer = await this.lane.queue(async () => {
+      const answer = await lane.queue(async () => {
         const isStopped = stops !== this.stops;
         if (isCut || isStopped) return { errcode: -1, errmsg: isStopped ? '用户已退出' : '连接中断', isUnsent: true };
         const since = clock.passed();

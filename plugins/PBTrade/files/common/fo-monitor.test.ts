@@ -155,3 +155,22 @@ test('a cancel waits for the instruction that was dropped before it, and takes b
   await wait(1000);
   expect([cancelled, written]).toEqual([['1'], ['N0 0 ', 'C 0 ']]);
 });
+
+test('a cancel doesn’t wait behind new instructions, unless it means one of them', async () => {
+  const answers: (() => void)[] = [];
+  const instr = { kid: 'k', projectid: '1', instr_filename: { name: 'a.csv', startTime: '0' } };
+  const proIdMap = { 1: { local_report_no: { OLD: { k: instr } }, local_group_no: {} } };
+  const { monitor, written, wait } = open(
+    () => new Promise((resolve) => answers.push(() => resolve({ errcode: 0, errmsg: '' }))),
+    { records: { index: { proIdMap }, getFastFileOrder: () => [] } },
+  );
+  monitor['host'].requests.batchCancelFoInstr = (_request, callback) => callback?.(null, { errcode: 0, errmsg: '' });
+  const files = [0, 1].map((at) => ({ ...fileOf(...Array<string>(60).fill('1')), kid: `file ${at}` }));
+  const cancelOf = (local_no: string) => ({
+    ...{ ...fileOf('1'), kid: `cancel ${local_no}`, type: '2' as const },
+    data: [{ local_cancel_no: `C-${local_no}`, group_flag: '0', local_no, projectid: '1' }],
+  });
+  monitor.addCache({ instr: files, cancel: [cancelOf('OLD'), cancelOf('N3')] });
+  await wait(2000);
+  expect([answers.length, written]).toEqual([50, ['C-OLD 0 ']]);
+});

@@ -9,12 +9,23 @@ import {
   fileModeType,
   formatDate,
   processLog,
+  type TradeRow,
 } from '@ob/trade';
 import { BufferQueue } from './buffer-queue';
 import { commonVailAuthProjectId } from './file-accounts';
-import type { FileBatch, FileRecord, LeftFile, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';
+import type {
+  FileBatch,
+  FileRecord,
+  InstrData,
+  LeftFile,
+  MonitorAnswer,
+  MonitorMessage,
+  ResultMessage,
+} from './file-orders';
+import { type CancelRow, cancelRowOf, rowsIn } from './file-requests';
 import { FileSending, type SendingHost } from './file-sending';
 import { leftRows, notSentRemark, openRemark } from './left-files';
+import { isAmong } from './placed-rows';
 import { failed, isDone, type RowResult, resultMessage, UNKNOWN_RESULT } from './row-results';
 import { sendTexts } from './text-sending';
 
@@ -44,6 +55,8 @@ export interface FoMonitorHost extends SendingHost {
 interface MeantFile {
   readonly file: FileRecord;
   readonly isAutomatic: boolean;
+  /** Whether a cancel means one of its instructions. Made when the first one comes. */
+  isMeantBy?: (row: CancelRow) => boolean;
 }
 
 const { notExec, complete, cancel, process } = FoProgressStatus;
@@ -153,9 +166,23 @@ export class AutoFoMonitor implements Disposable {
   }
 
   private bfCacheDequeueFn(batch: readonly MeantFile[]): void {
-    this.next.push(...batch);
+    for (const one of batch) {
+      if (this.isUrgent(one)) void this.begin([one]);
+      else this.next.push(one);
+    }
     this.beginning ??= this.beginAll().finally(() => {
       this.beginning = undefined;
+    });
+  }
+
+  /** Cancels don't wait behind new instructions, unless they mean one of them. */
+  private isUrgent({ file }: MeantFile): boolean {
+    if (file.type !== FoType.cancel || file.minModeData) return false;
+    const rows = ((file.data ?? []) as TradeRow[]).map(cancelRowOf);
+    return !this.next.some((one) => {
+      if (one.file.type === FoType.cancel) return false;
+      one.isMeantBy ??= isAmong(rowsIn(one.file.data as InstrData));
+      return rows.some(one.isMeantBy);
     });
   }
 
@@ -173,14 +200,17 @@ export class AutoFoMonitor implements Disposable {
         this.next.shift();
         room -= file.file.minModeData ? 1 : file.file.effective;
       }
-      if (!batch.length) continue;
-      const { errmsg } = await this.record(batch);
-      if (stops !== this.stops) {
-        for (const { file } of batch) file.progressStatus = notExec;
-        void this.record(batch);
-      } else if (errmsg) this.putBack(batch, errmsg);
-      else for (const { file, isAutomatic } of batch) void this.send(file, isAutomatic);
+      if (batch.length) await this.begin(batch, stops);
     }
+  }
+
+  private async begin(batch: readonly MeantFile[], stops = this.stops): Promise<void> {
+    const { errmsg } = await this.record(batch);
+    if (stops !== this.stops) {
+      for (const { file } of batch) file.progressStatus = notExec;
+      void this.record(batch);
+    } else if (errmsg) this.putBack(batch, errmsg);
+    else for (const { file, isAutomatic } of batch) void this.send(file, isAutomatic);
   }
 
   private record(batch: readonly MeantFile[]): Promise<MonitorAnswer> {

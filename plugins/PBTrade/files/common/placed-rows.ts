@@ -43,6 +43,12 @@ export class PlacedRows {
   }
 }
 
+/** Whether a cancel means an instruction among these rows. */
+export function isAmong(rows: readonly FileRow[]): (row: CancelRow) => boolean {
+  const keys = keysOf(rows);
+  return (row) => keys.has(keyOf(row));
+}
+
 const rowKey = (projectid: string, no: string) => `${projectid}:${no}`;
 const groupKey = (projectid: string, no: string) => `${projectid}#${no}`;
 const keyOf = ({ projectid, local_no, isGroup }: CancelRow) => (isGroup ? groupKey : rowKey)(projectid, local_no);
