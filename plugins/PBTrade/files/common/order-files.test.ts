@@ -13,7 +13,11 @@ describe('names', () => {
     const names = ['instr_2.csv', 'cancel_99.csv', 'instr_10.csv', 'instr_20240305093000123456.csv', '.instr_3.csv'];
     const others = ['instr_x.csv', 'instr_4.csv.tmp', 'result_instr.20240305.csv', 'done', 'task_new_1.csv'];
     expect(
-      findOrderFiles([...names, ...others, takenName({ name: 'instr_9.csv', moment: '1'.repeat(17), order: 3 })]),
+      findOrderFiles([
+        ...names,
+        ...others,
+        takenName({ name: 'instr_9.csv', moment: '1'.repeat(17), order: 3, owner: '0123abcd' }),
+      ]),
     ).toEqual([
       ...['instr_20240305093000123456.csv', 'instr_10.csv', 'instr_2.csv'].map((name) => ({
         name,
@@ -24,7 +28,7 @@ describe('names', () => {
   });
 
   it('gives a taken file its own name back', () => {
-    const file = { name: 'instr_1_组合 甲.csv', moment: '20240305093000123', order: 12 };
+    const file = { name: 'instr_1_组合 甲.csv', moment: '20240305093000123', order: 12, owner: '0123abcd' };
     expect(takenFileOf(takenName(file))).toEqual(file);
     expect(takenFileOf(file.name)).toBeUndefined();
     expect(nameWithMoment(file.name, file.moment)).toBe('instr_1_组合 甲.20240305093000123.csv');

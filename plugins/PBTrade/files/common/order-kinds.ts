@@ -2,7 +2,7 @@ import { FoResFields, FoType, formatDate } from '@ob/trade';
 import type { FileType } from './file-orders';
 
 // Which files are read, in what order, and what they are called on their way: dropped as "instr_12.csv", taken as
-// "processing_20240305093000123_7_instr_12.csv", put away as "done/20240305/instr_12.csv".
+// "processing_20240305093000123_7_3f9a01bc_instr_12.csv", put away as "done/20240305/instr_12.csv".
 
 export interface OrderKind {
   /** What names begin with, before the first "_". */
@@ -63,7 +63,7 @@ function compare<T extends bigint | string>(a: T, b: T): number {
 
 /** No program that drops orders names its files so. */
 const PREFIX = 'processing_';
-const TAKEN = new RegExp(`^${PREFIX}(\\d{17})_(\\d+)_(.+)$`);
+const TAKEN = new RegExp(`^${PREFIX}(\\d{17})_(\\d+)_([0-9a-f]{8})_(.+)$`);
 
 export interface TakenFile {
   /** Its own name. */
@@ -71,16 +71,18 @@ export interface TakenFile {
   /** When it was taken, as "YYYYMMDDHHmmssSSS", and its running number. */
   readonly moment: string;
   readonly order: number;
+  /** Whose record has it. Another user, or another machine, may have used the folder before. */
+  readonly owner: string;
 }
 
-export function takenName({ name, moment, order }: TakenFile): string {
-  return `${PREFIX}${moment}_${order}_${name}`;
+export function takenName({ name, moment, order, owner }: TakenFile): string {
+  return `${PREFIX}${moment}_${order}_${owner}_${name}`;
 }
 
 /** Undefined for a name that nobody gave to a file by taking it. */
 export function takenFileOf(name: string): TakenFile | undefined {
-  const [, moment = '', order, own] = TAKEN.exec(name) ?? [];
-  return own ? { name: own, moment, order: Number(order) } : undefined;
+  const [, moment = '', order, owner = '', own] = TAKEN.exec(name) ?? [];
+  return own ? { name: own, moment, order: Number(order), owner } : undefined;
 }
 
 /** Where a file is put that has the name of an earlier one. */

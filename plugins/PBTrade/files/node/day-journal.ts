@@ -1,10 +1,12 @@
+import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { type Clock, type Disposable, processLog, sleep } from '@ob/trade';
 import { lockFile, writeWholeFile } from '@ob/workers';
 import { DayRecord, type RecordLine } from '../common/day-record';
-import { dayOf, momentOf } from '../common/order-kinds';
+import { dayOf, momentOf, type TakenFile } from '../common/order-kinds';
 import { type OpenFile, RecordFile } from './record-file';
 
 const NAME = 'orderImportMonitor.log';
@@ -28,6 +30,8 @@ export interface JournalHost {
  */
 export class DayJournal {
   record = new DayRecord();
+  /** Stands in the names of files that are taken. */
+  readonly owner: string;
   private day = '';
   private file: RecordFile<RecordLine> | undefined;
   private isClosed = false;
@@ -37,7 +41,10 @@ export class DayJournal {
     private readonly folder: string,
     private readonly lock: Disposable,
     private readonly host: JournalHost,
-  ) {}
+  ) {
+    const id = createHash('sha256').update(`${hostname()} ${folderOn(folder, '')}`);
+    this.owner = id.digest('hex').slice(0, 8);
+  }
 
   /** Undefined while another terminal of the user keeps it. `folder` may be that of any day. */
   static async open(folder: string, host: JournalHost): Promise<DayJournal | undefined> {
@@ -70,8 +77,9 @@ export class DayJournal {
   }
 
   /** Of a file that an earlier run took. */
-  async standingOf(kid: string, moment: string): Promise<Standing> {
+  async standingOf(kid: string, { moment, owner }: Pick<TakenFile, 'moment' | 'owner'>): Promise<Standing> {
     if (this.record.files.has(kid)) return 'known';
+    if (owner !== this.owner) return 'unsure';
     if (moment >= this.record.begun) return 'unsent';
     const day = moment.slice(0, 8);
     if (day === this.day) return 'unsure';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { FoProgressStatus, installProcessLog, ManualClock } from '@ob/trade';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ScanStart } from '../common/file-orders';
-import { takenName } from '../common/order-kinds';
+import { takenFileOf, takenName } from '../common/order-kinds';
 import { ACCOUNT, DAY, instrHeading, instrText, OrderFolder, smallDisk, TestThread } from './order-folder.testing';
 
 const quiet = () => {};
@@ -68,8 +68,7 @@ it('waits for the end of a file that is still being written', async () => {
   const run = await start();
   const path = join(folder.path, 'instr_1.csv');
   writeFileSync(path, `${instrHeading}\n${ACCOUNT},a1,1,600000,0B,2,,10.01,1`);
-  const taken = takenName({ name: 'instr_1.csv', moment: '20240305093000000', order: 1 });
-  await vi.waitFor(() => expect(folder.names()).toContain(taken), { interval: 2 });
+  const taken = await vi.waitFor(() => folder.names().find(takenFileOf) ?? expect.fail('not taken'), { interval: 2 });
   writeFileSync(join(folder.path, taken), '00\n', { flag: 'a' });
   await handed(run, 1);
   expect(run.files[0]?.data).toMatchObject({ instr: [{ data: expect.arrayContaining([100]) }] });
@@ -140,16 +139,25 @@ it('tells the next run what has no result yet, and whether it may have been sent
   expect(second.files).toEqual([]);
 });
 
-it('never reads what an earlier run took, and says that nothing of it was sent', async () => {
-  await end(await start());
-  const file = { name: 'instr_1.csv', moment: '20240305093001000', order: 1 };
-  folder.drop(takenName(file), instrText(['a1']));
-  folder.drop(takenName({ ...file, moment: '20240305080000000' }), instrText(['a1']));
+it('never reads what an earlier run took, and says that nothing was sent only of files that were its own', async () => {
+  const first = await start();
+  folder.drop('instr_1.csv', instrText(['a1']));
+  await handed(first, 1);
+  const known = takenFileOf(folder.names().find(takenFileOf) ?? '') ?? expect.fail('not taken');
+  await end(first);
+  const later = { ...known, moment: '20240305093001000' };
+  const others = [
+    later,
+    { ...later, moment: '20240305080000000' },
+    { ...later, moment: '20240305093002000', owner: '0123abcd' },
+  ];
+  for (const file of others) folder.drop(takenName(file), instrText(['a1']));
   const run = await start();
-  await handed(run, 2);
+  await handed(run, 3);
   const told = run.files.map(({ progressStatus, remark }) => `${progressStatus} ${remark.slice(0, 10)}`);
-  expect(told.sort()).toEqual(['4 上次退出前已取走，没', '4 上次退出时尚未读取，']);
-  expect(folder.names(`done/${DAY}`)).toHaveLength(2);
+  const unsure = '4 上次退出前已取走，没';
+  expect(told.sort()).toEqual([unsure, unsure, '4 上次退出时尚未读取，']);
+  await vi.waitFor(() => expect(folder.names(`done/${DAY}`)).toHaveLength(4));
 });
 
 it('hands nothing over and lets nothing be sent while the record can not be written', async () => {

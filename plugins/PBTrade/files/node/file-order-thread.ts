@@ -140,7 +140,7 @@ export class FileOrderThread {
       this.folder = new FolderLock(scan.filePath);
     }
     const orders = [...journal.record.files.values()].map(({ record }) => record.order);
-    this.intake.begin(given, scan, Math.max(0, ...orders));
+    this.intake.begin(given, scan, Math.max(0, ...orders), journal.owner);
     if (scan.isSingleFileMode) scans.push(...orderKinds.map((kind) => this.growingFile(kind, scan, journal)));
     else scans.push(this.orderScan(scan, journal));
     if (isAuto) {
@@ -160,7 +160,7 @@ export class FileOrderThread {
       ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand, hold: () => this.folder.hold() },
       nextTaken: (file) => this.intake.nextTaken(file),
       onFile: (file, content) => this.intake.receive(file, content),
-      onLeft: async (file) => this.intake.receiveLeft(file, await journal.standingOf(kidOf(file), file.moment)),
+      onLeft: async (file) => this.intake.receiveLeft(file, await journal.standingOf(kidOf(file), file)),
       onLate: (file) => this.intake.receiveLate(file),
       onTrouble: (path, error) => this.onTrouble(path, error ? `${path}无法读取，${diskFaultOf(error)}` : '', error),
     });

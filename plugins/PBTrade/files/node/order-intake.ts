@@ -31,6 +31,7 @@ export class OrderIntake {
   private code = 'gb2312';
   private order = 0;
   private last = 0;
+  private owner = '';
 
   constructor(private readonly host: OrderIntakeHost) {}
 
@@ -39,8 +40,8 @@ export class OrderIntake {
   }
 
   /** `order` is the last one of the day. */
-  begin(init: FileOrderInit, scan: ScanStart, order: number): void {
-    Object.assign(this, { init, scan, context: undefined });
+  begin(init: FileOrderInit, scan: ScanStart, order: number, owner: string): void {
+    Object.assign(this, { init, scan, owner, context: undefined });
     this.order = Math.max(this.order, order);
     this.code = codeOf(scan.fileConfig.importFileCode, this.code);
   }
@@ -49,7 +50,7 @@ export class OrderIntake {
   nextTaken(name: string): TakenFile {
     this.last = Math.max(this.host.now().getTime(), this.last + 1);
     while (this.host.isKnown(kidOf({ name, moment: momentOf(new Date(this.last)) }))) this.last++;
-    return { name, moment: momentOf(new Date(this.last)), order: ++this.order };
+    return { name, moment: momentOf(new Date(this.last)), order: ++this.order, owner: this.owner };
   }
 
   async receive(file: TakenFile, content: Buffer | Error): Promise<void> {
