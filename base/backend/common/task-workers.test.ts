@@ -75,3 +75,15 @@ it('says once that a worker does not start, however often it is tried', () => {
   };
   expect([false, false, true, false].map(tryOnce)).toEqual([1, 1, 1, 2]);
 });
+
+it('hands on what workers have for the firm’s log', () => {
+  const { workers, started } = open();
+  const written: unknown[] = [];
+  workers.onLogRows((rows) => written.push(rows));
+  workers.send('WKTest', 'one', 1);
+  const says = (subTopic: string, data: unknown) => started[0]!.says({ topic: 'Push.wk_to_main', subTopic, data });
+  says('writeErrorLogToDB', 'broken');
+  says('writeOBLog', { id: '1' });
+  says('writeOBLogBatch', [{ id: '2' }]);
+  expect(written).toEqual(['broken', [{ id: '1' }], [{ id: '2' }]]);
+});

@@ -2,6 +2,7 @@ import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import type { ServerClock } from '../../core/common/server-clock';
 import { isRecord, textOf } from '../../core/common/trade/row';
+import type { ClientLogRow } from './client-log';
 import { makeWorkerEnvelope, WK_SUBTOPIC, WK_TOPIC } from './envelope';
 import type { StartedWorker } from './worker-channels';
 
@@ -64,6 +65,13 @@ export class TaskWorkers<Name extends string> implements Disposable {
     const emitter = this.pushes.get(subTopic) ?? new Emitter<unknown>();
     this.pushes.set(subTopic, emitter);
     return emitter.event(listener as (data: unknown) => void);
+  }
+
+  /** What they have for the firm's log of this client: rows, or the text of an error. */
+  onLogRows(write: (rows: string | ClientLogRow[]) => void): void {
+    this.on<string>(WK_SUBTOPIC.writeErrorLogToDB, write);
+    this.on<ClientLogRow>(WK_SUBTOPIC.writeOBLog, (row) => write([row]));
+    this.on<ClientLogRow[]>(WK_SUBTOPIC.writeOBLogBatch, write);
   }
 
   /** Ends them all. */

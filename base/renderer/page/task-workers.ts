@@ -1,8 +1,11 @@
 import { type TaskWorkerPlan, TaskWorkers } from '../../backend/common/task-workers';
+import { api } from '../../backend/page/backend';
 import { pageContext } from './page-context';
 import { serverClock } from './server-clock';
 
 /** For services of the window whose work goes on in threads of its own. */
 export function startTaskWorkers<Name extends string>(plans: Record<Name, TaskWorkerPlan>): TaskWorkers<Name> {
-  return new TaskWorkers(plans, (program) => pageContext().startWorker(program), serverClock);
+  const workers = new TaskWorkers(plans, (program) => pageContext().startWorker(program), serverClock);
+  workers.onLogRows((rows) => api.writeOBLog(rows));
+  return workers;
 }
