@@ -20,23 +20,24 @@ const colours: Readonly<Record<string, string>> = {
 const captions: Readonly<Record<string, string>> = FoProgressStatusToCn;
 const types: Readonly<Record<string, string>> = FoTypeToCn;
 
-const number = { dataType: 'number', width: 76, sortable: true } as const;
+// the reasons have to fit a small screen, too
+const number = { dataType: 'number', width: 66, sortable: true } as const;
 const columns: ListDescription['columns'] = [
   {
-    ...{ title: F.FN_EX_FO_FILE_START, label: '读取时间', width: 168, brief: true, sortable: true },
+    ...{ title: F.FN_EX_FO_FILE_START, label: '读取时间', width: 160, brief: true, sortable: true },
     sortMapping: F.FN_EX_FO_FILE_STARTFORMAT,
   },
-  { title: F.FN_EX_FO_FILE_NAME, label: '文件名', width: 200, brief: true, sortable: true },
-  { title: F.FN_EX_FO_FILE_TYPE, label: '操作类别', width: 72, brief: true, sortable: true },
-  { title: F.FN_EX_FO_FILE_PROGRESS, label: '完成比例', width: 104, isProgress: true, sortable: true },
-  { title: F.FN_EX_FO_FILE_PROGRESSSTATUS, label: '处理状态', width: 76, sortable: true },
+  { title: F.FN_EX_FO_FILE_NAME, label: '文件名', width: 150, brief: true, sortable: true },
+  { title: F.FN_EX_FO_FILE_TYPE, label: '操作类别', width: 66, brief: true, sortable: true },
+  { title: F.FN_EX_FO_FILE_PROGRESS, label: '完成比例', width: 92, isProgress: true, sortable: true },
+  { title: F.FN_EX_FO_FILE_PROGRESSSTATUS, label: '处理状态', width: 66, sortable: true },
   { title: F.FN_EX_FO_FILE_SUM, label: '总数量', ...number },
   { title: F.FN_EX_FO_FILE_SUCCESSNUM, label: '成功数量', ...number },
   { title: F.FN_EX_FO_FILE_FAILNUM, label: '失败数量', ...number },
   { title: F.FN_EX_FO_FILE_EFFECTIVE, label: '有效数量', ...number },
   { title: F.FN_EX_FO_FILE_INVALID, label: '无效数量', ...number },
-  { title: F.FN_EX_FO_FILE_PERFORM, label: '执行时间', width: 168, sortable: true },
-  { title: F.FN_EX_FO_FILE_REMARK, label: '备注', minWidth: 260, sortable: true },
+  { title: F.FN_EX_FO_FILE_PERFORM, label: '执行时间', width: 160, sortable: true },
+  { title: F.FN_EX_FO_FILE_REMARK, label: '备注', minWidth: 210, sortable: true },
 ];
 
 const doneOf = (row: TradeRow) => {

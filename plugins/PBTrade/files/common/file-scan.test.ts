@@ -2,7 +2,7 @@ import { Emitter, ManualClock, WK_SUBTOPIC } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { ConnectionLog, type ConnectionLogHost } from './connection-log';
 import type { ResultMessage } from './file-orders';
-import { type FoScanConfig, ScanControl, scanFault } from './scan-control';
+import { type FoScanConfig, ScanControl, scanFault, speedModeRefusal } from './scan-control';
 import { type BridgeHost, WorkerTaskBridge } from './worker-task-bridge';
 
 const { WKFileOrder } = WK_SUBTOPIC;
@@ -115,5 +115,12 @@ test('an outage is noted once in the folder, with its end, and so are records th
     '/a [00000001]网络连接恢复',
     '/a 交易终端数据[3,5]存在缺失',
     '/a 交易终端数据[3]恢复成功',
+  ]);
+});
+
+test('names the accounts that keep a user from speed mode, where it is them', () => {
+  expect([speedModeRefusal(['1', '2']), speedModeRefusal([])]).toEqual([
+    expect.stringContaining('projectid = 1、2，'),
+    '该用户未开通极速模式，请联系您的客户经理。',
   ]);
 });

@@ -120,3 +120,10 @@ export function scanFault({ filePath, scanInterval }: FoScanConfig, shortest: nu
   if (!filePath.trim()) return '请输入合法的文件导入路径';
   return Number(scanInterval) >= shortest ? '' : `扫描间隔小于最小间隔${shortest}毫秒`;
 }
+
+/** Why speed mode can't be had. `lacking` are the accounts whose products don't permit it. */
+export function speedModeRefusal(lacking: readonly string[]): string {
+  if (!lacking.length) return '该用户未开通极速模式，请联系您的客户经理。';
+  const ids = lacking.join('、');
+  return `极速模式需所有产品进行授权才能启动，以下产品projectid = ${ids}，需开通授权，请联系您的客户经理。`;
+}

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Disposable, processLog } from '@ob/trade';
 import { lockFile } from '@ob/workers';
@@ -14,18 +13,18 @@ export class FolderLock {
   constructor(readonly path: string) {}
 
   /** Throws while another terminal has it. */
-  async hold(): Promise<void> {
-    if (this.lock) return;
-    const folder = join(this.path, 'done');
-    // a folder that is missing is not for us to make
-    if (existsSync(this.path)) await mkdir(folder, { recursive: true });
-    if (this.lock) return;
+  hold(): void {
+    const path = join(this.path, '.scan.lock');
+    if (this.lock && existsSync(path)) return;
+    // the folder was removed, and perhaps made again
+    this.release();
+    if (!existsSync(this.path)) return;
     try {
-      this.lock = lockFile(join(folder, '.scan.lock'));
+      this.lock = lockFile(path);
     } catch (error) {
-      if ((error as { code?: string }).code === 'SQLITE_CANTOPEN') throw new Error('done目录没有写入权限');
+      if ((error as { code?: string }).code === 'SQLITE_CANTOPEN') throw new Error('没有写入权限');
       // some disks of other machines know no locks
-      return processLog.warn('[文件单扫描]', folder, error);
+      return processLog.warn('[文件单扫描]', this.path, error);
     }
     if (!this.lock) throw new Error('另一个终端正在扫描该文件夹，请先在那里停止扫描');
   }

@@ -9,7 +9,7 @@ import { readBytes, writeBytes } from './disk';
 export interface GrowingFileHost {
   readonly clock: Clock;
   /** Throws while the folder is another terminal's. */
-  hold(): Promise<void>;
+  hold(): void;
   /** By the server's clock. */
   now(): Date;
   /** How far the file was read, as the record has it; nothing when it doesn't know the file. */
@@ -108,7 +108,7 @@ export class GrowingFile {
     try {
       const file = await open(this.path, 'r');
       try {
-        await this.host.hold();
+        this.host.hold();
         return await this.read(file);
       } finally {
         await file.close();

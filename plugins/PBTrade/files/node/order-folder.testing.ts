@@ -26,7 +26,9 @@ export class OrderFolder {
   }
 
   names(folder = ''): string[] {
-    return readdirSync(join(this.path, folder)).sort();
+    return readdirSync(join(this.path, folder))
+      .filter((name) => !name.startsWith('.'))
+      .sort();
   }
 
   read(name: string): string {

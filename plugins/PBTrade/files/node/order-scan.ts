@@ -20,7 +20,7 @@ export interface OrderScanHost {
   /** What was taken and isn't put away, by the names that it was given: also by the scan before this one. */
   readonly inHand: Set<string>;
   /** Throws while the folder is another terminal's. */
-  hold(): Promise<void>;
+  hold(): void;
   /** By the server's clock. */
   now(): Date;
   /** The next number, and a moment that no file was taken at. */
@@ -85,7 +85,7 @@ export class OrderScan {
 
   async scanOnce(): Promise<void> {
     try {
-      await this.host.hold();
+      this.host.hold();
       await this.receive(await fileNames(this.path));
       this.host.onTrouble(this.path);
     } catch (error) {

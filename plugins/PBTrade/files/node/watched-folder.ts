@@ -14,7 +14,7 @@ export interface WatchedFolderHost {
   /** At most one listing in this time, in milliseconds. */
   readonly interval: number;
   /** Throws while it may not be read. */
-  hold(): Promise<void>;
+  hold(): void;
   onNames(names: string[]): Promise<void>;
   /** Why it can't be read; nothing when it can again. */
   onTrouble(error?: unknown): void;
@@ -63,7 +63,7 @@ export class WatchedFolder {
       this.isStale = false;
       try {
         await this.follow();
-        await this.host.hold();
+        this.host.hold();
         const names = await fileNames(this.path);
         this.host.onTrouble();
         if (!this.isStopped) await this.host.onNames(names);

@@ -3,6 +3,7 @@ import { fileModeType, fund_info_fundswitch, processLog, textOf } from '@ob/trad
 import { Popup, ShowMessageBox } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { FileMode } from '../common/file-requests';
+import { speedModeRefusal } from '../common/scan-control';
 import { isSpeedMode } from './file-orders';
 import { saveScanConfig, scanConfig, setFileMode, storedMode } from './file-settings';
 
@@ -43,11 +44,7 @@ async function mayRestart(isFast: boolean): Promise<boolean> {
         .map(({ fundid }) => textOf(fundid)),
     );
     const lacking = tradeCacheStore.getAsset().filter(({ fundid }) => !allowed.has(textOf(fundid)));
-    const ids = lacking.map(({ projectid }) => textOf(projectid)).join('、');
-    ShowMessageBox(
-      '提示',
-      `极速模式需所有产品进行授权才能启动，以下产品projectid = ${ids}，需开通授权，请联系您的客户经理。`,
-    );
+    ShowMessageBox('提示', speedModeRefusal(lacking.map(({ projectid }) => textOf(projectid))), '确定');
     return false;
   }
   const [from, to] = isFast ? ['普通', '极速'] : ['极速', '普通'];
