@@ -4,6 +4,8 @@ import { processLog } from '../../core/common/process-log';
 export interface Leaving {
   /** The terminal ends; otherwise only the user logs out. */
   closeSystem: boolean;
+  /** The user has just agreed to it. Only what still runs is worth another question. */
+  isAgreed?: boolean;
 }
 
 /** Answers whether the user may go. It may ask first, and may end what still runs. */

@@ -6,10 +6,13 @@ import { pageContext } from './page-context';
 
 const RESTART = 'PBTrade:restart';
 
-/** Logs the user out by starting the terminal again, unless something in the window has to be ended first and the user would rather stay. */
-export async function mainRestart(): Promise<boolean> {
+/**
+ * Logs the user out by starting the terminal again, unless something in the window has to be ended first and the user would
+ * rather stay. Mostly it is his answer to a question: then he isn't asked the same again.
+ */
+export async function mainRestart(isAgreed = true): Promise<boolean> {
   let isLeaving = false;
-  await host.wayOut.leave({ closeSystem: false }, () => {
+  await host.wayOut.leave({ closeSystem: false, isAgreed }, () => {
     isLeaving = true;
     pageContext().ipc.send(IPC_EVENTS.pb.restartApp);
   });
@@ -21,6 +24,6 @@ export function hearOfRestarts(): void {
   AppDispatcher.register(({ action }) => {
     if (action.type !== RESTART) return;
     processLog.info(`[SystemListenerBase] dispatch '${RESTART}'`);
-    void mainRestart();
+    void mainRestart(false);
   });
 }

@@ -2,6 +2,7 @@ import { LangUtil } from '@ob/trade';
 
 export interface Leaving {
   readonly closeSystem: boolean;
+  readonly isAgreed?: boolean;
 }
 
 /** What goes on in the background, and ends with the user's session. */
@@ -21,10 +22,11 @@ export interface LeaveQuestion {
   readonly rows: readonly { name: string; counts: readonly string[] }[];
 }
 
+/** Nothing where the user has agreed already, and nothing runs. */
 export function leaveQuestion(
-  { closeSystem }: Leaving,
+  { closeSystem, isAgreed }: Leaving,
   { hedges, chases, pieces, imports }: RunningWork,
-): LeaveQuestion {
+): LeaveQuestion | undefined {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
     { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
@@ -36,6 +38,7 @@ export function leaveQuestion(
         imports.waiting || imports.processing ? [`未处理${imports.waiting}条`, `正在处理${imports.processing}条`] : [],
     },
   ].filter(({ counts }) => counts.length);
+  if (isAgreed && !rows.length) return undefined;
   const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
   return {
     title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),

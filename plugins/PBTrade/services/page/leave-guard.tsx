@@ -57,15 +57,11 @@ async function agrees({ title, ...question }: LeaveQuestion): Promise<boolean> {
 export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   if (!host.loginInfo.getTradeLoginId()) return true;
   processLog.info('[closeSystemOrLogout][PBTrade] options:', leaving);
-  if (
-    !(await agrees(
-      leaveQuestion(leaving, {
-        ...{ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() },
-        ...{ pieces: splitRunner.taskSize, imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning } },
-      }),
-    ))
-  )
-    return false;
+  const question = leaveQuestion(leaving, {
+    ...{ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() },
+    ...{ pieces: splitRunner.taskSize, imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning } },
+  });
+  if (question && !(await agrees(question))) return false;
   const left = await StopStrategyAndLogout(leaving);
   return !left.length || agrees(stillRunning(leaving, left));
 }
