@@ -1,5 +1,5 @@
 import { type TradeRow, textOf } from '@ob/trade';
-import type { RowFault } from './instr-file';
+import { nameByLine, type RowFault } from './instr-file';
 import type { CheckRow, RowContext } from './row-context';
 import { plainChecks, type RowCheck, RowValidator } from './row-validator';
 
@@ -23,7 +23,7 @@ export class CancelFile {
     const message = validateCancelRow(row, line, this.context) || repeated;
     if (message) {
       this.invalid++;
-      return [{ line, row, no: number && !first ? number : `${number}#${line}`, message }];
+      return [{ line, row, no: number && !first ? number : nameByLine(number, line), message }];
     }
     this.data.push(row);
     return [];

@@ -103,7 +103,7 @@ test('shares and futures go out apart, with the numbers that their file gave the
 test('a number is used once in a file: its first row goes out, the next one is refused under another name', () => {
   const file = new InstrFile(context);
   expect(file.take(share, 2)).toEqual([]);
-  expect(file.take(share, 3)).toMatchObject([{ no: 'A1#3', message: '第3行：本地报单编号“A1”与第2行重复' }]);
+  expect(file.take(share, 3)).toMatchObject([{ no: 'A1\n3', message: '第3行：本地报单编号“A1”与第2行重复' }]);
   expect([file.effective, file.invalid, file.data.instr.length]).toEqual([1, 1, 1]);
 });
 

@@ -12,6 +12,9 @@ export interface RowFault {
   readonly message: string;
 }
 
+/** For a row whose number another one may have. No file can write this as a number. */
+export const nameByLine = (number: string, line: number): RowNo => `${number}\n${line}`;
+
 interface Group {
   readonly group_no: string;
   readonly projectid: string;
@@ -60,7 +63,7 @@ export class InstrFile {
     const repeated = first && `第${line}行：本地报单编号“${number}”与第${first}行重复`;
     const message = checkInstrRow(row, line, this.context) || repeated;
     const faults = message
-      ? [{ line, row, no: number && !first ? number : `${number}#${line}`, message }]
+      ? [{ line, row, no: number && !first ? number : nameByLine(number, line), message }]
       : this.add(row, line);
     this.invalid += faults.length;
     return faults;

@@ -123,7 +123,7 @@ it('leaves out of a raw text what went out today, and refuses a number that is u
   const again = read('a,1\nb,5\nc,6\n', sent);
   expect(again?.found).toMatchObject({ effective: 1, invalid: 1, minModeData: ['local_report_no,qty\nc,6\n'] });
   expect(again?.faults.map(({ no, message }) => [no, message])).toEqual([
-    ['b#3', '第3行：本地编号“b”今日已使用，本行未发送'],
+    ['b\n3', '第3行：本地编号“b”今日已使用，本行未发送'],
   ]);
   expect(read('a,1\nb,2\n', sent)?.found).toMatchObject({ sum: 0, minModeData: [] });
 });

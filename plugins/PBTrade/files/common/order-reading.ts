@@ -2,7 +2,7 @@ import { Constants, type TradeRow, textOf } from '@ob/trade';
 import { CancelFile } from './cancel-file';
 import { rowText } from './day-record';
 import type { FileOrderInit, FileRecord, ResultRows, RowNo, ScanStart } from './file-orders';
-import { InstrFile, type RowFault } from './instr-file';
+import { InstrFile, nameByLine, type RowFault } from './instr-file';
 import { type CsvLine, parseOrderCsv } from './order-csv';
 import type { OrderKind } from './order-kinds';
 import type { RowContext } from './row-context';
@@ -59,7 +59,7 @@ export function readRawOrders(
     const first = known.get(no);
     if (!no || (before === undefined && !first)) return known.set(no, line);
     const why = first ? `与第${first}行重复` : '今日已使用';
-    faults.push({ line, row, no: `${no}#${line}`, message: `第${line}行：本地编号“${no}”${why}，本行未发送` });
+    faults.push({ line, row, no: nameByLine(no, line), message: `第${line}行：本地编号“${no}”${why}，本行未发送` });
     return false;
   });
   const [heading = ''] = text.split(/\r?\n/, 1);
@@ -75,7 +75,7 @@ export function readRawOrders(
 }
 
 const cutOffFault = ({ line, row }: CsvLine, rowNo: string): RowFault => ({
-  ...{ line, row, no: `${textOf(row[rowNo])}#${line}` },
+  ...{ line, row, no: nameByLine(textOf(row[rowNo]), line) },
   message: `第${line}行：内容不完整，本行未发送`,
 });
 
