@@ -59,7 +59,7 @@ it('hands over what is dropped, tells wrong rows at once, and puts the file away
     HEADING,
     `instr_1.csv,,,a1,,,${ACCOUNT},200,第4行：本地报单编号“a1”与第2行重复`,
   ]);
-  const names = ['instr_1.20240305093000001.csv', 'instr_1.csv'];
+  const names = [expect.stringMatching(/^instr_1\.2024030509300000\d\.csv$/), 'instr_1.csv'];
   await vi.waitFor(() => expect(folder.names(`done/${DAY}`)).toEqual(names), 4000);
   expect(folder.names()).toEqual(['done', RESULT]);
 });

@@ -63,6 +63,8 @@ export class WatchedFolder {
       this.isStale = false;
       try {
         await this.follow();
+        // it may be another terminal's by now
+        if (this.isStopped) return;
         this.host.hold();
         const names = await fileNames(this.path);
         this.host.onTrouble();
