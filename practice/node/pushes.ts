@@ -4,6 +4,7 @@ import { formatDate } from '../../base/core/common/date';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
 import { encodeNotice, encodePush, type Outgoing } from '../../base/schema/node/firm';
+import { compactRow } from '../common/compact-rows';
 import type { Notice } from '../common/exchange/notices';
 import type { Change } from '../common/exchange/rows';
 import type { Faults } from '../common/faults';
@@ -21,6 +22,8 @@ const ROWS = 500;
 export class Pushes {
   private readonly streams = new Map<number, Numbered[]>();
   private readonly listeners = new Map<Session, Set<number>>();
+  /** They are sent each record once more, as files have it. */
+  private readonly compact = new Set<Session>();
   private lastMid = 0;
   private server = 0;
 
@@ -45,7 +48,7 @@ export class Pushes {
     const heard = messages.filter(({ topic }) => !this.faults.take('losePush', { topic }));
     for (const [session, projects] of this.sessions()) {
       const own = heard.filter(({ recvid }) => projects.has(Number(recvid)));
-      if (own.length) session.line?.send(encodePush(own));
+      if (own.length) session.line?.send(encodePush(this.asHeard(session, own)));
     }
   }
 
@@ -53,8 +56,14 @@ export class Pushes {
    * From now on the session hears of these projects, beginning with all their records. A whole day takes seconds, in which
    * others are served too: what changes meanwhile is pushed at once, under a number above that of its record's older state.
    */
-  async subscribe(session: Session, projects: ReadonlySet<number>, records: Iterable<Change>): Promise<void> {
+  async subscribe(
+    session: Session,
+    projects: ReadonlySet<number>,
+    records: Iterable<Change>,
+    isCompact = false,
+  ): Promise<void> {
     const { line } = session;
+    if (isCompact) this.compact.add(session);
     const known = this.listeners.get(session);
     this.listeners.set(session, new Set([...(known ?? []), ...projects]));
     const numbers = [...projects].map((projectid) => [String(projectid), this.stream(projectid).length]);
@@ -63,7 +72,7 @@ export class Pushes {
     this.sendJson(session, 'manage.cache_reload', table);
 
     for (const piece of this.pieces(records)) {
-      line?.send(encodePush([{ ...piece, mpoint: '1' }]));
+      line?.send(encodePush(this.asHeard(session, [{ ...piece, mpoint: '1' }])));
       await setImmediate();
       // who lost the line asks for everything again
       if (session.line !== line || !line?.isOpen) return;
@@ -80,7 +89,18 @@ export class Pushes {
   repeat(session: Session, projectid: number, lastsno: number): void {
     if (!this.listeners.get(session)?.has(projectid)) return;
     const missing = this.stream(projectid).slice(Math.max(0, lastsno));
-    for (let at = 0; at < missing.length; at += ROWS) session.line?.send(encodePush(missing.slice(at, at + ROWS)));
+    for (let at = 0; at < missing.length; at += ROWS) {
+      session.line?.send(encodePush(this.asHeard(session, missing.slice(at, at + ROWS))));
+    }
+  }
+
+  /** A compact message has the number of the one that it repeats: who misses one misses both. */
+  private asHeard<M extends Outgoing>(session: Session, messages: readonly M[]): M[] {
+    if (!this.compact.has(session)) return [...messages];
+    return messages.flatMap((message) => {
+      const rows = message.data.flatMap((row) => compactRow(message.topic, row) ?? []);
+      return rows[0] ? [message, { ...message, topic: rows[0].topic, data: rows.map(({ row }) => row) }] : [message];
+    });
   }
 
   /** A line in the notice centre of everyone who trades the project. */

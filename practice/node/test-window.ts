@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { type Backend, createBackend } from '../../base/backend/common/backend';
 import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { readLoginAnswer } from '../../base/backend/common/login-answer';
+import type { PushSideHost } from '../../base/backend/common/push/side';
 import { serveSockets } from '../../base/backend/common/socket-relay';
 import { FirmWire } from '../../base/backend/node/firm-wire';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
@@ -28,15 +29,23 @@ export interface TestWindow {
   dispose(): void;
 }
 
+export interface TestWindowParts {
+  /** Who keeps the local tables; nobody without it. */
+  openRecorder?(wire: FirmWire): PushSideHost['openRecorder'];
+}
+
 /**
  * The trading window's whole way to the firm, over real sockets to the practice servers. Only the places that the parts
  * run in are one here.
  */
-export async function openTestWindow(practice: Practice, folder: string): Promise<TestWindow> {
+export async function openTestWindow(
+  practice: Practice,
+  folder: string,
+  { openRecorder = () => () => ({ receive() {} }) }: TestWindowParts = {},
+): Promise<TestWindow> {
   const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
   const toldLogin: unknown[] = [];
-  const openRecorder = () => ({ receive() {} });
 
   const bus = testBus();
   const places = [0, 1, 2, 3].map((id) => bus.place(id));
@@ -44,8 +53,8 @@ export async function openTestWindow(practice: Practice, folder: string): Promis
   const common = { clock: systemClock, openSocket };
   const wire = new FirmWire(join(folder, 'cache'), systemClock);
   main.handle(IPC_EVENTS.invoke.getReceiveWinId, () => receiver.id);
-  main.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports }) =>
-    main.postMessage(IPC_EVENTS.pb.createMsgChannelPort, {}, ports, receiver.id),
+  main.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports }, message) =>
+    main.postMessage(IPC_EVENTS.pb.createMsgChannelPort, message, ports, receiver.id),
   );
   const programs: Record<string, (port: Port) => void> = {
     backend: (port) =>
@@ -53,12 +62,12 @@ export async function openTestWindow(practice: Practice, folder: string): Promis
         ...common,
         port,
         channel: (name) => worker.channel(name),
-        open: () => ({ wire, openRecorder }),
+        open: () => ({ wire, openRecorder: openRecorder(wire) }),
       }),
     'site-sockets': (port) => serveSockets(port, openSocket),
   };
   worker.on('start', ({ ports: [port] }, program) => programs[String(program)]?.(port!));
-  runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder });
+  runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder: openRecorder(wire) });
   main.channel(UnityLoginBroadcastChannelName).onMessage((message) => toldLogin.push(message));
   const backend = createBackend({
     clock: systemClock,

@@ -22,7 +22,7 @@ export function runReceiveProcess(host: ReceiveProcessHost): void {
   const reply = (message: unknown) => ipc.sendTo(tradeWindow, RECEIVE_EVENTS.toTrade, message);
   const gateway = new GatewayExport(ipc);
 
-  const { connection, handler, recorder } = createPushSide({
+  const { connection, handler, recorder, feed } = createPushSide({
     ...host,
     isProcess: true,
     channel: (name) => ipc.channel(name),
@@ -40,7 +40,9 @@ export function runReceiveProcess(host: ReceiveProcessHost): void {
   });
 
   // from the trading window, for itself or for one of its task workers
-  ipc.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports: given }) => {
+  ipc.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports: given }, message) => {
+    const { topics } = isRecord(message) ? message : {};
+    if (Array.isArray(topics)) return given.forEach((port) => void feed.add(port, topics.map(String)));
     for (const port of given) ports.add(port);
     const ts = clock.now();
     if (tradeWindow) reply({ type: PB_TOPIC.SHAKEHAND, payload: { ts, status: 'success' } });

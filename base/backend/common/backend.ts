@@ -1,4 +1,4 @@
-import type { ContentsId, Ipc } from '../../../shell/common/types';
+import type { ContentsId, Ipc, Port } from '../../../shell/common/types';
 import { type Clock, sleep } from '../../core/common/clock';
 import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
@@ -7,7 +7,7 @@ import { Api } from './api';
 import { PUSH_CHANNELS, type ToPushSide, type TransportReport, toForwarded } from './envelope';
 import { openMainWindowChannel } from './login-channel';
 import { MsgManager } from './msg-manager';
-import { PushSides } from './push-sides';
+import { type PushSide, PushSides } from './push-sides';
 import { SessionRecord } from './session-record';
 import type { SessionMirror } from './session-setters';
 import { relayedSockets } from './socket-relay';
@@ -38,6 +38,8 @@ export interface Backend extends Disposable {
   readonly pool: TradeConnectionPool;
   readonly channels: Channels;
   readonly timeoutReport: TimeoutReport;
+  /** For a task worker that reads records: what is new of these topics, while it comes in on that side. */
+  openFeed(side: PushSide, topics: readonly string[]): Port;
 }
 
 const RESTART = 1000;
@@ -98,6 +100,12 @@ export function createBackend(host: BackendHost): Backend {
   const api = new Api({ ...host, messages });
   return {
     ...{ user, messages, api, pushSides, pool, channels, timeoutReport },
+    openFeed(side, topics) {
+      const [forWorker, forSide] = ipc.createPorts();
+      if (side === 'thread') channels.backend.postMessage({ type: 'ADD_CHANNEL', topics }, [forSide]);
+      else ipc.postMessage(IPC_EVENTS.pb.createMsgChannelPort, { topics }, [forSide]);
+      return forWorker;
+    },
     dispose() {
       pool.dispose();
       owned.dispose();

@@ -3,6 +3,7 @@ import { PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import { names } from '../../core/common/vocabulary/names';
 import type { BinaryRequest } from '../../schema/common/records';
 import { NOT_SENT } from './calls';
+import type { PushSide } from './push-sides';
 
 // What pages, worker threads and the receive process tell each other.
 //
@@ -120,8 +121,8 @@ export interface WorkerStart {
 export type ToWorker =
   | { type: 'READY'; payload: WorkerStart }
   | { type: 'REQUEST'; payload: unknown }
-  /** With the port attached. */
-  | { type: 'ADD_CHANNEL' }
+  /** With the port attached, and from which side it comes. */
+  | { type: 'ADD_CHANNEL'; payload?: PushSide }
   /** Each member becomes a global of the worker. */
   | { type: 'GLOBAL_ARG'; payload: Record<string, unknown> };
 
@@ -129,7 +130,8 @@ export type ToWorker =
 export type ToPushSide =
   | { type: 'SET_CONNECTION'; payload: { server: string; isRestartForReceive?: boolean } }
   | { type: 'CLOSE_CONNECTION' }
-  | { type: 'ADD_CHANNEL' }
+  /** With the port of a worker that is sent new records of these topics, and nothing else. */
+  | { type: 'ADD_CHANNEL'; topics: readonly string[] }
   | ApiMessage;
 
 /** A call of the back end on its way to the socket. */
@@ -225,6 +227,12 @@ export const RECORDS_COMPLETE = 'records.complete';
  * are in the local tables and in the window. A push side that is made again goes on from there.
  */
 export const RECORDS_STORED = 'PUSH_SIDE:STORED';
+
+/** From the push side to task workers that read records: all are sent anew. */
+export const RECORDS_LOADING = 'PUSH_SIDE:LOADING';
+
+/** From a task worker to its page: the side that sent it records is gone, and it needs another line to it. */
+export const FEED_LOST = 'PUSH_SIDE:LOST';
 
 /** On `forwarded`: channels carry JSON, so bytes travel as base64. */
 export type Forwarded = string | { base64: string };

@@ -1,15 +1,19 @@
+import type { Port } from '../../../shell/common/types';
 import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import type { ServerClock } from '../../core/common/server-clock';
 import { isRecord, textOf } from '../../core/common/trade/row';
 import type { ClientLogRow } from './client-log';
-import { makeWorkerEnvelope, WK_SUBTOPIC, WK_TOPIC } from './envelope';
+import { FEED_LOST, makeWorkerEnvelope, WK_SUBTOPIC, WK_TOPIC } from './envelope';
+import type { PushSide } from './push-sides';
 import type { StartedWorker } from './worker-channels';
 
 export interface TaskWorkerPlan {
   readonly program: string;
   /** What the log calls it. */
   readonly description: string;
+  /** It is sent the firm's new records of these topics; see `RowFeed`. */
+  readonly topics?: () => readonly string[];
 }
 
 interface Running extends StartedWorker {
@@ -38,6 +42,7 @@ export class TaskWorkers<Name extends string> implements Disposable {
     private readonly plans: Readonly<Record<Name, TaskWorkerPlan>>,
     private readonly startWorker: (program: string) => StartedWorker,
     private readonly server: Pick<ServerClock, 'timeDiff' | 'onTold'>,
+    private readonly openFeed?: (side: PushSide, topics: readonly string[]) => Port,
   ) {
     server.onTold(() => {
       for (const [name, worker] of this.running) if (worker.isReady) this.tellTime(name);
@@ -85,13 +90,14 @@ export class TaskWorkers<Name extends string> implements Disposable {
   }
 
   private start(name: Name): Running {
-    const { program, description } = this.plans[name];
+    const { program, description, topics } = this.plans[name];
     const { port, terminate } = this.startWorker(program);
     const worker: Running = { port, terminate, isReady: false, waiting: [], asked: new Map() };
     this.running.set(name, worker);
     port.onMessage((message) => {
       if (this.running.get(name) !== worker || !isRecord(message)) return;
       if (message['topic'] === 'READY') this.init(name, worker, description);
+      else if (message['subTopic'] === FEED_LOST) this.feed(worker, message['data'] as PushSide, topics);
       else if (message['topic'] === WK_TOPIC.Ans.main_to_wk) {
         const id = textOf(message['msgID']);
         worker.asked.get(id)?.(message['data']);
@@ -111,6 +117,11 @@ export class TaskWorkers<Name extends string> implements Disposable {
     return worker;
   }
 
+  private feed({ port }: Running, side: PushSide, topics: TaskWorkerPlan['topics']): void {
+    if (topics && this.openFeed)
+      port.postMessage({ type: 'ADD_CHANNEL', payload: side }, [this.openFeed(side, topics())]);
+  }
+
   private tellTime(name: Name): void {
     this.send(name, WK_SUBTOPIC.WKBaseInfo.TimeDiff, { timeDiff: this.server.timeDiff });
   }
@@ -120,6 +131,7 @@ export class TaskWorkers<Name extends string> implements Disposable {
     this.failing.delete(name);
     this.tellTime(name);
     this.send(name, WK_SUBTOPIC.WKInit, { description });
+    for (const side of ['thread', 'process'] as const) this.feed(worker, side, this.plans[name].topics);
     for (const message of worker.waiting.splice(0)) worker.port.postMessage(message);
   }
 }

@@ -21,6 +21,7 @@ it('a thread that dies is replaced by one that knows the session and gets all re
   const recorder = startRecordThread(folder, {
     onWritten: () => {},
     onStored: (type) => heard.push(type),
+    onMarked: () => {},
     onIncomplete: () => heard.push('incomplete'),
   });
   recorder.receive({ type: 'user', data: 'of an earlier session' });

@@ -9,13 +9,14 @@ export type ToRecordThread = { frames: Uint8Array; ends: number[] } | RecorderMe
 
 /**
  * What the thread says: it has read these frames, a topic has new records, pushes up to these numbers are stored,
- * records are missing, or a line for the log.
+ * records are missing, the tables hold what came before a mark, or a line for the log.
  */
 export type FromRecordThread =
   | { read: Uint8Array }
   | { written: string }
   | { stored: unknown }
   | { incomplete: true }
+  | { marked: number }
   | { log: keyof Log; text: string };
 
 const FRAMES_BYTES = 0x40000;
@@ -41,6 +42,7 @@ export function startRecordThread(folder: string, events: RecorderEvents): Recor
       else if ('written' in message) events.onWritten(message.written);
       else if ('stored' in message) events.onStored(message.stored);
       else if ('incomplete' in message) events.onIncomplete();
+      else if ('marked' in message) events.onMarked(message.marked);
       else processLog[message.log](message.text);
     });
     thread.on('error', (error) => processLog.error('[record-writer] failed:', error));

@@ -27,6 +27,8 @@ export type PageParts = Pick<BackendHost, 'showMessage' | 'sysParam' | 'serverTi
 export let api: Api;
 export let MsgManager: Messages;
 export let User: SessionRecord;
+/** Of the trading window alone. */
+export let openFeed: Backend['openFeed'];
 
 /** Once, before anything of the page is drawn. */
 export function startBackend(bridge: PageBridge, client: Client<UtilityProcedures>, parts: PageParts): Backend {
@@ -39,6 +41,7 @@ export function startBackend(bridge: PageBridge, client: Client<UtilityProcedure
     ...parts,
   });
   offerBackend(backend);
+  openFeed = backend.openFeed;
   return backend;
 }
 

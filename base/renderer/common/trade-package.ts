@@ -12,6 +12,8 @@ export {
   makeWorkerEnvelope,
   newMessageId,
   PUSH_CHANNELS,
+  RECORDS_LOADING,
+  RECORDS_STORED,
   type ToWorker,
   WK_SUBTOPIC,
   WK_TOPIC,
@@ -109,6 +111,7 @@ export type {
   ExportRows,
   SheetCustomization,
 } from '../../exports/common/export-file';
+export { type PlainCsvEnd, plainCsvBlock, plainRow } from '../../exports/common/plain-csv';
 export * from '../../host/common/settings/popup-switches';
 export type { ImportLooks } from '../../imports/common/import-list';
 export {

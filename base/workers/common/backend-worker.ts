@@ -16,7 +16,7 @@ export interface BackendWorkerHost {
 /** A window's worker that holds the line to the firm, unless a process of its own does. */
 export function runBackendWorker(host: BackendWorkerHost): void {
   const ports = new PortGroup();
-  let side: ReturnType<typeof createAdminSide> | undefined;
+  let side: ReturnType<typeof createAdminSide> | ReturnType<typeof createPushSide> | undefined;
   const start = (settings: WorkerStart) => {
     ports.add(host.port);
     const { wire, openRecorder } = host.open(settings);
@@ -38,9 +38,11 @@ export function runBackendWorker(host: BackendWorkerHost): void {
         return void Object.assign(globalThis, message.payload);
       case 'ADD_CHANNEL':
         return attached.forEach((port) => void ports.add(port));
-      case 'REQUEST':
-        for (const port of attached) ports.add(port);
-        return side?.connection.command(message.payload as ToPushSide);
+      case 'REQUEST': {
+        const command = message.payload as ToPushSide;
+        if (command.type !== 'ADD_CHANNEL') return side?.connection.command(command);
+        for (const port of attached) if (side && 'feed' in side) side.feed.add(port, command.topics);
+      }
     }
   });
 }

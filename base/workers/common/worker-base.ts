@@ -1,5 +1,6 @@
 import type { Channel, Port } from '../../../shell/common/types';
 import {
+  FEED_LOST,
   makeWorkerEnvelope,
   newMessageId,
   PUSH_CHANNELS,
@@ -33,6 +34,7 @@ type Handler = (data: unknown) => unknown;
 
 /** An answer to `getMainMsg` or `getWorkerMsg`. */
 const CALL_BACK = 'runCallBackMap';
+const FEED_AGAIN = 1000;
 const TIME_DIFF = WK_SUBTOPIC.WKBaseInfo.TimeDiff;
 
 /**
@@ -189,7 +191,7 @@ export class WorkerBase {
       case 'READY':
         return this.emit('READY', payload);
       case 'ADD_CHANNEL':
-        return ports.forEach((port) => void port.onMessage((pushed) => this.receivePushed(pushed)));
+        return this.listen(ports, payload);
       case 'GLOBAL_ARG':
         return void Object.assign(globalThis, payload);
       case 'REQUEST': {
@@ -202,6 +204,14 @@ export class WorkerBase {
       default:
         // a request is handled by what its envelope says, anything else by what it carries
         this.emit(textOf(subTopic), textOf(message['topic']).includes('Req.') ? message : data);
+    }
+  }
+
+  /** What comes while the side is made again is in the tables. */
+  private listen(ports: readonly Port[], side: unknown): void {
+    for (const port of ports) {
+      port.onMessage((pushed) => this.receivePushed(pushed));
+      if (side) port.onClose(() => this.host.clock.after(FEED_AGAIN, () => this.pushMainMsg(FEED_LOST, side)));
     }
   }
 

@@ -30,6 +30,7 @@ const recorder = createRecorder({
   onWritten: (written) => tell({ written }),
   onStored: (stored) => tell({ stored }),
   onIncomplete: () => tell({ incomplete: true }),
+  onMarked: (marked) => tell({ marked }),
 });
 parentPort?.on('message', (message: ToRecordThread) => {
   if (!('frames' in message)) return recorder.receive(message);

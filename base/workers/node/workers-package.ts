@@ -2,6 +2,7 @@
 // What it exports is an interface: nothing may be taken away.
 
 export { pack } from '../../../shell/common/packed';
+export { DbReadTradeRecord } from '../../backend/node/sqlite/trade-record-reader';
 export { appPaths, requireAddon } from '../../core/node/env';
 export { lockFile } from '../../core/node/file-lock';
 export { writeWholeFile } from '../../core/node/files';

@@ -301,7 +301,8 @@ export const subscriptionHandlers: Handlers = {
     const projects = new Set(named.length ? own.filter((projectid) => named.includes(projectid)) : own);
     return {
       sets: [[], [{ pidCounts: String(projects.size), fixuserfilter: 0 }]],
-      afterwards: () => void pushes.subscribe(session, projects, exchange.eachRecord(projects)),
+      afterwards: () =>
+        void pushes.subscribe(session, projects, exchange.eachRecord(projects), numberOf(params.miniMode) === 1),
     };
   },
 

@@ -60,6 +60,8 @@ export function isAnswer(message: unknown): boolean {
   return isRecord(message) && answerTopics.has(message['topic']);
 }
 
+/** Compact records that don't say when they were made: they count for the day on which they come. */
+const ofTheDay = new Set<unknown>(['mini.order', 'mini.match', 'mini.algo']);
 const LOADING_FINISHED = 'loading.finished';
 /** The `mpoint` of records that were asked for, rather than pushed because they changed. */
 const OF_LOAD = '1';
@@ -211,7 +213,7 @@ export class PBAgent {
       case 'proto_fix_topic':
         processLog.debug('onPubData fid:', message['funcid'], 'len:', message['byteLen']);
         for (const pushed of pushedMessages(message as unknown as PushEnvelope, this.report)) {
-          if (pushed.topic === 'mini.order') {
+          if (ofTheDay.has(pushed.topic)) {
             const pRecTs = this.host.clock.now();
             for (const row of pushed.data) row['pRecTs'] = pRecTs;
           }

@@ -1,6 +1,7 @@
 import type { Channel } from '../../../../shell/common/types';
 import type { Clock } from '../../../core/common/clock';
 import { getKeyValue } from '../../../core/common/dataset';
+import { numberOf } from '../../../core/common/trade/row';
 import { RECORDS_COMPLETE } from '../envelope';
 import type { TransportHost } from '../transport';
 import { type AnswerMessage, PBAgent, type PushHandler, SIDE } from './agent';
@@ -17,7 +18,9 @@ export type RecorderMessage =
   | { type: 'login'; data: AnswerMessage }
   /** What the trading window said on the agent channel. */
   | { type: 'agent'; data: unknown }
-  | { type: 'user'; data: unknown };
+  | { type: 'user'; data: unknown }
+  /** Somebody waits for the tables to hold all that has come until now, the login's load included. */
+  | { type: 'mark'; data: number };
 
 export interface Recorder {
   receive(message: RecorderMessage): void;
@@ -29,6 +32,8 @@ export interface RecorderEvents {
   onStored(numbers: unknown): void;
   /** Records are missing in the tables, which only the whole load can bring. */
   onIncomplete(): void;
+  /** The tables hold what came before this mark, and before all earlier ones. */
+  onMarked(mark: number): void;
 }
 
 export interface RecorderHost extends RecorderEvents {
@@ -56,6 +61,16 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
   const nothing = () => {};
   /** Numbers alone would say that everything before them is there. */
   let hasLoaded = false;
+  let [marked, told] = [0, 0];
+  const answerMarks = () => {
+    if (!hasLoaded || records.hasLost || marked === told) return;
+    const mark = marked;
+    records.whenStored(() => {
+      if (!hasLoaded || records.hasLost || mark <= told) return;
+      told = mark;
+      events.onMarked(mark);
+    });
+  };
   const handler: PushHandler = {
     answer: nothing,
     take: () => false,
@@ -65,13 +80,19 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
       if (type !== SIDE.known) return;
       records.uid ||= payload['uid'];
       hasLoaded ||= Boolean(payload['numbers']);
+      answerMarks();
     },
     send(message: TopicMessage) {
       const { topic } = message;
-      if (recordKinds[topic]) records.add(topic, completeRows(topic, rows.take(topic, message), securities));
-      else if (topic === RECORDS_COMPLETE) {
+      if (recordKinds[topic]) {
+        const newer = completeRows(topic, rows.take(topic, message), securities);
+        // who reads the tables, and hears of what is pushed, knows by it which of the two is newer
+        for (const row of newer) row['mid'] = numberOf(message.mid);
+        records.add(topic, newer);
+      } else if (topic === RECORDS_COMPLETE) {
         hasLoaded = true;
         records.complete();
+        answerMarks();
       }
     },
   };
@@ -108,7 +129,10 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
     receive({ type, data }) {
       if (type === 'agent') hear(data);
       else if (type === 'user') records.uid = data;
-      else if (type === 'login') agent.receiveAnswer(data as AnswerMessage);
+      else if (type === 'mark') {
+        marked = Number(data);
+        answerMarks();
+      } else if (type === 'login') agent.receiveAnswer(data as AnswerMessage);
       else if (data instanceof Uint8Array) readFrame(data, (message) => agent.receivePush(message.data));
       else agent.receivePush(data);
     },

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
 import { departures } from '../../../core/common/transit';
-import { type FromPushSide, RECORDS_STORED } from '../envelope';
+import { type FromPushSide, RECORDS_LOADING, RECORDS_STORED } from '../envelope';
 import { testSide } from './side.testing';
 
 for (const level of ['error', 'warn', 'log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -309,7 +309,9 @@ it('shows a record only when it is newer, texts and numbers alike', async () => 
   // compact records have no key of their own
   side.push({ topic: 'mini.algo', mid: 1, data: [{ instr_no: 5, stkcode: '600000' }] });
   side.clock.advance(100);
-  expect(side.rows('mini.algo')).toMatchObject([{ kid: '5600000' }]);
+  await settle();
+  expect(side.rows('mini.algo')).toEqual([]);
+  expect([...side.stored['miniInstr']!.keys()]).toEqual(['5600000']);
 });
 
 it('sends the first batch at once and then one in 15 ms; what is not urgent never waits for more than 150 ms', async () => {
@@ -475,4 +477,39 @@ it('tells the window about its session', async () => {
     ['trade.verify.result', false],
     ['trade.network', { status: 'disconnected' }],
   ]);
+});
+
+it('sends a worker new records of its topics, and says when the tables hold what came before', async () => {
+  const side = testSide();
+  const [port, theirs] = side.createPorts();
+  const heard: { type?: string; buffer?: { payload: { topic: string; data: { kid: string }[]; mid: number } }[] }[] =
+    [];
+  port.onMessage((message) => heard.push(message as (typeof heard)[number]));
+  const told = () =>
+    heard
+      .splice(0)
+      .map(({ type, buffer }) => type ?? buffer?.map(({ payload }) => [payload.data[0]?.kid, payload.mid]));
+  const pass = async () => {
+    for (let turn = 0; turn < 10; turn++) {
+      side.clock.advance(50);
+      await settle();
+    }
+  };
+  side.feed.add(theirs, ['order']);
+  await side.tell('READY', ready);
+  side.push(order(1, { mpoint: '1' }));
+  side.push({ topic: 'asset', mid: 1, data: [{ kid: 'a' }] });
+  await pass();
+  expect(told()).toEqual([[['o1', 1]]]);
+  const finished = { topic: 'loading.finished', data: [{ remark: 'loading.finished' }] };
+  side.push(finished);
+  await pass();
+  expect(told()).toEqual([RECORDS_STORED]);
+  side.push({ topic: 'manage.cache_reload', data: { keys: [], rows: [] } });
+  side.push(order(2));
+  await pass();
+  expect(told()).toEqual([RECORDS_LOADING, [['o2', 2]]]);
+  side.push(finished);
+  await pass();
+  expect(told()).toEqual([RECORDS_STORED]);
 });

@@ -114,6 +114,7 @@ export function testSide(
     ...side,
     /** Its sudden end. */
     leave,
+    createPorts: () => window.createPorts(),
     clock,
     sockets,
     reports,

@@ -10,6 +10,7 @@ import { AdminDataHandler } from './admin-handler';
 import { PBAgent } from './agent';
 import type { PushItem } from './batches';
 import { PushConnection, type Wire } from './connection';
+import { RowFeed } from './feed';
 import type { Recorder, RecorderEvents } from './recorder';
 import { TopicRows } from './topic-rows';
 import { TradeDataHandler } from './trade-handler';
@@ -27,7 +28,7 @@ export interface PushSideHost {
   channel(name: string): Channel;
   /** To the trading window, about the connection. */
   report(report: TransportReport): void;
-  /** To the trading window and to task workers. */
+  /** To the trading window. */
   post(message: FromPushSide | { buffer: PushItem[] }): void;
   /** New rows of the compact topics. */
   onCompactRows?(topic: string, rows: readonly TradeRow[]): void;
@@ -47,8 +48,10 @@ export function createPushSide(host: PushSideHost) {
       host.post({ type: RECORDS_STORED, payload });
     },
     onIncomplete: () => channel.postMessage({ type: 'LOAD_AGAIN' }),
+    onMarked: (mark) => feed.stored(mark),
   });
   channel.onMessage((data) => recorder.receive({ type: 'agent', data }));
+  const feed = new RowFeed(clock, (mark) => recorder.receive({ type: 'mark', data: mark }));
   const rows = new TopicRows();
   const handler = new TradeDataHandler({
     clock,
@@ -58,6 +61,7 @@ export function createPushSide(host: PushSideHost) {
       host.post(batch);
     },
     onCompactRows: (topic, compactRows) => host.onCompactRows?.(topic, compactRows),
+    onRows: (topic, newRows, mid) => feed.send(topic, newRows, mid),
   });
   const agent = new PBAgent({
     clock,
@@ -66,7 +70,10 @@ export function createPushSide(host: PushSideHost) {
     channel,
     holdsUntilLoaded: true,
     isSecond: isProcess,
-    onLoading: () => host.post({ type: RECORDS_STORED, payload: undefined }),
+    onLoading() {
+      host.post({ type: RECORDS_STORED, payload: undefined });
+      feed.loading();
+    },
     onLogin: (data) => recorder.receive({ type: 'login', data: { data } }),
   });
   const connection = new PushConnection({
@@ -78,7 +85,7 @@ export function createPushSide(host: PushSideHost) {
   host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => {
     if (agent.isReceiver) connection.forwarded(message);
   });
-  return { connection, handler, recorder };
+  return { connection, handler, recorder, feed };
 }
 
 /** The same for the administration window, which keeps no records of trades. */

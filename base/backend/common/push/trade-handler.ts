@@ -1,6 +1,6 @@
 import type { Clock } from '../../../core/common/clock';
 import { processLog } from '../../../core/common/process-log';
-import { isRecord, type TradeRow } from '../../../core/common/trade/row';
+import { isRecord, numberOf, type TradeRow } from '../../../core/common/trade/row';
 import { PB_LBM, PB_MSG, PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../schema/common/convert';
 import type { AnswerMessage, PushHandler } from './agent';
@@ -14,10 +14,12 @@ import type { TopicMessage, TopicRows } from './topic-rows';
 export interface TradeHandlerHost {
   readonly clock: Clock;
   readonly rows: TopicRows;
-  /** To the trading window and the task workers. */
+  /** To the trading window. */
   post(batch: { buffer: PushItem[] }): void;
   /** New rows of the compact topics, which are for other programs rather than for the trading window. */
   onCompactRows?(topic: string, rows: readonly TradeRow[]): void;
+  /** New rows of any topic that is kept, for task workers. */
+  onRows?(topic: string, rows: TradeRow[], mid: number): void;
 }
 
 /** Pushes that the window gets as they came. */
@@ -33,7 +35,7 @@ const asTheyCame = new Set([
 ]);
 const saved = new Set(PB_MSG.TOPICS_NEED_SAVE);
 const compact = new Set(PB_MSG.TOPICS_NO_SEND);
-const urgent = new Set(['instr', 'order', 'match', 'mini.algo', 'mini.order', 'mini.match']);
+const urgent = new Set(['instr', 'order', 'match']);
 
 /** Passes answers and pushes on to the trading window, in batches. */
 export class TradeDataHandler implements PushHandler {
@@ -81,8 +83,10 @@ export class TradeDataHandler implements PushHandler {
     if (!rows.length) return;
     if (compact.has(topic)) {
       this.host.onCompactRows?.(topic, rows);
-      if (this.keepsCompactRows) return;
+      if (!this.keepsCompactRows) this.host.onRows?.(topic, rows, numberOf(message.mid));
+      return;
     }
+    this.host.onRows?.(topic, rows, numberOf(message.mid));
     const isFirstDay = (row: TradeRow) => this.firstDay.has(`${row['market']}:${row['stkcode']}`);
     const hurried = this.isFair && this.firstDay.size ? rows.filter(isFirstDay) : [];
     const others = hurried.length ? rows.filter((row) => !isFirstDay(row)) : rows;

@@ -5,7 +5,7 @@ import { formatDate } from '../../../core/common/date';
 import { processLog } from '../../../core/common/process-log';
 import { isFolderHeld } from '../../../core/node/file-lock';
 import { type Filter, filterParams, filterText, getQuerySql, type OrderBy } from '../../common/sqlite/filter';
-import { type RecordKind, recordTables, sortedBy } from '../../common/sqlite/trade-record-schema';
+import { isRecordKind, type RecordKind, recordTables, sortedBy } from '../../common/sqlite/trade-record-schema';
 import { type Row, SqliteDB } from './sqlite-db';
 import { tradeRecordDb } from './trade-record-writer';
 
@@ -87,6 +87,20 @@ export class DbReadTradeRecord {
       await new Promise((resolve) => setImmediate(resolve));
     }
     return { data, total };
+  }
+
+  /** All records by their keys, some at a time: what others push on meanwhile moves none to a page that was read. */
+  async *eachPage(kind: string): AsyncGenerator<Row[]> {
+    if (!isRecordKind(kind)) throw new Error(`There is no table for "${kind}"`);
+    const byKey = [{ columnName: 'kid', order: 'ASC' }] as const;
+    let filter: Filter = '';
+    for (;;) {
+      const page = await this.getTradeRecord(kind, filter, byKey, pageSize);
+      yield page;
+      if (page.length < pageSize) return;
+      filter = { text: 'kid > ?', params: [page.at(-1)?.['kid']] };
+      await new Promise((resolve) => setImmediate(resolve));
+    }
   }
 
   async loadAllData(kind: RecordKind, filter: Filter = '', orders: readonly OrderBy[] = []): Promise<RecordList> {

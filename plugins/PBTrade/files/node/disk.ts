@@ -18,6 +18,11 @@ export async function readBytes(file: Pick<FileHandle, 'read'>, at: number, leng
   return bytes.subarray(0, done);
 }
 
+/** Whether the last line of a file of this size has an end. */
+export async function endsWithBreak(file: Pick<FileHandle, 'read'>, size: number): Promise<boolean> {
+  return (await readBytes(file, size - 1, 1))[0] === 0x0a;
+}
+
 /** Without the folders in it. */
 export async function fileNames(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true });

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { build } from 'esbuild';
 
 // Programs that a test kills: they run apart from it, and end as terminals do when the machine fails.
@@ -21,9 +21,9 @@ export function programFolder(): string {
   return mkdtempSync(join(root, '.run', 'orders-'));
 }
 
-/** Gives the path of the program that begins with a file of this folder. */
+/** Gives the path of the program that begins with this file, seen from here. */
 export async function buildProgram(name: string, folder: string): Promise<string> {
-  const outfile = join(folder, `${name}.mjs`);
+  const outfile = join(folder, `${basename(name)}.mjs`);
   await build({
     ...{ entryPoints: [join(import.meta.dirname, `${name}.testing.ts`)], outfile, bundle: true, alias },
     ...{ platform: 'node', format: 'esm', packages: 'external', loader: { '.proto': 'text' } },

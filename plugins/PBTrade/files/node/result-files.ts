@@ -2,10 +2,10 @@ import { constants } from 'node:fs';
 import { type FileHandle, mkdir, open, readFile, truncate } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { dirname } from 'node:path';
-import { type Clock, processLog } from '@ob/trade';
+import { type Clock, plainCsvBlock, processLog } from '@ob/trade';
 import type { AppendedLine, AppendLine, RecordLine, WaitingFile } from '../common/day-record';
 import { kindOf } from '../common/order-kinds';
-import { readBytes, writeBytes } from './disk';
+import { endsWithBreak, readBytes, writeBytes } from './disk';
 import { encode } from './file-text';
 
 export interface ResultFilesHost {
@@ -131,7 +131,8 @@ export class ResultFiles {
     const heading = size ? [] : [kindOf(kind).columns.join()];
     // a spreadsheet that has saved the file ends its last line
     const isInLine = size > 0 && !(await endsWithBreak(handle, size));
-    const text = (isInLine ? EOL : '') + [...heading, ...batch].join(EOL) + (this.endLineBreak ? EOL : '');
+    const { endLineBreak } = this;
+    const text = plainCsvBlock([...heading, ...batch], { eol: EOL, endLineBreak }, isInLine);
     const line: AppendLine = { t: 'append', path, count: batch.length, at: size, text, code: this.code };
     const said = this.unsaid.get(path);
     await this.host.save(said ? [said, line] : [line], true);
@@ -165,8 +166,4 @@ async function stateOf(
   }
   const rows = encode(text.trim().split(EOL).at(-1) ?? '', code);
   return (await readFile(path)).includes(rows) ? 'whole' : 'changed';
-}
-
-async function endsWithBreak(handle: ResultHandle, size: number): Promise<boolean> {
-  return (await readBytes(handle, size - 1, 1))[0] === 0x0a;
 }

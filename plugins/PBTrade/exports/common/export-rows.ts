@@ -1,0 +1,91 @@
+import { PBDicts as F, formatDate, plainRow, type TradeRow, textOf } from '@ob/trade';
+import { cellsOf } from './export-columns';
+import { kindPlans, type LiveKind } from './export-kinds';
+import { type RecordContext, recordRows } from './record-rows';
+
+/** The last state of a record, as it stands in a file. */
+export interface ExportRow {
+  readonly kid: string;
+  readonly projectid: string;
+  readonly line: string;
+  readonly place: string | number;
+  /** YYYYMMDD; "" where it counts for every day. */
+  readonly day: string;
+  /** Of two states the one with the higher number is newer. */
+  mid: number;
+}
+
+/** All rows that there are of one kind. */
+export class ExportRows {
+  private readonly rows = new Map<string, ExportRow>();
+  private readonly cells: (row: TradeRow) => unknown[];
+
+  constructor(
+    private readonly kind: LiveKind,
+    private readonly isCompact: boolean,
+    private readonly context: () => RecordContext,
+  ) {
+    this.cells = cellsOf(kind, isCompact);
+  }
+
+  /**
+   * Nothing where the files would have the same line again: the firm sends records anew, and changes what isn't exported. Nor
+   * for a state that comes by one road when a newer one has come by the other.
+   */
+  put(record: TradeRow, mid: number): ExportRow | undefined {
+    const kid = textOf(record[F.FN_KID]);
+    const known = this.rows.get(kid);
+    // the terminal's own messages have no number, and are as new as can be
+    if (known && mid > 0 && mid < known.mid) return undefined;
+    const row = this.rowOf(kid, record, mid);
+    if (!row) {
+      this.rows.delete(kid);
+      // what no longer counts is left out of files that are written whole
+      return known;
+    }
+    this.rows.set(kid, row);
+    return known?.line === row.line && known.day === row.day ? undefined : row;
+  }
+
+  /** All records come anew, perhaps from a server that counts from 1. */
+  renew(): void {
+    for (const row of this.rows.values()) row.mid = 0;
+  }
+
+  /** What counts today, of these accounts, in the order of files. */
+  list(accounts: ReadonlySet<string>): ExportRow[] {
+    const { today } = this.context();
+    const counts = ({ projectid, day }: ExportRow) => accounts.has(projectid) && (!day || day >= today);
+    return inOrder([...this.rows.values()].filter(counts));
+  }
+
+  private rowOf(kid: string, record: TradeRow, mid: number): ExportRow | undefined {
+    // parts of a holding belong to schemes, and the whole has a row of its own
+    if (this.kind === 'hold' && Number(record[F.FN_SCHEMEID])) return undefined;
+    const row = this.isCompact ? record : recordRows[this.kind](record, this.context());
+    if (!row) return undefined;
+    const { sortedBy, day } = kindPlans[this.kind];
+    const key = textOf(record[sortedBy]);
+    const place = this.kind === 'hold' ? key : -Number(key.replace(/\D/g, ''));
+    const cells = this.cells(row);
+    return {
+      kid,
+      projectid: textOf(record[F.FN_PROJECTID]),
+      line: plainRow(cells),
+      place,
+      day: this.dayOf(record, day),
+      mid,
+    };
+  }
+
+  /** Compact rows don't name theirs: it is the one on which they came. */
+  private dayOf(record: TradeRow, field: string | undefined): string {
+    if (!field) return '';
+    const came = Number(record['pRecTs']);
+    return this.isCompact ? (came ? formatDate('yyyyMMdd', came) : '') : textOf(record[field]);
+  }
+}
+
+export function inOrder(rows: ExportRow[]): ExportRow[] {
+  return rows.sort((a, b) => (a.place < b.place ? -1 : a.place > b.place ? 1 : 0));
+}

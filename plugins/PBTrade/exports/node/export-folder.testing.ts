@@ -1,0 +1,101 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { ManualClock, RECORDS_STORED, type TradeRow } from '@ob/trade';
+import { decode } from '../../files/node/file-text';
+import { headingOf } from '../common/export-columns';
+import type { ExportConfig, LiveExportInit } from '../common/live-exports';
+import type { OpenCsv } from './csv-file';
+import { LiveExportThread } from './live-export-thread';
+
+export const DAY = '20270104';
+
+/** A folder that other systems read, a firm's local tables, and threads that end one after the other. */
+export class ExportFolder {
+  readonly path = mkdtempSync(join(tmpdir(), 'exports-'));
+  readonly clock = new ManualClock(new Date(2027, 0, 4, 10).getTime());
+  readonly tables: Record<string, TradeRow[]> = {};
+  readonly told: string[] = [];
+  private mid = 0;
+  openFile: OpenCsv | undefined;
+  thread = this.newThread();
+
+  init(config: Partial<ExportConfig> = {}, more: Partial<LiveExportInit> = {}): LiveExportInit {
+    return {
+      exportStore: { exportTime: { realTime: { isCheck: true }, after: { isCheck: false, time: 1000 } } },
+      exportConfig: { filePath: this.path, exportInterval: '', handle: 'start', ...config },
+      exportUserConfig: { 1: { orderFlag: true }, 2: { orderFlag: true } },
+      ...{ pbtradesettingctrl: { can_setting_export_realtime: true }, rows: 'mini', fund: [], ipoInfo: [] },
+      asset: [
+        { fundid: 1, projectid: 1001, busiflag: '0' },
+        { fundid: 1, projectid: 1002, busiflag: '0' },
+        { fundid: 2, projectid: 2001, busiflag: '0' },
+        { fundid: 3, projectid: 3001, busiflag: '0' },
+      ],
+      fileConfig: { exportFileMode: 'merge', exportFileCode: 'utf8' },
+      ...{ secuidDatasAll: [], projectMarketMap: {}, ...more },
+    };
+  }
+
+  /** The last one is gone without a word, as killed ones are. */
+  newThread(): LiveExportThread {
+    this.thread = new LiveExportThread({
+      clock: this.clock,
+      now: () => new Date(this.clock.now()),
+      push: (_subTopic, data) => this.told.push((data as { errmsg: string }).errmsg),
+      readTable: (table) => this.read(table),
+      openFile: (path, mode) =>
+        this.openFile ? this.openFile(path, mode) : import('node:fs/promises').then(({ open }) => open(path, mode)),
+    });
+    this.thread.hear({ type: RECORDS_STORED });
+    return this.thread;
+  }
+
+  private async *read(table: string) {
+    yield this.tables[table] ?? [];
+  }
+
+  push(topic: string, ...data: TradeRow[]): void {
+    this.thread.hear({ buffer: [{ type: 'FINAL', payload: { topic, data, mid: ++this.mid } }] });
+  }
+
+  async pass(ms = 100): Promise<void> {
+    for (let left = ms; left > 0; left -= 100) {
+      this.clock.advance(Math.min(100, left));
+      await wait(left > 2000 ? 0 : 15);
+    }
+    await wait(30);
+  }
+
+  /** Without its heading, which has to be there once. Only the first cells of a row are given. */
+  rows(name: string, cells = 1): string[] {
+    const [heading, ...rows] = this.text(name).split('\n');
+    const kind = name.split(/[_.]/)[0] as 'order';
+    if (heading !== headingOf(kind)) throw new Error(`${name} begins with ${heading}`);
+    return rows.filter(Boolean).map((row) =>
+      row
+        .split(',')
+        .slice(-2, -2 + cells)
+        .join(),
+    );
+  }
+
+  text(name: string): string {
+    return decode(readFileSync(join(this.path, name)), 'utf8');
+  }
+
+  get names(): string[] {
+    return readdirSync(this.path).sort();
+  }
+
+  async remove(): Promise<void> {
+    await this.thread.close();
+    rmSync(this.path, { recursive: true, force: true });
+  }
+}
+
+export const order = (ordersno: number, more: TradeRow = {}): TradeRow => ({
+  ...{ kid: `${ordersno}`, ordersno, projectid: 1001, fundid: 1, orderqty: '100', orderstatus: '2' },
+  ...{ ordertime: `09:30:${`${ordersno % 60}`.padStart(2, '0')}`, ...more },
+});

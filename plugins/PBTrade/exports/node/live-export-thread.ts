@@ -1,0 +1,324 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  type Clock,
+  DisposableStore,
+  ExportCVSStatus,
+  ExportSource,
+  formatDate,
+  processLog,
+  sleep,
+  type TradeRow,
+  TranslateExportSource,
+  textOf,
+  WK_SUBTOPIC,
+} from '@ob/trade';
+import { diskFaultOf } from '../../files/common/disk-errors';
+import { codeOf } from '../../files/node/file-text';
+import { ClosingTimes } from '../common/closing-times';
+import { type FileKind, headingOf } from '../common/export-columns';
+import { accountsWith, fileNameOf, kindPlans, type LiveKind, liveKinds } from '../common/export-kinds';
+import type { ExportRow } from '../common/export-rows';
+import type { ExportTrouble, LiveExportAnswer, LiveExportInit, QueriedData, Source } from '../common/live-exports';
+import { newIssueLines } from '../common/new-issue-rows';
+import { queriedLines } from '../common/queried-rows';
+import { CsvFile, type CsvForm, type OpenCsv } from './csv-file';
+import { DayRows, type ReadTable } from './day-rows';
+import { LiveFile, linesOf } from './live-file';
+
+export interface LiveExportHost {
+  readonly clock: Clock;
+  /** By the server's clock. */
+  now(): Date;
+  push(subTopic: string, data: unknown): void;
+  readonly readTable: ReadTable;
+  readonly openFile?: OpenCsv;
+}
+
+const { start, cease } = ExportCVSStatus;
+const PASS = 100;
+const USUAL_PULSE = 300_000;
+const USUAL_CHECK = 5000;
+/** A login with all of a long day's records takes less. */
+const LOADING = 60_000;
+const LAST_MOMENT = 2000;
+const NOT_LOADED = '交易记录尚未加载完整，暂不能导出';
+/** When a whole disk fails, not every file is named. */
+const NAMED = 3;
+
+/** One file of a kind, and whose rows stand in it. */
+interface Part {
+  readonly kind: FileKind;
+  /** "" for all accounts. */
+  readonly unit: string;
+  readonly accounts: ReadonlySet<string>;
+}
+
+/**
+ * Keeps the files that other systems read. Settings come from the window, each time in the place of the earlier ones;
+ * records come from the push side and, after each load, from the local tables.
+ */
+export class LiveExportThread {
+  private given: LiveExportInit | undefined;
+  private form: CsvForm = { code: 'gb2312', endLineBreak: false };
+  private readonly records: DayRows;
+  private readonly disk = new Map<string, CsvFile>();
+  /** The files of `day` that follow their rows, by kind and account. */
+  private live = new Map<string, LiveFile>();
+  private day = '';
+  /** Yesterday's, while rows still wait for them. */
+  private leaving: LiveFile[] = [];
+  private owned = new DisposableStore();
+  private readonly troubles = new Map<string, string>();
+
+  constructor(private readonly host: LiveExportHost) {
+    const onRow = (kind: LiveKind, row: ExportRow) => this.fileFor(kind, row.projectid)?.add(row);
+    this.records = new DayRows({ ...host, now: () => host.now(), localDay: () => this.localDay(), onRow });
+  }
+
+  /** What the push side says on its port. */
+  hear(message: unknown): void {
+    this.records.hear(message);
+  }
+
+  /** `WKExportCVS.ExportDatas` */
+  hearContracts(rows: readonly TradeRow[]): void {
+    this.records.hearContracts(rows);
+  }
+
+  /** `WKExportCVS.Init` */
+  async begin(given: LiveExportInit): Promise<LiveExportAnswer> {
+    this.given = given;
+    const unwritten = await this.stop();
+    if (this.given !== given) return { status: cease, errmsg: '' };
+    const { exportConfig, exportStore, fileConfig, pbtradesettingctrl } = given;
+    const { filePath, handle, isFullExport, closeMarketTime = [] } = exportConfig;
+    const { realTime, after } = exportStore.exportTime;
+    this.form = { code: codeOf(fileConfig.exportFileCode), endLineBreak: exportConfig.endLineBreak === true };
+    this.records.configure(given);
+    if (!filePath) return { status: cease, errmsg: isFullExport || handle === start ? '未选择导出路径' : '' };
+
+    const errmsg = isFullExport ? await this.writeEverything(given, ExportSource.full) : unwritten;
+    // other settings have come meanwhile
+    if (this.given !== given) return { status: cease, errmsg };
+    const isLive = realTime.isCheck && pbtradesettingctrl.can_setting_export_realtime === true && handle === start;
+    if (isLive) this.follow(given);
+    if (after.isCheck) this.watchClosing(given, new ClosingTimes(closeMarketTime), after.time || USUAL_CHECK);
+    return { status: isLive ? start : cease, errmsg };
+  }
+
+  /** `Export.ApiQuery` */
+  async writeQueried(queried: QueriedData): Promise<LiveExportAnswer> {
+    const { exportSource: source, exportFileName: kind } = queried;
+    const status = this.live.size ? start : cease;
+    const { given } = this;
+    if (!given?.exportConfig.filePath) return { status, errmsg: '' };
+    const parts = partsOf(given, kind, source === ExportSource.after);
+    const errors = parts.map((part) => this.write(given, part, () => queriedLines(queried, part.unit), source));
+    return { status, errmsg: await joined(errors) };
+  }
+
+  /** What the user sets beside the exports. Files begin anew with it: none changes its encoding in the middle. */
+  configure(changed: Partial<LiveExportInit['fileConfig']>): void {
+    const { given } = this;
+    if (!given) return;
+    this.given = Object.assign(given, { fileConfig: { ...given.fileConfig, ...changed } });
+    this.form = { ...this.form, code: codeOf(changed.exportFileCode, this.form.code) };
+    if (this.live.size) this.beginDay(given);
+  }
+
+  /** The window is gone. What isn't written stands in the files when the next one begins. */
+  async close(): Promise<void> {
+    await this.stop();
+  }
+
+  /** What has come until now is written. Gives what could not be. */
+  private async stop(): Promise<string> {
+    this.owned.dispose();
+    this.owned = new DisposableStore();
+    const files = [...this.live.values(), ...this.leaving];
+    const written = Promise.all(files.map((file) => file.write(true)));
+    await Promise.race([written, sleep(this.host.clock, LAST_MOMENT)]);
+    if (files.length) processLog.info('文件单导出停止成功');
+    this.live.clear();
+    this.leaving = [];
+    const faults = [...this.troubles.values()];
+    for (const path of [...this.troubles.keys()]) this.onTrouble(path);
+    return faults.length ? `${shortened(faults)}；下次启动时整体重写` : '';
+  }
+
+  /** Real time. */
+  private follow(given: LiveExportInit): void {
+    const { filePath, hasExportTime, exportInterval } = given.exportConfig;
+    const interval = Number(exportInterval) || USUAL_PULSE;
+    processLog.info(`文件单实时导出启动成功，导出路径:${filePath}， 导出间隔${interval} ms`);
+    this.whenComplete(() => {
+      this.pass(given);
+      void this.writeNewIssues(given, ExportSource.realTime).then((errmsg) => this.onTrouble('newstk', errmsg));
+      this.owned.add(this.host.clock.every(PASS, () => this.pass(given)));
+      if (hasExportTime) this.owned.add(this.host.clock.every(interval, () => this.pulse()));
+    });
+  }
+
+  /** Files of another day, or with other settings, begin whole. Yesterday's get what still waits for them. */
+  private beginDay(given: LiveExportInit): void {
+    const { clock } = this.host;
+    const day = this.localDay();
+    if (day !== this.day) {
+      this.leaving = [...this.live.values()].filter((file) => file.unwritten);
+      for (const path of this.disk.keys()) if (!path.includes(`.${day}`)) this.disk.delete(path);
+    }
+    this.day = day;
+    this.live = new Map(
+      liveKinds.flatMap((kind) =>
+        partsOf(given, kind, false).map((part) => {
+          const { isAppended } = kindPlans[kind];
+          const file = new LiveFile(this.fileAt(given, part), {
+            ...{ clock, isAppended, isPulsed: !isAppended && given.exportConfig.hasExportTime === true },
+            ...{ form: () => this.form, list: () => this.records.list(kind, part.accounts) },
+            accounts: part.accounts,
+            onTrouble: (path, error) => this.onTrouble(path, error ? faultOf(path, error) : '', error),
+          });
+          return [keyOf(kind, part.unit), file] as const;
+        }),
+      ),
+    );
+  }
+
+  private fileFor(kind: LiveKind, projectid: string): LiveFile | undefined {
+    const file = this.live.get(keyOf(kind, '')) ?? this.live.get(keyOf(kind, projectid));
+    return file?.host.accounts.has(projectid) ? file : undefined;
+  }
+
+  private pass(given: LiveExportInit): void {
+    if (this.localDay() !== this.day || !this.live.size) this.beginDay(given);
+    for (const file of this.leaving) void file.write();
+    for (const file of this.live.values()) if (!file.host.isPulsed || file.isNew) void file.write();
+  }
+
+  private pulse(): void {
+    const now = new Date(this.host.clock.now());
+    for (const file of this.live.values()) {
+      const failed = (error: unknown) => processLog.error('changeFilesTime', file.path, 'fail', error);
+      void file.write().then(() => file.touch(now).catch(failed));
+    }
+  }
+
+  private watchClosing(given: LiveExportInit, times: ClosingTimes, interval: number): void {
+    processLog.info(`文件单定时导出启动成功，导出路径:${given.exportConfig.filePath}`);
+    /** Whether files that are there are replaced. */
+    let owed: { isArrival: boolean } | undefined;
+    let isBusy = false;
+    const look = async (isArrival: boolean) => {
+      if (times.take(this.host.now())) owed = { isArrival };
+      if (!owed || isBusy) return;
+      isBusy = true;
+      const wanted = owed;
+      const errmsg = await this.writeEverything(given, ExportSource.after, wanted.isArrival);
+      isBusy = false;
+      if (this.given !== given) return;
+      // somebody looks at a file, or the disk is full: it is still wanted
+      if (!errmsg && owed === wanted) owed = undefined;
+      this.onTrouble('after', errmsg && `定时导出未完成：${errmsg}`);
+    };
+    this.whenComplete(() => {
+      void look(false);
+      this.owned.add(this.host.clock.every(interval, () => void look(true)));
+    });
+  }
+
+  /** Gives what wasn't written and why, or "". */
+  private async writeEverything(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {
+    processLog.info(`文件单${TranslateExportSource[source]}启动成功，导出路径:${given.exportConfig.filePath}`);
+    await Promise.race([this.records.complete(), sleep(this.host.clock, LOADING)]);
+    if (!this.records.isComplete) return NOT_LOADED;
+    const files = liveKinds.flatMap((kind) =>
+      partsOf(given, kind, source === ExportSource.after).map((part) => {
+        const lines = () => linesOf(this.records.list(kind, part.accounts));
+        return this.write(given, part, lines, source, isArrival);
+      }),
+    );
+    return joined([...files, this.writeNewIssues(given, source, isArrival)]);
+  }
+
+  private async writeNewIssues(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {
+    const [part] = partsOf(given, 'newstk', true);
+    return part ? this.write(given, part, () => newIssueLines(given), source, isArrival) : '';
+  }
+
+  private async write(
+    given: LiveExportInit,
+    part: Part,
+    linesNow: () => string[],
+    source: Source,
+    isArrival = true,
+  ): Promise<string> {
+    const isTimed = source === ExportSource.after;
+    const file = this.fileAt(given, part, isTimed);
+    if (isTimed && !isArrival && existsSync(file.path)) return '';
+    try {
+      const lines = linesNow();
+      await file.replace(lines, this.form);
+      processLog.info(`${TranslateExportSource[source]},${file.path}新增${lines.length}条`);
+      return '';
+    } catch (error) {
+      const text = faultOf(file.path, error);
+      processLog.error('[ExportCSV.outPutCsv]', text, error);
+      return text;
+    }
+  }
+
+  /** One for each path, whoever writes to it. */
+  private fileAt({ exportConfig }: LiveExportInit, { kind, unit }: Part, isTimed = false): CsvFile {
+    const path = join(exportConfig.filePath, fileNameOf(kind, { unit, day: this.localDay(), isTimed }));
+    const file = this.disk.get(path) ?? new CsvFile(path, headingOf(kind), this.host.openFile);
+    this.disk.set(path, file);
+    return file;
+  }
+
+  private whenComplete(begin: () => void): void {
+    const { owned } = this;
+    const late = this.host.clock.after(LOADING, () => this.onTrouble('records', NOT_LOADED));
+    owned.add(late);
+    void this.records.complete().then(() => {
+      if (owned !== this.owned) return;
+      late.dispose();
+      this.onTrouble('records');
+      begin();
+    });
+  }
+
+  private onTrouble(about: string, text = '', error?: unknown): void {
+    if ((this.troubles.get(about) ?? '') === text) return;
+    if (text) this.troubles.set(about, text);
+    else this.troubles.delete(about);
+    if (text) processLog.error('[文件导出]', text, error);
+    const trouble: ExportTrouble = { errmsg: shortened([...this.troubles.values()]) };
+    this.host.push(WK_SUBTOPIC.WKExportCVS.ErrorMsg, trouble);
+  }
+
+  /** As the names of files have it. */
+  private localDay(): string {
+    return formatDate('yyyyMMdd', this.host.clock.now());
+  }
+}
+
+const keyOf = (kind: FileKind, unit: string) => `${kind} ${unit}`;
+const faultOf = (path: string, error: unknown) => `${path}导出失败，${diskFaultOf(error)}`;
+
+/** The files of a kind: one, or one for each account, whether it has rows or not. At closing times there is only one. */
+function partsOf(given: LiveExportInit, kind: FileKind, isTimed: boolean): Part[] {
+  const accounts = accountsWith(kind, given).map(({ projectid }) => textOf(projectid));
+  if (given.fileConfig.exportFileMode === 'split' && !isTimed) {
+    return accounts.map((unit) => ({ kind, unit, accounts: new Set([unit]) }));
+  }
+  return accounts.length ? [{ kind, unit: '', accounts: new Set(accounts) }] : [];
+}
+
+async function joined(errors: readonly Promise<string>[]): Promise<string> {
+  return shortened((await Promise.all(errors)).filter(Boolean));
+}
+
+function shortened(texts: readonly string[]): string {
+  return texts.slice(0, NAMED).join('；') + (texts.length > NAMED ? `；共${texts.length}个文件未写入` : '');
+}

@@ -1,0 +1,135 @@
+import { appendFileSync, existsSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { smallDisk } from '../../files/node/order-folder.testing';
+import { DAY, ExportFolder, order } from './export-folder.testing';
+
+for (const level of ['error', 'info', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+
+let folder: ExportFolder;
+beforeEach(() => {
+  folder = new ExportFolder();
+});
+afterEach(() => folder.remove());
+
+const orders = `order.${DAY}.csv`;
+
+it('has each record as it was when the export began, and each later state once, also after a kill', async () => {
+  folder.tables['miniOrder'] = [order(1), order(2), order(9, { projectid: 3001, fundid: 3 })];
+  expect(await folder.thread.begin(folder.init())).toEqual({ status: 'start', errmsg: '' });
+  await folder.pass();
+  expect(folder.rows(orders)).toEqual(['2', '1']);
+  const done = order(1, { matchqty: '100' });
+  folder.push('mini.order', done, order(3));
+  await folder.pass();
+  // the firm sends all of them again
+  folder.push('mini.order', order(2), done, order(3));
+  await folder.pass();
+  expect(folder.rows(orders)).toEqual(['2', '1', '3', '1']);
+
+  appendFileSync(join(folder.path, orders), '\n,,,,half a li');
+  folder.tables['miniOrder'] = [done, order(2), order(3), order(4)];
+  await folder.newThread().begin(folder.init());
+  await folder.pass();
+  expect(folder.rows(orders)).toEqual(['4', '3', '2', '1']);
+  expect(folder.names.filter((name) => !name.endsWith('.csv'))).toEqual([]);
+});
+
+it('keeps what a file does not take, tells what it is, and leaves no half row on a full disk', async () => {
+  folder.tables['miniOrder'] = [order(1)];
+  await folder.thread.begin(folder.init());
+  await folder.pass();
+  folder.openFile = async (path) => {
+    throw Object.assign(new Error('busy'), { code: 'EBUSY', path });
+  };
+  for (let sno = 2; sno < 8; sno++) {
+    folder.push('mini.order', order(sno));
+    await folder.pass(10_000);
+  }
+  expect(folder.told).toEqual([`${join(folder.path, orders)}导出失败，文件被其他程序占用`]);
+  const disk = smallDisk();
+  disk.isFull = true;
+  folder.openFile = disk.open;
+  await folder.pass(1000);
+  expect(folder.told.at(-1)).toContain('磁盘空间不足');
+  expect(folder.rows(orders)).toEqual(['1']);
+  disk.isFull = false;
+  await folder.pass(1000);
+  expect(folder.rows(orders)).toEqual(['1', '7', '6', '5', '4', '3', '2']);
+  expect(folder.told.at(-1)).toBe('');
+});
+
+it('begins a file anew when it was taken away and after midnight, and finishes the one of the day before', async () => {
+  const pRecTs = folder.clock.now();
+  folder.tables['miniOrder'] = [order(1, { pRecTs })];
+  await folder.thread.begin(folder.init({ endLineBreak: true }));
+  await folder.pass();
+  rmSync(join(folder.path, orders));
+  folder.push('mini.order', order(2, { pRecTs }));
+  await folder.pass();
+  expect(folder.rows(orders)).toEqual(['2']);
+
+  folder.openFile = async () => Promise.reject(Object.assign(new Error('busy'), { code: 'EBUSY' }));
+  folder.push('mini.order', order(3, { pRecTs }));
+  await folder.pass();
+  folder.clock.advance(14 * 3_600_000);
+  folder.openFile = undefined;
+  await folder.pass(1200);
+  folder.push('mini.order', order(4, { pRecTs: folder.clock.now() }));
+  await folder.pass();
+  expect(folder.rows(orders)).toEqual(['2', '3']);
+  expect(folder.rows('order.20270105.csv')).toEqual(['4']);
+  expect(folder.text(orders).endsWith('\n')).toBe(true);
+});
+
+it('gives each account a file of its own, those without rows too, and nobody else', async () => {
+  folder.tables['miniOrder'] = [order(1), order(2, { projectid: '../../1002' }), order(3, { projectid: 3001 })];
+  await folder.thread.begin(
+    folder.init(
+      {},
+      {
+        fileConfig: { exportFileMode: 'split', exportFileCode: 'utf8' },
+      },
+    ),
+  );
+  await folder.pass();
+  expect(folder.names).toEqual([1001, 1002, 2001].map((account) => `order_${account}.${DAY}.csv`));
+  expect(folder.names.map((name) => folder.rows(name))).toEqual([['1'], [], []]);
+});
+
+it('writes closing files once when their time comes, later only those that are missing, and until they are written', async () => {
+  const closing = (hh: string) => ({
+    ...folder.init({ handle: '', closeMarketTime: [{ hh, mm: '30' }] }),
+    exportUserConfig: { 1: { orderFlag: true, matchFlag: true } },
+    exportStore: { exportTime: { realTime: { isCheck: false }, after: { isCheck: true, time: 1000 } } },
+  });
+  const timed = `order.${DAY}DE.csv`;
+  folder.tables['miniOrder'] = [order(1)];
+  writeFileSync(join(folder.path, timed), 'of an earlier run');
+  expect(await folder.thread.begin(closing('09'))).toEqual({ status: 'cease', errmsg: '' });
+  await folder.pass(1000);
+  expect(folder.text(timed)).toBe('of an earlier run');
+  expect(existsSync(join(folder.path, `match.${DAY}DE.csv`))).toBe(true);
+
+  await folder.thread.begin(closing('10'));
+  await folder.pass(1000);
+  expect(folder.text(timed)).toBe('of an earlier run');
+  folder.openFile = async () => Promise.reject(Object.assign(new Error('busy'), { code: 'EBUSY' }));
+  folder.clock.advance(30 * 60_000);
+  await folder.pass(1000);
+  expect(folder.told.at(-1)).toContain('定时导出未完成');
+  folder.openFile = undefined;
+  folder.push('mini.order', order(2));
+  await folder.pass(1000);
+  expect([folder.rows(timed), folder.told.at(-1)]).toEqual([['2', '1'], '']);
+});
+
+it('answers to a full export when it is written, or says what is not', async () => {
+  folder.tables['miniOrder'] = [order(1)];
+  const full = folder.init({ handle: 'cease', isFullExport: true });
+  expect(await folder.thread.begin(full)).toEqual({ status: 'cease', errmsg: '' });
+  expect(folder.rows(orders)).toEqual(['1']);
+  writeFileSync(join(folder.path, 'file'), '');
+  const into = { ...full, exportConfig: { ...full.exportConfig, filePath: join(folder.path, 'file') } };
+  expect((await folder.thread.begin(into)).errmsg).toContain('order.');
+});

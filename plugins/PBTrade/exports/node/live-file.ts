@@ -1,0 +1,91 @@
+import type { Clock } from '@ob/trade';
+import { type ExportRow, inOrder } from '../common/export-rows';
+import type { CsvFile, CsvForm } from './csv-file';
+
+export interface LiveFileHost {
+  readonly clock: Clock;
+  /** New states are added to it; else it is written anew. */
+  readonly isAppended: boolean;
+  /** It is written every now and then, and not whenever something has changed. */
+  readonly isPulsed: boolean;
+  /** Whose rows stand in it. */
+  readonly accounts: ReadonlySet<string>;
+  /** What all of the file is now. */
+  list(): ExportRow[];
+  form(): CsvForm;
+  /** Without an error it is over. */
+  onTrouble(path: string, error?: unknown): void;
+}
+
+/** What keeps a file from being written often lasts: somebody looks at it. */
+const PAUSE = 1000;
+/** A file that takes long is written less often. */
+const SHARE = 10;
+
+/**
+ * A file that follows the rows of one kind. It begins whole, so that no row of an earlier run stands there twice; what comes
+ * then is added, or the file written anew. A row waits until it is there.
+ */
+export class LiveFile {
+  private readonly waiting = new Map<string, ExportRow>();
+  private isWhole = true;
+  /** Not there yet, or still as an earlier run has left it. */
+  isNew = true;
+  private notBefore = Number.NEGATIVE_INFINITY;
+  private writing: Promise<void> | undefined;
+
+  constructor(
+    private readonly file: CsvFile,
+    readonly host: LiveFileHost,
+  ) {}
+
+  get unwritten(): number {
+    return this.isWhole ? Math.max(1, this.waiting.size) : this.waiting.size;
+  }
+
+  get path(): string {
+    return this.file.path;
+  }
+
+  add(row: ExportRow): void {
+    if (this.host.isAppended) this.waiting.set(row.kid, row);
+    else this.isWhole = true;
+  }
+
+  /** Settles when nothing is written any more, also where it failed. */
+  write(isLast = false): Promise<void> {
+    const isDue = isLast || this.host.clock.passed() >= this.notBefore;
+    if (this.unwritten && isDue) {
+      this.writing ??= this.writeNow().finally(() => {
+        this.writing = undefined;
+      });
+    }
+    return this.writing ?? Promise.resolve();
+  }
+
+  touch(now: Date): Promise<void> {
+    return this.file.touch(now);
+  }
+
+  private async writeNow(): Promise<void> {
+    const { clock, isAppended, list, form, onTrouble } = this.host;
+    const { isWhole } = this;
+    const taken = [...this.waiting.values()];
+    const begun = clock.passed();
+    this.isWhole = false;
+    try {
+      if (isWhole) await this.file.replace(linesOf(list()), form());
+      else await this.file.append(linesOf(inOrder([...taken])), form());
+      for (const row of taken) if (this.waiting.get(row.kid) === row) this.waiting.delete(row.kid);
+      this.isNew = false;
+      if (!isAppended) this.notBefore = clock.passed() + SHARE * (clock.passed() - begun);
+      onTrouble(this.path);
+    } catch (error) {
+      this.isWhole ||= isWhole;
+      this.notBefore = clock.passed() + PAUSE;
+      onTrouble(this.path, error);
+    }
+  }
+}
+
+export const linesOf = (rows: readonly ExportRow[]) => rows.map(({ line }) => line);
