@@ -23,6 +23,7 @@ export const recordKinds: Readonly<Record<string, RecordKind>> = {
   'mini.match': 'miniMatch',
   'mini.stkhold': 'miniStkhold',
   'mini.credit.contract': 'miniCreditContract',
+  'credit.contract': 'creditContract',
   order: 'order',
   match: 'match',
   asset: 'asset',

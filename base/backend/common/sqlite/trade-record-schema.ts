@@ -194,6 +194,7 @@ const splitKinds = {
 
 const singleKinds = {
   asset: { projectid: 'NUMERIC index', data_value: 'TEXT' },
+  creditContract: { projectid: 'NUMERIC index', data_value: 'TEXT' },
   miniAsset: { projectid: 'NUMERIC index', data_value: 'TEXT' },
   miniInstr: { projectid: 'NUMERIC index', data_value: 'TEXT' },
   miniOrder: { ordertime: 'NUMERIC index', data_value: 'TEXT', projectid: 'NUMERIC index' },

@@ -20,8 +20,7 @@ interface KindPlan {
 
 interface Feed {
   readonly topic: string;
-  /** None: the window hands them over, since the firm doesn't push all of them. */
-  readonly table?: string;
+  readonly table: string;
 }
 
 const { FN_PROJECTID: projectid } = F;
@@ -45,7 +44,7 @@ export const kindPlans: Readonly<Record<LiveKind, KindPlan>> = {
   'credit.contract': {
     ...{ isAppended: true, sortedBy: projectid },
     mini: { topic: 'mini.credit.contract', table: 'miniCreditContract' },
-    records: { topic: '' },
+    records: { topic: 'credit.contract', table: 'creditContract' },
   },
   algo: {
     ...{ isAppended: true, sortedBy: projectid, day: F.FN_DIRECTDATE },
@@ -56,7 +55,7 @@ export const kindPlans: Readonly<Record<LiveKind, KindPlan>> = {
 export const liveKinds = Object.keys(kindPlans) as LiveKind[];
 /** What the thread is sent of the firm's pushes. */
 export const feedTopics = (rows: LiveExportInit['rows']): string[] =>
-  liveKinds.map((kind) => kindPlans[kind][rows].topic).filter(Boolean);
+  liveKinds.map((kind) => kindPlans[kind][rows].topic);
 
 const flags: Readonly<Record<FileKind, ExportFlag>> = {
   ...{ asset: 'assetFlag', hold: 'holdFlag', order: 'orderFlag', match: 'matchFlag', newstk: 'newstkFlag' },

@@ -1,4 +1,4 @@
-import { PBDicts as F, formatDate, plainRow, type TradeRow, textOf } from '@ob/trade';
+import { type Clock, PBDicts as F, formatDate, plainRow, type TradeRow, textOf } from '@ob/trade';
 import { cellsOf } from './export-columns';
 import { kindPlans, type LiveKind } from './export-kinds';
 import { type RecordContext, recordRows } from './record-rows';
@@ -13,6 +13,8 @@ export interface ExportRow {
   readonly day: string;
   /** Of two states the one with the higher number is newer. */
   mid: number;
+  /** When it came, by the stopwatch. */
+  readonly came: number;
 }
 
 /** All rows that there are of one kind. */
@@ -24,6 +26,7 @@ export class ExportRows {
     private readonly kind: LiveKind,
     private readonly isCompact: boolean,
     private readonly context: () => RecordContext,
+    private readonly clock: Pick<Clock, 'passed'>,
   ) {
     this.cells = cellsOf(kind, isCompact);
   }
@@ -75,6 +78,7 @@ export class ExportRows {
       place,
       day: this.dayOf(record, day),
       mid,
+      came: this.clock.passed(),
     };
   }
 

@@ -46,7 +46,7 @@ export interface ExportConfig {
   readonly handle: ExportState | '';
 }
 
-/** What users choose; `startLiveExports` in `page` adds the rest of `LiveExportInit`. */
+/** What users choose; `page/live-exports.ts` adds the rest of `LiveExportInit`. */
 export interface ExportSettings {
   readonly exportStore: {
     readonly exportTime: {
@@ -65,16 +65,18 @@ export interface LiveExportInit extends ExportSettings {
   readonly pbtradesettingctrl: { readonly can_setting_export_realtime?: boolean };
   /** "mini": the firm sends rows as files have them. "records": they are made of the records that windows show. */
   readonly rows: 'mini' | 'records';
-  readonly fund: readonly TradeRow[];
   /** Accounts: `fundid`, `projectid`, `projectname`, `busiflag`, `creditflag`, and `instravl`, the money for new issues. */
   readonly asset: readonly TradeRow[];
   readonly fileConfig: { readonly exportFileMode: string; readonly exportFileCode: string };
-  /** Today's new issues. */
-  readonly ipoInfo: readonly TradeRow[];
-  /** `projectid`, `market`, `limitqty` */
+  /** Today's new issues, once the firm has told them; `isStar` marks those of the STAR market, which has quotas of its own. */
+  readonly ipoInfo?: readonly TradeRow[] | undefined;
+  /** Quotas for them: `projectid`, `market`, `limitqty`, `isStar`. */
   readonly secuidDatasAll: readonly TradeRow[];
   readonly projectMarketMap: Readonly<Record<string, readonly string[]>>;
+  /** Order files have no quotes behind backslashes. */
   readonly isReplaceOrderSpecialSymbol?: boolean;
+  /** The log has each order row as it was before that. */
+  readonly isWriteOrderLog?: boolean;
 }
 
 /** The answer. A full export is answered when its files are written, or weren't. */

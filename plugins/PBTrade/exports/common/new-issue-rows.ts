@@ -20,7 +20,9 @@ const LOT = 100;
 
 /** How much of each of today's new shares each account may ask for. */
 export function newIssueLines(init: LiveExportInit): string[] {
-  const issues = init.ipoInfo.filter((issue) => isAGpStkType(textOf(issue['stktype']), textOf(issue['market'])));
+  const issues = (init.ipoInfo ?? []).filter((issue) =>
+    isAGpStkType(textOf(issue['stktype']), textOf(issue['market'])),
+  );
   return accountsWith('newstk', init)
     .filter(({ busiflag }) => kinds.has(textOf(busiflag)))
     .flatMap((account) =>
@@ -41,6 +43,6 @@ function limitOf({ secuidDatasAll }: LiveExportInit, account: TradeRow, issue: T
   const isOf = (quota: TradeRow) =>
     textOf(quota['projectid']) === textOf(account['projectid']) &&
     textOf(quota['market']) === market &&
-    (quota['stkblock'] === undefined || textOf(quota['stkblock']) === textOf(issue['stkblock']));
+    Boolean(quota['isStar']) === Boolean(issue['isStar']);
   return secuidDatasAll.filter(isOf).reduce((sum, { limitqty }) => sum + (numberOf(limitqty) || 0), 0);
 }

@@ -2,7 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, mkdir, open, rename, rm, utimes } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { dirname } from 'node:path';
-import { plainCsvBlock } from '@ob/trade';
+import { plainCsvBlock, processLog } from '@ob/trade';
 import { endsWithBreak, writeBytes } from '../../files/node/disk';
 import { encode } from '../../files/node/file-text';
 
@@ -12,6 +12,8 @@ export type CsvHandle = Pick<FileHandle, 'stat' | 'read' | 'write' | 'truncate' 
 export interface CsvForm {
   readonly code: string;
   readonly endLineBreak: boolean;
+  /** Some systems can't read a quote behind a backslash, which remarks of other programs bring along. */
+  readonly isWithoutQuotes?: boolean;
 }
 
 const { O_APPEND, O_CREAT, O_RDWR, O_TRUNC } = constants;
@@ -87,8 +89,12 @@ export class CsvFile {
     return Math.min(size, whole ?? size);
   }
 
-  private textOf(lines: readonly string[], { code, endLineBreak }: CsvForm, isInLine = false): Buffer {
-    return encode(plainCsvBlock(lines, { eol: EOL, endLineBreak }, isInLine), code);
+  private textOf(lines: readonly string[], form: CsvForm, isInLine = false): Buffer {
+    const { code, endLineBreak, isWithoutQuotes } = form;
+    const text = plainCsvBlock(lines, { eol: EOL, endLineBreak }, isInLine);
+    if (!isWithoutQuotes || !text.includes('\\"')) return encode(text, code);
+    processLog.warn('Replace Order Special Symbol', this.path);
+    return encode(text.replaceAll('\\"', ''), code);
   }
 
   private next<T>(work: () => Promise<T>): Promise<T> {

@@ -38,7 +38,6 @@ export class DayRows {
   private isCompact = false;
   private topics = new Map<unknown, LiveKind>();
   private settings = '';
-  private readonly contracts = new Map<string, TradeRow>();
   /** By instruction. Its orders and matches don't tell the file. */
   private readonly origins = new Map<string, TradeRow>();
   private isStored = false;
@@ -50,18 +49,19 @@ export class DayRows {
 
   /** Rows are made anew when something has changed that they are made with. */
   configure(given: LiveExportInit): void {
-    const { rows, asset, ipoInfo, projectMarketMap } = given;
+    const { rows, asset, ipoInfo = [], projectMarketMap } = given;
     const kinds = liveKinds.filter((kind) => accountsWith(kind, given).length);
-    const settings = JSON.stringify([rows, kinds, asset, ipoInfo, projectMarketMap]);
+    const accounts = asset.map(({ projectid, busiflag, creditflag }) => [projectid, busiflag, creditflag]);
+    const issues = ipoInfo.map(({ stkcode }) => stkcode);
+    const settings = JSON.stringify([rows, kinds, accounts, issues, projectMarketMap]);
     if (settings === this.settings) return;
     this.settings = settings;
     this.isCompact = rows === 'mini';
     const context = this.contextOf(given);
-    this.rows = new Map(kinds.map((kind) => [kind, new ExportRows(kind, this.isCompact, context)]));
+    this.rows = new Map(kinds.map((kind) => [kind, new ExportRows(kind, this.isCompact, context, this.host.clock)]));
     // instructions first: orders are told from which file they came
     const origins = this.isCompact ? [] : (['algo'] as const);
     this.topics = new Map([...origins, ...kinds].map((kind) => [kindPlans[kind][rows].topic, kind]));
-    this.hearContracts([...this.contracts.values()]);
     this.isComplete = false;
     if (this.isStored) void this.read();
   }
@@ -81,12 +81,6 @@ export class DayRows {
       const kind = this.topics.get(topic);
       if (kind) this.put(kind, data, mid);
     }
-  }
-
-  /** Those of records come by way of the window, which asks some counters for them. */
-  hearContracts(rows: readonly TradeRow[]): void {
-    for (const row of rows) this.contracts.set(textOf(row[F.FN_KID]), row);
-    if (!this.isCompact) this.put('credit.contract', rows);
   }
 
   list(kind: LiveKind, accounts: ReadonlySet<string>): ExportRow[] {
@@ -113,7 +107,6 @@ export class DayRows {
     try {
       for (const kind of new Set(this.topics.values())) {
         const { table } = kindPlans[kind][this.isCompact ? 'mini' : 'records'];
-        if (!table) continue;
         for await (const records of this.host.readTable(table)) {
           if (reading !== this.reading) return;
           this.put(kind, records);
@@ -129,7 +122,7 @@ export class DayRows {
     if (this.isComplete) for (const resolve of this.waiting.splice(0)) resolve();
   }
 
-  private contextOf({ rows, asset, ipoInfo, projectMarketMap }: LiveExportInit): () => RecordContext {
+  private contextOf({ rows, asset, ipoInfo = [], projectMarketMap }: LiveExportInit): () => RecordContext {
     const accounts = new Map(asset.map((account) => [textOf(account['projectid']), account]));
     const newIssues = new Set(ipoInfo.map(({ stkcode }) => textOf(stkcode)));
     return () => ({

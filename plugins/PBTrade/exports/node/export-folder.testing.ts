@@ -26,7 +26,7 @@ export class ExportFolder {
       exportStore: { exportTime: { realTime: { isCheck: true }, after: { isCheck: false, time: 1000 } } },
       exportConfig: { filePath: this.path, exportInterval: '', handle: 'start', ...config },
       exportUserConfig: { 1: { orderFlag: true }, 2: { orderFlag: true } },
-      ...{ pbtradesettingctrl: { can_setting_export_realtime: true }, rows: 'mini', fund: [], ipoInfo: [] },
+      ...{ pbtradesettingctrl: { can_setting_export_realtime: true }, rows: 'mini', ipoInfo: [] },
       asset: [
         { fundid: 1, projectid: 1001, busiflag: '0' },
         { fundid: 1, projectid: 1002, busiflag: '0' },

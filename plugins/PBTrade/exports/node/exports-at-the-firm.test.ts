@@ -66,7 +66,7 @@ test.each(['mini', 'records'] as const)(
       exportUserConfig: Object.fromEntries(
         accounts.map(({ fundid }) => [fundid, { orderFlag: true, matchFlag: true, assetFlag: true, holdFlag: true }]),
       ),
-      ...{ pbtradesettingctrl: { can_setting_export_realtime: true }, rows, fund: [], ipoInfo: [], secuidDatasAll: [] },
+      ...{ pbtradesettingctrl: { can_setting_export_realtime: true }, rows, ipoInfo: [], secuidDatasAll: [] },
       asset: accounts.map(({ fundid, projectid, busiflag }) => ({ fundid, projectid, busiflag })),
       ...{ fileConfig: { exportFileMode: 'split', exportFileCode: 'utf8' }, projectMarketMap: {} },
     };

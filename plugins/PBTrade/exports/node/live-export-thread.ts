@@ -8,7 +8,6 @@ import {
   formatDate,
   processLog,
   sleep,
-  type TradeRow,
   TranslateExportSource,
   textOf,
   WK_SUBTOPIC,
@@ -21,6 +20,7 @@ import { accountsWith, fileNameOf, kindPlans, type LiveKind, liveKinds } from '.
 import type { ExportRow } from '../common/export-rows';
 import type { ExportTrouble, LiveExportAnswer, LiveExportInit, QueriedData, Source } from '../common/live-exports';
 import { newIssueLines } from '../common/new-issue-rows';
+import { orderLogLine } from '../common/order-log';
 import { queriedLines } from '../common/queried-rows';
 import { CsvFile, type CsvForm, type OpenCsv } from './csv-file';
 import { DayRows, type ReadTable } from './day-rows';
@@ -81,11 +81,6 @@ export class LiveExportThread {
     this.records.hear(message);
   }
 
-  /** `WKExportCVS.ExportDatas` */
-  hearContracts(rows: readonly TradeRow[]): void {
-    this.records.hearContracts(rows);
-  }
-
   /** `WKExportCVS.Init` */
   async begin(given: LiveExportInit): Promise<LiveExportAnswer> {
     this.given = given;
@@ -109,22 +104,15 @@ export class LiveExportThread {
 
   /** `Export.ApiQuery` */
   async writeQueried(queried: QueriedData): Promise<LiveExportAnswer> {
-    const { exportSource: source, exportFileName: kind } = queried;
+    const { exportSource: source, exportFileName: kind, isLate } = queried;
     const status = this.live.size ? start : cease;
     const { given } = this;
     if (!given?.exportConfig.filePath) return { status, errmsg: '' };
     const parts = partsOf(given, kind, source === ExportSource.after);
-    const errors = parts.map((part) => this.write(given, part, () => queriedLines(queried, part.unit), source));
+    const errors = parts.map((part) =>
+      this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate),
+    );
     return { status, errmsg: await joined(errors) };
-  }
-
-  /** What the user sets beside the exports. Files begin anew with it: none changes its encoding in the middle. */
-  configure(changed: Partial<LiveExportInit['fileConfig']>): void {
-    const { given } = this;
-    if (!given) return;
-    this.given = Object.assign(given, { fileConfig: { ...given.fileConfig, ...changed } });
-    this.form = { ...this.form, code: codeOf(changed.exportFileCode, this.form.code) };
-    if (this.live.size) this.beginDay(given);
   }
 
   /** The window is gone. What isn't written stands in the files when the next one begins. */
@@ -173,10 +161,15 @@ export class LiveExportThread {
       liveKinds.flatMap((kind) =>
         partsOf(given, kind, false).map((part) => {
           const { isAppended } = kindPlans[kind];
-          const file = new LiveFile(this.fileAt(given, part), {
+          const file: LiveFile = new LiveFile(this.fileAt(given, part), {
             ...{ clock, isAppended, isPulsed: !isAppended && given.exportConfig.hasExportTime === true },
-            ...{ form: () => this.form, list: () => this.records.list(kind, part.accounts) },
+            ...{ form: () => this.formOf(kind), list: () => this.records.list(kind, part.accounts) },
             accounts: part.accounts,
+            onAppended: (rows) => {
+              if (kind === 'order') processLog.log(orderLogLine(rows, this.host.now(), clock.passed()));
+              if (kind === 'order' && given.isWriteOrderLog) processLog.log(linesOf(rows).join('\n'));
+              processLog.log(`${file.path}新增${rows.length}条`);
+            },
             onTrouble: (path, error) => this.onTrouble(path, error ? faultOf(path, error) : '', error),
           });
           return [keyOf(kind, part.unit), file] as const;
@@ -243,6 +236,7 @@ export class LiveExportThread {
 
   private async writeNewIssues(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {
     const [part] = partsOf(given, 'newstk', true);
+    if (part && !given.ipoInfo) return '新股信息未加载，新股文件未写入';
     return part ? this.write(given, part, () => newIssueLines(given), source, isArrival) : '';
   }
 
@@ -258,7 +252,7 @@ export class LiveExportThread {
     if (isTimed && !isArrival && existsSync(file.path)) return '';
     try {
       const lines = linesNow();
-      await file.replace(lines, this.form);
+      await file.replace(lines, this.formOf(part.kind));
       processLog.info(`${TranslateExportSource[source]},${file.path}新增${lines.length}条`);
       return '';
     } catch (error) {
@@ -274,6 +268,10 @@ export class LiveExportThread {
     const file = this.disk.get(path) ?? new CsvFile(path, headingOf(kind), this.host.openFile);
     this.disk.set(path, file);
     return file;
+  }
+
+  private formOf(kind: FileKind): CsvForm {
+    return { ...this.form, isWithoutQuotes: kind === 'order' && this.given?.isReplaceOrderSpecialSymbol === true };
   }
 
   private whenComplete(begin: () => void): void {

@@ -1,4 +1,4 @@
-import { FileCodeEvent, FileModeEvent, systemClock, type TradeRow, WK_SUBTOPIC } from '@ob/trade';
+import { systemClock, WK_SUBTOPIC } from '@ob/trade';
 import { appPaths, DbReadTradeRecord, workerBase } from '@ob/workers';
 import type { LiveExportInit, QueriedData } from '../common/live-exports';
 import { LiveExportThread } from './live-export-thread';
@@ -13,10 +13,7 @@ const thread = new LiveExportThread({
 });
 base.on('BACKEND', (message) => thread.hear(message));
 base.onSend(WKExportCVS.Init, (init) => thread.begin(init as LiveExportInit));
-base.onSend(WKExportCVS.ExportDatas, (rows) => thread.hearContracts(rows as TradeRow[]));
 base.onSend(WKExportCommon.ExportApiQuery, (queried) => thread.writeQueried(queried as QueriedData));
-base.onSend(FileCodeEvent.change, (exportFileCode) => thread.configure({ exportFileCode: String(exportFileCode) }));
-base.onSend(FileModeEvent.change, (exportFileMode) => thread.configure({ exportFileMode: String(exportFileMode) }));
 base.onClose(() => void thread.close());
 base.constructorInited();
 void base.init();

@@ -13,6 +13,7 @@ export interface LiveFileHost {
   /** What all of the file is now. */
   list(): ExportRow[];
   form(): CsvForm;
+  onAppended(rows: readonly ExportRow[]): void;
   /** Without an error it is over. */
   onTrouble(path: string, error?: unknown): void;
 }
@@ -75,7 +76,10 @@ export class LiveFile {
     this.isWhole = false;
     try {
       if (isWhole) await this.file.replace(linesOf(list()), form());
-      else await this.file.append(linesOf(inOrder([...taken])), form());
+      else {
+        await this.file.append(linesOf(inOrder([...taken])), form());
+        this.host.onAppended(taken);
+      }
       for (const row of taken) if (this.waiting.get(row.kid) === row) this.waiting.delete(row.kid);
       this.isNew = false;
       if (!isAppended) this.notBefore = clock.passed() + SHARE * (clock.passed() - begun);

@@ -1,0 +1,106 @@
+import { CacheStore, host, startTaskWorkers, User } from '@ob/renderer';
+import {
+  Emitter,
+  fileModeType,
+  marketType,
+  StockBlock,
+  SYS_PARAMS,
+  systemClock,
+  type TradeRow,
+  textOf,
+  WK_SUBTOPIC,
+} from '@ob/trade';
+import { reaction } from 'mobx';
+import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
+import { fileConfig } from '../../files/page/file-settings';
+import { onWorkerFailReload } from '../../services/page/worker-failure';
+import { feedTopics } from '../common/export-kinds';
+import {
+  type ExportSettings,
+  type ExportTrouble,
+  LIVE_EXPORTS,
+  type LiveExportAnswer,
+  type LiveExportInit,
+  type QueriedData,
+} from '../common/live-exports';
+
+// The window's end of the thread that keeps the export files.
+
+const { WKExportCommon, WKExportCVS } = WK_SUBTOPIC;
+const AGAIN = 5000;
+
+/** The firm sends rows as files have them to who orders by files in speed mode. */
+const rows = () => (tradeCacheStore.getFileTradeMode() === fileModeType.speedMode ? 'mini' : 'records');
+
+const workers = startTaskWorkers({
+  [LIVE_EXPORTS]: { program: 'live-export', description: '文件导出线程', topics: () => feedTopics(rows()) },
+});
+
+const troubles = new Emitter<string>();
+/** What keeps files from being written; "" when it is over. */
+export const onExportTrouble = troubles.event;
+
+let last: ExportSettings | undefined;
+
+/** Settles with what runs from now on, and for a full export when it is written. Nothing when the thread ended before. */
+export async function handOverExports(settings: ExportSettings): Promise<LiveExportAnswer | undefined> {
+  const isFirst = !last;
+  last = { ...settings, exportConfig: { ...settings.exportConfig, isFullExport: false } };
+  if (!newIssues.today) await newIssues.load();
+  if (isFirst) follow();
+  return workers.ask<LiveExportAnswer>(LIVE_EXPORTS, WKExportCVS.Init, initOf(settings));
+}
+
+/** Why the file wasn't written, or "". */
+export async function sendQueried(data: QueriedData): Promise<string> {
+  const answer = await workers.ask<LiveExportAnswer>(LIVE_EXPORTS, WKExportCommon.ExportApiQuery, data);
+  return answer ? answer.errmsg : '导出线程意外中断';
+}
+
+/** A new day has other issues, and a thread that has ended knows nothing any more. */
+function follow(): void {
+  const again = async () => {
+    const answer = last && (await handOverExports(last));
+    troubles.fire(answer ? answer.errmsg : '导出线程意外中断，正在重新启动');
+  };
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  owned.add(workers);
+  owned.add(workers.on<ExportTrouble>(WKExportCVS.ErrorMsg, ({ errmsg }) => troubles.fire(errmsg)));
+  owned.add(workers.onLost(() => void systemClock.after(AGAIN, () => void again())));
+  owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
+  owned.add({
+    dispose: reaction(
+      () => newIssues.today,
+      () => void again(),
+    ),
+  });
+}
+
+function initOf(settings: ExportSettings): LiveExportInit {
+  const accounts = tradeCacheStore.getAsset();
+  const isStar = ({ market, stkcode, stkblock }: TradeRow) =>
+    tradeCacheStore.stock(textOf(market), textOf(stkcode))?.isSTI() ?? textOf(stkblock) === StockBlock.STI;
+  const logged = textOf(CacheStore.sysParamValue(SYS_PARAMS.FILE_EXPORT_WRITE_ORDER_LOG_ORGID));
+  const markets: Record<string, string[]> = {};
+  for (const { projectid, market } of tradeCacheStore.getStkholder()) {
+    markets[textOf(projectid)] = [...(markets[textOf(projectid)] ?? []), textOf(market)];
+  }
+  return {
+    ...settings,
+    pbtradesettingctrl: host.prefs.getPref('pbtradesettingctrl'),
+    rows: rows(),
+    asset: accounts.map(({ fundid, projectid, busiflag, creditflag, detail }) => ({
+      ...{ fundid, projectid, busiflag, creditflag, instravl: detail?.['t1insassetavl'] },
+    })),
+    fileConfig: fileConfig(),
+    ipoInfo: newIssues.today?.map((issue) => ({ ...issue, isStar: isStar(issue) })),
+    secuidDatasAll: accounts.flatMap(({ projectid }) => [
+      { projectid, market: marketType.sh, limitqty: tradeCacheStore.getNewStkLimitQty(projectid, marketType.sh) },
+      { projectid, market: marketType.sz, limitqty: tradeCacheStore.getNewStkLimitQty(projectid, marketType.sz) },
+      { projectid, market: marketType.sh, limitqty: tradeCacheStore.getNewStiLimitQty(projectid), isStar: true },
+    ]),
+    projectMarketMap: markets,
+    isReplaceOrderSpecialSymbol: CacheStore.isOn(SYS_PARAMS.FILE_EXPORT_REPLACE_ORDER_SPECIAL_SYMBOL),
+    isWriteOrderLog: logged.split(',').includes(User.PB_USERINFO.orgid),
+  };
+}
