@@ -110,10 +110,11 @@ const remarksIn = (preview: BasketPreview, id: number) => [
   ...new Set(preview.rows.filter(({ projectid }) => projectid === id).map(({ remark }) => textOf(remark))),
 ];
 
-test('answers that are late, lost or a refusal: each row is told truly, and a second press sends what was refused alone', async () => {
-  const [first, second, third, fourth] = ACCOUNTS as [number, number, number, number];
-  const { preview, booked, priced } = await chooseBasket('四家', 5, [first, second, third, fourth]);
-  await priced(5);
+test('answers that are late, lost or a refusal: each row is told truly, and further presses send what was refused alone', async () => {
+  const ids = ACCOUNTS.slice(0, 4);
+  // the firm lets nobody buy the last one
+  const { preview, booked, priced } = await chooseBasket('四家', 14, ids);
+  await priced(14);
   const { chosen } = preview;
   const { faults } = firm.practice;
   const funcid = PB_LBM.INSTR_ORDER_MULTI;
@@ -121,23 +122,22 @@ test('answers that are late, lost or a refusal: each row is told truly, and a se
   faults.add({ kind: 'lose', funcid, after: 1 });
   faults.add({ kind: 'late', funcid, ms: 1500, after: 2 });
   const sending = send(preview);
-  await vi.waitFor(() => expect(booked()).toHaveLength(15));
+  await vi.waitFor(() => expect(booked()).toHaveLength(3 * 13));
   clock.advance(10_000);
   await sending;
-  const remarks = () => [first, second, third, fourth].map((id) => remarksIn(preview, id));
+  const remarks = () => ids.map((id) => remarksIn(preview, id));
   const unknown = ['结果未知，请核对指令'];
-  expect(remarks()).toEqual([['未下达：柜台繁忙'], unknown, unknown, ['已下达']]);
+  const done = ['已下达', '未下达：风控禁止：证券在公司黑名单中'];
+  expect([remarks(), preview.chosen.length]).toEqual([[['未下达：柜台繁忙'], unknown, unknown, done], 14 + 1]);
 
-  expect(preview.chosen.map(({ projectid }) => projectid)).toEqual(Array(5).fill(first));
   await send(preview);
-  expect([preview.chosen, preview.sent]).toEqual([[], 20]);
-  expect(byKey(booked())).toEqual(byKey(chosen));
+  expect([remarks(), preview.chosen.length]).toEqual([[done, unknown, unknown, done], 2]);
   await vi.waitFor(() => {
     clock.advance(300);
-    expect(remarks()).toEqual([['已下达'], unknown, ['已下达'], ['已下达']]);
+    expect([remarks(), preview.chosen.length]).toEqual([[done, unknown, done, done], 3]);
   }, 5000);
   await send(preview);
-  expect(booked()).toHaveLength(20);
+  expect(byKey(booked())).toEqual(byKey(chosen.filter(({ stkcode }) => stkcode !== '600013')));
 }, 60_000);
 
 test('the line drops while a basket goes out: what may have left is unknown, and a second press sends none of it', async () => {
