@@ -1,4 +1,5 @@
-import { type Clock, type Disposable, DisposableStore, type Event, ExportSource, formatDate } from '@ob/trade';
+import { type Clock, type Disposable, DisposableStore, type Event, ExportSource } from '@ob/trade';
+import { ClosingTimes } from './closing-times';
 import type { ExportSettings, Source } from './live-exports';
 import type { ExportTask } from './queried-exports';
 
@@ -24,10 +25,6 @@ export interface SchedulerHost {
 export class ExportScheduler implements Disposable {
   private running = new DisposableStore();
   private readonly faults = new Map<Scheduled, string>();
-  /** Closing times that were exported, with their day. */
-  private readonly done = new Set<string>();
-  /** Something is missing for some of them. It is tried again when settings are saved. */
-  private isIncomplete = false;
 
   constructor(private readonly host: SchedulerHost) {}
 
@@ -87,22 +84,12 @@ export class ExportScheduler implements Disposable {
 
   private runAtTimes(settings: ExportSettings, every: number): void {
     const { clock, serverTime, warn } = this.host;
-    if (this.isIncomplete) this.done.clear();
-    this.isIncomplete = false;
-    const isDue = () => {
-      const now = serverTime();
-      const [day, time] = [formatDate('yyyyMMdd', now), formatDate('hhmm', now)];
-      const due = settings.exportConfig.closeMarketTime!.map(({ hh, mm }) => `${hh}${mm}`).filter((at) => at <= time);
-      const isNew = due.filter((at) => !this.done.has(`${day} ${at}`));
-      for (const at of isNew) this.done.add(`${day} ${at}`);
-      return isNew.length > 0;
-    };
+    const times = new ClosingTimes(settings.exportConfig.closeMarketTime!);
     const run = async (isLate: boolean) => {
-      if (!isDue()) return;
+      if (!times.take(serverTime())) return;
       const fault = await this.exportAll(settings, ExportSource.after, isLate);
-      if (!fault) return;
-      this.isIncomplete = true;
-      warn(`定时导出：${fault}。重新保存导出时间可再次导出`);
+      // what is missing is made up for then
+      if (fault) warn(`定时导出：${fault}。重新保存导出时间可再次导出`);
     };
     void run(true);
     this.running.add(clock.every(every, () => void run(false)));

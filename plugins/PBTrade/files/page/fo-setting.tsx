@@ -1,8 +1,8 @@
-import { AppDispatcher, api } from '@ob/renderer';
+import { AppDispatcher, api, host } from '@ob/renderer';
 import { ActionTypes, type Event } from '@ob/trade';
 import { Button, FolderSelect, FormRow, Icon, Select, TextField, toast } from '@ob/ui';
 import { useEffect, useReducer, useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { type FoScanConfig, scanFault } from '../common/scan-control';
 import { FileChoice } from './file-choice';
@@ -111,6 +111,11 @@ export function FoSetting() {
           <i className="dot" />
           {isHeld ? '自动扫描受阻' : states[status]}
         </span>
+        {fundRights.canAutoExport() && (
+          <Button kind="link" onClick={() => host.settingsMenu.open({ menuId: 'ExportSettingsIcon' })}>
+            导出设置
+          </Button>
+        )}
         <button
           type="button"
           className="tm-icon-button"

@@ -3,6 +3,7 @@ import { readText } from '@ob/node';
 import { host, MsgManager, User, userLogs } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { installTradeLogs } from '../../data/common/trade-loggers';
+import { startExports } from '../../exports/page/export-service';
 import { startFileOrders } from '../../files/page/file-orders';
 import { startHedges } from '../../hedges/page/hedge-service';
 import { startAutoChase } from './auto-chase';
@@ -21,6 +22,7 @@ export function startServices(): void {
   startAutoExec();
   startHedges();
   startFileOrders();
+  startExports();
   guardWayOut();
   const warn = () => {
     checkFixUserFilter();

@@ -13,6 +13,8 @@ import type { ReactNode } from 'react';
 import { offeredGroups, switchPlaces } from '../../confirm-popups/common/popup-settings';
 import { Config } from '../../confirm-popups/page/config';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
+import { fundRights } from '../../data/page/trade-data';
+import { ExportSettings } from '../../exports/page/file-order-export-settings';
 import { AlgoDefaults } from './algo-defaults';
 import { ListSettings } from './list-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
@@ -58,10 +60,21 @@ const trade: Entry = {
   ],
 };
 
+const exports: Entry = {
+  ...{ id: 'ExportSettingsIcon', label: '导出', icon: 'export' },
+  tabs: [
+    {
+      ...{ id: 'files', label: '导出参数设置' },
+      isShown: () => fundRights.canAutoExport(),
+      content: () => <ExportSettings />,
+    },
+  ],
+};
+
 /** What users can set for the trading plugin, in the settings dialog of the window. */
 export function offerSettings(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
-  owned.add(host.settingsMenu.addFirst(quotes, trade));
+  owned.add(host.settingsMenu.addFirst(exports, quotes, trade));
   owned.add(
     AppDispatcher.register(({ action: { type } }) => {
       if (type === Events.PopupSetting) host.settingsMenu.open({ menuId: trade.id, subMenuId: CONFIRMATIONS });

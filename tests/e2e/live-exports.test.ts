@@ -1,0 +1,66 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { unzip } from '../../base/core/node/archive';
+import { logInFirst, main, practice } from './logged-in';
+
+// Files that the user has for other programs: those that the terminal keeps up to date, and those that the firm makes.
+
+const running = logInFirst(100001, { projects: 24 });
+
+async function chooseFolder(name: string): Promise<string> {
+  const folder = join(running.terminal.userData, name);
+  mkdirSync(folder, { recursive: true });
+  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
+  await path.fill(folder);
+  await path.press('Enter');
+  await main.getByRole('button', { name: '选择该文件夹' }).click();
+  return folder;
+}
+
+test('exports are started in the settings, go on after a new start, and are stopped there', async () => {
+  const open = async () => {
+    await main.getByRole('button', { name: '系统设置' }).click();
+    await main.getByRole('tab', { name: '导出', exact: true }).click();
+  };
+  await open();
+  const start = main.getByRole('button', { name: '启动导出' });
+  await start.click();
+  await main.getByText('请选择导出文件夹').waitFor();
+  await main.getByRole('button', { name: '导出文件夹' }).click();
+  const folder = await chooseFolder('day');
+  await start.click();
+  await main.getByText('实时导出中').waitFor();
+  const assets = () => {
+    const name = readdirSync(folder).find((one) => one.startsWith('asset.'));
+    return name ? readFileSync(join(folder, name), 'latin1').trim().split(/\r?\n/).slice(1) : [];
+  };
+  const accounts = [...practice.exchange.accounts.keys()].map(String).sort();
+  await expect
+    .poll(
+      () =>
+        assets()
+          .map((line) => line.split(',')[0])
+          .sort(),
+      { timeout: 20_000 },
+    )
+    .toEqual(accounts);
+  await running.restart();
+  await open();
+  await main.getByText('实时导出中').waitFor();
+  await main.getByRole('button', { name: '停止导出' }).click();
+  await main.getByText('未启动实时导出').waitFor();
+  await main.keyboard.press('Escape');
+});
+
+test('a file that the firm has made is saved whole, and no log has the credential of its address', async () => {
+  await main.getByRole('button', { name: '下载中心' }).click();
+  // the firm says when it is ready
+  const save = main.getByRole('button', { name: /^另存为 当日委托/ });
+  await save.click();
+  const folder = await chooseFolder('saved');
+  await expect.poll(() => readdirSync(folder).filter((name) => name.endsWith('.zip')).length).toBe(1);
+  await unzip(join(folder, readdirSync(folder)[0]!), join(folder, 'out'));
+  expect(existsSync(join(folder, 'out'))).toBe(true);
+  expect(running.terminal.log()).not.toMatch(/[?&]auth=/);
+});
