@@ -61,6 +61,9 @@ test("at midnight yesterday's issues and quotas are gone", async () => {
   issues.followDay();
   expect(loadShareholders).toHaveBeenCalledOnce();
   expect([issues.today, answers.length, quotas()]).toEqual([undefined, 1, [undefined, undefined, undefined]]);
+  // who has the page open asks for both again: at midnight the firm may not know them yet
+  void issues.renew();
+  expect([answers.length, loadShareholders.mock.calls.length]).toEqual([2, 2]);
 });
 
 test('what nobody has told of quotas stays unknown when money is pushed', () => {

@@ -51,6 +51,11 @@ export class NewIssues {
     }
   }
 
+  /** For who subscribes: what he may ask for is known as well as what there is. */
+  async renew(): Promise<void> {
+    await Promise.all([this.load(), this.host.loadShareholders()]);
+  }
+
   /** Called every now and then: at midnight another day's issues and quotas begin. */
   followDay(): void {
     if (this.day && this.day !== this.now()) void this.load();

@@ -17,9 +17,11 @@ const today = [
   issue('1', '754001', { stktype: 'Z' }),
 ];
 
+const day = { now: '20260610' };
+
 function open(kind: IssueKind, accounts: TestAccount[], instrs: TradeRow[] = []) {
   const { rules } = testRules({ accounts });
-  const subscribed = new Subscribed(() => instrs);
+  const subscribed = new Subscribed({ instructions: () => instrs, today: () => day.now });
   const selection = { accounts: accounts.map((asset) => ({ asset })) };
   const desk = new IssueDesk(kind, { issues: { today }, accounts: selection, rules: rules.ipo, subscribed });
   const tick = (...codes: string[]) => desk.tick(codes.map((code) => `${code}SS`));
@@ -76,23 +78,61 @@ test('an account subscribes once to an issue, whatever was heard of it', async (
   tick('730001');
   const [row] = desk.plan().rows;
   const state = () => {
-    const { isHasError = false, isDoubtful = false } = desk.plan().rows[0]!;
-    return { isHasError, isDoubtful };
+    const { isHasError, isDoubtful } = desk.plan().rows[0]!;
+    return isHasError ? 'held' : isDoubtful ? 'asked' : 'free';
   };
-  let hear = (_outcome: RowOutcome) => {};
-  const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
-  await subscribed.follow([row!], async () => [{ row: row!, state: 'unknown', reason: '', later }]);
-  expect(state()).toEqual({ isHasError: true, isDoubtful: false });
-  // nothing more will come: who has looked may try again
-  hear({ row: row!, state: 'unknown', reason: '' });
-  await later.then(() => {});
-  await Promise.resolve();
-  expect(state()).toEqual({ isHasError: false, isDoubtful: true });
+  /** Sends it once more. What is heard of it later is told by what comes back. */
+  const send = async (...heard: RowOutcome['state'][]) => {
+    const tellers: (() => Promise<void>)[] = [];
+    const outcomeOf = ([state, ...others]: RowOutcome['state'][]): RowOutcome => {
+      if (!others.length) return { row: row!, state: state!, reason: '' };
+      const later = new Promise<RowOutcome>((resolve) => {
+        tellers.push(async () => {
+          resolve(outcomeOf(others));
+          await settled();
+        });
+      });
+      return { row: row!, state: state!, reason: '', later };
+    };
+    const outcomes = await subscribed.follow([row!], async () => [outcomeOf(heard)]);
+    await settled();
+    return { tellers, outcomes };
+  };
+  const settled = () => new Promise((resolve) => setTimeout(resolve));
   const instr = { projectid: 1, market: '1', stkcode: '730001', bsflag: '0D', instrqty: 9000, matchqty: 0 };
-  instrs.push({ ...instr, [F.FN_EX_INSTRSTATUS]: '08', [F.FN_EX_CURRENT_INSTROPERTYPE]: '1' });
-  expect(state()).toEqual({ isHasError: true, isDoubtful: false });
+  const book = (status: string, more: TradeRow = {}) =>
+    instrs.push({ ...instr, [F.FN_EX_INSTRSTATUS]: status, [F.FN_EX_CURRENT_INSTROPERTYPE]: '1', ...more });
+
+  const first = await send('unknown', 'unknown', 'done');
+  expect(state()).toBe('held');
+  // nothing was heard for long: who has looked may try again
+  await first.tellers[0]!();
+  expect(state()).toBe('asked');
+  // a refusal of the second says nothing of the first
+  await send('refused');
+  expect(state()).toBe('asked');
+  // which has an answer after all
+  await first.tellers[1]!();
+  expect(state()).toBe('held');
+  book('08');
+  expect(state()).toBe('held');
   instrs[0]![F.FN_EX_INSTRSTATUS] = '3';
-  expect(state()).toEqual({ isHasError: false, isDoubtful: false });
+  expect(state()).toBe('free');
+
+  // what was taken back says nothing of what is sent after it, whose push is late
+  await send('done');
+  expect(state()).toBe('held');
+  book('3');
+  expect(state()).toBe('free');
+  // another terminal was faster
+  book('08');
+  const outcomes = await subscribed.follow([row!], () => Promise.reject(new Error('it went out')));
+  expect(outcomes).toMatchObject([{ state: 'kept', reason: '已申购，不能重复申购' }]);
+
+  // another day is another issue
+  day.now = '20260611';
+  for (const one of instrs) one[F.FN_DIRECTDATE] = 20260610;
+  expect(state()).toBe('free');
 });
 
 test('what was won says until when it is to be paid, and issues how large they are', () => {

@@ -12,50 +12,110 @@ const keyOf = (row: TradeRow) => [F.FN_PROJECTID, F.FN_MARKET, F.FN_STKCODE].map
 const isInForce = (instr: TradeRow) =>
   !isInstrFinalState(instr) || numberOf(instr[F.FN_MATCHQTY]) === numberOf(instr[F.FN_INSTRQTY]);
 
-type State = 'sent' | 'done' | 'unknown';
+/** What the day's records have of an account and an issue. */
+interface Booked {
+  readonly count: number;
+  readonly isInForce: boolean;
+}
+const none: Booked = { count: 0, isInForce: false };
+
+/** One time that it was sent from here. */
+interface Attempt {
+  state: 'sent' | 'done' | 'unknown';
+  /** How many records there were before. One more tells itself what has become of it. */
+  readonly records: number;
+}
+
+type Standing = { isHasError?: true; isDoubtful?: true; remark?: string };
+const taken: Standing = { isHasError: true, remark: '已申购，不能重复申购' };
+
+export interface SubscribedHost {
+  instructions(): Iterable<TradeRow>;
+  /** As instructions have it (`directdate`). */
+  today(): string;
+  /** What is known of it has changed, though no record has. */
+  changed?(): void;
+}
 
 export class Subscribed {
-  private readonly own = new Map<string, State>();
-  private booked: ReadonlyMap<string, boolean> = new Map();
+  private readonly own = new Map<string, Attempt[]>();
+  private booked: ReadonlyMap<string, Booked> = new Map();
+  private day = '';
 
-  constructor(private readonly instructions: () => Iterable<TradeRow>) {}
+  constructor(private readonly host: SubscribedHost) {}
 
-  /** Reads the day's records. */
+  /** Reads the day's records. What was subscribed to on another day says nothing of this one. */
   look(): void {
-    const booked = new Map<string, boolean>();
-    for (const row of this.instructions()) {
+    const day = this.host.today();
+    if (day !== this.day) this.own.clear();
+    this.day = day;
+    const booked = new Map<string, Booked>();
+    for (const row of this.host.instructions()) {
       if (textOf(row[F.FN_BSFLAG]) !== bsFlagConst.XGSG) continue;
+      if ((textOf(row[F.FN_DIRECTDATE]) || day) !== day) continue;
       const key = keyOf(row);
-      booked.set(key, booked.get(key) || isInForce(row));
+      const before = booked.get(key) ?? none;
+      booked.set(key, { count: before.count + 1, isInForce: before.isInForce || isInForce(row) });
     }
     this.booked = booked;
   }
 
   /** Why an order row stays behind, or what its user has to know of it. */
-  stateOf(row: TradeRow): { isHasError?: true; isDoubtful?: true; remark?: string } {
+  stateOf(row: TradeRow): Standing {
     const key = keyOf(row);
-    const isBooked = this.booked.get(key);
-    if (isBooked) return { isHasError: true, remark: '已申购，不能重复申购' };
-    const own = this.own.get(key);
-    if (own === 'sent') return { isHasError: true, remark: '已发送，正在等待结果' };
-    // it was taken back since, or refused by an approver
-    if (isBooked === false || !own) return {};
-    return own === 'done'
-      ? { isHasError: true, remark: '已申购，不能重复申购' }
-      : { isDoubtful: true, remark: '上次申购未见结果，请先核对申购指令' };
+    const { count, isInForce } = this.booked.get(key) ?? none;
+    if (isInForce) return taken;
+    const attempts = this.own.get(key) ?? [];
+    if (attempts.some(({ state }) => state === 'sent')) {
+      return { isHasError: true, remark: '已发送，正在等待结果' };
+    }
+    // the others were taken back since, or refused by an approver
+    const unseen = attempts.filter(({ records }) => records >= count);
+    if (unseen.some(({ state }) => state === 'done')) return taken;
+    return unseen.length ? { isDoubtful: true, remark: '上次申购未见结果，请先核对申购指令' } : {};
   }
 
-  /** Remembers rows from the moment that they go out until it is known what became of them. */
-  async follow(rows: readonly TradeRow[], send: () => Promise<RowOutcome[]>): Promise<RowOutcome[]> {
-    for (const row of rows) this.own.set(keyOf(row), 'sent');
-    const outcomes = await send();
-    for (const outcome of outcomes) void inTheEnd(outcome).then((known) => this.answered(known));
-    return outcomes;
+  /**
+   * Sends rows and remembers them from the moment that they go out until it is known what became of them. Others may have
+   * subscribed while the user read his question: those rows stay here.
+   */
+  async follow(
+    rows: readonly TradeRow[],
+    send: (rows: readonly TradeRow[]) => Promise<RowOutcome[]>,
+  ): Promise<RowOutcome[]> {
+    this.look();
+    const held = rows.flatMap((row): RowOutcome[] => {
+      const { isHasError, remark = '' } = this.stateOf(row);
+      return isHasError ? [{ row, state: 'kept', reason: remark }] : [];
+    });
+    const staying = new Set(held.map(({ row }) => row));
+    const going = rows.filter((row) => !staying.has(row));
+    const attempts = new Map(going.map((row) => [keyOf(row), this.begin(keyOf(row))]));
+    this.host.changed?.();
+    const outcomes = going.length ? await send(going) : [];
+    for (const outcome of outcomes) void this.hear(outcome, attempts.get(keyOf(outcome.row))!);
+    return [...outcomes, ...held];
   }
 
-  private answered({ row, state }: RowOutcome): void {
-    if (state === 'done' || state === 'unknown') this.own.set(keyOf(row), state);
-    else this.own.delete(keyOf(row));
+  private begin(key: string): Attempt {
+    const attempt: Attempt = { state: 'sent', records: (this.booked.get(key) ?? none).count };
+    this.own.set(key, [...(this.own.get(key) ?? []), attempt]);
+    return attempt;
+  }
+
+  /** An answer that is late may stay away once more, and come after all. What it says is of its own attempt alone. */
+  private async hear(outcome: RowOutcome, attempt: Attempt): Promise<void> {
+    const known = await inTheEnd(outcome);
+    const { row, state, later } = known;
+    const key = keyOf(row);
+    if (state === 'done' || state === 'unknown') attempt.state = state;
+    else
+      this.own.set(
+        key,
+        (this.own.get(key) ?? []).filter((one) => one !== attempt),
+      );
+    this.host.changed?.();
+    if (later) return this.hear(known, attempt);
   }
 }
 

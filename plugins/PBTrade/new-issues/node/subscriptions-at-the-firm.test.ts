@@ -2,6 +2,7 @@ import {
   ApproveResult,
   asset_path_type,
   flowType_const,
+  formatDate,
   type LbmAnswer,
   ManualClock,
   numberOf,
@@ -31,6 +32,8 @@ beforeEach(() => firm.practice.faults.clear());
 
 const booked = () => [...firm.practice.exchange.instrs.values()].filter(({ bsflag }) => bsflag === '0D');
 
+const today = () => formatDate('yyyyMMdd', new Date(clock.now()));
+
 /** The page of a user, with these accounts ticked. */
 async function openDesk(kind: IssueKind, isTicked: (account: TradeRow) => boolean) {
   const { cache, line, rules, ...window } = await firm.open();
@@ -38,7 +41,7 @@ async function openDesk(kind: IssueKind, isTicked: (account: TradeRow) => boolea
   const ask = async (funcid: number, params: object = {}) => toldOf(await line.api.callLBMAsync(funcid, params));
   const loadShareholders = async () => cache.setStkholder((await ask(PB_LBM.CACHE_STKHOLDER)).data);
   const issues = new NewIssues({ ask, clock, cache, loadShareholders });
-  const subscribed = new Subscribed(() => cache.getInstr().values());
+  const subscribed = new Subscribed({ instructions: () => cache.getInstr().values(), today });
   const accounts = cache.getAsset().filter((asset) => ['0', '3'].includes(asset.busiflag) && isTicked(asset as never));
   const selection = { accounts: accounts.map((asset) => ({ asset })) };
   const desk = new IssueDesk(kind, { issues, subscribed, accounts: selection, rules: rules.ipo });
@@ -47,7 +50,7 @@ async function openDesk(kind: IssueKind, isTicked: (account: TradeRow) => boolea
   const send = (rows: readonly TradeRow[]) => sendRows(host, rows, (row) => subscriptionRequest(row, {}));
   const press = () => {
     const rows = desk.plan().rows.filter(({ isHasError }) => !isHasError);
-    return subscribed.follow(rows, () => send(rows));
+    return subscribed.follow(rows, send);
   };
   return { ...window, cache, line, rules, desk, issues, loadShareholders, send, press, accounts };
 }

@@ -6,6 +6,7 @@ import {
   formatQty,
   LangUtil,
   numberOf,
+  systemClock,
   type TradeRow,
   textOf,
   toFixed,
@@ -32,6 +33,9 @@ import { inOrder, issueDecimals, todaysIssues } from '../common/issue-lists';
 import { issueDesks } from './issue-desks';
 import { subscribe } from './subscribe';
 import './new-issues.css';
+
+/** Milliseconds. Who leaves the page open overnight is told what the firm knows in the morning, and not at midnight. */
+const RENEWED = 600_000;
 
 export interface IpoTodayListProps {
   tabIndex: IssueKind;
@@ -60,7 +64,10 @@ export const IpoTodayList = observer(function IpoTodayList({ tabIndex, isShown }
   );
   useEffect(() => () => list.dispose(), [list]);
   useEffect(() => {
-    if (isShown) void newIssues.load();
+    if (!isShown) return;
+    void newIssues.renew();
+    const renewing = systemClock.every(RENEWED, () => void newIssues.renew());
+    return () => renewing.dispose();
   }, [isShown]);
   const grid = useRef<HTMLDivElement>(null);
   const isListed = Boolean(rows?.length);

@@ -1,4 +1,5 @@
-import { PBDicts as F } from '@ob/trade';
+import { firmClock } from '@ob/renderer';
+import { PBDicts as F, formatDate } from '@ob/trade';
 import { type GridColumn, GridSelected } from '@ob/ui';
 import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
@@ -8,6 +9,8 @@ import { IssueDesk, type IssueKind } from '../common/issue-desk';
 import { Subscribed } from '../common/subscribed';
 
 // What the user has filled in on the tabs for new shares and new bonds, and what he has sent from there.
+
+const today = () => formatDate('yyyyMMdd', new Date(firmClock.now()));
 
 const quota = (title: string, label: string): GridColumn => ({
   ...{ title, label, width: 88, minWidth: 78, dataType: 'nullableNumber', dataTypeParam: 0 },
@@ -27,7 +30,12 @@ export interface OpenDesk {
 
 export const issueDesks = perUser(
   () => {
-    const subscribed = new Subscribed(() => tradeCacheStore.getInstr().values());
+    const subscribed = new Subscribed({
+      ...{ instructions: () => tradeCacheStore.getInstr().values(), today },
+      changed() {
+        for (const { desk } of [ipo, ipo_bond]) desk.renew();
+      },
+    });
     const open = (kind: IssueKind, figures: readonly GridColumn[] = []): OpenDesk => {
       const accounts = new TradeAccounts(kind, { figures });
       const host = { issues: newIssues, accounts, rules: orderRulesRegistry.ipo, subscribed };
@@ -37,7 +45,8 @@ export const issueDesks = perUser(
       );
       return { desk, accounts, ticks };
     };
-    return { subscribed, ipo: open('ipo', quotas), ipo_bond: open('ipo_bond') };
+    const [ipo, ipo_bond] = [open('ipo', quotas), open('ipo_bond')];
+    return { subscribed, ipo, ipo_bond };
   },
   ({ ipo, ipo_bond }) => {
     for (const { accounts } of [ipo, ipo_bond]) accounts.dispose();

@@ -41,8 +41,8 @@ export async function subscribe({ desk, accounts }: OpenDesk): Promise<void> {
     requestOf: subscriptionRequest,
     send: (request) => orderRulesRegistry.ipo.instrOrderMulti(request),
     sendRows(host, chosen, requestOf) {
-      const sending = subscribed.follow(chosen, async () => {
-        const sent = await inTurn(systemClock, chosen, (row) => sendRows(host, [row], requestOf));
+      const sending = subscribed.follow(chosen, async (going) => {
+        const sent = await inTurn(systemClock, going, (row) => sendRows(host, [row], requestOf));
         return sent.flat();
       });
       followOutcomes('申购', chosen.length, sending);
