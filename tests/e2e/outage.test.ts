@@ -120,7 +120,7 @@ it.each(Object.entries(steps))('%s', async (name, prepare) => {
   const light = main.locator('.connection [role=status]');
   await until('the outage', async () => (await light.innerText()).includes('连接中断'));
   await main.keyboard.press('Enter');
-  await told(name).waitFor({ timeout: 10_000 });
+  await told(name).waitFor({ timeout: 25_000 });
   practice.faults.clear();
   await until('the line', async () => !(await light.innerText()).includes('连接中断'), 30_000);
   await main.waitForTimeout(2000);

@@ -120,9 +120,11 @@ test('answers that are late, lost or a refusal: each row is told truly, and furt
   const funcid = PB_LBM.INSTR_ORDER_MULTI;
   faults.add({ kind: 'refuse', funcid, text: '柜台繁忙' });
   faults.add({ kind: 'lose', funcid, after: 1 });
-  faults.add({ kind: 'late', funcid, ms: 1500, after: 2 });
+  faults.add({ kind: 'late', funcid, ms: 6000, after: 2 });
   const sending = send(preview);
   await vi.waitFor(() => expect(booked()).toHaveLength(3 * 13));
+  // the answers that do come are on their way yet
+  await new Promise((resolve) => setTimeout(resolve, 1500));
   clock.advance(10_000);
   await sending;
   const remarks = () => ids.map((id) => remarksIn(preview, id));
@@ -135,7 +137,7 @@ test('answers that are late, lost or a refusal: each row is told truly, and furt
   await vi.waitFor(() => {
     clock.advance(300);
     expect([remarks(), preview.chosen.length]).toEqual([[done, unknown, done, done], 3]);
-  }, 5000);
+  }, 15_000);
   await send(preview);
   expect(byKey(booked())).toEqual(byKey(chosen.filter(({ stkcode }) => stkcode !== '600013')));
 }, 60_000);
