@@ -3,6 +3,7 @@ import type { TradeRow } from '../../base/core/common/trade/row';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import { Exchange } from '../common/exchange/exchange';
+import { MoneyDesk } from '../common/exchange/money-desk';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
 import { FundAgreements } from '../common/fund-agreements';
@@ -97,6 +98,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     exchange,
     exportTasks,
     fileService: content.origin,
+    money: new MoneyDesk(exchange),
     files,
     templates,
     baskets,

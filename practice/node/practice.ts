@@ -12,6 +12,7 @@ import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
 import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
 import type { Exchange } from '../common/exchange/exchange';
+import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
 import type { News } from '../common/news';
 import { randomOf } from '../common/random';
@@ -41,6 +42,8 @@ export interface Practice extends PracticeAddresses {
   faults: Faults;
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
+  /** What accounts have elsewhere, and what came from there. */
+  money: MoneyDesk;
   /** Who handles instructions: which way each product's take. */
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What users have signed. */
@@ -93,6 +96,7 @@ export async function startPractice({
     sites,
     faults,
     exchange: firm.exchange,
+    money: firm.money,
     workflows: firm.workflows,
     agreements: firm.agreements,
     news: firm.news,

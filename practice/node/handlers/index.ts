@@ -11,6 +11,7 @@ import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
 import { loginHandlers, openLoginHandlers } from './login';
+import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { subscriptionHandlers, tradeHandlers } from './trade';
@@ -34,4 +35,5 @@ export const handlers: Handlers = {
   ...extensionHandlers,
   ...exportHandlers,
   ...flowHandlers,
+  ...moneyHandlers,
 };

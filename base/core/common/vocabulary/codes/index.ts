@@ -29,5 +29,6 @@ export * from './file-orders';
 export * from './futures';
 export * from './instructions';
 export * from './markets';
+export * from './money';
 export * from './notices';
 export * from './orders';
