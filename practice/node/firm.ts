@@ -2,7 +2,6 @@ import type { Clock } from '../../base/core/common/clock';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
-import { DescribedBusinesses } from '../common/described-businesses';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
@@ -102,7 +101,6 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     templates,
     baskets,
     partners: new Partners(),
-    described: new DescribedBusinesses(),
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

@@ -11,7 +11,6 @@ import {
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
 import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
-import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import type { News } from '../common/news';
@@ -48,8 +47,6 @@ export interface Practice extends PracticeAddresses {
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** What the firm's research says of companies; `tell` has more of it. */
   news: Pick<News, 'tell'>;
-  /** Forms that the firm describes, and may describe anew. */
-  described: DescribedBusinesses;
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -99,7 +96,6 @@ export async function startPractice({
     workflows: firm.workflows,
     agreements: firm.agreements,
     news: firm.news,
-    described: firm.described,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);

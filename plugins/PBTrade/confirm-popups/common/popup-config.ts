@@ -9,15 +9,7 @@ import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } from './option-orders';
 import { algorithmList, basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
-import {
-  cardOrder,
-  cardRequest,
-  describedOrder,
-  fileOrder,
-  subscription,
-  typedOrder,
-  unpricedOrder,
-} from './other-orders';
+import { cardOrder, cardRequest, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
 import { hasSwitch } from './popup-settings';
 import { repayment, securitiesReturn } from './repayments';
@@ -74,8 +66,6 @@ export interface PopupLooks {
   readonly hasPriceParam?: boolean;
   /** Its rows have no price, and may be for an amount. */
   readonly isUnpriced?: boolean;
-  /** Its rows are as the firm wants them: some of its businesses have neither price nor quantity. */
-  readonly isDescribed?: boolean;
   readonly hasTopInfo?: boolean;
   /** "不再提醒", where the settings have its switch. */
   readonly hasRemind?: boolean;
@@ -113,8 +103,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ stockDoMinstrOrder: basketOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
   ...{ fundDoOrder: typedOrder, bondDoOrder: bondOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
-  ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder },
-  ...{ universalCommon: describedOrder, universalVote: describedOrder },
+  ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },
   ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },
   ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, futureHoldOpen: futuresOpen, hedgeOrder },
   ...{ stockCancelFutures: futuresCancel, hedgeFuturesCancelInstr: futuresCancel },

@@ -66,7 +66,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
     isOfTrades: placed?.isOfTrades,
-    ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced, isDescribed: config.isDescribed },
+    ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced },
     ...{ remarkOf, reckon: request.reckon, faultOf: request.faultOf },
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });
