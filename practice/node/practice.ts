@@ -13,7 +13,6 @@ import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites'
 import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
-import type { News } from '../common/news';
 import { randomOf } from '../common/random';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { type ContentServer, openContentServer } from './content-server';
@@ -45,8 +44,6 @@ export interface Practice extends PracticeAddresses {
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What users have signed. */
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
-  /** What the firm's research says of companies; `tell` has more of it. */
-  news: Pick<News, 'tell'>;
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -95,7 +92,6 @@ export async function startPractice({
     exchange: firm.exchange,
     workflows: firm.workflows,
     agreements: firm.agreements,
-    news: firm.news,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
@@ -104,7 +100,6 @@ export async function startPractice({
     toJSON: () => ({ origin, sites }),
     async stop() {
       firm.exchange.dispose();
-      firm.news.dispose();
       rmSync(control, { force: true });
       await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
     },

@@ -117,11 +117,6 @@ export class Pushes {
     for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(change);
   }
 
-  /** Something that is about no project. */
-  tellAll(topic: string, data: unknown): void {
-    for (const [session] of this.sessions()) this.sendJson(session, topic, data);
-  }
-
   sendJson(session: Session, topic: string, data: unknown): void {
     const message = { ...this.message(topic, []), data };
     session.line?.send(JSON.stringify({ topic: PB_TOPIC.MSG_PUB, data: message }));

@@ -11,7 +11,6 @@ import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
 import { loginHandlers, openLoginHandlers } from './login';
-import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
@@ -30,7 +29,6 @@ export const handlers: Handlers = {
   ...complianceHandlers,
   ...counterHandlers,
   ...optionHandlers,
-  ...newsHandlers,
   ...extensionHandlers,
   ...exportHandlers,
   ...flowHandlers,

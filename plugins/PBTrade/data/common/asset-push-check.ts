@@ -8,8 +8,6 @@ export interface AssetPushCheckHost {
   /** The session's receivers whose records are being loaded again. */
   readonly reloading: Record<string, unknown>;
   load(projects: readonly string[]): unknown;
-  /** Asking didn't help. */
-  giveUp(projects: readonly string[]): void;
 }
 
 const PAUSE = 300_000;
@@ -43,8 +41,7 @@ export class AssetPushCheck implements Disposable {
     this.asked = missing;
     if (!missing.length) return processLog.info('[checkAssetPush] 资产单元对应的流水都已推送完成，检查完成');
     if (this.tries > RELOADS) {
-      processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');
-      return this.host.giveUp(missing);
+      return processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');
     }
     processLog.warn('[checkAssetPush]', this.tries, missing);
     this.tries++;

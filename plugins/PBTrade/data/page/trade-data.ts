@@ -52,7 +52,6 @@ import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/ga
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { NewIssues } from '../common/new-issues';
-import { PidDataReloader } from '../common/pid-data-reloader';
 import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
 import { TradeCacheStore } from '../common/trade-cache-store';
@@ -134,14 +133,6 @@ export const basketTemplateCache = new BasketTemplateCache({
 
 const contracts = new ContractTeller(tradeCacheStore, clock);
 
-/** Those whose records the firm doesn't send by itself. */
-export const pidDataReloader = new PidDataReloader({
-  clock,
-  hasCome: (projectid) => tradeCacheStore.getFundProjectComb(projectid) !== undefined,
-  load: (projects) => recordLoads?.loadProjects(projects),
-  emit: (event, value) => tradeCacheStore.emit(event, value),
-});
-
 const assetCheck = new AssetPushCheck({
   clock,
   accounts: () => tradeCacheStore.getAsset(),
@@ -151,7 +142,6 @@ const assetCheck = new AssetPushCheck({
     User.VELTA_RELOADING_PROJECT.push(...projects);
     void recordLoads?.loadProjects(projects);
   },
-  giveUp: (projects) => pidDataReloader.miss(projects),
 });
 
 const loginStream = new LoginStream({
@@ -239,7 +229,7 @@ function logMemory(): void {
 export function startTradeData(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
   const { dataType, event } = MsgManager;
-  for (const part of [calcFlow, line, quoteWatch, assetCheck, pidDataReloader, loginStream]) owned.add(part);
+  for (const part of [calcFlow, line, quoteWatch, assetCheck, loginStream]) owned.add(part);
   owned.add(MsgManager.addDataHandler(dataType.FINAL, takeRecords));
   owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
   owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));

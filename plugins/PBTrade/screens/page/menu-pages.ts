@@ -15,8 +15,6 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.HEDGE_INST]: () => import('../../hedges/page/hedge-page'),
   [PB_MENU.TRADE_INTENTION]: () => import('../../intentions/page/intention-page'),
   [PB_MENU.FILE_TRADE]: () => import('../../imports/page/imports-page'),
-  [PB_MENU.SMARTINFO]: () => import('../../news/page/smart-info-panel'),
-  [PB_MENU.QXRESEARCHId]: () => import('./web-panels'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
 };
 
