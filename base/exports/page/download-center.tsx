@@ -84,7 +84,7 @@ function ExportRecords() {
       <div className="rows">
         <Veil loading={!records}>
           {records?.length ? (
-            <table>
+            <table className="tm-table">
               <thead>
                 <tr>
                   {['创建时间', '文件名称', '类型', '状态', '操作'].map((caption) => (

@@ -158,7 +158,7 @@ function FundTable({ disabled }: { disabled: boolean }) {
         />
       </FormRow>
       <div className="funds">
-        <table>
+        <table className="tm-table">
           <thead>
             <tr>
               <th>账户</th>

@@ -35,7 +35,7 @@ function Summary({ rows }: { rows: readonly AccountSummary[] }) {
   // who has to do something reads it first
   const sorted = [...short, ...rows.filter(({ remark }) => !remark)];
   return (
-    <table>
+    <table className="tm-table">
       <thead>
         <tr>
           <th>产品/账户</th>
