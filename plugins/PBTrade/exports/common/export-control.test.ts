@@ -71,6 +71,19 @@ test('an export runs once the thread has said so, and a second click is not sent
   expect([handed.length, users[0]!.holdFlag, store.exportTime.after.isCheck]).toEqual([1, true, false]);
 });
 
+test('a new start goes on with what runs by itself, and begins nothing for exports that were stopped', () => {
+  const begun = (handle: ExportConfig['handle'], closeMarketTime: ExportConfig['closeMarketTime'] = []) => {
+    const isTimed = closeMarketTime.length > 0;
+    store = { exportTime: { realTime: { isCheck: !isTimed }, after: { isCheck: isTimed, time: 5000 } } };
+    config = { ...config, handle, closeMarketTime };
+    void control.begin();
+    return handed.length;
+  };
+  expect([begun('cease'), begun('start')]).toEqual([0, 1]);
+  // what runs has to hear that it doesn't any more
+  expect([begun('cease'), begun('cease', [{ hh: '15', mm: '05' }])]).toEqual([2, 3]);
+});
+
 test('a confirmation that never comes leaves no dead button, and one that comes late still counts', async () => {
   void control.scanHandler();
   clock.advance(10_000);

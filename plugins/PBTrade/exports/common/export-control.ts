@@ -6,6 +6,8 @@ import {
   type ExportUser,
   exportConfigIsAllFalse,
   exportFault,
+  isLive,
+  isTimed,
   NO_FLAG,
   NO_FOLDER,
   startFault,
@@ -88,10 +90,15 @@ export class ExportControl implements Disposable {
     this.ticking?.dispose();
   }
 
-  /** What the user chose last goes on, also after a new start of the terminal. */
+  /**
+   * What the user chose last goes on, also after a new start of the terminal. The thread keeps all of the day's rows: who has
+   * stopped his exports needs none.
+   */
   async begin(): Promise<void> {
-    const { filePath, handle } = this.host.config();
-    if (!filePath) return;
+    const { settings } = this;
+    const { filePath, handle } = settings.exportConfig;
+    const isIdle = !this.turn && !isLive(settings) && !isTimed(settings);
+    if (!filePath || isIdle) return;
     const fault = await this.scanHandle();
     if (fault) this.set({ exportError: handle === 'start' ? `实时导出未能恢复：${fault}` : fault });
   }

@@ -1,5 +1,6 @@
 import { type Clock, type Disposable, DisposableStore, type Event, ExportSource } from '@ob/trade';
 import { ClosingTimes } from './closing-times';
+import { isLive, isTimed } from './export-settings';
 import type { ExportSettings, Source } from './live-exports';
 import type { ExportTask } from './queried-exports';
 
@@ -36,10 +37,9 @@ export class ExportScheduler implements Disposable {
   start(settings: ExportSettings): void {
     this.running.dispose();
     this.running = new DisposableStore();
-    const { realTime, after } = settings.exportStore.exportTime;
     if (!settings.exportConfig.filePath) return;
-    if (realTime.isCheck && settings.exportConfig.handle === 'start') this.runLive(settings);
-    if (after.isCheck && settings.exportConfig.closeMarketTime?.length) this.runAtTimes(settings, after.time);
+    if (isLive(settings)) this.runLive(settings);
+    if (isTimed(settings)) this.runAtTimes(settings, settings.exportStore.exportTime.after.time);
   }
 
   /** Every file once. What wasn't written, or ''. */

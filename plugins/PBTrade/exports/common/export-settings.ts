@@ -45,6 +45,14 @@ export type ExportTime = 'after' | 'realTime';
 /** As it is stored: one of the two is chosen. */
 export type ExportStore = ExportSettings['exportStore'];
 
+/** Files follow what happens. */
+export const isLive = ({ exportStore, exportConfig }: ExportSettings) =>
+  exportStore.exportTime.realTime.isCheck && exportConfig.handle === 'start';
+
+/** Files are written at closing times. */
+export const isTimed = ({ exportStore, exportConfig }: ExportSettings) =>
+  exportStore.exportTime.after.isCheck && Boolean(exportConfig.closeMarketTime?.length);
+
 export const NO_FOLDER = '请选择导出文件夹';
 export const NO_FLAG = '请至少勾选一个产品的一类数据';
 
