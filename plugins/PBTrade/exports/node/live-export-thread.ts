@@ -43,6 +43,8 @@ const USUAL_CHECK = 5000;
 const LOADING = 60_000;
 const LAST_MOMENT = 2000;
 const NOT_LOADED = '交易记录尚未加载完整，暂不能导出';
+const NOT_BEGUN = '导出线程正在重新启动，请稍后重试';
+const OVERTAKEN = '导出设置已更改，全量导出未进行，请重试';
 /** When a whole disk fails, not every file is named. */
 const NAMED = 3;
 
@@ -85,7 +87,7 @@ export class LiveExportThread {
   async begin(given: LiveExportInit): Promise<LiveExportAnswer> {
     this.given = given;
     const unwritten = await this.stop();
-    if (this.given !== given) return { status: cease, errmsg: '' };
+    if (this.given !== given) return { status: cease, errmsg: given.exportConfig.isFullExport ? OVERTAKEN : '' };
     const { exportConfig, exportStore, fileConfig, pbtradesettingctrl } = given;
     const { filePath, handle, isFullExport, closeMarketTime = [] } = exportConfig;
     const { realTime, after } = exportStore.exportTime;
@@ -107,7 +109,9 @@ export class LiveExportThread {
     const { exportSource: source, exportFileName: kind, isLate } = queried;
     const status = this.live.size ? start : cease;
     const { given } = this;
-    if (!given?.exportConfig.filePath) return { status, errmsg: '' };
+    // this thread was started again, and its settings are on their way
+    if (!given) return { status, errmsg: NOT_BEGUN };
+    if (!given.exportConfig.filePath) return { status, errmsg: '' };
     const parts = partsOf(given, kind, source === ExportSource.after);
     const errors = parts.map((part) =>
       this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate),

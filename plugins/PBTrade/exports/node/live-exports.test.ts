@@ -133,3 +133,13 @@ it('answers to a full export when it is written, or says what is not', async () 
   const into = { ...full, exportConfig: { ...full.exportConfig, filePath: join(folder.path, 'file') } };
   expect((await folder.thread.begin(into)).errmsg).toContain('order.');
 });
+
+it('never answers like one who has written what other settings kept it from, or what came before any', async () => {
+  const queried = { exportSource: 'after', exportFileName: 'credit_asset', data: [] } as const;
+  expect((await folder.thread.writeQueried(queried)).errmsg).toContain('重新启动');
+  await folder.thread.begin(folder.init());
+  await folder.pass();
+  const full = folder.thread.begin(folder.init({ handle: 'cease', isFullExport: true }));
+  await folder.thread.begin(folder.init({ handle: 'cease' }));
+  expect((await full).errmsg).toContain('全量导出未进行');
+});
