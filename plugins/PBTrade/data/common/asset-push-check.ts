@@ -1,4 +1,13 @@
-import { type Clock, type Disposable, PBDicts as F, processLog, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Clock,
+  type Disposable,
+  PBDicts as F,
+  processLog,
+  type StoreEvent,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 export interface AssetPushCheckHost {
   readonly clock: Clock;
@@ -8,12 +17,16 @@ export interface AssetPushCheckHost {
   /** The session's receivers whose records are being loaded again. */
   readonly reloading: Record<string, unknown>;
   load(projects: readonly string[]): unknown;
+  emit(event: StoreEvent, projects: readonly string[]): void;
 }
 
 const PAUSE = 300_000;
 const RELOADS = 3;
 
-/** Looks whether the records of all accounts have come, and asks up to three times for those that are missing. */
+/**
+ * Looks whether the records of all accounts have come, and asks up to three times for those that are missing. Tells which
+ * are, and which have come after all.
+ */
 export class AssetPushCheck implements Disposable {
   private tries = 1;
   private asked: readonly string[] = [];
@@ -32,13 +45,17 @@ export class AssetPushCheck implements Disposable {
   }
 
   private check(): void {
-    const { accounts, balances, reloading, load } = this.host;
+    const { accounts, balances, reloading, load, emit } = this.host;
     const missing = [...accounts()].filter((one) => !balances(one.projectid)).map((one) => textOf(one.projectid));
     for (const projectid of this.asked) {
       delete reloading[projectid];
       processLog.info('[checkAssetPush] no longer reloaded', projectid);
     }
+    const back = this.asked.filter((projectid) => balances(projectid));
+    const lost = missing.filter((projectid) => !this.asked.includes(projectid));
     this.asked = missing;
+    if (back.length) emit(storeEvent.PIDLoseMsgRecoverChange, back);
+    if (lost.length) emit(storeEvent.PIDLoseMsgReloadChange, lost);
     if (!missing.length) return processLog.info('[checkAssetPush] 资产单元对应的流水都已推送完成，检查完成');
     if (this.tries > RELOADS) {
       return processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');

@@ -22,11 +22,11 @@ const told = (data: TradeRow[] = [], errcode = 0): Told => ({ errcode, errmsg: '
 
 it('asks up to three times for accounts whose records do not come, with longer and longer pauses', () => {
   const clock = new ManualClock(0);
-  const [reloading, load] = [{}, vi.fn()];
+  const [reloading, load, emit] = [{}, vi.fn(), vi.fn()];
   const here = new Set<unknown>([1]);
   const accounts = () => [1, 2, 3].map((projectid) => ({ projectid }));
-  const balances = (projectid: unknown) => (here.has(projectid) ? {} : undefined);
-  new AssetPushCheck({ clock, accounts, balances, reloading, load }).start();
+  const balances = (projectid: unknown) => (here.has(Number(projectid)) ? {} : undefined);
+  new AssetPushCheck({ clock, accounts, balances, reloading, load, emit }).start();
   clock.advance(299_999);
   expect(load).not.toHaveBeenCalled();
   clock.advance(1);
@@ -37,6 +37,11 @@ it('asks up to three times for accounts whose records do not come, with longer a
   expect([load.mock.calls.at(-1), Object.keys(reloading)]).toEqual([[['3']], ['3']]);
   clock.advance(10_000_000);
   expect([load.mock.calls.length, reloading, clock.pending]).toEqual([3, {}, 0]);
+  // each is told once, as missing and as there again
+  expect(emit.mock.calls).toEqual([
+    [storeEvent.PIDLoseMsgReloadChange, ['2', '3']],
+    [storeEvent.PIDLoseMsgRecoverChange, ['2']],
+  ]);
 });
 
 it('is ready when the lists are there that it can not do without; one that fails is asked for once more', async () => {

@@ -142,6 +142,7 @@ const assetCheck = new AssetPushCheck({
     User.VELTA_RELOADING_PROJECT.push(...projects);
     void recordLoads?.loadProjects(projects);
   },
+  emit: (event, projects) => tradeCacheStore.emit(event, projects),
 });
 
 const loginStream = new LoginStream({
