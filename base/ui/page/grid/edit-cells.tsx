@@ -1,9 +1,22 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { classes } from '../kit/classes';
 
 interface EditCellProps {
   defaultValue?: string;
   className?: string;
+}
+
+/** Around a control that stands in a cell: a click in it is none on the row. */
+export function GridEditCell({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <span
+      className={classes('edit', className)}
+      onClick={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => event.stopPropagation()}
+    >
+      {children}
+    </span>
+  );
 }
 
 export interface GridEditTextInputProps extends EditCellProps {

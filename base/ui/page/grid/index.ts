@@ -25,7 +25,7 @@ export {
   type SortEntry,
 } from '../../common/grid/types';
 export { ColumnDialog, type ColumnDialogProps } from './column-dialog';
-export { GridEditDownSelect, GridEditTextInput } from './edit-cells';
+export { GridEditCell, GridEditDownSelect, GridEditTextInput } from './edit-cells';
 export { renderAsyncState, TableEmptyState } from './empty-state';
 export { extendConfig, type GridClass } from './extend-config';
 export { openSetting, type Panel, store } from './panel-grids';

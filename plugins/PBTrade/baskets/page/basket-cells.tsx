@@ -1,5 +1,5 @@
 import { Dict, PBDicts as F, PriceMode, type TradeRow, textOf, toFixed } from '@ob/trade';
-import { NumberField } from '@ob/ui';
+import { GridEditCell, NumberField } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { amountOf } from '../../rules/common/basket-quantities';
@@ -13,7 +13,7 @@ interface EditedProps {
   number: number;
 }
 
-/** A price or quantity of the preview that can be typed over. A click in it is none on the row. */
+/** A price or quantity of the preview that can be typed over. */
 function EditCell({ preview, row, field, number }: EditedProps) {
   const isPrice = field === 'price';
   const security = tradeCacheStore.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
@@ -25,11 +25,7 @@ function EditCell({ preview, row, field, number }: EditedProps) {
     setTyped(undefined);
   };
   return (
-    <span
-      className="edit"
-      onClick={(event) => event.stopPropagation()}
-      onDoubleClick={(event) => event.stopPropagation()}
-    >
+    <GridEditCell>
       <NumberField
         aria-label={`${textOf(row[F.FN_STKNAME])} ${isPrice ? '价格' : '数量'}`}
         value={typed ?? value}
@@ -44,7 +40,7 @@ function EditCell({ preview, row, field, number }: EditedProps) {
           take();
         }}
       />
-    </span>
+    </GridEditCell>
   );
 }
 

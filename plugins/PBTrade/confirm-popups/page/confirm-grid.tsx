@@ -13,6 +13,7 @@ import {
   extendConfig,
   type GridColumn,
   GridData,
+  GridEditCell,
   type GridRow,
   GridSelected,
   NumberField,
@@ -246,11 +247,7 @@ const sidesOf = ({ bsflagOptions }: TradeRow): ChoiceCellProps['options'] =>
   Array.isArray(bsflagOptions) ? bsflagOptions.map((value: string) => ({ value, label: sideText(value) })) : [];
 
 const ChoiceCell = observer(({ confirmation, line, field, options, label }: ChoiceCellProps) => (
-  <span
-    className="edit side"
-    onClick={(event) => event.stopPropagation()}
-    onDoubleClick={(event) => event.stopPropagation()}
-  >
+  <GridEditCell className="side">
     <Select
       aria-label={label}
       options={options}
@@ -260,7 +257,7 @@ const ChoiceCell = observer(({ confirmation, line, field, options, label }: Choi
         confirmation.typedIn(line);
       }}
     />
-  </span>
+  </GridEditCell>
 ));
 
 interface EditCellProps {
@@ -273,13 +270,9 @@ interface EditCellProps {
   placeholder: string;
 }
 
-/** A value that can be typed over. A click in it is none on the row. */
+/** A value that can be typed over. */
 const EditCell = observer(({ confirmation, line, field, decimals, label, placeholder }: EditCellProps) => (
-  <span
-    className="edit"
-    onClick={(event) => event.stopPropagation()}
-    onDoubleClick={(event) => event.stopPropagation()}
-  >
+  <GridEditCell>
     <NumberField
       aria-label={label}
       placeholder={placeholder}
@@ -290,7 +283,7 @@ const EditCell = observer(({ confirmation, line, field, decimals, label, placeho
       onFocus={({ target }) => target.select()}
       onBlur={() => confirmation.typedIn(line)}
     />
-  </span>
+  </GridEditCell>
 ));
 
 function initial(value: unknown, decimals: number): string {

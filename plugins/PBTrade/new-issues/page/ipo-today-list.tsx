@@ -15,6 +15,7 @@ import {
   Button,
   classes,
   Empty,
+  GridEditCell,
   ListPanel,
   Loader,
   NumberField,
@@ -156,11 +157,7 @@ const Retry = () => (
 
 const Quantity = observer(function Quantity({ desk, kid, name }: { desk: IssueDesk; kid: unknown; name: string }) {
   return (
-    <span
-      className="edit"
-      onClick={(event) => event.stopPropagation()}
-      onDoubleClick={(event) => event.stopPropagation()}
-    >
+    <GridEditCell>
       <NumberField
         aria-label={`${name} 申购数量`}
         value={desk.qtyOf(kid)}
@@ -168,7 +165,7 @@ const Quantity = observer(function Quantity({ desk, kid, name }: { desk: IssueDe
         onChange={(text) => desk.changeQty(kid, text)}
         onFocus={({ target }) => target.select()}
       />
-    </span>
+    </GridEditCell>
   );
 });
 
