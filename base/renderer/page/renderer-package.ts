@@ -75,7 +75,7 @@ export { MsgRemindService } from './msg-remind';
 export { PopupSettingsPanel, type PopupSettingsProps } from './popup-settings';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
-export { firmClock, serverClock } from './server-clock';
+export { firmClock, firmToday, serverClock } from './server-clock';
 export { SysSettingsModal } from './settings-window';
 export { startTaskWorkers } from './task-workers';
 export { userLogs } from './user-logs';

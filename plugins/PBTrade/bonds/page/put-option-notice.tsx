@@ -1,5 +1,5 @@
-import { firmClock } from '@ob/renderer';
-import { formatDate, type TradeRow, textOf } from '@ob/trade';
+import { firmToday } from '@ob/renderer';
+import { type TradeRow, textOf } from '@ob/trade';
 import { Modal, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { Config } from '../../confirm-popups/page/config';
@@ -56,7 +56,6 @@ export async function putOptionNotice({ isAvailable, type }: { isAvailable: bool
 
 export async function goesOn({ type, input }: { type: PutOptionKind; input: TradeRow }): Promise<boolean> {
   const bond = tradeCacheStore.bond(textOf(input['market']), textOf(input['stkcode']));
-  const today = formatDate('yyyyMMdd', new Date(firmClock.now()));
-  const { idx } = await putOptionNotice({ isAvailable: isPutOptionOpen(bond, type, today), type });
+  const { idx } = await putOptionNotice({ isAvailable: isPutOptionOpen(bond, type, firmToday()), type });
   return idx === 0 || idx === 'enter';
 }

@@ -3,6 +3,7 @@ import {
   api,
   atQuit,
   CacheStore,
+  firmToday,
   host,
   MsgManager,
   recordLoads,
@@ -152,7 +153,7 @@ export const foMonitor = new AutoFoMonitor({
 
 export const scanControl = new ScanControl({
   ...{ bridge: fileBridge, mode, warn: tellTrouble },
-  isTradeDate: () => isTradeDay(CacheStore.data.tradeCalendar, formatDate('yyyyMMdd', serverClock.now())),
+  isTradeDate: () => isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
   autoScanProjectIds: () => accountsFor(FILE_ORDER_AUTO_SCAN_ENABLE),
   maxReadSize: () => Number(parameter(SYS_PARAMS.SINGLE_FILE_MODE_READ_LENGTH)) || 0,
   userName: () => textOf(User.PB_USERINFO['uname']),

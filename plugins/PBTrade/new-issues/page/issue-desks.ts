@@ -1,5 +1,5 @@
-import { firmClock } from '@ob/renderer';
-import { PBDicts as F, formatDate } from '@ob/trade';
+import { firmToday } from '@ob/renderer';
+import { PBDicts as F } from '@ob/trade';
 import { type GridColumn, GridSelected } from '@ob/ui';
 import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
@@ -9,8 +9,6 @@ import { IssueDesk, type IssueKind } from '../common/issue-desk';
 import { Subscribed } from '../common/subscribed';
 
 // What the user has filled in on the tabs for new shares and new bonds, and what he has sent from there.
-
-const today = () => formatDate('yyyyMMdd', new Date(firmClock.now()));
 
 const quota = (title: string, label: string): GridColumn => ({
   ...{ title, label, width: 88, minWidth: 78, dataType: 'nullableNumber', dataTypeParam: 0 },
@@ -31,7 +29,7 @@ export interface OpenDesk {
 export const issueDesks = perUser(
   () => {
     const subscribed = new Subscribed({
-      ...{ instructions: () => tradeCacheStore.getInstr().values(), today },
+      ...{ instructions: () => tradeCacheStore.getInstr().values(), today: firmToday },
       changed() {
         for (const { desk } of [ipo, ipo_bond]) desk.renew();
       },

@@ -1,5 +1,5 @@
-import { firmClock } from '@ob/renderer';
-import { bondFacts, formatDate, netpriceflag, sub, type TradeRow, toFixed } from '@ob/trade';
+import { firmToday } from '@ob/renderer';
+import { bondFacts, netpriceflag, sub, type TradeRow, toFixed } from '@ob/trade';
 import { Button, FormView, RadioGroup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -11,8 +11,8 @@ const calculators = new WeakMap<DeclaredOrder, BondCalculator>();
 
 /** Each form has its own, for as long as it lives. */
 function calculatorOf(order: DeclaredOrder): BondCalculator {
-  const today = () => formatDate('yyyyMMdd', new Date(firmClock.now()));
-  const calculator = calculators.get(order) ?? new BondCalculator(order, { ask, cache: tradeCacheStore, today });
+  const host = { ask, cache: tradeCacheStore, today: firmToday };
+  const calculator = calculators.get(order) ?? new BondCalculator(order, host);
   calculators.set(order, calculator);
   return calculator;
 }

@@ -1,9 +1,8 @@
-import { api, CacheStore, firmClock, StockRealtime } from '@ob/renderer';
+import { api, CacheStore, firmToday, StockRealtime } from '@ob/renderer';
 import {
   asset_path_type,
   Exchange,
   fixMarket,
-  formatDate,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -103,7 +102,7 @@ const shorts = new ShortPositions({
   ...{ holdings, instrs: cacheRecords(() => tradeCacheStore.getInstr(), CalcInstrChange), clock: systemClock },
   stockName: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
   queryGaps: (asset) => getPrivateContractInfo(ask, { asset }),
-  today: () => Number(formatDate('yyyyMMdd', new Date(firmClock.now()))),
+  today: () => Number(firmToday()),
 });
 const shortValues = new HoldingValues({ ...valueSources, records: shorts });
 

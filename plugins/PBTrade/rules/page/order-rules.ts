@@ -1,6 +1,6 @@
 import { env } from '@ob/common';
-import { CacheStore, firmClock, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { flagAndMarketOf, formatDate, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
+import { CacheStore, firmClock, firmToday, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { flagAndMarketOf, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
@@ -39,7 +39,7 @@ export const orderRulesRegistry = {
   bond: createBondRules({
     ...orderHost,
     isFirst: (projectid, bsflag, market) => WorkflowStore.vaildIsFirst([projectid], bsflag, market),
-    today: () => formatDate('yyyyMMdd', new Date(firmClock.now())),
+    today: firmToday,
     isFreeAccountUser: () => User.isFreeAccoutUser(),
     limits: declarationLimits(env['NOVRA_BOND_LIMITS']),
     exchangeRate: (market, stkcode) => exchangeRates.get(market, stkcode),
