@@ -117,6 +117,28 @@ test('files that wait behind others are not recorded as being sent', async () =>
   expect([asked.mock.calls.length, monitor.unfinished]).toEqual([80, { waiting: 4, processing: 0 }]);
 });
 
+test('who stays after all decides about files that were held back, while new ones go out by themselves', async () => {
+  const answers: (() => void)[] = [];
+  const { monitor, asked, wait } = open(
+    () => new Promise((resolve) => answers.push(() => resolve({ errcode: 0, errmsg: '' }))),
+  );
+  const files = ['full', 'held back', 'new'].map((kid, at) => ({
+    ...fileOf(...Array<string>(at ? 1 : 60).fill('1')),
+    kid,
+  }));
+  monitor.addCache({ instr: files.slice(0, 2), cancel: [] });
+  await wait(1000);
+  monitor.stop();
+  monitor.addCache({ instr: files.slice(2), cancel: [] });
+  await wait(1000);
+  for (let turn = 0; turn < 3; turn++) {
+    for (const answer of answers.splice(0)) answer();
+    await wait(1000);
+  }
+  expect(files.map(({ progressStatus }) => progressStatus)).toEqual(['2', '1', '2']);
+  expect(asked).toHaveBeenCalledTimes(51);
+});
+
 test('what waited for a line in vain says so, and the rest of its file isn’t tried at other prices', async () => {
   const { monitor, clock, asked, written, wait } = open(
     () => new Promise((resolve) => clock.after(9000, () => resolve(unsent))),

@@ -129,15 +129,16 @@ export class AutoFoMonitor implements Disposable {
   /** Takes files that were read. */
   addCache({ instr, cancel }: FileBatch): void {
     processLog.info('[addCache] WKFileOrderEvent.ReadFiles', instr.length, cancel.length);
-    for (const file of [...instr, ...cancel]) {
-      if (this.known.has(file.kid)) continue;
+    const fresh = [...instr, ...cancel].filter(({ kid }) => !this.known.has(kid));
+    for (const file of fresh) {
       file.instr_checked = true;
       this.put(file);
       // it could not be read
       if (file.progressStatus !== notExec) this.warn(file, 0);
     }
     this.tell();
-    if (this.host.isAutomatic()) this.doExec(() => true);
+    // what is left from before waits for its user, or is tried again by itself
+    if (this.host.isAutomatic()) this.doExec((file) => fresh.includes(file));
   }
 
   private put(file: FileRecord): void {
@@ -192,7 +193,6 @@ export class AutoFoMonitor implements Disposable {
    */
   private async beginAll(): Promise<void> {
     while (this.next.length) {
-      const { stops } = this;
       let room = await this.sending.room();
       const batch: MeantFile[] = [];
       for (let file = this.next[0]; file && room > 0; file = this.next[0]) {
@@ -200,15 +200,17 @@ export class AutoFoMonitor implements Disposable {
         this.next.shift();
         room -= file.file.minModeData ? 1 : file.file.effective;
       }
-      if (batch.length) await this.begin(batch, stops);
+      if (batch.length) await this.begin(batch);
     }
   }
 
-  private async begin(batch: readonly MeantFile[], stops = this.stops): Promise<void> {
+  private async begin(batch: readonly MeantFile[]): Promise<void> {
+    const { stops } = this;
     const { errmsg } = await this.record(batch);
     if (stops !== this.stops) {
       for (const { file } of batch) file.progressStatus = notExec;
       void this.record(batch);
+      this.tell();
     } else if (errmsg) this.putBack(batch, errmsg);
     else for (const { file, isAutomatic } of batch) void this.send(file, isAutomatic);
   }
