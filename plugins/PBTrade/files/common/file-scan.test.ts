@@ -57,6 +57,17 @@ test('results that a thread had not written when it ended are given to the next 
   expect(bridge.unwrittenRows).toBe(0);
 });
 
+test('a thread that can’t start is tried again at intervals, and who leaves meanwhile hears what is not written', async () => {
+  const { bridge, clock, heard, end } = openBridge();
+  void bridge.writeFoResult({ nos: ['A1', 'A2'] } as unknown as ResultMessage);
+  await vi.waitFor(() => expect(heard).toContain(WKFileOrder.WriteResult));
+  heard.length = 0;
+  end();
+  expect([heard, await bridge.finishWrite()]).toEqual([[], '文件单线程已中断，2条反馈未写入']);
+  clock.advance(3000);
+  expect(heard).toEqual([WKFileOrder.InitData]);
+});
+
 const config: FoScanConfig = { filePath: '/orders', scanInterval: '1000', handle: 'start' };
 
 test('a scan runs when its thread has said so, and a thread that ends is never shown as one that scans', async () => {

@@ -1,4 +1,4 @@
-import { type Clock, type Disposable, Emitter, sleep, type TaskWorkers, WK_SUBTOPIC } from '@ob/trade';
+import { type Clock, type Disposable, DisposableStore, Emitter, sleep, type TaskWorkers, WK_SUBTOPIC } from '@ob/trade';
 import {
   FILE_ORDERS,
   type FileBatch,
@@ -37,15 +37,18 @@ export class WorkerTaskBridge implements Disposable {
   readonly onInit = this.inited.event;
   private readonly lost = new Emitter<void>();
   readonly onLost = this.lost.event;
-  private readonly owned: Disposable;
+  private readonly owned = new DisposableStore();
 
   constructor(private readonly host: BridgeHost) {
-    this.owned = host.workers.onLost(() => {
-      this.begun = undefined;
-      this.lost.fire();
-      // what it has not written is written by another one
-      void this.sendWKFileOrderInitData();
-    });
+    const { clock, workers } = host;
+    this.owned.add(
+      workers.onLost(() => {
+        this.begun = undefined;
+        this.lost.fire();
+        // what it has not written is written by another one; not at once: one that can't start would keep the window busy
+        this.owned.add(clock.after(AGAIN, () => void this.sendWKFileOrderInitData()));
+      }),
+    );
   }
 
   dispose(): void {
@@ -122,9 +125,9 @@ export class WorkerTaskBridge implements Disposable {
 
   /** The terminal ends: what could not be written, as the user reads it, or ''. */
   async finishWrite(): Promise<string> {
-    if (!this.begun) return '';
+    if (!this.begun && !this.unwrittenRows) return '';
     const { workers } = this.host;
-    const answer = await workers.ask<FinishAnswer>(FILE_ORDERS, finishWriteToFileMonitor, {});
+    const answer = this.begun && (await workers.ask<FinishAnswer>(FILE_ORDERS, finishWriteToFileMonitor, {}));
     return answer ? answer.errmsg : `${ENDED}，${this.unwrittenRows}条反馈未写入`;
   }
 
