@@ -57,6 +57,7 @@ export { type MenuPageProps, MenuPages, type MenuPageTable } from './main/menu-p
 export { type MenuTab, MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';
+export { useEvents } from './main/services';
 export { ThirdMenuTabs } from './main/third-menu-tabs';
 export {
   agentChannel,

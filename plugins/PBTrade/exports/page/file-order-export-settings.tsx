@@ -1,8 +1,9 @@
-import { CacheStore } from '@ob/renderer';
+import { CacheStore, useEvents } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { Button, Checkbox, FolderSelect, FormRow, MultipleCombobox, NumberField, RadioGroup, Switch } from '@ob/ui';
-import { useEffect, useReducer, useState } from 'react';
+import { useState } from 'react';
 import { FileChoice } from '../../files/page/file-choice';
+import { RunState } from '../../files/page/run-state';
 import { type ExportTime, exportFlags } from '../common/export-settings';
 import { CloseMarketTimes } from './close-market-times';
 import { exportControl } from './export-service';
@@ -17,11 +18,7 @@ const states = {
 
 /** What of the day other programs find in files, and when. */
 export function ExportSettings() {
-  const [, draw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const listening = exportControl.onChange(draw);
-    return () => listening.dispose();
-  }, []);
+  useEvents(exportControl.onChange);
   const exportTime: ExportTime = exportStore().exportTime.after.isCheck ? 'after' : 'realTime';
   const isHeld = exportControl.exportState === 'start' || Boolean(exportControl.awaited);
   return (
@@ -89,10 +86,9 @@ function FileOrderExportSettings({ exportTime }: { exportTime: ExportTime }) {
           全量导出
         </Button>
         {(exportTime === 'realTime' || awaited) && (
-          <span className={`export-state ${isRunning ? 'on' : ''}`} role="status">
-            <i className="dot" />
+          <RunState state={isRunning ? 'on' : 'off'}>
             {awaited ? states.awaited[awaited] : states[exportState]}
-          </span>
+          </RunState>
         )}
         {template && (
           <a className="tm-button link" href={template} target="_blank" rel="noreferrer" title="各导出文件的字段">

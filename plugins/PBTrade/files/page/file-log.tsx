@@ -1,10 +1,9 @@
-import { AppDispatcher } from '@ob/renderer';
+import { AppDispatcher, useEvents } from '@ob/renderer';
 import { ActionTypes } from '@ob/trade';
 import { Checkbox, Empty, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { logLines } from './file-orders';
 import { scanConfig } from './file-settings';
-import { useChanges } from './fo-setting';
 
 const SHOWN = 500;
 
@@ -12,7 +11,7 @@ const SHOWN = 500;
 export function FileLog() {
   const [words, setWords] = useState('');
   const [isKept, setKept] = useState(scanConfig().enableProcessLog === true);
-  useChanges(logLines.onChange);
+  useEvents(logLines.onChange);
   const keep = (params: boolean) => {
     setKept(params);
     AppDispatcher.handleViewAction({ type: ActionTypes.SWITCH_FOLDER_PROCESS_LOG, params });

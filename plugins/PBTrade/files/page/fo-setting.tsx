@@ -1,7 +1,7 @@
-import { AppDispatcher, api, host } from '@ob/renderer';
-import { ActionTypes, type Event } from '@ob/trade';
+import { AppDispatcher, api, host, useEvents } from '@ob/renderer';
+import { ActionTypes } from '@ob/trade';
 import { Button, FolderSelect, FormRow, Icon, Select, TextField, toast } from '@ob/ui';
-import { useEffect, useReducer, useState } from 'react';
+import { useState } from 'react';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { type FoScanConfig, scanFault } from '../common/scan-control';
@@ -10,15 +10,7 @@ import { showFileHelp } from './file-help';
 import { chosenMode, modes, switchMode } from './file-mode';
 import { fileOrderConnectionLog, mayScan, scanControl } from './file-orders';
 import { fileConfig, saveScanConfig, scanConfig, shortestInterval } from './file-settings';
-
-/** Draws anew when it is told. */
-export function useChanges(event: Event<void>): void {
-  const [, draw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const listening = event(draw);
-    return () => listening.dispose();
-  }, [event]);
-}
+import { RunState } from './run-state';
 
 const states = {
   ...{ cease: '未启动自动扫描', starting: '正在启动自动扫描', start: '自动扫描中' },
@@ -35,7 +27,7 @@ const FolderScanStart = (params: FoScanConfig) => {
 export function FoSetting() {
   const [config, setConfig] = useState(scanConfig);
   const [fault, setFault] = useState('');
-  useChanges(scanControl.onChange);
+  useEvents(scanControl.onChange);
   const { status, isRunning } = scanControl;
   const change = (part: Partial<FoScanConfig>) => {
     setConfig({ ...config, ...part });
@@ -107,10 +99,9 @@ export function FoSetting() {
         <Button disabled={isRunning} onClick={() => run('manual')}>
           手动扫描
         </Button>
-        <span className={`scan-state ${isHeld ? 'held' : status}`} role="status">
-          <i className="dot" />
+        <RunState state={isHeld ? 'held' : status === 'start' ? 'on' : 'off'}>
           {isHeld ? '自动扫描受阻' : states[status]}
-        </span>
+        </RunState>
         {fundRights.canAutoExport() && (
           <Button kind="link" onClick={() => host.settingsMenu.open({ menuId: 'ExportSettingsIcon' })}>
             导出设置

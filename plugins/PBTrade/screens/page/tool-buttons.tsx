@@ -1,6 +1,5 @@
-import { AppDispatcher, Events, host } from '@ob/renderer';
+import { AppDispatcher, Events, host, useEvents } from '@ob/renderer';
 import { Icon, type IconName } from '@ob/ui';
-import { useEffect, useReducer } from 'react';
 import { createRoot } from 'react-dom/client';
 
 const tools: readonly (readonly [title: string, icon: IconName, type: string])[] = [
@@ -10,11 +9,7 @@ const tools: readonly (readonly [title: string, icon: IconName, type: string])[]
 ];
 
 function ToolButtons() {
-  const [, draw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const listening = host.loginInfo.onTradeLoginChange(draw);
-    return () => listening.dispose();
-  }, []);
+  useEvents(host.loginInfo.onTradeLoginChange);
   if (!host.loginInfo.getTradeLoginId()) return null;
   return tools.map(([title, icon, type]) => (
     <button
