@@ -2,14 +2,15 @@ import { expect, test, vi } from 'vitest';
 import type { RowOutcome } from './answers';
 import { SentAnswers } from './sent-answers';
 
+function lost(): [RowOutcome, (state: 'done' | 'refused') => void] {
+  let tell = (_: RowOutcome) => {};
+  const later = new Promise<RowOutcome>((resolve) => (tell = resolve));
+  return [{ row: {}, state: 'unknown', reason: '', later }, (state) => tell({ row: {}, state, reason: '' })];
+}
+
 test('who answers again what nobody has heard of is told, until it is known what became of it', async () => {
   const sent = new SentAnswers();
   const told = () => [sent.about('a'), sent.doubtAbout('a')];
-  const lost = (): [RowOutcome, (state: 'done' | 'refused') => void] => {
-    let tell = (_: RowOutcome) => {};
-    const later = new Promise<RowOutcome>((resolve) => (tell = resolve));
-    return [{ row: {}, state: 'unknown', reason: '', later }, (state) => tell({ row: {}, state, reason: '' })];
-  };
   sent.note('a', '接受', { row: {}, state: 'refused', reason: '可用不足' });
   expect(told()).toEqual(['', '']);
   const [first, tellFirst] = lost();
@@ -23,4 +24,25 @@ test('who answers again what nobody has heard of is told, until it is known what
   expect(sent.about('a')).toBe('拒绝，结果未知');
   tellSecond('refused');
   await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+});
+
+test('what is heard late is said of the answer that it is about, and of no newer one', async () => {
+  const sent = new SentAnswers();
+  const told = () => [sent.about('a'), sent.doubtAbout('a')];
+  const [[first, tellFirst], [second, tellSecond]] = [lost(), lost()];
+  sent.note('a', '接受', first);
+  sent.note('a', '拒绝', second);
+  tellFirst('done');
+  await first.later;
+  expect(told()).toEqual(['拒绝，结果未知', '拒绝，结果未知']);
+  tellSecond('refused');
+  await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+});
+
+test('the only answer was refused, as is heard late: there is none', async () => {
+  const sent = new SentAnswers();
+  const [only, tell] = lost();
+  sent.note('a', '接受', only);
+  tell('refused');
+  await vi.waitFor(() => expect(sent.about('a')).toBe(''));
 });
