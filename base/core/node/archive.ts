@@ -20,25 +20,18 @@ export async function tgzip(source: string, target?: string): Promise<void> {
 }
 
 export async function zip(source: string, target?: string): Promise<void> {
-  const file = new ZipFile();
   const path = archiveName(source, target, '.zip');
-  // a file that can't be read is told here, not by the stream of the archive, which would wait for ever
-  const failure = new AbortController();
-  file.on('error', (error) => failure.abort(error));
+  const files: Packed[] = [];
+  const emptyFolders: string[] = [];
   // written only after the walk, so that an archive inside the folder does not pack itself
-  for (const name of await readdir(source, { recursive: true })) {
-    const entry = join(source, name);
-    const { isFile, isEmptyFolder } = await kindOf(entry);
-    const packed = name.replaceAll(sep, '/');
-    if (isFile && resolve(entry) !== resolve(path)) file.addFile(entry, packed);
-    else if (isEmptyFolder) file.addEmptyDirectory(packed);
+  for (const entry of await readdir(source, { recursive: true })) {
+    const from = join(source, entry);
+    const { isFile, isEmptyFolder } = await kindOf(from);
+    const name = entry.replaceAll(sep, '/');
+    if (isFile && resolve(from) !== resolve(path)) files.push({ path: from, name });
+    else if (isEmptyFolder) emptyFolders.push(name);
   }
-  file.end();
-  try {
-    await pipeline(file.outputStream, createWriteStream(path), { signal: failure.signal });
-  } catch (error) {
-    throw failure.signal.reason ?? error;
-  }
+  await zipFiles(files, path, emptyFolders);
 }
 
 export interface Packed {
@@ -49,11 +42,17 @@ export interface Packed {
 }
 
 /** Writes an archive of these files. */
-export async function zipFiles(files: readonly Packed[], archive: string): Promise<void> {
+export async function zipFiles(
+  files: readonly Packed[],
+  archive: string,
+  emptyFolders: readonly string[] = [],
+): Promise<void> {
   const zip = new ZipFile();
   const output = zip.outputStream as Readable;
+  // a file that can't be read is told here alone: the stream would wait for ever
   zip.on('error', (error) => output.destroy(error));
   for (const { path, name, compress = true } of files) zip.addFile(path, name, { compress });
+  for (const name of emptyFolders) zip.addEmptyDirectory(name);
   zip.end();
   await pipeline(output, createWriteStream(archive, { flush: true }));
 }
