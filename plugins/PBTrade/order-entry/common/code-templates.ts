@@ -1,4 +1,4 @@
-import { ETF_TYPE, formatDate, marketType, type TradeRow, textOf } from '@ob/trade';
+import { daysBetween, ETF_TYPE, formatDate, isDay, marketType, type TradeRow, textOf } from '@ob/trade';
 
 // What the code field of forms for many securities lists instead of securities: baskets, ETFs, the firm's own holding.
 
@@ -40,7 +40,6 @@ type Named = Omit<CodeTemplate, 'data'>;
 const MOST = 10;
 /** An ETF's list is of the day. Older ones than these, in days, say nothing any more. */
 const OLDEST = 2;
-const DAY = 86_400_000;
 
 const position: CodeTemplate = { stkcode: '0', market: '', name: '公仓', data: {} };
 
@@ -73,12 +72,12 @@ export class CodeTemplates {
 
   /** Each way of an ETF is a template of its own. */
   private waysOf(etf: CodeTemplate): CodeTemplate[] {
-    const today = Date.parse(formatDate('yyyy-MM-dd', this.host.today()));
+    const today = formatDate('yyyyMMdd', this.host.today());
     const ways = new Map<string, TradeRow>();
     for (const way of this.host.cache.getETFBaseInfo(etf.market, etf.stkcode)) {
       const [chaneltype, day] = [textOf(way['chaneltype']), textOf(way['tradingday'])];
       const isOfOther = textOf(way['etftype']) === ETF_TYPE.XJZQETF && textOf(way['ofcode']) !== etf.stkcode;
-      const isOld = today - Date.parse(day.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')) > OLDEST * DAY;
+      const isOld = isDay(day) && daysBetween(day, today) > OLDEST;
       if (!ways.has(chaneltype) && !isOfOther && !isOld) ways.set(chaneltype, way);
     }
     return [...ways].map(([chaneltype, way]) => {
