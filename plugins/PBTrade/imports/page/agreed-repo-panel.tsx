@@ -6,6 +6,7 @@ import { markOf } from '../../agreements/common/operated';
 import { agreementDesk } from '../../agreements/page/agreement-desk';
 import { operatedContracts } from '../../agreements/page/operated';
 import { inquiryDesk } from '../../agreements/page/operation-popup';
+import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -54,9 +55,8 @@ const desk: AgreedRepoDesk = {
   hasNumbers: () => agreementDesk.hasNumbers(),
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);
-    const kept = (reason: string) => rows.map((row) => ({ row, state: 'kept', reason }));
-    if (!(await mayGoOn(datas))) return kept('流程检查未通过');
-    if (!(await mayGoAgain(datas))) return kept('今日已有相同的指令');
+    if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
+    if (!(await mayGoAgain(datas))) return keep(rows, '今日已有相同的指令');
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,
       requestOf: repoRequest,

@@ -1,5 +1,6 @@
 import { BusinessType, PB_LBM, processLog, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ImportPanel, openImport } from '@ob/ui';
+import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
 import { ask, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
@@ -33,11 +34,10 @@ const desk: FixedIncomeDesk = {
   units: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
   investorType: (investor) => investors.get(investor) ?? '',
   async order(rows, heard) {
-    const kept = (reason: string) => rows.map((row) => ({ row, state: 'kept', reason }));
     const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
-    if (note && !(await confirm({ message: note }))) return kept('已取消');
-    if (!(await mayGoAgain(datas))) return kept('今日已有相同的指令');
+    if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
+    if (!(await mayGoAgain(datas))) return keep(rows, '今日已有相同的指令');
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,
       requestOf: (row, wishes) => declarationOf(desk, row, wishes),

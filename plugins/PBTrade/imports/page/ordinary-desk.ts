@@ -4,6 +4,7 @@ import { openImport, ShowMessageBox } from '@ob/ui';
 import { compareStructural, computed } from 'mobx';
 import { choiceOf, snapshotOf } from '../../algorithms/common/algo-store';
 import { algoSelection } from '../../algorithms/page/algo-selections';
+import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
@@ -69,20 +70,19 @@ export const ordinaryDesk: OrdinaryDesk = {
   },
   watch: (rows) => followPrices({ clock: systemClock, quotes: tradeCacheStore.quotes, watch: quoteWatch }, rows),
   async order(rows, heard) {
-    const kept = (reason: string) => rows.map((row) => ({ row, state: 'kept', reason }));
     const selection = importAlgorithm();
     const algorithm = snapshotOf(selection);
     const fault = textOf(algorithm?.selectStore?.error);
     if (fault) {
       ShowMessageBox('提示', fault);
       selection.go2Select();
-      return kept(fault);
+      return keep(rows, fault);
     }
     const left = rows.filter((row) => rules.isSupportAlgo({ inputData: row, paramStore: algorithm }).isSupportAlgo);
-    if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return kept('账户没有算法权限');
-    if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return kept('已取消');
+    if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return keep(rows, '账户没有算法权限');
+    if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return keep(rows, '已取消');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
-    if (!(await mayGoAgain(datas))) return kept('今日已有相同的指令');
+    if (!(await mayGoAgain(datas))) return keep(rows, '今日已有相同的指令');
     return orderWith(datas, heard)({ datas }, { businessType: file_instr_import, tips: '', algorithm });
   },
 };
