@@ -38,6 +38,10 @@ export const fileOrder: PopupLooks = {
     const { sortable: _, sortMapping: __, ...unsorted } = column;
     return [at < 2 ? unsorted : column];
   }),
+  dataForRow: (row, index, cache) => ({
+    ...stockOrder.dataForRow(row, index, cache),
+    [F.FN_REMARK]: textOf(row['remark'] || row['note']),
+  }),
 };
 
 /** At a limit price there is no type to tell. */

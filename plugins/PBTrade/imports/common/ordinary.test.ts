@@ -1,6 +1,8 @@
-import { IMPORT_STATE, ImportRows, ManualClock, OriParamValue, type TradeRow } from '@ob/trade';
+import { IMPORT_STATE, ImportRows, ManualClock, OriParamValue, PBDicts, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { fileOrder } from '../../confirm-popups/common/other-orders';
+import { keep } from '../../confirm-popups/common/send-order';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import { asked, type OrdinaryDesk, ordinaryColumns, ordinaryImport, requestOf } from './ordinary';
 import { sendImported } from './send-imported';
@@ -62,6 +64,23 @@ test('a level that Hong Kong does not have is shown as the one that goes out', (
   const row: TradeRow = { marketname: '沪港通', code: '700', business: '买入', mode: '跟盘价', type: '对方三档' };
   const { build } = ordinaryImport({ ...desk, cache: own.cache, rules: own.rules.instrImport });
   expect(build!({ ...row, exfundacct: '66', qty: '100' })).toMatchObject({ price_type: 'A', typetext: '对方一档' });
+});
+
+test('a row that goes without the chase says so while it is asked about, and not once it was held back', () => {
+  const own = testRules({ accounts: [account], securities: [securityOf({ market: '8', stkcode: '00700' })] });
+  const algorithm = () => ({ selectType: 'AutoOrder', selectStore: { type: 'AutoOrder' } });
+  const order = {
+    projectid: 1,
+    market: '8',
+    stkcode: '00700',
+    bsflag: '0B',
+    price_mode: '2',
+    price: '300',
+    qty: '100',
+  };
+  const row = asked({ rules: own.rules.instrImport, algorithm }, order);
+  expect(fileOrder.dataForRow(row, 0, own.cache)[PBDicts.FN_REMARK]).toContain('按普通指令下达');
+  expect(keep([row], '已取消')).toMatchObject([{ reason: '已取消' }]);
 });
 
 test('what was signed and said about a security goes with its order', () => {

@@ -189,8 +189,9 @@ export function asked({ rules, algorithm }: Pick<OrdinaryDesk, 'rules' | 'algori
   const own = { ...row, qty: numberOf(row.qty), price: numberOf(row.price) || 0 };
   const source = { ...own, ...rules.termsOf({ inputData: own, paramStore }) };
   const { isSupportAlgo, errorMsg } = rules.isSupportAlgo({ inputData: own, paramStore });
-  const remark = isSupportAlgo ? '' : `${errorMsg}，${WITHOUT}`;
-  return { ...rules.toPopupData({ inputData: source, paramStore }), kid: row['kid'], source, remark };
+  // no remark, which would be why it was held back
+  const note = isSupportAlgo ? '' : `${errorMsg}，${WITHOUT}`;
+  return { ...rules.toPopupData({ inputData: source, paramStore }), kid: row['kid'], source, note };
 }
 
 /** What is sent of it, with what was typed over. */
