@@ -60,6 +60,8 @@ export class FileOrderThread {
   private opening: Promise<string> | undefined;
   private given: FileOrderInit | undefined;
   private scans: Scan[] = [];
+  /** Settles with all scans that were stopped so far. */
+  private ended: Promise<unknown> = Promise.resolve();
   private folder = new FolderLock('');
   private readonly intake: OrderIntake;
   private readonly results: ResultFiles;
@@ -148,7 +150,7 @@ export class FileOrderThread {
       this.tellState('start');
     } else {
       await Promise.all(scans.map((one) => one.scanOnce()));
-      void this.leaveFolder();
+      void this.leaveFolder(scans);
     }
     const interval = isAuto ? `，扫描间隔:${scan.scanInterval}ms` : '';
     const text = `文件单${isAuto ? '自动' : '手动'}扫描启动成功，扫描路径:${scan.filePath}${interval}`;
@@ -179,20 +181,22 @@ export class FileOrderThread {
 
   /** Settles when nothing is read any more that a new scan could read as well. */
   private endScan(): Promise<unknown> {
-    const ended = this.scans.map((scan) => scan.stop());
+    this.ended = Promise.all([this.ended, ...this.scans.map((scan) => scan.stop())]);
     this.scans = [];
-    return Promise.all(ended);
+    return this.ended;
   }
 
   /** `WKFileOrder.ReadFilesStop`. What was taken is still handed over. */
   stop(): void {
-    void this.endScan().then(() => this.leaveFolder());
+    const ended = this.endScan();
+    const { scans } = this;
+    void ended.then(() => this.leaveFolder(scans));
     this.tellState('cease');
   }
 
-  /** Another terminal may have it when all that was taken is put away. */
-  private async leaveFolder(): Promise<void> {
-    const { scans, folder } = this;
+  /** Another terminal may have it when all that was taken is put away, unless another scan than `scans` has begun. */
+  private async leaveFolder(scans: readonly Scan[]): Promise<void> {
+    const { folder } = this;
     while (this.inHand.size) await sleep(this.host.clock, PAUSE);
     if (scans === this.scans) folder.release();
   }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { installProcessLog, textOf } from '@ob/trade';
 import iconv from 'iconv-lite';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { ACCOUNT, DAY, OrderFolder, TestThread } from './order-folder.testing';
+import { ACCOUNT, DAY, OrderFolder, smallDisk, TestThread } from './order-folder.testing';
 
 const quiet = () => {};
 installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
@@ -26,13 +26,17 @@ afterEach(async () => {
   folder.remove();
 });
 
-async function start(maxReadSize = 32_768): Promise<TestThread> {
+async function start(maxReadSize = 32_768, host = {}): Promise<TestThread> {
   await run?.thread.close();
-  run = new TestThread();
+  run = new TestThread(host);
   await run.thread.begin(folder.init({ bfCacheDequeueTime: 1 }));
-  const fileConfig = { importFileCode: 'gb2312', exportFileCode: 'gb2312', exportFileMode: 'merge' };
-  await run.thread.start(folder.scan({ isSingleFileMode: true, isSpeedMode: true, maxReadSize, fileConfig }), true);
+  await scan(run, maxReadSize);
   return run;
+}
+
+function scan({ thread }: TestThread, maxReadSize = 32_768): Promise<void> {
+  const fileConfig = { importFileCode: 'gb2312', exportFileCode: 'gb2312', exportFileMode: 'merge' };
+  return thread.start(folder.scan({ isSingleFileMode: true, isSpeedMode: true, maxReadSize, fileConfig }), true);
 }
 
 /** Numbers and quantities of all rows that were handed over. */
@@ -96,6 +100,24 @@ it.each<[string, () => void, string[]]>([
     appendFileSync(path, gbk(row(`c${isRunning}`)));
     await handed(reader, [...before, `c${isRunning} 100`]);
   }
+});
+
+it('hands lines over once that wait for the disk while the scan is stopped and started again', async () => {
+  writeFileSync(path, gbk(HEADING + row('a1')));
+  const disk = smallDisk();
+  const reader = await start(undefined, { openRecord: disk.open });
+  await handed(reader, ['a1 100']);
+  disk.isFull = true;
+  appendFileSync(path, gbk(row('a2')));
+  await vi.waitFor(() => expect(reader.trouble).toContain('磁盘空间不足'));
+  reader.thread.stop();
+  const started = scan(reader);
+  await settled();
+  disk.isFull = false;
+  await started;
+  appendFileSync(path, gbk(row('a3')));
+  await vi.waitFor(() => expect(rowsOf(reader)).toContain('a3 100'), 5000);
+  expect(rowsOf(reader)).toEqual(['a1 100', 'a2 100', 'a3 100']);
 });
 
 it('refuses a number that is used again for something else', async () => {
