@@ -120,6 +120,19 @@ it('hands lines over once that wait for the disk while the scan is stopped and s
   expect(rowsOf(reader)).toEqual(['a1 100', 'a2 100', 'a3 100']);
 });
 
+it('reads all of a file that takes the place of another while lines of that one wait for the disk', async () => {
+  writeFileSync(path, gbk(HEADING + row('a1')));
+  const disk = smallDisk();
+  const reader = await start(undefined, { openRecord: disk.open });
+  await handed(reader, ['a1 100']);
+  disk.isFull = true;
+  appendFileSync(path, gbk(row('a2')));
+  await vi.waitFor(() => expect(reader.trouble).toContain('磁盘空间不足'));
+  writeFileSync(path, gbk(HEADING + row('b1') + row('b2') + row('b3')));
+  disk.isFull = false;
+  await handed(reader, ['a1 100', 'a2 100', 'b1 100', 'b2 100', 'b3 100']);
+});
+
 it('refuses a number that is used again for something else', async () => {
   writeFileSync(path, gbk(HEADING + row('a1')));
   const reader = await start();

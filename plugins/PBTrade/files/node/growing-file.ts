@@ -45,7 +45,7 @@ interface Mark {
 }
 
 const SHORTEST_PAUSE = 10;
-/** What is compared before each reading, at the beginning and where it has come to. */
+/** What is compared with each reading, at the beginning and where it has come to. */
 const MARK = 1024;
 const AT_ONCE = 1 << 20;
 /** Half a line, or a heading that isn't there yet, is worth a word only when it stays so. */
@@ -137,16 +137,21 @@ export class GrowingFile {
 
   private async read(file: FileHandle): Promise<boolean> {
     const { size } = await file.stat();
-    if (!this.marks || size < this.readTo || !(await hasMarks(file, this.marks))) await this.compare(file, size);
+    this.marks ??= await this.compare(file, size);
     const heading = await linesAt(file, 0, MARK, 'first');
-    if (!heading.includes(this.kind.rowNo)) return this.isStuck('文件格式错误');
     const from = Math.max(this.readTo, heading.length);
     const lines = await linesAt(file, from, this.options.maxReadSize, 'all');
+    // looked at last: it may be replaced at any moment
+    if (!(await hasMarks(file, [...this.marks, { at: 0, bytes: heading }]))) {
+      this.marks = undefined;
+      return this.read(file);
+    }
+    if (!heading.includes(this.kind.rowNo)) return this.isStuck('文件格式错误');
     if (lines.length) {
       const readTo = from + lines.length;
-      await this.copy(file, readTo);
+      const marks = await this.copy(file, lines, from);
       await this.host.onLines({ name: this.name, heading, lines, path: this.path, readTo });
-      await this.goOn(file, readTo);
+      Object.assign(this, { marks, readTo });
     } else if (size > from) return this.isStuck('最后一行没有换行符，尚未读取');
     this.stuckSince = undefined;
     this.host.onTrouble(this.path);
@@ -161,10 +166,11 @@ export class GrowingFile {
   }
 
   /** How far this very file was read. One that shrank, was replaced or lost its copy is read from its start. */
-  private async compare(file: FileHandle, size: number): Promise<void> {
+  private async compare(file: FileHandle, size: number): Promise<Mark[]> {
     const copy = await open(this.copyPath, 'r').catch(() => undefined);
     const known = this.host.readTo(this.path);
     let readTo = 0;
+    let marks: Mark[] = [];
     try {
       const copied = copy ? (await copy.stat()).size : 0;
       // without a record the copy has to do, as far as its lines are whole
@@ -172,35 +178,40 @@ export class GrowingFile {
       const isSame = upTo <= Math.min(size, copied) && (!copy || (await areSame(file, copy, upTo)));
       if (isSame) readTo = upTo;
       else processLog.warn(`扫描进行中，${this.path}或done_${this.name}文件已被人为替换或修改`);
+      if (copy) marks = await marksOf(copy, readTo);
     } finally {
       await copy?.close();
     }
     if (copy && !readTo) await rename(this.copyPath, nameWithMoment(this.copyPath, momentOf(this.host.now()).slice(8)));
     if (known !== readTo) await this.host.noteReadTo(this.path, readTo);
-    await this.goOn(file, readTo);
+    this.readTo = readTo;
+    return marks;
   }
 
-  private async copy(file: FileHandle, readTo: number): Promise<void> {
+  /** Adds what was read from a place on. */
+  private async copy(file: FileHandle, lines: Buffer, from: number): Promise<Mark[]> {
     await mkdir(dirname(this.copyPath), { recursive: true });
     const copy = await open(this.copyPath, constants.O_RDWR | constants.O_CREAT);
     try {
       // somebody may have removed it
       const { size } = await copy.stat();
-      for (let at = Math.min(size, this.readTo); at < readTo; at += AT_ONCE) {
-        await writeBytes(copy, await readBytes(file, at, Math.min(AT_ONCE, readTo - at)), at);
+      for (let at = Math.min(size, this.readTo); at < from; at += AT_ONCE) {
+        await writeBytes(copy, await readBytes(file, at, Math.min(AT_ONCE, from - at)), at);
       }
-      await copy.truncate(readTo);
+      await writeBytes(copy, lines, from);
+      await copy.truncate(from + lines.length);
+      return await marksOf(copy, from + lines.length);
     } finally {
       await copy.close();
     }
   }
+}
 
-  private async goOn(file: FileHandle, readTo: number): Promise<void> {
-    const length = Math.min(MARK, readTo);
-    const places = length ? [0, readTo - length] : [];
-    this.marks = await Promise.all(places.map(async (at) => ({ at, bytes: await readBytes(file, at, length) })));
-    this.readTo = readTo;
-  }
+/** By the copy: the file itself may be another one by now. */
+async function marksOf(copy: FileHandle, readTo: number): Promise<Mark[]> {
+  const length = Math.min(MARK, readTo);
+  const places = length ? [0, readTo - length] : [];
+  return Promise.all(places.map(async (at) => ({ at, bytes: await readBytes(copy, at, length) })));
 }
 
 async function hasMarks(file: FileHandle, marks: readonly Mark[]): Promise<boolean> {
