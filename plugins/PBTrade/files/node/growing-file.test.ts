@@ -161,6 +161,8 @@ it('goes by the copy when the record is lost, and by the record when nothing was
 it('says what keeps it from reading', async () => {
   const reader = await start();
   await vi.waitFor(() => expect(reader.trouble).toBe(`${path}文件不存在`));
+  writeFileSync(path, gbk(HEADING.replace('local_report_no', '"$&"') + row('a1')));
+  await vi.waitFor(() => expect(reader.trouble).toBe(`${path}文件格式错误`), 5000);
   writeFileSync(path, gbk(HEADING + row('a1').trim()));
   await vi.waitFor(() => expect(reader.trouble).toBe(`${path}最后一行没有换行符，尚未读取`), 5000);
   appendFileSync(path, '\n');

@@ -3,8 +3,10 @@ import { type FileHandle, mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { type Clock, type Disposable, processLog } from '@ob/trade';
 import { diskFaultOf } from '../common/disk-errors';
+import { parseOrderCsv } from '../common/order-csv';
 import { dayOf, momentOf, nameWithMoment, type OrderKind } from '../common/order-kinds';
 import { readBytes, writeBytes } from './disk';
+import { decode } from './file-text';
 
 export interface GrowingFileHost {
   readonly clock: Clock;
@@ -146,7 +148,8 @@ export class GrowingFile {
       this.marks = undefined;
       return this.read(file);
     }
-    if (!heading.includes(this.kind.rowNo)) return this.isStuck('文件格式错误');
+    // names of columns are the same in all encodings
+    if (!parseOrderCsv(decode(heading, 'utf8')).keys.includes(this.kind.rowNo)) return this.isStuck('文件格式错误');
     if (lines.length) {
       const readTo = from + lines.length;
       const marks = await this.copy(file, lines, from);
