@@ -183,6 +183,21 @@ it('hands nothing over and lets nothing be sent while the record can not be writ
   ]);
 });
 
+it('takes no further files of a full folder once the scan was stopped', async () => {
+  const disk = smallDisk();
+  const run = await start({ openRecord: disk.open });
+  disk.isFull = true;
+  run.thread.stop();
+  for (let number = 1; number <= 25; number++) folder.drop(`instr_${number}.csv`, instrText([`a${number}`]));
+  await run.thread.start(folder.scan(), true);
+  await vi.waitFor(() => expect(run.trouble).toContain('磁盘空间不足'));
+  run.thread.stop();
+  disk.isFull = false;
+  await handed(run, 10);
+  await vi.waitFor(() => expect(folder.names(`done/${DAY}`)).toHaveLength(10), 5000);
+  expect(folder.names().filter((name) => name.startsWith('instr_'))).toHaveLength(15);
+});
+
 it('keeps results that can not be written, cuts off half a line and writes each once', async () => {
   const disk = smallDisk();
   const first = await start({ openResult: disk.open });

@@ -63,6 +63,7 @@ const AT_ONCE = 10;
  */
 export class OrderScan {
   private folder: WatchedFolder | undefined;
+  private isStopped = false;
   /** Since when a file can't be taken. */
   private readonly held = new Map<string, number>();
 
@@ -93,8 +94,9 @@ export class OrderScan {
     }
   }
 
-  /** What was taken is still read. */
+  /** What was taken is still read, and nothing more is taken. */
   stop(): void {
+    this.isStopped = true;
     this.folder?.stop();
     this.host.onTrouble(this.path);
     for (const name of this.held.keys()) this.freed(name);
@@ -110,7 +112,7 @@ export class OrderScan {
     }
     for (const name of this.held.keys()) if (!names.includes(name)) this.freed(name);
     const found = findOrderFiles(names);
-    for (let begin = 0; begin < found.length; begin += AT_ONCE) {
+    for (let begin = 0; begin < found.length && !this.isStopped; begin += AT_ONCE) {
       const taken = await Promise.all(found.slice(begin, begin + AT_ONCE).map((file) => this.take(file)));
       for (const file of taken) if (file) await this.read(file);
     }
