@@ -12,10 +12,6 @@ export class BufferQueue<Item> implements Disposable {
     private readonly consume: (items: Item[]) => void,
   ) {}
 
-  get length(): number {
-    return this.items.length;
-  }
-
   add(items: readonly Item[]): void {
     this.items.push(...items);
     if (!this.pause) this.next();

@@ -7,7 +7,6 @@ import { plainChecks, type RowCheck, RowValidator } from './row-validator';
 export class CancelFile {
   private readonly linesByNo = new Map<string, number>();
   readonly data: TradeRow[] = [];
-  invalid = 0;
 
   constructor(private readonly context: RowContext) {}
 
@@ -21,10 +20,7 @@ export class CancelFile {
     if (number && !first) this.linesByNo.set(number, line);
     const repeated = first ? `第${line}行：本地撤单编号“${number}”与第${first}行重复` : '';
     const message = validateCancelRow(row, line, this.context) || repeated;
-    if (message) {
-      this.invalid++;
-      return [{ line, row, no: number && !first ? number : nameByLine(number, line), message }];
-    }
+    if (message) return [{ line, row, no: number && !first ? number : nameByLine(number, line), message }];
     this.data.push(row);
     return [];
   }

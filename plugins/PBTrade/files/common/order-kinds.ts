@@ -90,9 +90,5 @@ export function nameWithMoment(name: string, moment: string): string {
   return `${name.replace(/\.csv$/i, '')}.${moment}.csv`;
 }
 
-export function kidOf(name: string, moment: string): string {
-  return `process_${name.replace('.csv', '')}_st${moment}`;
-}
-
 export const momentOf = (time: Date) => formatDate('yyyyMMddhhmmssS', time);
 export const dayOf = (time: Date) => formatDate('yyyyMMdd', time);
