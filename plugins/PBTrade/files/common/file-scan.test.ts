@@ -1,7 +1,7 @@
 import { Emitter, ManualClock, WK_SUBTOPIC } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { ConnectionLog, type ConnectionLogHost } from './connection-log';
-import type { ResultMessage } from './file-orders';
+import type { ResultMessage, ScanStart } from './file-orders';
 import { type FoScanConfig, ScanControl, scanFault, speedModeRefusal } from './scan-control';
 import { type BridgeHost, WorkerTaskBridge } from './worker-task-bridge';
 
@@ -66,6 +66,14 @@ test('a thread that can’t start is tried again at intervals, and who leaves me
   expect([heard, await bridge.finishWrite()]).toEqual([[], '文件单线程已中断，2条反馈未写入']);
   clock.advance(3000);
   expect(heard).toEqual([WKFileOrder.InitData]);
+});
+
+test('who ends a scan while the thread is still starting has no scan afterwards', async () => {
+  const { bridge, heard } = openBridge();
+  const started = bridge.readFileOrderStart({} as ScanStart);
+  bridge.readFileOrderStop();
+  expect(await started).toBe('');
+  expect(heard).toEqual([WKFileOrder.InitData, WKFileOrder.ReadFilesStop]);
 });
 
 const config: FoScanConfig = { filePath: '/orders', scanInterval: '1000', handle: 'start' };

@@ -38,6 +38,8 @@ export class WorkerTaskBridge implements Disposable {
   private readonly lost = new Emitter<void>();
   readonly onLost = this.lost.event;
   private readonly owned = new DisposableStore();
+  /** How often a scan was begun or ended: the last word counts, also where the thread takes a while to start. */
+  private commands = 0;
 
   constructor(private readonly host: BridgeHost) {
     const { clock, workers } = host;
@@ -80,8 +82,9 @@ export class WorkerTaskBridge implements Disposable {
   /** What is known of accounts and algorithms may have changed since the thread began. */
   private async startScan(subTopic: string, scan: ScanStart): Promise<string> {
     const { workers, init } = this.host;
+    const command = ++this.commands;
     const { errmsg } = await this.sendWKFileOrderInitData();
-    if (errmsg) return errmsg;
+    if (errmsg || command !== this.commands) return errmsg;
     workers.send(FILE_ORDERS, WKFileOrder.InitData, init());
     workers.send(FILE_ORDERS, subTopic, scan);
     return '';
@@ -97,6 +100,7 @@ export class WorkerTaskBridge implements Disposable {
   }
 
   readFileOrderStop(): void {
+    this.commands++;
     if (this.begun) this.host.workers.send(FILE_ORDERS, WKFileOrder.ReadFilesStop, {});
   }
 

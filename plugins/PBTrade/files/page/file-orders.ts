@@ -136,10 +136,12 @@ export const foMonitor = new AutoFoMonitor({
   },
   whenCurrent: () =>
     new Promise((resolve) => {
-      if (recordLoads?.isCurrent) return resolve();
+      // they may have become so a moment ago
+      const goOn = () => void systemClock.after(INDEXED, resolve);
+      if (recordLoads?.isCurrent) return goOn();
       const listening = recordLoads!.onCurrent(() => {
         listening.dispose();
-        systemClock.after(INDEXED, resolve);
+        goOn();
       });
     }),
   errorName: (errno) => textOf(tradeCacheStore.getBusinessErrorInfo(errno)?.['errname']),
