@@ -54,6 +54,7 @@ export * from '../../core/common/trade/algo-status';
 export * from '../../core/common/trade/basket';
 export * from '../../core/common/trade/cache';
 export * from '../../core/common/trade/capital-digits';
+export * from '../../core/common/trade/condition-text';
 export * from '../../core/common/trade/dicts';
 export * from '../../core/common/trade/etf';
 export * from '../../core/common/trade/file-algo-params';
